@@ -1,0 +1,2 @@
+export * from './platform/http.browser.ts';
+export * from './platform/proxyAgents.browser.ts';

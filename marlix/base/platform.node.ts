@@ -1,0 +1,2 @@
+export * from './platform/http.node.ts';
+export * from './platform/proxyAgents.node.ts';

@@ -1,0 +1,46 @@
+import type { Agent } from 'node:http';
+import { HttpTimeout } from './httpErrors.ts';
+
+export type HttpAgent = Agent;
+
+export interface HttpRequest {
+  method?: string | undefined;
+  /** Absent values are not sent. */
+  headers?: Record<string, string | number | undefined> | undefined;
+  body?: string | Uint8Array | undefined;
+  /** Allowed for the head of the answer, and afresh for its body. */
+  timeoutMs: number;
+  agent?: HttpAgent | undefined;
+}
+
+export interface HttpResponse {
+  status: number;
+  statusText: string;
+  /** By lower-case name. */
+  headers: Record<string, string>;
+  text(): Promise<string>;
+  bytes(): Promise<Uint8Array>;
+}
+
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
+/** Calls `abort` with the failure when the time is over; returns the function that stops the clock. */
+export function startTimeout(timeoutMs: number, abort: (failure: HttpTimeout) => void): () => void {
+  const timer = setTimeout(
+    () => abort(new HttpTimeout(`timed out after ${timeoutMs} ms`)),
+    Math.min(timeoutMs, LONGEST_TIMER_MS),
+  );
+  return () => clearTimeout(timer);
+}
+
+export function presentHeaders(headers: HttpRequest['headers'] = {}): Record<string, string> {
+  const present = Object.entries(headers).filter(([, value]) => value !== undefined && value !== null);
+  return Object.fromEntries(present.map(([name, value]) => [name, String(value)]));
+}
+
+/** The two ways to read a body that is already on its way. */
+export function bodyReaders(body: Promise<Uint8Array>): Pick<HttpResponse, 'text' | 'bytes'> {
+  // A body that nobody reads may fail unnoticed.
+  body.catch(() => {});
+  return { bytes: () => body, text: async () => new TextDecoder().decode(await body) };
+}
