@@ -5,12 +5,15 @@ type Method = 'get' | 'post' | 'put' | 'delete' | 'head' | 'patch';
 type Separator = '/' | '-' | '_' | '.' | ':' | '{' | '}' | '@' | '=' | '?' | ',';
 
 /** 'v5/account/wallet-balance' becomes 'V5AccountWalletBalance'. */
-type PathName<Path extends string, Done extends string = '', Start extends boolean = true> =
-  Path extends `${infer Char}${infer Rest}`
-    ? Char extends Separator
-      ? PathName<Rest, Done, true>
-      : PathName<Rest, `${Done}${Start extends true ? Uppercase<Char> : Char}`, false>
-    : Done;
+type PathName<
+  Path extends string,
+  Done extends string = '',
+  Start extends boolean = true,
+> = Path extends `${infer Char}${infer Rest}`
+  ? Char extends Separator
+    ? PathName<Rest, Done, true>
+    : PathName<Rest, `${Done}${Start extends true ? Uppercase<Char> : Char}`, false>
+  : Done;
 
 type Paths<Leaves> = Leaves extends readonly string[] ? Leaves[number] : keyof Leaves & string;
 
