@@ -1,0 +1,71 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { build } from 'vite';
+
+const project = JSON.parse(readFileSync('package.json', 'utf8'));
+
+rmSync('dist/server', { recursive: true, force: true });
+rmSync('dist/marlix', { recursive: true, force: true });
+const compiler = spawnSync('node_modules/.bin/tsc', ['-p', 'tsconfig.build.json'], { stdio: 'inherit' });
+if (compiler.status !== 0) process.exit(1);
+writePackage('dist/server', { private: true });
+writePackage('dist/marlix', {
+  name: 'marlix',
+  version: project.version,
+  license: project.license,
+  imports: { '#platform': builtPaths(project.imports['#platform']) },
+  exports: { '.': './index.js', ...adapterExports('exchanges'), ...adapterExports('pro') },
+  dependencies: importedPackages('dist/marlix'),
+});
+await build({ logLevel: 'warn' });
+
+/**
+ * @param {string} folder
+ * @param {object} description
+ */
+function writePackage(folder, description) {
+  writeFileSync(`${folder}/package.json`, JSON.stringify({ ...description, type: 'module' }, null, 2));
+}
+
+/** @param {Record<string, string>} sources */
+function builtPaths(sources) {
+  return Object.fromEntries(
+    Object.entries(sources).map(([condition, path]) => [
+      condition,
+      path.replace('./marlix/', './').replace(/\.ts$/, '.js'),
+    ]),
+  );
+}
+
+/**
+ * One entry point per adapter, so that a program can load a single exchange.
+ * @param {string} folder
+ */
+function adapterExports(folder) {
+  if (!existsSync(`dist/marlix/${folder}`)) return {};
+  const entries = readdirSync(`dist/marlix/${folder}`, { withFileTypes: true });
+  return Object.fromEntries(
+    entries
+      .filter((entry) => entry.isDirectory() || entry.name.endsWith('.js'))
+      .map((entry) => [
+        `./${folder}/${entry.name.replace(/\.js$/, '')}`,
+        `./${folder}/${entry.name}${entry.isDirectory() ? '/index.js' : ''}`,
+      ]),
+  );
+}
+
+/**
+ * The packages that the built files import, in the versions of this project.
+ * @param {string} folder
+ */
+function importedPackages(folder) {
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) =>
+    file.endsWith('.js'),
+  );
+  const sources = files.map((file) => readFileSync(`${folder}/${file}`, 'utf8')).join('\n');
+  return Object.fromEntries(
+    Object.entries(project.dependencies).filter(([name]) =>
+      new RegExp(`(from|import) ?\\(?['"]${name}['"/]`).test(sources),
+    ),
+  );
+}

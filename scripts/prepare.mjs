@@ -1,0 +1,51 @@
+// Plain Node without packages: on a fresh clone this runs before anything is installed.
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { chromiumPath } from './chromium.mjs';
+
+process.chdir(new URL('..', import.meta.url).pathname);
+if (!packagesAreCurrent()) run('npm', ['ci']);
+if (process.argv.includes('--browser') && !chromiumPath()) installChromium();
+
+/** Compares versions, not file times: a reinstall pulls the packages away from whatever is running. */
+function packagesAreCurrent() {
+  const installedFile = 'node_modules/.package-lock.json';
+  if (!existsSync(installedFile)) return false;
+  const installed = JSON.parse(readFileSync(installedFile, 'utf8')).packages;
+  const wanted = JSON.parse(readFileSync('package-lock.json', 'utf8')).packages;
+  return Object.keys(wanted).every(
+    (path) =>
+      path === '' ||
+      installed[path]?.version === wanted[path].version ||
+      (wanted[path].optional && !installed[path]),
+  );
+}
+
+function installChromium() {
+  const isRoot = process.getuid?.() === 0;
+  if (!isRoot || spawnSync('apt-get', ['--version']).status !== 0) {
+    console.error(
+      'The tests need a Chromium browser. Install one (Debian: apt-get install chromium),\n' +
+        'or name the program of an installed one in the environment variable CHROMIUM.',
+    );
+    process.exit(1);
+  }
+  run('apt-get', ['update', '-qq']);
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-liberation']);
+}
+
+/**
+ * @param {string} command
+ * @param {string[]} commandArguments
+ */
+function run(command, commandArguments) {
+  console.log(`> ${command} ${commandArguments.join(' ')}`);
+  const { status } = spawnSync(command, commandArguments, {
+    stdio: ['ignore', 'inherit', 'inherit'],
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  });
+  if (status !== 0) {
+    console.error(`${command} failed.`);
+    process.exit(1);
+  }
+}

@@ -1,0 +1,98 @@
+import http, { type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http';
+import https from 'node:https';
+import { readBody } from './body.ts';
+import type { FindUpstream } from './upstreams.ts';
+
+const connectionHeaders = [
+  'connection',
+  'keep-alive',
+  'proxy-connection',
+  'te',
+  'trailer',
+  'transfer-encoding',
+  'upgrade',
+];
+const droppedFromRequest = new Set([...connectionHeaders, 'host', 'cookie', 'expect']);
+/**
+ * These would act on the page's own origin: "clear-site-data" would delete the user's stored connections, and a
+ * browser would follow "location" to another host with the keys in its headers.
+ */
+const droppedFromAnswer = new Set([
+  ...connectionHeaders,
+  'alt-svc',
+  'clear-site-data',
+  'location',
+  'set-cookie',
+  'strict-transport-security',
+]);
+
+const idleMs = 4000;
+const transports = {
+  'http:': { request: http.request, agent: new http.Agent({ keepAlive: true, timeout: idleMs }) },
+  'https:': { request: https.request, agent: new https.Agent({ keepAlive: true, timeout: idleMs }) },
+};
+
+/**
+ * Forwards "/proxy/<prefix>/..." to the upstream of that prefix, exactly once. Whatever the upstream does, the page
+ * gets an answer: a browser whose connection closes without one sends the request again by itself, and a withdrawal
+ * would go out twice. So an answer is passed on only when it has arrived whole.
+ */
+export function createRelay(findUpstream: FindUpstream, timeoutMs: number) {
+  return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const [, prefix = '', path = '', query = ''] = /^\/proxy\/([^/?]+)([^?]*)(.*)$/.exec(request.url!) ?? [];
+    if (leavesItsFolder(path)) return refuse(response, 400, 'Paths with "." or ".." are not forwarded.');
+    const upstream = await findUpstream(prefix, request.method!, path);
+    if (!upstream) return refuse(response, 404, `Nothing stands behind /proxy/${prefix}.`);
+
+    const body = await readBody(request);
+    const url = `${upstream.pathname.replace(/\/$/, '')}${path || '/'}${query}`;
+    try {
+      const answer = await send(upstream, url, request, body, timeoutMs);
+      const content = await readBody(answer);
+      response.statusCode = answer.statusCode!;
+      response.statusMessage = answer.statusMessage!;
+      response.setHeaders(new Map(Object.entries(without(answer.headers, droppedFromAnswer))));
+      // An exchange's HTML page must not run on the origin that stores the user's keys.
+      response.setHeader('content-security-policy', 'sandbox');
+      response.end(content);
+    } catch (error) {
+      refuse(response, 502, `No answer from the service behind /proxy/${prefix}: ${String(error)}`);
+    }
+  };
+}
+
+function send(upstream: URL, path: string, request: IncomingMessage, body: Buffer, timeoutMs: number) {
+  const transport = transports[upstream.protocol as keyof typeof transports];
+  return new Promise<IncomingMessage>((resolve, reject) => {
+    const outgoing = transport.request({
+      host: upstream.hostname.replace(/^\[|\]$/g, ''),
+      port: upstream.port,
+      path,
+      method: request.method,
+      headers: { ...without(request.headers, droppedFromRequest), host: upstream.host },
+      // A kept connection may be closing just now; only reads may meet that.
+      agent: request.method === 'GET' ? transport.agent : false,
+      signal: AbortSignal.timeout(timeoutMs),
+    });
+    outgoing.on('response', resolve);
+    outgoing.on('error', reject);
+    outgoing.end(body);
+  });
+}
+
+function leavesItsFolder(path: string): boolean {
+  const segments = path.replaceAll(/%2e/gi, '.').split(/\/|\\|%2f|%5c/i);
+  return segments.some((segment) => segment === '.' || segment === '..');
+}
+
+function without(headers: IncomingHttpHeaders, dropped: Set<string>) {
+  return Object.fromEntries(
+    Object.entries(headers).flatMap(([name, value]) =>
+      value === undefined || dropped.has(name) ? [] : [[name, value] as const],
+    ),
+  );
+}
+
+function refuse(response: ServerResponse, status: number, message: string): void {
+  response.writeHead(status, { 'content-type': 'text/plain; charset=utf-8' }).end(message);
+}

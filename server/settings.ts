@@ -1,0 +1,36 @@
+export interface ServerSettings {
+  host: string;
+  port: number;
+  pagesFolder: string;
+  dataFolder: string;
+  syncAccessKey: string;
+  /** How long an upstream may stay silent before the relay answers in its place. */
+  relayTimeoutMs: number;
+  /** Relay prefix to the base URL that replaces its usual upstream. */
+  upstreams: Record<string, string>;
+}
+
+type Environment = Record<string, string | undefined>;
+
+/** Reads the settings that settings.env.example documents; an empty text counts as not set. */
+export function readSettings(environment: Environment): ServerSettings {
+  return {
+    host: environment.HOST || '127.0.0.1',
+    port: Number(environment.PORT || 4500),
+    pagesFolder: environment.PAGES_FOLDER || 'dist/app',
+    dataFolder: environment.DATA_FOLDER || 'data',
+    syncAccessKey: environment.VITE_SYNC_ACCESS_KEY || 'tallora-local',
+    relayTimeoutMs: Number(environment.RELAY_TIMEOUT_SECONDS || 60) * 1000,
+    upstreams: readUpstreams(environment),
+  };
+}
+
+/** UPSTREAM_BINANCE_FAPI replaces the upstream behind the prefix binance-fapi. */
+function readUpstreams(environment: Environment): Record<string, string> {
+  const upstreams: Record<string, string> = {};
+  for (const [name, value] of Object.entries(environment)) {
+    if (!name.startsWith('UPSTREAM_') || !value) continue;
+    upstreams[name.slice('UPSTREAM_'.length).toLowerCase().replaceAll('_', '-')] = value;
+  }
+  return upstreams;
+}
