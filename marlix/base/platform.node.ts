@@ -1,2 +1,3 @@
 export * from './platform/http.node.ts';
 export * from './platform/proxyAgents.node.ts';
+export * from './platform/rsa.node.ts';
