@@ -17,6 +17,7 @@ import type {
   Strings,
 } from '../records.ts';
 import type { Throttler } from '../throttler.ts';
+import { redact } from '../redact.ts';
 import { toolbox, type Toolbox } from '../toolbox.ts';
 import { Deferred } from '../ws/deferred.ts';
 
@@ -344,7 +345,7 @@ export class DescriptionLink {
   parseNumber(value: unknown, defaultValue?: unknown): unknown {
     if (this.number === Number) return toolbox.parseNumber(value, defaultValue);
     const parsed = toolbox.parseNumber(value);
-    return parsed === undefined ? defaultValue : this.number(toolbox.numberToString(value as string)!);
+    return parsed === undefined ? defaultValue : this.number(toolbox.numberToString(value as string));
   }
 
   safeNumber(container: any, key: string | number): Num;
@@ -387,7 +388,30 @@ export class DescriptionLink {
 
   log(...values: unknown[]): void {
     // oxlint-disable-next-line no-console
-    console.log(...values);
+    console.log(...this.redact(values));
+  }
+
+  /** Logs while `verbose` is on; a logger put in place of `log` sees no credentials either. */
+  trace(...values: unknown[]): void {
+    if (this.verbose) this.log(...this.redact(values));
+  }
+
+  /** The value as people may read it: without this instance's credentials. */
+  redact<Value>(value: Value): Value {
+    return redact(value, [this.apiKey, this.secret, this.password, this.privateKey, this.token, this.twofa]);
+  }
+
+  /** Masks the credentials in everything that the error would show. */
+  redactError<Failure>(error: Failure): Failure {
+    if (!(error instanceof Error)) return error;
+    const members = error as Dict;
+    for (const name of Object.getOwnPropertyNames(error)) {
+      const text = members[name];
+      const safeText = typeof text === 'string' ? this.redact(text) : text;
+      if (safeText !== text) members[name] = safeText;
+    }
+    this.redactError(error.cause);
+    return error;
   }
 
   /** Runs the operation on a fresh turn of the event loop; the result carries its outcome. */
@@ -407,7 +431,7 @@ export class DescriptionLink {
     operation: (...values: Arguments) => unknown,
     ...values: Arguments
   ): void {
-    setTimeout(() => this.spawn(operation, ...values), milliseconds);
+    setTimeout(() => void this.spawn(operation, ...values), milliseconds);
   }
 
   valueIsDefined(value: unknown): boolean {

@@ -1,0 +1,47 @@
+import type { Dict } from './records.ts';
+import { isArray, isDictionary, percentEncode, stringToBase64 } from './support/index.ts';
+
+const MASK = '***';
+/** Anything shorter would also mask ordinary words. */
+const SHORTEST_SECRET = 7;
+
+const secretField = String.raw`[\w.-]*(?:key(?:_?id)?|sign(?:ature)?|sig|token|secret|passphrase|password)`;
+const fieldOfQuery = new RegExp(String.raw`((?:^|[?&])${secretField}=)[^&\s"'<>]+`, 'gi');
+/** The same in an address that was percent-encoded as a whole, to travel through a proxy. */
+const fieldOfEncodedQuery = new RegExp(String.raw`(%(?:3F|26)${secretField}%3D)(?:(?!%26)[^&\s"'<>])+`, 'gi');
+const passwordInAddress = /(\w:\/\/[^\s/:@]*:)[^\s/@]+(?=@)/g;
+const secretHeader = /auth|key|sign|token|secret|pass|cookie/i;
+
+/** The value as people may read it: texts, and what dictionaries and lists hold, without credentials. */
+export function redact<Value>(value: Value, secrets: readonly unknown[]): Value {
+  const spellings = secrets.flatMap(spellingsOf).toSorted((a, b) => b.length - a.length);
+  return mask(value, spellings) as Value;
+}
+
+function mask(value: unknown, secrets: string[]): unknown {
+  if (typeof value === 'string') return maskText(value, secrets);
+  if (isArray(value)) return value.map((item) => mask(item, secrets));
+  if (!isDictionary(value) || ArrayBuffer.isView(value) || value instanceof Error) return value;
+  const masked: Dict = {};
+  for (const [name, item] of Object.entries(value)) {
+    masked[name] = typeof item === 'string' && secretHeader.test(name) ? MASK : mask(item, secrets);
+  }
+  return masked;
+}
+
+function maskText(text: string, secrets: string[]): string {
+  const withoutSecrets = secrets.reduce((masked, secret) => masked.replaceAll(secret, MASK), text);
+  return withoutSecrets
+    .replace(fieldOfQuery, `$1${MASK}`)
+    .replace(fieldOfEncodedQuery, `$1${MASK}`)
+    .replace(passwordInAddress, `$1${MASK}`);
+}
+
+/** A secret as it may stand in an address, a form, a JSON text or a Basic login. */
+function spellingsOf(secret: unknown): string[] {
+  if (typeof secret !== 'string' || secret.length < SHORTEST_SECRET) return [];
+  const inJson = JSON.stringify(secret).slice(1, -1);
+  return [
+    ...new Set([secret, encodeURIComponent(secret), percentEncode(secret), inJson, stringToBase64(secret)]),
+  ];
+}
