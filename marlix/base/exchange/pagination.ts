@@ -1,4 +1,4 @@
-import { RecordsLink } from './records.ts';
+import { DerivativesLink } from './derivatives.ts';
 
 /** Fetches long histories page by page. */
-export class PaginationLink extends RecordsLink {}
+export class PaginationLink extends DerivativesLink {}

@@ -1,0 +1,33 @@
+import type { Dict, Int, Market, Str } from '../records.ts';
+import { PrecisionLink } from './precision.ts';
+
+/** A list, or a dictionary that stands for the list of its values. */
+export type Items = readonly any[] | Dict | undefined;
+
+/** The steps that the parsers of all records share. */
+export class ParsingLink extends PrecisionLink {
+  /** The decimal text of a field; an empty one counts as missing. */
+  protected safeDecimal(record: any, key: string): Str {
+    return this.safeString(record, key) || undefined;
+  }
+
+  /** The items with their ids: the keys of a dictionary, or what the items of a list hold under the key. */
+  protected itemsWithIds(items: Items, idKey?: Str): [id: Str, item: any][] {
+    if (!Array.isArray(items)) return Object.entries(items ?? {});
+    return items.map((item) => [idKey === undefined ? undefined : this.safeString(item, idKey), item]);
+  }
+
+  /** Parses every item and adds the caller's entries to each record. */
+  protected parseEach<Entry>(items: Items, parse: (item: any) => Entry, params: Dict = {}): Entry[] {
+    const records = this.toArray(items).map((item) => parse(item));
+    return this.isEmpty(params) ? records : records.map((record) => ({ ...record, ...params }));
+  }
+
+  protected latestOfMarket<Entry>(records: Entry[], market?: Market, since?: Int, limit?: Int): Entry[] {
+    return this.filterBySymbolSinceLimit(this.sortBy(records, 'timestamp'), market?.symbol, since, limit);
+  }
+
+  protected latestOfCurrency<Entry>(records: Entry[], code?: Str, since?: Int, limit?: Int): Entry[] {
+    return this.filterByCurrencySinceLimit(this.sortBy(records, 'timestamp'), code, since, limit);
+  }
+}
