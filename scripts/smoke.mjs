@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 
-const library = await import('../dist/marlix/index.js');
+const library = await import(new URL('../dist/marlix/index.js', import.meta.url).href);
 if (typeof library.Exchange !== 'function') throw new Error('The built library has no Exchange class.');
 
 const server = spawn(process.execPath, ['dist/server/index.js'], {

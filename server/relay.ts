@@ -12,7 +12,7 @@ const connectionHeaders = [
   'transfer-encoding',
   'upgrade',
 ];
-const droppedFromRequest = new Set([...connectionHeaders, 'host', 'cookie', 'expect']);
+const droppedFromRequest = new Set([...connectionHeaders, 'content-length', 'cookie', 'expect', 'host']);
 /**
  * These would act on the page's own origin: "clear-site-data" would delete the user's stored connections, and a
  * browser would follow "location" to another host with the keys in its headers.
@@ -49,8 +49,8 @@ export function createRelay(findUpstream: FindUpstream, timeoutMs: number) {
     try {
       const answer = await send(upstream, url, request, body, timeoutMs);
       const content = await readBody(answer);
-      response.statusCode = answer.statusCode!;
-      response.statusMessage = answer.statusMessage!;
+      // Browsers also repeat a request that is answered with 408; 504 means the same and is final.
+      response.statusCode = answer.statusCode === 408 ? 504 : answer.statusCode!;
       response.setHeaders(new Map(Object.entries(without(answer.headers, droppedFromAnswer))));
       // An exchange's HTML page must not run on the origin that stores the user's keys.
       response.setHeader('content-security-policy', 'sandbox');
@@ -69,7 +69,11 @@ function send(upstream: URL, path: string, request: IncomingMessage, body: Buffe
       port: upstream.port,
       path,
       method: request.method,
-      headers: { ...without(request.headers, droppedFromRequest), host: upstream.host },
+      headers: {
+        ...without(request.headers, droppedFromRequest),
+        host: upstream.host,
+        ...(body.length > 0 && { 'content-length': body.length }),
+      },
       // A kept connection may be closing just now; only reads may meet that.
       agent: request.method === 'GET' ? transport.agent : false,
       signal: AbortSignal.timeout(timeoutMs),

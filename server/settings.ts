@@ -10,6 +10,9 @@ export interface ServerSettings {
   upstreams: Record<string, string>;
 }
 
+/** Public by nature: every page carries it. */
+export const defaultAccessKey = 'tallora-local';
+
 type Environment = Record<string, string | undefined>;
 
 /** Reads the settings that settings.env.example documents; an empty text counts as not set. */
@@ -19,7 +22,7 @@ export function readSettings(environment: Environment): ServerSettings {
     port: Number(environment.PORT || 4500),
     pagesFolder: environment.PAGES_FOLDER || 'dist/app',
     dataFolder: environment.DATA_FOLDER || 'data',
-    syncAccessKey: environment.VITE_SYNC_ACCESS_KEY || 'tallora-local',
+    syncAccessKey: environment.VITE_SYNC_ACCESS_KEY || defaultAccessKey,
     relayTimeoutMs: Number(environment.RELAY_TIMEOUT_SECONDS || 60) * 1000,
     upstreams: readUpstreams(environment),
   };

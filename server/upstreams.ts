@@ -1,25 +1,15 @@
 import type { Dict } from '../marlix/base/records.ts';
+import { services } from './services.ts';
 
 /** The upstream of one request to the relay, or nothing when the prefix is unknown. */
 export type FindUpstream = (prefix: string, method: string, path: string) => Promise<URL | undefined>;
 
 type PickHost = (method: string, path: string) => URL;
 
-/** Services that the app calls without an adapter. */
-const services: Record<string, string> = {
-  binance: 'https://api.binance.com',
-  'binance-fapi': 'https://fapi.binance.com',
-  bitget: 'https://api.bitget.com',
-  'base-rpc': 'https://mainnet.base.org',
-  'arbitrum-rpc': 'https://arb1.arbitrum.io',
-  solana: 'https://api.mainnet-beta.solana.com',
-  coingecko: 'https://api.coingecko.com',
-};
-
 /** The app's exchange ids to the descriptions of their adapters, which know the hosts; loaded on first use. */
 const adapters: Record<string, () => Promise<Dict>> = {};
 
-/** Finds upstreams in the tables above, unless `replacements` names another base URL for the prefix. */
+/** Finds upstreams by prefix, unless `replacements` names another base URL for the prefix. */
 export function createUpstreams(replacements: Record<string, string> = {}): FindUpstream {
   const pickers = new Map<string, Promise<PickHost>>();
   const fixed = new Map(

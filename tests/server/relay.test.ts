@@ -1,0 +1,133 @@
+import http from 'node:http';
+import net from 'node:net';
+import { chromium } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { chromiumPath } from '../../scripts/chromium.mjs';
+import { createRelay } from '../../server/relay.ts';
+import { createUpstreams } from '../../server/upstreams.ts';
+import { listen, send } from './loopback.ts';
+
+async function startRelay(upstream: string, timeoutMs = 5000) {
+  const relay = createRelay(createUpstreams({ bybit: upstream }), timeoutMs);
+  return listen(
+    http.createServer((request, response) => {
+      if (request.url === '/') response.setHeader('content-type', 'text/html').end('<p>page</p>');
+      else void relay(request, response);
+    }),
+  );
+}
+
+test('a request and its answer pass unchanged, but nothing of the page goes out and nothing acts on it', async () => {
+  const received: unknown[] = [];
+  const upstream = await listen(
+    http.createServer((request, response) => {
+      const { host, cookie, 'x-api-sign': sign, 'content-length': length } = request.headers;
+      received.push({ method: request.method, url: request.url, host, cookie, sign, length });
+      response.writeHead(403, {
+        'x-limit': '7',
+        'set-cookie': 'a=b',
+        'clear-site-data': '"*"',
+        location: 'http://elsewhere.test/',
+      });
+      request.pipe(response);
+    }),
+  );
+  const relay = await startRelay(`${upstream}/base/`);
+  const answer = await send(
+    relay,
+    '/proxy/bybit/v5//order%20s/?b=%2F&a=1?',
+    {
+      method: 'DELETE',
+      headers: { cookie: 'secret=1', 'X-Api-Sign': 'abc', 'transfer-encoding': 'chunked' },
+    },
+    '{"ö":1}',
+  );
+  expect(received).toEqual([
+    {
+      method: 'DELETE',
+      url: '/base/v5//order%20s/?b=%2F&a=1?',
+      host: new URL(upstream).host,
+      cookie: undefined,
+      sign: 'abc',
+      length: '8',
+    },
+  ]);
+  expect(answer).toMatchObject({ status: 403, text: '{"ö":1}', headers: { 'x-limit': '7' } });
+  for (const name of ['set-cookie', 'clear-site-data', 'location'])
+    expect(answer.headers).not.toHaveProperty(name);
+});
+
+const brokenUpstreams: Record<string, (socket: net.Socket) => void> = {
+  'closes without an answer': (socket) => void socket.end(),
+  'breaks off': (socket) => void socket.resetAndDestroy(),
+  'breaks off within its answer': (socket) =>
+    void socket.end('HTTP/1.1 200 OK\r\ncontent-length: 9\r\n\r\n{"a"'),
+  'stays silent': () => {},
+  'stops within its answer': (socket) =>
+    void socket.write('HTTP/1.1 200 OK\r\ncontent-length: 9\r\n\r\n{"a"'),
+  'speaks no HTTP': (socket) => void socket.end('what?\r\n\r\n'),
+};
+
+test.each(Object.entries(brokenUpstreams))(
+  'an upstream that %s gives 502 after one try',
+  async (_, behave) => {
+    let tries = 0;
+    const upstream = net.createServer((socket) => {
+      socket.on('error', () => {});
+      socket.once('data', () => {
+        tries += 1;
+        behave(socket);
+      });
+    });
+    const relay = await startRelay(await listen(upstream), 300);
+    const answer = await send(relay, '/proxy/bybit/withdraw', { method: 'POST' }, '{}');
+    expect([answer.status, tries]).toEqual([502, 1]);
+  },
+);
+
+test('a path cannot leave its upstream, and only whole names find one', async () => {
+  let calls = 0;
+  const upstream = await listen(http.createServer((_, response) => void response.end(String((calls += 1)))));
+  const relay = await startRelay(`${upstream}/base`);
+  const paths = {
+    '/proxy/bybit/../admin': 400,
+    '/proxy/bybit/a/%2E./%2e%2E/admin': 400,
+    '/proxy/bybit/a%2f..%5c..': 400,
+    '/proxy/bybitx/a': 404,
+    '/proxy/__proto__/a': 404,
+    '/proxy/%62ybit/a': 404,
+    '/proxy/': 404,
+  };
+  for (const [path, status] of Object.entries(paths)) {
+    expect([path, (await send(relay, path)).status]).toEqual([path, status]);
+  }
+  expect(calls).toBe(0);
+  expect((await send(relay, '/proxy/bybit//elsewhere.test/..a')).text).toBe('1');
+});
+
+test('one fetch of a browser is one withdrawal, whatever the exchange does', async () => {
+  const withdrawals: string[] = [];
+  const upstream = http.createServer((request, response) => {
+    if (request.method === 'GET') return void response.end('ready');
+    withdrawals.push(request.url!);
+    if (request.url === '/408') response.writeHead(408).end();
+    else if (request.url === '/425') response.writeHead(425).end();
+    else request.socket.destroy();
+  });
+  const relay = await startRelay(await listen(upstream), 1000);
+  const browser = await chromium.launch({ executablePath: chromiumPath()!, args: ['--no-sandbox'] });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage();
+  await page.goto(relay);
+  const statuses = await page.evaluate(async () => {
+    const seen: number[] = [];
+    for (const path of ['close', '408', '425']) {
+      // The first call leaves an open connection, which the browser takes for the second.
+      await (await fetch('/proxy/bybit/time')).text();
+      seen.push((await fetch(`/proxy/bybit/${path}`, { method: 'POST', body: '{}' })).status);
+    }
+    return seen;
+  });
+  expect(withdrawals).toEqual(['/close', '/408', '/425']);
+  expect(statuses).toEqual([502, 504, 425]);
+});
