@@ -3,7 +3,6 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { chromiumPath } from './chromium.mjs';
 
-process.chdir(new URL('..', import.meta.url).pathname);
 if (!packagesAreCurrent()) run('npm', ['ci']);
 if (process.argv.includes('--browser') && !chromiumPath()) installChromium();
 

@@ -14,8 +14,8 @@ const connectionHeaders = [
 ];
 const droppedFromRequest = new Set([...connectionHeaders, 'content-length', 'cookie', 'expect', 'host']);
 /**
- * These would act on the page's own origin: "clear-site-data" would delete the user's stored connections, and a
- * browser would follow "location" to another host with the keys in its headers.
+ * These would act on the page's own origin: "clear-site-data" would delete the user's stored connections, a browser
+ * would follow "location" to another host with the keys in its headers, and "www-authenticate" opens a login window.
  */
 const droppedFromAnswer = new Set([
   ...connectionHeaders,
@@ -24,7 +24,11 @@ const droppedFromAnswer = new Set([
   'location',
   'set-cookie',
   'strict-transport-security',
+  'www-authenticate',
 ]);
+
+/** Browsers also repeat a request that is answered with 408 or 421, and hide a 407 from the page. */
+const finalStatuses: Record<number, number> = { 407: 502, 408: 504, 421: 502 };
 
 const idleMs = 4000;
 const transports = {
@@ -49,8 +53,7 @@ export function createRelay(findUpstream: FindUpstream, timeoutMs: number) {
     try {
       const answer = await send(upstream, url, request, body, timeoutMs);
       const content = await readBody(answer);
-      // Browsers also repeat a request that is answered with 408; 504 means the same and is final.
-      response.statusCode = answer.statusCode === 408 ? 504 : answer.statusCode!;
+      response.statusCode = finalStatuses[answer.statusCode!] ?? answer.statusCode!;
       response.setHeaders(new Map(Object.entries(without(answer.headers, droppedFromAnswer))));
       // An exchange's HTML page must not run on the origin that stores the user's keys.
       response.setHeader('content-security-policy', 'sandbox');

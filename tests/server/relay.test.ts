@@ -110,8 +110,8 @@ test('one fetch of a browser is one withdrawal, whatever the exchange does', asy
   const upstream = http.createServer((request, response) => {
     if (request.method === 'GET') return void response.end('ready');
     withdrawals.push(request.url!);
-    if (request.url === '/408') response.writeHead(408).end();
-    else if (request.url === '/425') response.writeHead(425).end();
+    const status = Number(request.url!.slice(1));
+    if (status) response.writeHead(status, { 'www-authenticate': 'Basic' }).end();
     else request.socket.destroy();
   });
   const relay = await startRelay(await listen(upstream), 1000);
@@ -121,13 +121,13 @@ test('one fetch of a browser is one withdrawal, whatever the exchange does', asy
   await page.goto(relay);
   const statuses = await page.evaluate(async () => {
     const seen: number[] = [];
-    for (const path of ['close', '408', '425']) {
+    for (const path of ['close', '401', '407', '408', '421']) {
       // The first call leaves an open connection, which the browser takes for the second.
       await (await fetch('/proxy/bybit/time')).text();
       seen.push((await fetch(`/proxy/bybit/${path}`, { method: 'POST', body: '{}' })).status);
     }
     return seen;
   });
-  expect(withdrawals).toEqual(['/close', '/408', '/425']);
-  expect(statuses).toEqual([502, 504, 425]);
+  expect(withdrawals).toEqual(['/close', '/401', '/407', '/408', '/421']);
+  expect(statuses).toEqual([502, 401, 502, 504, 502]);
 });
