@@ -5,7 +5,7 @@ import type { Items } from './parsing.ts';
 /** Reads candles and builds them from trades. */
 export class CandlesLink extends OrderBooksLink {
   /** Expects the exchange's candle in our own order: time, open, high, low, close, volume. */
-  parseOHLCV(candle: any, _market?: Market): OHLCV {
+  parseOHLCV(candle: any, market?: Market): OHLCV {
     if (!Array.isArray(candle)) return candle;
     const [, open, high, low, close, volume] = candle;
     return [
@@ -25,7 +25,7 @@ export class CandlesLink extends OrderBooksLink {
   parseOHLCVs(
     candles: Items,
     market?: Market,
-    _timeframe = '1m',
+    timeframe = '1m',
     since?: Int,
     limit?: Int,
     tail = false,
@@ -35,7 +35,7 @@ export class CandlesLink extends OrderBooksLink {
   }
 
   /** In the order in which they came, unfiltered. */
-  parseWsOHLCVs(candles: Items, market?: Market, _timeframe = '1m', _since?: Int, _limit?: Int): OHLCV[] {
+  parseWsOHLCVs(candles: Items, market?: Market, timeframe = '1m', since?: Int, limit?: Int): OHLCV[] {
     return this.parseEach(candles, (candle) => this.parseWsOHLCV(candle, market));
   }
 

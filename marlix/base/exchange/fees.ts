@@ -84,7 +84,7 @@ export class FeesLink extends ParsingLink {
     price: Num,
     takerOrMaker: TakerOrMaker = 'taker',
     feeRate?: Num,
-    _params: Dict = {},
+    params: Dict = {},
   ): Fee {
     if (type === 'market' && takerOrMaker === 'maker') {
       throw new ArgumentsRequired(

@@ -62,12 +62,12 @@ export class OrdersLink extends TradesLink {
   }
 
   checkOrderArguments(
-    _market: Market | undefined,
+    market: Market | undefined,
     type: OrderType,
-    _side: OrderSide,
+    side: OrderSide,
     amount: Num,
     price: Num,
-    _params: Dict = {},
+    params: Dict = {},
   ): void {
     if (price === undefined && type === 'limit') {
       throw new ArgumentsRequired(`${this.id} createOrder() requires a price argument for a limit order`);

@@ -1,0 +1,171 @@
+import { expect, test } from 'vitest';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  ExchangeNotAvailable,
+  RateLimitExceeded,
+} from '../../../marlix/base/errors.ts';
+import { Exchange } from '../../../marlix/base/exchange.ts';
+import type { Dict, Int } from '../../../marlix/base/records.ts';
+
+const minute = 60_000;
+
+/** Answers from a history of five trades; the calls listed in `failures` fail. */
+class Archive extends Exchange {
+  calls: Dict[] = [];
+  failures: { [call: number]: Error } = {};
+  history = [1, 2, 3, 4, 5].map((timestamp) => ({ timestamp, id: `t${timestamp}` }));
+
+  private answer<Page>(call: Dict, page: Page): Page {
+    this.calls.push(call);
+    const failure = this.failures[this.calls.length];
+    if (failure) throw failure;
+    return page;
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<any[]> {
+    const { until = Infinity } = params;
+    const page = this.history.filter(({ timestamp }) => timestamp >= (since ?? 0) && timestamp <= until);
+    return this.answer({ since, ...params }, since ? page.slice(0, limit) : page.slice(-limit!));
+  }
+
+  override async fetchMyTrades(symbol?: string, since?: Int, limit?: Int, params: Dict = {}): Promise<any[]> {
+    const start = Number(params.from ?? (params.page ?? 1) * 2 - 2);
+    const page = this.withPageCursor(this.history.slice(start, start + 2), 'next', String(start + 2));
+    return this.answer(
+      params,
+      page.map((raw) => ({ ...raw, info: raw })),
+    );
+  }
+
+  override async fetchOHLCV(symbol: string, timeframe = '', since = 0, limit = 0, params: Dict = {}) {
+    const candles = Array.from({ length: limit }, (_, index) => [since + index * minute, 1, 1, 1, 1, 1]);
+    return this.answer({ timeframe, since, until: params.until }, candles) as any[];
+  }
+}
+
+const times = (list: any[]) => list.map(({ timestamp }) => timestamp);
+const outage = new ExchangeNotAvailable('down');
+
+test('the dynamic engine goes back from the newest and asks a failed page again', async () => {
+  const archive = new Archive();
+  archive.failures = { 2: outage };
+  const trades = await archive.fetchPaginatedCallDynamic('fetchTrades', 'X', undefined, 4, { a: 1 }, 2);
+  expect(times(trades)).toEqual([2, 3, 4, 5]);
+  const common = { a: 1, since: undefined, paginate: false };
+  expect(archive.calls).toEqual([undefined, 3, 3, 1, 0].map((until) => ({ ...common, until })));
+});
+
+test('the dynamic engine goes forward from since to the end of the range', async () => {
+  const archive = new Archive();
+  const params = { paginationDirection: 'forward', until: 4 };
+  const trades = await archive.fetchPaginatedCallDynamic('fetchTrades', 'X', 1, undefined, params, 2);
+  expect(times(trades)).toEqual([1, 2, 3, 4]);
+  expect(archive.calls.map(({ since }) => since)).toEqual([1, 3]);
+  await expect(archive.fetchPaginatedCallDynamic('fetchTrades', 'X', undefined, 1, params)).rejects.toThrow(
+    ArgumentsRequired,
+  );
+});
+
+test.each<[string, Dict, number]>([
+  ['too many failures in a row', { maxRetries: 1 }, 2],
+  ['a failure of the last call', { paginationCalls: 1 }, 1],
+])('%s end the pagination with their error', async (_, params, calls) => {
+  const archive = new Archive();
+  archive.failures = { 1: outage, 2: outage, 3: outage };
+  await expect(archive.fetchPaginatedCallDynamic('fetchTrades', 'X', 0, 1, params)).rejects.toBe(outage);
+  expect(archive.calls).toHaveLength(calls);
+});
+
+test('the cursor engine adds its increment once for each cursor that it received', async () => {
+  const archive = new Archive();
+  archive.failures = { 2: outage };
+  const follow = (increment?: number) =>
+    archive.fetchPaginatedCallCursor(
+      'fetchMyTrades',
+      'X',
+      undefined,
+      undefined,
+      {},
+      'next',
+      'from',
+      increment,
+    );
+  expect(times(await follow(1))).toEqual([5, 4, 2, 1]);
+  expect(archive.calls.map(({ from }) => from)).toEqual([undefined, 3, 3, 6]);
+  expect(times(await follow())).toEqual([5, 4, 3, 2, 1]);
+  const withoutCursor = await archive.fetchPaginatedCallCursor('fetchMyTrades', 'X');
+  expect(times(withoutCursor)).toEqual([2, 1]);
+});
+
+test('the incremental engine asks a failed page again and ends when pages repeat', async () => {
+  const archive = new Archive();
+  archive.failures = { 2: outage };
+  expect(times(await archive.fetchPaginatedCallIncremental('fetchMyTrades', 'X'))).toEqual([5, 4, 3, 2, 1]);
+  expect(archive.calls.map(({ page }) => page)).toEqual([1, 2, 2, 3, 4]);
+  archive.calls = [];
+  archive.failures = {};
+  const sameForEver = await archive.fetchPaginatedCallIncremental('fetchMyTrades', 'X', 0, 9, {}, 'ignored');
+  expect(times(sameForEver)).toEqual([2, 1]);
+  expect(archive.calls).toHaveLength(2);
+});
+
+test.each<[string, Int, Int, number[], number[]]>([
+  ['one page', 0, 3 * minute - 1, [0], [3 * minute - 1]],
+  ['two pages', 0, 3 * minute, [0, 3 * minute - 1], [3 * minute - 1, 3 * minute]],
+  [
+    'all pages before until',
+    undefined,
+    1.5e12,
+    [1.5e12 - 6 * minute + 2, 1.5e12 - 3 * minute + 1],
+    [1.5e12 - 3 * minute + 1, 1.5e12],
+  ],
+])('the deterministic engine asks for %s', async (_, since, until, starts, ends) => {
+  const archive = new Archive();
+  const params = { paginationCalls: 2, until };
+  await archive.fetchPaginatedCallDeterministic('fetchOHLCV', 'X', since, undefined, '1m', params, 3);
+  expect(archive.calls).toEqual(
+    starts.map((start, index) => ({ timeframe: '1m', since: start, until: ends[index] })),
+  );
+});
+
+test('the deterministic engine refuses a range that is too long and stops at a rate limit', async () => {
+  const archive = new Archive();
+  const fetch = (until: number) =>
+    archive.fetchPaginatedCallDeterministic('fetchOHLCV', 'X', minute, undefined, '1m', { till: until }, 1);
+  await expect(fetch(12 * minute)).rejects.toThrow(BadRequest);
+  expect(archive.calls).toHaveLength(0);
+  archive.failures = { 1: outage };
+  expect(await fetch(3 * minute)).toHaveLength(3);
+  archive.failures = { 5: new RateLimitExceeded('slow down') };
+  await expect(fetch(2 * minute)).rejects.toThrow('slow down');
+  expect(archive.calls).toHaveLength(6);
+});
+
+test('only what really repeats is removed', () => {
+  const archive = new Archive();
+  const records = [
+    { id: 'a' },
+    { id: 'a', x: 1 },
+    { timestamp: 1 },
+    { timestamp: 1 },
+    { timestamp: 1, rate: 2 },
+    {},
+  ];
+  expect(archive.removeRepeatedElementsFromArray(records)).toEqual([records[0], records[2], records[4], {}]);
+  expect(archive.removeRepeatedElementsFromArray(records, false)).toHaveLength(5);
+  expect(
+    archive.removeRepeatedElementsFromArray([
+      [1, 2],
+      [1, 3],
+      [2, 2],
+    ]),
+  ).toEqual([
+    [1, 2],
+    [2, 2],
+  ]);
+  expect(archive.handleUntilOption('end', { a: 1 }, { until: 1500, b: 1 }, 0.001)).toEqual([
+    { a: 1, end: 1 },
+    { b: 1 },
+  ]);
+});
