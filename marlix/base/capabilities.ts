@@ -279,3 +279,14 @@ export const baseCapabilities = (): Capabilities => ({
   ),
   ...emulates('editOrder', 'fetchCurrencies', 'fetchCurrenciesWs'),
 });
+
+const spotUnknown =
+  /borrow|funding|greeks|leverage|liquidation|longShort|margin|openInterest|option|position|settlement|ADLRank|reduceOnly/i;
+const streamed = /^(un)?watch|Ws$/;
+
+/** `has` entries of an exchange without margin and contract trading. */
+export const spotOnly = (): Capabilities => ({
+  ...supports('spot'),
+  ...lacks('swap', 'future'),
+  ...lacks(...capabilityNames.filter((name) => spotUnknown.test(name) && !streamed.test(name))),
+});

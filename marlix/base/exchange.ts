@@ -1,17 +1,15 @@
 import type { Capabilities } from './capabilities.ts';
-import type { Dict } from './records.ts';
 import { StreamingLink } from './exchange/streaming.ts';
+import type { Dict } from './records.ts';
 import { capitalize, clone, deepExtend, isDictionary, unCamelCase } from './support/index.ts';
 
-/** What one class always gives its instances; made with its first instance. */
-interface Blueprint {
-  members: [name: string, value: unknown, isOwnCopy: boolean][];
-}
+/** What a class gives each of its instances: worked out for the first, copied to the others. */
+type Blueprint = [name: string, value: unknown][];
 
 const blueprints = new WeakMap<Function, Blueprint>();
 const aliased = new WeakSet<object>();
 
-/** Tables that are only read: every instance of a class shares them. */
+/** Long tables that nobody writes to: all instances of a class share them. */
 const sharedTables = new Set(['api', 'exceptions', 'httpExceptions']);
 
 /**
@@ -27,9 +25,7 @@ export class Exchange extends StreamingLink {
       blueprints.set(new.target, blueprint);
     }
     const members = this as Dict;
-    for (const [name, value, isOwnCopy] of blueprint.members) {
-      members[name] = isOwnCopy ? clone(value) : value;
-    }
+    for (const [name, value] of blueprint) members[name] = sharedTables.has(name) ? value : clone(value);
     this.applySettings(settings);
     this.newUpdates = this.options.newUpdates ?? true;
     this.afterConstruct();
@@ -49,45 +45,46 @@ export class Exchange extends StreamingLink {
   /** Starts loading what one exchange needs beyond the library; returns without waiting for it. */
   loadExchangeSpecificFiles(): void {}
 
-  private applySettings(settings: Dict): void {
-    const members = this as Dict;
-    for (const [name, value] of Object.entries(settings)) {
-      if (value === undefined || name === '__proto__') continue;
-      members[name] = isDictionary(value) ? deepExtend(members[name] ?? {}, value) : value;
-    }
-    if (settings.has !== undefined) markCapabilities(this, this.has);
-    if (settings.api !== undefined) this.defineRestApi(this.api!, 'request');
-    if (settings.features !== undefined) this.featuresGenerator();
-    if (settings.options?.networks !== undefined || settings.options?.networksById !== undefined) {
-      this.createNetworksByIdObject();
-    }
-  }
-
-  /** Does once what is the same for every instance of the class, on its prototype where possible. */
   private drawBlueprint(prototype: object): Blueprint {
-    const members = this as Dict;
     addAliases(prototype);
-    addAliasesOfDefaults(members);
-    members.options = this.getDefaultOptions();
-    const described = Object.entries(this.describe()).filter(([, value]) => value !== undefined);
-    for (const [name, value] of described) {
-      members[name] = isDictionary(value) ? deepExtend(members[name] ?? {}, value) : value;
-    }
+    addAliasesOfDefaults(this);
+    this.options = this.getDefaultOptions();
+    const description = this.describe();
+    this.layOver(description);
     markCapabilities(prototype, this.has);
     if (this.api !== undefined) this.defineRestApi(this.api, 'request', [], prototype);
     this.createNetworksByIdObject();
     this.featuresGenerator();
-    const names = new Set([...described.map(([name]) => name), 'options', 'features']);
-    return {
-      members: [...names].map((name) => {
-        const value = members[name];
-        return [name, value, value instanceof Object && !sharedTables.has(name)];
-      }),
-    };
+    const names = Object.keys(description).filter((name) => description[name] !== undefined);
+    return [...new Set([...names, 'options'])].map((name) => [name, clone((this as Dict)[name])]);
+  }
+
+  private applySettings(settings: Dict): void {
+    // The instance holds the features worked out already: they start again from the description.
+    if (settings.features !== undefined) this.features = this.describe().features;
+    this.layOver(settings);
+    if (settings.has !== undefined) markCapabilities(this, this.has);
+    if (settings.api !== undefined) this.defineRestApi(this.api!, 'request');
+    if (settings.features !== undefined) this.featuresGenerator();
+    if (settings.options !== undefined) this.createNetworksByIdObject();
+  }
+
+  /** Dictionaries are merged into the members of their names; any other value replaces them. */
+  private layOver(entries: Dict): void {
+    const members = this as Dict;
+    for (const [name, value] of Object.entries(entries)) {
+      if (value === undefined || name === '__proto__') continue;
+      members[name] = isPlain(value) ? deepExtend(members[name], value) : value;
+    }
   }
 }
 
-/** `fetchBalance` is also reachable as `fetch_balance`, as the class resolves it. */
+/** Agents and other objects of a class are taken as they are. */
+function isPlain(value: unknown): boolean {
+  return isDictionary(value) && [Object.prototype, null].includes(Object.getPrototypeOf(value));
+}
+
+/** `fetchBalance` is also reachable as `fetch_balance`, in the form that the class gives it. */
 function addAliases(prototype: object): void {
   if (prototype === Object.prototype || aliased.has(prototype)) return;
   addAliases(Object.getPrototypeOf(prototype));
@@ -99,22 +96,24 @@ function addAliases(prototype: object): void {
 }
 
 /** The alias of a data member keeps the member's default. */
-function addAliasesOfDefaults(members: Dict): void {
+function addAliasesOfDefaults(members: object): void {
   if (aliased.has(Exchange)) return;
-  for (const [name, value] of Object.entries(members)) addAlias(Exchange.prototype, name, value);
+  for (const [name, value] of Object.entries(members)) addAlias(Exchange.prototype, name, clone(value));
   aliased.add(Exchange);
 }
 
 function addAlias(target: object, name: string, value: unknown): void {
   const alias = unCamelCase(name);
-  if (alias === name || Object.hasOwn(target, alias)) return;
-  Object.defineProperty(target, alias, { value, writable: true, configurable: true });
+  if (alias !== name && !Object.hasOwn(target, alias)) define(target, alias, value);
 }
 
-/** `has.fetchBalance` becomes `hasFetchBalance`. */
+/** `has.fetchBalance` is also told by `hasFetchBalance`. */
 function markCapabilities(target: object, has: Capabilities): void {
   for (const [name, flag] of Object.entries(has)) {
-    const value = flag === true || flag === 'emulated';
-    Object.defineProperty(target, `has${capitalize(name)}`, { value, writable: true, configurable: true });
+    define(target, `has${capitalize(name)}`, flag === true || flag === 'emulated');
   }
+}
+
+function define(target: object, name: string, value: unknown): void {
+  Object.defineProperty(target, name, { value, writable: true, configurable: true });
 }

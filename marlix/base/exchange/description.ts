@@ -343,7 +343,7 @@ export class DescriptionLink {
   parseNumber(value: unknown): Num;
   parseNumber<Default>(value: unknown, defaultValue: Default): number | Default;
   parseNumber(value: unknown, defaultValue?: unknown): unknown {
-    if (this.number === Number) return toolbox.parseNumber(value, defaultValue);
+    if (this.number === Number) return toolbox.parseNumber(value, defaultValue as number);
     const parsed = toolbox.parseNumber(value);
     return parsed === undefined ? defaultValue : this.number(toolbox.numberToString(value as string));
   }

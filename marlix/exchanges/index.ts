@@ -1,0 +1,2 @@
+// One line per adapter, in alphabetical order.
+export { onetrading } from './onetrading/index.ts';

@@ -1,0 +1,493 @@
+import { spotOnly, supports, lacks } from '../../base/capabilities.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import { ArgumentsRequired, BadRequest, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { Exchange } from '../../base/exchange.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Currency,
+  Dict,
+  Int,
+  Market,
+  Num,
+  OHLCV,
+  OrderSide,
+  OrderType,
+  Str,
+  Strings,
+  Trade,
+  TradingFees,
+} from '../../base/records.ts';
+import {
+  api,
+  errorCodes,
+  orderStatuses,
+  spotFeatures,
+  timeframeLetters,
+  timeframes,
+  timesInForce,
+  tradingFees,
+} from './tables.ts';
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface OnetradingApi extends Endpoints<typeof api> {}
+export class OnetradingApi extends Exchange {}
+
+/** One Trading: spot and perpetual markets; the API key alone is the login. */
+export class onetrading extends OnetradingApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'onetrading',
+      name: 'One Trading',
+      countries: ['AT'],
+      version: 'v1',
+      rateLimit: 300,
+      pro: true,
+      has: {
+        ...spotOnly(),
+        ...supports('cancelAllOrders', 'cancelOrder', 'cancelOrders', 'createOrder', 'createStopLimitOrder'),
+        ...supports(
+          'createStopOrder',
+          'fetchBalance',
+          'fetchClosedOrders',
+          'fetchCurrencies',
+          'fetchMarkets',
+        ),
+        ...supports('fetchMyTrades', 'fetchOHLCV', 'fetchOpenOrders', 'fetchOrder', 'fetchOrderBook'),
+        ...supports('fetchOrderTrades', 'fetchTicker', 'fetchTickers', 'fetchTime', 'fetchTradingFees'),
+        ...lacks('createDepositAddress', 'createStopMarketOrder', 'fetchDepositAddress', 'fetchDeposits'),
+        ...lacks('fetchLedger', 'fetchOrders', 'fetchTrades', 'fetchTradingFee', 'fetchWithdrawals'),
+        ...lacks('transfer', 'withdraw'),
+      },
+      timeframes,
+      urls: {
+        api: {
+          public: 'https://api.onetrading.com/fast',
+          private: 'https://api.onetrading.com/fast',
+        },
+        www: 'https://onetrading.com',
+        doc: 'https://docs.onetrading.com',
+        fees: 'https://onetrading.com/fees',
+      },
+      api,
+      requiredCredentials: { apiKey: true, secret: false },
+      fees: { trading: tradingFees },
+      commonCurrencies: { MIOTA: 'IOTA' },
+      options: { fetchTradingFees: { method: 'fetchPrivateTradingFees' } },
+      features: {
+        spot: spotFeatures,
+        swap: { linear: undefined, inverse: undefined },
+        future: { linear: undefined, inverse: undefined },
+      },
+      exceptions: { exact: errorCodes, broad: { 'Order not found.': OrderNotFound } },
+    });
+  }
+
+  override async fetchTime(params: Dict = {}) {
+    const response = await this.publicGetTime(params);
+    return this.safeInteger(response, 'epoch_millis');
+  }
+
+  override async fetchCurrencies(params: Dict = {}) {
+    return this.parseCurrencies(await this.publicGetCurrencies(params));
+  }
+
+  override parseCurrency(raw: Dict): Currency {
+    const id = this.safeString(raw, 'code');
+    return this.safeCurrencyStructure({
+      id,
+      code: this.safeCurrencyCode(id),
+      name: this.safeString(raw, 'name'),
+      precision: this.tickSize(raw, 'precision'),
+      info: raw,
+    });
+  }
+
+  override async fetchMarkets(params: Dict = {}) {
+    return this.parseMarkets(await this.publicGetInstruments(params));
+  }
+
+  override parseMarket(raw: Dict): Market {
+    const baseId = this.safeString(raw.base, 'code');
+    const quoteId = this.safeString(raw.quote, 'code');
+    const base = this.safeCurrencyCode(baseId);
+    const quote = this.safeCurrencyCode(quoteId);
+    const isSwap = this.safeString(raw, 'type') === 'PERP';
+    return this.safeMarketStructure({
+      id: this.safeString(raw, 'id'),
+      symbol: isSwap ? `${base}/${quote}:${quote}` : `${base}/${quote}`,
+      base,
+      quote,
+      baseId,
+      quoteId,
+      type: isSwap ? 'swap' : 'spot',
+      spot: !isSwap,
+      margin: false,
+      swap: isSwap,
+      future: false,
+      option: false,
+      active: this.safeString(raw, 'state') === 'ACTIVE',
+      contract: isSwap,
+      ...(isSwap && { settle: quote, settleId: quoteId, linear: true, inverse: false, contractSize: 1 }),
+      precision: {
+        amount: this.tickSize(raw, 'amount_precision'),
+        price: this.tickSize(raw, 'market_precision'),
+      },
+      limits: { cost: { min: this.safeNumber(raw, 'min_size') } },
+      info: raw,
+    });
+  }
+
+  override async fetchTicker(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetMarketTickerInstrumentCode({
+      instrument_code: market.id,
+      ...params,
+    });
+    return this.parseTicker(response, market);
+  }
+
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.publicGetMarketTicker(params);
+    return this.parseTickers(response, this.marketSymbols(symbols));
+  }
+
+  override parseTicker(raw: Dict, market?: Market) {
+    const timestamp = this.parse8601(this.safeString(raw, 'time'));
+    const ticker = {
+      symbol: this.safeSymbol(this.safeString(raw, 'instrument_code'), market, '_'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      high: this.safeString(raw, 'high'),
+      low: this.safeString(raw, 'low'),
+      bid: this.safeString(raw, 'best_bid'),
+      ask: this.safeString(raw, 'best_ask'),
+      last: this.safeString(raw, 'last_price'),
+      change: this.safeString(raw, 'price_change'),
+      percentage: this.safeString(raw, 'price_change_percentage'),
+      baseVolume: this.safeString(raw, 'base_volume'),
+      quoteVolume: this.safeString(raw, 'quote_volume'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, market);
+  }
+
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const request = { instrument_code: market.id, depth: limit };
+    const response = await this.publicGetOrderBookInstrumentCode({ ...request, ...params });
+    const timestamp = this.parse8601(this.safeString(response, 'time'));
+    return this.parseOrderBook(response, market.symbol, timestamp, 'bids', 'asks', 'price', 'amount');
+  }
+
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [period, unit] = this.getSupportedMapping(timeframe, this.timeframes).split('/');
+    const windowMs = (limit ?? 1500) * this.parseTimeframe(timeframe) * 1000;
+    const from = since ?? this.milliseconds() - windowMs;
+    const request = {
+      instrument_code: market.id,
+      period,
+      unit,
+      from: this.iso8601(from),
+      to: this.iso8601(from + windowMs),
+    };
+    const response = await this.publicGetCandlesticksInstrumentCode({ ...request, ...params });
+    return this.parseOHLCVs(this.safeList(response, 'candlesticks'), market, timeframe, since, limit);
+  }
+
+  override parseOHLCV(raw: Dict, market?: Market): OHLCV {
+    const period = this.safeString(raw.granularity, 'period');
+    const letter = this.safeString(timeframeLetters, this.safeString(raw.granularity, 'unit', ''));
+    const time = this.parse8601(this.safeString(raw, 'time'));
+    const isReadable = time !== undefined && period !== undefined && letter !== undefined;
+    return [
+      isReadable ? this.roundTimeframe(period + letter, time) : time,
+      this.safeNumber(raw, 'open'),
+      this.safeNumber(raw, 'high'),
+      this.safeNumber(raw, 'low'),
+      this.safeNumber(raw, 'close'),
+      this.safeNumber(raw, this.handleOption('fetchOHLCV', 'volume', 'total_amount')),
+    ];
+  }
+
+  override async fetchBalance(params: Dict = {}) {
+    await this.loadMarkets();
+    return this.parseBalance(await this.privateGetAccountBalances(params));
+  }
+
+  override parseBalance(response: Dict) {
+    const balance = { info: response };
+    for (const raw of this.safeList(response, 'balances', [])) {
+      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'currency_code')), {
+        free: this.safeString(raw, 'available'),
+        used: this.safeString(raw, 'locked'),
+      });
+    }
+    return this.safeBalance(balance);
+  }
+
+  override async fetchTradingFees(params: Dict = {}): Promise<TradingFees> {
+    const [method, rest] = this.handleOptionAndParams(
+      params,
+      'fetchTradingFees',
+      'method',
+      'fetchPrivateTradingFees',
+    );
+    if (method === 'fetchPrivateTradingFees') return this.fetchPrivateTradingFees(rest);
+    if (method === 'fetchPublicTradingFees') return this.fetchPublicTradingFees(rest);
+    throw new NotSupported(
+      `${this.id} fetchTradingFees() does not support ${method}, fetchPrivateTradingFees and fetchPublicTradingFees are supported`,
+    );
+  }
+
+  async fetchPublicTradingFees(params: Dict = {}): Promise<TradingFees> {
+    await this.loadMarkets();
+    const response = await this.publicGetFees(params);
+    const [spotTiers, contractTiers] = [0, 1].map((group) =>
+      this.parseFeeTiers(this.safeList(response[group], 'fee_tiers', [])),
+    );
+    return this.tradingFeesOfMarkets((market) => {
+      const { maker, taker } = market.spot ? spotTiers! : contractTiers!;
+      return {
+        info: response[0],
+        maker: maker[0]?.[1],
+        taker: taker[0]?.[1],
+        percentage: true,
+        tierBased: true,
+        tiers: spotTiers!,
+      };
+    });
+  }
+
+  async fetchPrivateTradingFees(params: Dict = {}): Promise<TradingFees> {
+    await this.loadMarkets();
+    const response = await this.privateGetAccountFees(params);
+    const [spotTier, contractTier] = this.safeList(response, 'active_fee_tiers', []);
+    return this.tradingFeesOfMarkets((market) => ({
+      info: response,
+      maker: this.fractionOf(market.spot ? spotTier : contractTier, 'maker_fee'),
+      taker: this.fractionOf(market.spot ? spotTier : contractTier, 'taker_fee'),
+      percentage: true,
+      tierBased: true,
+    }));
+  }
+
+  parseFeeTiers(tiers: Dict[], market?: Market) {
+    const ratesOf = (key: string) =>
+      tiers.map((tier): [Num, Num] => [this.safeNumber(tier, 'volume'), this.fractionOf(tier, key)]);
+    return { maker: ratesOf('maker_fee'), taker: ratesOf('taker_fee') };
+  }
+
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const triggerPrice = this.safeStringN(params, ['triggerPrice', 'trigger_price', 'stopPrice']);
+    const upperType = type.toUpperCase();
+    if (triggerPrice !== undefined && upperType === 'MARKET') {
+      throw new BadRequest(`${this.id} createOrder() cannot place stop market orders, only stop limit`);
+    }
+    if (triggerPrice === undefined && upperType === 'STOP') {
+      throw new ArgumentsRequired(
+        `${this.id} createOrder() requires a triggerPrice param for ${type} orders`,
+      );
+    }
+    const request = {
+      instrument_code: market.id,
+      type: triggerPrice === undefined ? upperType : 'STOP',
+      side: side.toUpperCase(),
+      amount: this.amountToPrecision(symbol, amount),
+      price: upperType === 'MARKET' ? undefined : this.priceToPrecision(symbol, price),
+      trigger_price: this.priceToPrecision(symbol, triggerPrice),
+      client_id: this.safeString2(params, 'clientOrderId', 'client_id'),
+      time_in_force: this.safeString2(params, 'timeInForce', 'time_in_force', 'GOOD_TILL_CANCELLED'),
+    };
+    const rest = this.omit(params, [
+      'triggerPrice',
+      'trigger_price',
+      'stopPrice',
+      'clientOrderId',
+      'client_id',
+      'timeInForce',
+      'time_in_force',
+    ]);
+    return this.parseOrder(await this.privatePostAccountOrders({ ...request, ...rest }), market);
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const clientId = this.safeString2(params, 'clientOrderId', 'client_id');
+    const rest = this.omit(params, 'clientOrderId', 'client_id');
+    if (clientId) {
+      return this.parseOrder(
+        await this.privateDeleteAccountOrdersClientClientId({ client_id: clientId, ...rest }),
+      );
+    }
+    // Without an id the address would be the one that cancels all orders.
+    if (!id) throw new ArgumentsRequired(`${this.id} cancelOrder() requires an id argument`);
+    return this.parseOrder(await this.privateDeleteAccountOrdersOrderId({ order_id: id, ...rest }));
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const request = { instrument_code: symbol && this.marketId(symbol) };
+    const response = await this.privateDeleteAccountOrders({ ...request, ...params });
+    return [this.safeOrder({ info: response })];
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    // Without ids the request would cancel all orders.
+    if (!ids?.length) throw new ArgumentsRequired(`${this.id} cancelOrders() requires an ids argument`);
+    await this.loadMarkets();
+    const response = await this.privateDeleteAccountOrders({ ids: ids.join(','), ...params });
+    return [this.safeOrder({ info: response })];
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    return this.parseOrder(await this.privateGetAccountOrdersOrderId({ order_id: id, ...params }));
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = symbol === undefined ? undefined : this.market(symbol);
+    const request = this.historyRequest('fetchOpenOrders', market, since, limit, params);
+    const response = await this.privateGetAccountOrders({ ...request, ...params });
+    return this.parseOrders(this.safeList(response, 'order_history'), market, since, limit);
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchOpenOrders(symbol, since, limit, { with_cancelled_and_rejected: true, ...params });
+  }
+
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = symbol === undefined ? undefined : this.market(symbol);
+    const request = { order_id: id, max_page_size: limit };
+    const response = await this.privateGetAccountOrdersOrderIdTrades({ ...request, ...params });
+    return this.parseTrades(this.safeList(response, 'trade_history'), market, since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = symbol === undefined ? undefined : this.market(symbol);
+    const request = this.historyRequest('fetchMyTrades', market, since, limit, params);
+    const response = await this.privateGetAccountTrades({ ...request, ...params });
+    return this.parseTrades(this.safeList(response, 'trade_history'), market, since, limit);
+  }
+
+  private historyRequest(methodName: string, market?: Market, since?: Int, limit?: Int, params: Dict = {}) {
+    if (since !== undefined && this.safeString(params, 'to') === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} ${methodName}() requires a "to" iso8601 string param with the since argument is specified, max range is 100 days`,
+      );
+    }
+    return { instrument_code: market?.id, from: this.iso8601(since), max_page_size: limit };
+  }
+
+  /** Reads an order as it stands, or an entry of the history, which holds it beside its trades. */
+  override parseOrder(raw: Dict, market?: Market) {
+    const order = this.safeDict(raw, 'order', raw);
+    return this.safeOrder(
+      {
+        id: this.safeString(order, 'order_id'),
+        clientOrderId: this.safeString(order, 'client_id'),
+        timestamp: this.parse8601(this.safeString(order, 'time')),
+        status: this.parseOrderStatus(this.safeString(order, 'status')),
+        symbol: this.safeSymbol(this.safeString(order, 'instrument_code'), market, '_'),
+        type: this.parseOrderType(this.safeStringLower(order, 'type')),
+        timeInForce: this.parseTimeInForce(this.safeString(order, 'time_in_force')),
+        postOnly: this.safeBool(order, 'is_post_only'),
+        side: this.safeStringLower(order, 'side'),
+        price: this.safeString(order, 'price'),
+        triggerPrice: this.safeString(order, 'trigger_price'),
+        amount: this.safeString(order, 'amount'),
+        filled: this.safeString(order, 'filled_amount'),
+        trades: this.safeList(raw, 'trades', []),
+        info: raw,
+      },
+      market,
+    );
+  }
+
+  parseOrderStatus(status: Str): Str {
+    return this.safeString(orderStatuses, status ?? '', status);
+  }
+
+  parseOrderType(type: Str): Str {
+    return type === 'booked' ? 'limit' : type;
+  }
+
+  parseTimeInForce(timeInForce: Str): Str {
+    return this.safeString(timesInForce, timeInForce ?? '', timeInForce);
+  }
+
+  /** Reads a trade as it stands, or an entry of the history, which holds it beside its fee. */
+  override parseTrade(raw: Dict, market?: Market): Trade {
+    const trade = this.safeDict(raw, 'trade', raw);
+    const fee = this.safeDict(raw, 'fee', {});
+    const feeAmount = this.safeString(fee, 'fee_amount');
+    const timestamp =
+      this.safeInteger(trade, 'trade_timestamp') ?? this.parse8601(this.safeString(trade, 'time'));
+    return this.safeTrade(
+      {
+        id: this.safeString2(trade, 'trade_id', 'sequence'),
+        order: this.safeString(trade, 'order_id'),
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        symbol: this.safeSymbol(this.safeString(trade, 'instrument_code'), market, '_'),
+        side: this.safeStringLower2(trade, 'side', 'taker_side'),
+        takerOrMaker: feeAmount && this.safeStringLower(fee, 'fee_type'),
+        price: this.safeString(trade, 'price'),
+        amount: this.safeString(trade, 'amount'),
+        cost: this.safeString(trade, 'volume'),
+        fee: feeAmount && {
+          cost: feeAmount,
+          currency: this.safeCurrencyCode(this.safeString(fee, 'fee_currency')),
+          rate: this.safeString(fee, 'fee_percentage'),
+        },
+        info: raw,
+      },
+      market,
+    );
+  }
+
+  private tickSize(raw: Dict, key: string): Num {
+    return this.parseNumber(this.parsePrecision(this.safeString(raw, key)));
+  }
+
+  /** The exchange counts its fees in percent. */
+  private fractionOf(tier: Dict, key: string): Num {
+    return this.parseNumber(Precise.stringDiv(this.safeString(tier, key), '100'));
+  }
+
+  override sign(path: string, group: string, method: string, params: Dict) {
+    const [filledPath, fields] = this.resolvePath(path, params, true);
+    const url = `${this.urls.api[group]}/${this.version}/${filledPath}`;
+    if (group === 'public') return { url: this.withQuery(url, fields), method };
+    this.checkRequiredCredentials();
+    const headers = { Accept: 'application/json', Authorization: `Bearer ${this.apiKey}` };
+    if (method !== 'POST') return { url: this.withQuery(url, fields), method, headers };
+    return {
+      url,
+      method,
+      headers: { ...headers, 'Content-Type': 'application/json' },
+      body: this.json(fields),
+    };
+  }
+
+  override checkResponse(response: Dict, message: string) {
+    const error = this.safeString(response, 'error');
+    if (error !== undefined) this.throwMatchedException(message, { exact: error, broad: error });
+  }
+}

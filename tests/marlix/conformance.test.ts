@@ -1,0 +1,66 @@
+import { describe, expect, test } from 'vitest';
+import { BaseError, NotSupported } from '../../marlix/base/errors.ts';
+import { Exchange } from '../../marlix/base/exchange.ts';
+import { isRefusal } from '../../marlix/base/exchange/operations.ts';
+import type { Dict } from '../../marlix/base/records.ts';
+import { exchangeClassesById } from '../../marlix/registry.ts';
+
+/** Flags that name a property of the exchange, not an operation. */
+const properties = new Set('publicAPI privateAPI CORS sandbox spot margin swap future option ws'.split(' '));
+const isStreamed = (operation: string) => /^(un)?watch|Ws$/i.test(operation);
+
+/** Claims of an exchange that its operations do not keep. */
+const knownExceptions: { [id: string]: string[] } = {};
+
+const reached = () => Promise.reject(new Error('handed on'));
+
+/** Whether the operation ends in a plain refusal, also where the base would hand it to others that are missing. */
+async function refuses(exchange: Exchange, operation: string): Promise<boolean> {
+  const body = (exchange as Dict)[operation];
+  if (typeof body !== 'function' || isRefusal(body)) return true;
+  if (body !== (Exchange.prototype as Dict)[operation]) return false;
+  const probe: Dict = Object.create(exchange);
+  for (const other of ['loadMarkets', ...Object.keys(exchange.has)]) {
+    if (other !== operation && exchange.offers(other)) probe[other] = reached;
+  }
+  probe.loadMarkets = reached;
+  try {
+    await probe[operation]('BTC/USDT', 'limit', 'buy', 1, 1);
+    return false;
+  } catch (error) {
+    return error instanceof NotSupported;
+  }
+}
+
+function errorClassesIn(table: unknown): unknown[] {
+  return typeof table === 'object' && table !== null ? Object.values(table).flatMap(errorClassesIn) : [table];
+}
+
+test('the registry is in alphabetical order', () => {
+  const ids = Object.keys(exchangeClassesById);
+  expect(ids).toEqual(ids.toSorted());
+});
+
+describe.each(Object.entries(exchangeClassesById))('%s', (id, ExchangeClass) => {
+  const exchange: Exchange = new ExchangeClass();
+
+  test('carries its id', () => {
+    expect([exchange.id, ExchangeClass.name]).toEqual([id, id]);
+  });
+
+  test('has a working body for every operation that it claims', async () => {
+    const claims = Object.keys(exchange.has).filter(
+      (name) => exchange.offers(name) && !properties.has(name) && !isStreamed(name),
+    );
+    const broken = [];
+    for (const claim of claims) if (await refuses(exchange, claim)) broken.push(claim);
+    expect(broken).toEqual(knownExceptions[id] ?? []);
+  });
+
+  test('maps its error codes to classes of the tree', () => {
+    const strangers = errorClassesIn([exchange.exceptions, exchange.httpExceptions]).filter(
+      (entry) => !(typeof entry === 'function' && entry.prototype instanceof BaseError),
+    );
+    expect(strangers).toEqual([]);
+  });
+});

@@ -1,0 +1,110 @@
+/* oxlint-disable vitest/no-conditional-expect, vitest/valid-title -- a case names only what it expects */
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { Exchange } from '../../marlix/base/exchange.ts';
+import { DECIMAL_PLACES } from '../../marlix/base/precision.ts';
+import type { Dict, Market } from '../../marlix/base/records.ts';
+import { Counterpart, type Dialogue, type Expected } from './counterpart.ts';
+
+export { inTurn, reply } from './counterpart.ts';
+
+/** What adapters read from the clock: 2025-01-02T03:04:05.678Z. Timers run on. */
+export const now = Date.UTC(2025, 0, 2, 3, 4, 5, 678);
+
+/** `body` and `headers` are what the last request must carry. */
+interface Conversation<Adapter> extends Expected {
+  call: (exchange: Adapter) => unknown;
+  dialogue: Dialogue;
+  /** Laid over the credentials, for this case. */
+  settings?: Dict;
+  /** The members that matter. */
+  returns?: unknown;
+  /** Class and text; without a text only the class. */
+  throws?: Error;
+}
+
+/**
+ * Runs each case against a loopback server that plays the exchange. Markets need an id and a symbol; without any,
+ * the case loads them itself.
+ */
+export function testAdapter<Adapter extends Exchange>(
+  AdapterClass: new (settings?: Dict) => Adapter,
+  credentials: Dict,
+  markets: Partial<Market>[] | undefined,
+  cases: { [name: string]: Conversation<Adapter> },
+): void {
+  describe(AdapterClass.name, () => {
+    const counterpart = new Counterpart();
+    beforeAll(() => counterpart.start());
+    afterAll(() => counterpart.stop());
+    beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now }));
+    afterEach(() => void vi.useRealTimers());
+
+    test.each(Object.entries(cases))('%s', async (_name, { call, dialogue, settings, ...expected }) => {
+      const agent = counterpart.createAgent();
+      const exchange = new AdapterClass({ enableRateLimit: false, agent, ...credentials, ...settings });
+      if (markets) exchange.setMarkets(markets.map((market) => completeMarket(market, exchange)));
+      counterpart.prepare(dialogue);
+      const { result, error } = await outcomeOf(() => call(exchange));
+
+      expect(counterpart.unknownRequests, 'requests that are not in the dialogue').toEqual([]);
+      if (error && !expected.throws) throw error;
+      expect(counterpart.entriesLeft, 'entries that were never asked for').toEqual([]);
+      for (const { expects, ...request } of counterpart.received) checkRequest(request, expects);
+      checkRequest(counterpart.received.at(-1), expected);
+      if (expected.throws) {
+        expect(error?.constructor).toBe(expected.throws.constructor);
+        if (expected.throws.message) expect(error?.message).toBe(expected.throws.message);
+      } else if (typeof expected.returns === 'object') {
+        expect(result).toMatchObject(expected.returns!);
+      } else if ('returns' in expected) {
+        expect(result).toBe(expected.returns);
+      }
+    });
+  });
+}
+
+async function outcomeOf(call: () => unknown): Promise<{ result?: unknown; error?: Error }> {
+  try {
+    return { result: await call() };
+  } catch (error) {
+    return { error: error as Error };
+  }
+}
+
+function checkRequest(request: { headers: Dict; body: string } | undefined, expected: Expected = {}) {
+  if (expected.headers) expect(request?.headers).toMatchObject(expected.headers);
+  if (typeof expected.body === 'string') expect(request?.body).toBe(expected.body);
+  else if (expected.body) expect(fieldsOf(request?.body)).toEqual(expected.body);
+}
+
+const fieldsOf = (body = '') =>
+  /^[[{]/.test(body) ? JSON.parse(body) : Object.fromEntries(new URLSearchParams(body));
+
+/** Adds what the symbol tells, and a usual precision. */
+function completeMarket(market: Partial<Market>, exchange: Exchange): Market {
+  const [pair = '', contract] = market.symbol!.split(':');
+  const [base = '', quote = ''] = pair.split('/');
+  const [settle, expiry, strike] = contract?.split('-') ?? [];
+  const type = settle === undefined ? 'spot' : strike ? 'option' : expiry ? 'future' : 'swap';
+  const flags = ['spot', 'swap', 'future', 'option'].map((name) => [name, name === type]);
+  const inDecimals = exchange.precisionMode === DECIMAL_PLACES;
+  return {
+    type,
+    ...Object.fromEntries(flags),
+    contract: settle !== undefined,
+    ...(settle && {
+      settle,
+      settleId: settle,
+      linear: settle === quote,
+      inverse: settle === base,
+      contractSize: 1,
+    }),
+    base,
+    quote,
+    baseId: base,
+    quoteId: quote,
+    active: true,
+    precision: inDecimals ? { amount: 8, price: 2 } : { amount: 1e-8, price: 0.01 },
+    ...market,
+  } as Market;
+}
