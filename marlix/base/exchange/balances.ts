@@ -18,13 +18,16 @@ export class BalancesLink extends OrdersLink {
       balance[code] = entry;
       return;
     }
-    const [first, second] = [this.balanceAmounts(present), this.balanceAmounts(entry)];
-    balance[code] = {
+    const first = this.balanceAmounts(present);
+    const second = this.balanceAmounts(entry);
+    const sum: Dict = {
       free: Precise.stringAdd(first.free, second.free),
       used: Precise.stringAdd(first.used, second.used),
       total: Precise.stringAdd(first.total, second.total),
-      debt: Precise.stringAdd(first.debt, second.debt) ?? first.debt ?? second.debt,
     };
+    const debt = Precise.stringAdd(first.debt, second.debt) ?? first.debt ?? second.debt;
+    if (debt !== undefined) sum.debt = debt;
+    balance[code] = sum;
   }
 
   /** Completes every entry, in place, and adds the maps from code to amount. */
@@ -40,8 +43,7 @@ export class BalancesLink extends OrdersLink {
       free[code] = entry.free = this.parseNumber(amounts.free);
       used[code] = entry.used = this.parseNumber(amounts.used);
       total[code] = entry.total = this.parseNumber(amounts.total);
-      if (amounts.debt === undefined) delete entry.debt;
-      else debts[code] = entry.debt = this.parseNumber(amounts.debt);
+      if (amounts.debt !== undefined) debts[code] = entry.debt = this.parseNumber(amounts.debt);
     }
     Object.assign(balance, { free, used, total });
     if (!this.isEmpty(debts)) balance.debt = debts;

@@ -26,7 +26,7 @@ import type {
   Strings,
 } from '../records.ts';
 import { FundsLink } from './funds.ts';
-import type { Items } from './parsing.ts';
+import { withOthers, type Items } from './parsing.ts';
 
 /** Completes what contracts and margin bring along: positions, liquidations, rates, leverage. */
 export class DerivativesLink extends FundsLink {
@@ -62,9 +62,7 @@ export class DerivativesLink extends FundsLink {
   }
 
   safeOpenInterest(interest: Dict, market?: Market): OpenInterest {
-    return {
-      ...interest,
-      info: interest.info,
+    const record: OpenInterest = {
       symbol: (this.safeString(interest, 'symbol') ?? market?.symbol)!,
       baseVolume: this.parseNumber(interest.baseVolume),
       quoteVolume: this.parseNumber(interest.quoteVolume),
@@ -72,7 +70,9 @@ export class DerivativesLink extends FundsLink {
       openInterestValue: this.parseNumber(interest.openInterestValue),
       timestamp: this.safeInteger(interest, 'timestamp'),
       datetime: this.safeString(interest, 'datetime'),
+      info: interest.info,
     };
+    return withOthers(record, interest);
   }
 
   parsePositions(positions: Items, symbols?: Strings, params: Dict = {}): Position[] {

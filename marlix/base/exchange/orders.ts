@@ -1,7 +1,7 @@
 import { ArgumentsRequired, ExchangeError } from '../errors.ts';
 import { Precise } from '../precise.ts';
 import type { Dict, Fee, Int, Market, Num, Order, OrderSide, OrderType, Str, Trade } from '../records.ts';
-import type { Items } from './parsing.ts';
+import { withOthers, type Items } from './parsing.ts';
 import { TradesLink } from './trades.ts';
 
 /** Completes orders. */
@@ -19,10 +19,14 @@ export class OrdersLink extends TradesLink {
     const [fee, fees] = this.feesOfOrder(order, trades);
     const timestamp = this.safeInteger(order, 'timestamp');
     const triggerPrice = this.parseNumber(this.safeString2(order, 'triggerPrice', 'stopPrice'));
-    return {
-      ...order,
-      ...this.amountsOfOrder(order, trades, type, market),
-      ...this.timeInForceOfOrder(order, type),
+    const { price, amount, cost, average, filled, remaining } = this.amountsOfOrder(
+      order,
+      trades,
+      type,
+      market,
+    );
+    const { timeInForce, postOnly } = this.timeInForceOfOrder(order, type);
+    const record: Order = {
       info: order.info,
       id: (this.safeString(order, 'id') ?? this.safeString(trades[0], 'order'))!,
       clientOrderId: this.safeString(order, 'clientOrderId'),
@@ -33,6 +37,14 @@ export class OrdersLink extends TradesLink {
       side: ofTrades('side'),
       lastTradeTimestamp: this.safeInteger(order, 'lastTradeTimestamp') ?? latestOf(trades),
       lastUpdateTimestamp: this.safeInteger(order, 'lastUpdateTimestamp'),
+      price,
+      amount,
+      cost,
+      average,
+      filled,
+      remaining,
+      timeInForce,
+      postOnly,
       trades: trades.map((trade) => this.finishedTrade(trade)),
       reduceOnly: order.reduceOnly,
       stopPrice: triggerPrice,
@@ -43,6 +55,7 @@ export class OrdersLink extends TradesLink {
       fee,
       fees,
     };
+    return withOthers(record, order);
   }
 
   /** Parses a list of orders, or a dictionary of orders by their ids. */
@@ -87,15 +100,13 @@ export class OrdersLink extends TradesLink {
 
   private finishedTrade(trade: Dict): Trade {
     const fees: Dict[] = this.safeList(trade, 'fees', []);
-    return {
-      ...trade,
-      info: trade.info,
-      amount: this.parseNumber(trade.amount),
-      price: this.parseNumber(trade.price),
-      cost: this.parseNumber(trade.cost),
-      fee: this.parseFeeNumeric({ ...trade.fee }),
-      fees: fees.map((fee) => this.parseFeeNumeric({ ...fee })),
-    };
+    const finished = { ...trade } as Trade;
+    finished.amount = this.parseNumber(trade.amount);
+    finished.price = this.parseNumber(trade.price);
+    finished.cost = this.parseNumber(trade.cost);
+    finished.fee = this.parseFeeNumeric({ ...trade.fee });
+    finished.fees = fees.map((fee) => this.parseFeeNumeric({ ...fee }));
+    return finished;
   }
 
   /** The order's own fees count for all of it; those of its trades only stand in for them. */

@@ -2,7 +2,7 @@ import { Precise } from '../precise.ts';
 import { TICK_SIZE } from '../precision.ts';
 import type { AllGreeks, Dict, LastPrices, Market, Num, Str, Strings, Ticker, Tickers } from '../records.ts';
 import { BalancesLink } from './balances.ts';
-import type { Items } from './parsing.ts';
+import { withOthers, type Items } from './parsing.ts';
 
 /** Completes tickers and other quotes of many markets. */
 export class TickersLink extends BalancesLink {
@@ -34,29 +34,31 @@ export class TickersLink extends BalancesLink {
     average ??= Precise.stringDiv(Precise.stringAdd(open, close), '2', this.decimalsOfAverage(market));
 
     const last = this.priceOf(close);
-    return {
-      ...ticker,
-      info: ticker.info,
+    const record: Ticker = {
       symbol: ticker.symbol ?? market?.symbol,
-      bid: this.priceOf(ticker.bid),
-      ask: this.priceOf(ticker.ask),
+      timestamp: ticker.timestamp,
+      datetime: ticker.datetime,
       high: this.priceOf(ticker.high),
       low: this.priceOf(ticker.low),
+      bid: this.priceOf(ticker.bid),
+      bidVolume: this.parseNumber(ticker.bidVolume),
+      ask: this.priceOf(ticker.ask),
+      askVolume: this.parseNumber(ticker.askVolume),
+      vwap: this.parseNumber(vwap),
       open: this.priceOf(open),
       close: last,
       last,
+      previousClose: this.parseNumber(ticker.previousClose),
       change: this.parseNumber(change),
       percentage: this.parseNumber(percentage),
       average: this.parseNumber(average),
-      vwap: this.parseNumber(vwap),
       baseVolume: this.parseNumber(baseVolume),
       quoteVolume: this.parseNumber(quoteVolume),
-      bidVolume: this.parseNumber(ticker.bidVolume),
-      askVolume: this.parseNumber(ticker.askVolume),
-      previousClose: this.parseNumber(ticker.previousClose),
-      indexPrice: this.parseNumber(ticker.indexPrice),
       markPrice: this.parseNumber(ticker.markPrice),
+      indexPrice: this.parseNumber(ticker.indexPrice),
+      info: ticker.info,
     };
+    return withOthers(record, ticker);
   }
 
   parseTickers(response: Items, symbols?: Strings, params: Dict = {}): Tickers {
