@@ -11,7 +11,7 @@ export interface Reply {
 }
 
 export interface Expected {
-  /** A text is compared as it stands, a dictionary or list with the JSON or form that was sent. */
+  /** A text or pattern is compared as it stands, a dictionary or list with the JSON or form that was sent. */
   body?: unknown;
   /** These and perhaps others, by lower-case name. */
   headers?: { [name: string]: unknown };

@@ -74,6 +74,7 @@ async function outcomeOf(call: () => unknown): Promise<{ result?: unknown; error
 function checkRequest(request: { headers: Dict; body: string } | undefined, expected: Expected = {}) {
   if (expected.headers) expect(request?.headers).toMatchObject(expected.headers);
   if (typeof expected.body === 'string') expect(request?.body).toBe(expected.body);
+  else if (expected.body instanceof RegExp) expect(request?.body).toMatch(expected.body);
   else if (expected.body) expect(fieldsOf(request?.body)).toEqual(expected.body);
 }
 

@@ -103,6 +103,7 @@ export class DescriptionLink {
   httpAgent: any;
   httpsAgent: any;
   proxyDictionaries: Dict = {};
+  pushMessageDecoder: ((message: Uint8Array) => Dict) | undefined;
 
   quoteJsonNumbers = true;
   returnResponseHeaders = false;

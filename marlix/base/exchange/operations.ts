@@ -237,6 +237,11 @@ export class OperationsLink extends RequestsLink {
     return difference;
   }
 
+  /** Measures the time difference where the option `adjustForTimeDifference` asks for it. */
+  async adjustClock(): Promise<void> {
+    if (this.options.adjustForTimeDifference) await this.loadTimeDifference();
+  }
+
   async fetchL3OrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
     throw new BadRequest(`${this.id} fetchL3OrderBook() is not supported yet`);
   }

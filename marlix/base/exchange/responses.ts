@@ -1,7 +1,8 @@
 import type { HttpResponse } from '#platform';
-import { ExchangeError, ExchangeNotAvailable, type ErrorClass } from '../errors.ts';
+import { ExchangeError, ExchangeNotAvailable, NotSupported, type ErrorClass } from '../errors.ts';
 import type { Dict, Str } from '../records.ts';
 import { capitalize, isDictionary, isJsonEncodedObject } from '../support/index.ts';
+import { parseQuotingNumbers, quoteNumbers } from '../support/responseJson.ts';
 import { EndpointsLink } from './endpoints.ts';
 
 /** What an error table is asked for: one text or the first of several that has an entry. */
@@ -86,14 +87,16 @@ export class ResponsesLink extends EndpointsLink {
 
   /** Puts numbers that follow a key in quotes, so that they keep every digit. */
   onJsonResponse(text: string): string {
-    return this.quoteJsonNumbers ? text.replace(/":([+.0-9eE-]+)([,}])/g, '":"$1"$2') : text;
+    return this.quoteJsonNumbers ? quoteNumbers(text) : text;
   }
 
   /** The value of a text that holds a JSON object or list; nothing for any other text. */
   parseJson(text: string): any {
     if (!isJsonEncodedObject(text)) return undefined;
+    const isQuickWay =
+      this.quoteJsonNumbers && this.onJsonResponse === ResponsesLink.prototype.onJsonResponse;
     try {
-      return JSON.parse(this.onJsonResponse(text));
+      return isQuickWay ? parseQuotingNumbers(text) : JSON.parse(this.onJsonResponse(text));
     } catch {
       return undefined;
     }
@@ -164,6 +167,21 @@ export class ResponsesLink extends EndpointsLink {
   /** Turns JSON objects that were embedded as texts back into objects. */
   fixStringifiedJsonMembers(text: string): string {
     return text.replaceAll('\\', '').replaceAll('"{', '{').replaceAll('}"', '}');
+  }
+
+  isBinaryMessage(message: unknown): boolean {
+    return message instanceof Uint8Array || message instanceof ArrayBuffer;
+  }
+
+  /** Reads a pushed binary message, once `loadExchangeSpecificFiles` has loaded the decoder. */
+  decodeProtoMsg(data: any): any {
+    if (this.pushMessageDecoder === undefined) {
+      throw new NotSupported(
+        `${this.id} requires protobuf to decode messages, please install it with "npm install"`,
+      );
+    }
+    const message = data instanceof ArrayBuffer ? new Uint8Array(data) : data;
+    return message instanceof Uint8Array ? this.pushMessageDecoder(message) : message;
   }
 
   exceptionMessage(error: any, includeStack = true): string {

@@ -1,0 +1,226 @@
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, expect, test } from 'vitest';
+import * as errors from '../../../marlix/base/errors.ts';
+import { Exchange } from '../../../marlix/base/exchange.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { inTurn, reply, testAdapter } from '../harness.ts';
+
+/** An exchange that echoes the road of its requests. */
+class venue extends Exchange {
+  ordersMade = 0;
+  lines: string[] = [];
+
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'venue',
+      urls: { api: { public: 'https://api.venue.test', private: 'https://api.venue.test/me' } },
+      api: {
+        public: { get: { time: 1, page: 1 } },
+        private: { get: ['balance'], post: { order: { cost: 7 }, 'order/{id}': 1 } },
+      },
+      exceptions: { exact: { E1: errors.InvalidOrder }, broad: { funds: errors.InsufficientFunds } },
+    });
+  }
+
+  override sign(path: string, group: string, method: string, params: any) {
+    const url = `${this.urls.api[group]}/${path}`;
+    if (group === 'public') return { url: this.withQuery(url, params), method };
+    const headers = {
+      'X-KEY': this.apiKey,
+      'Content-Type': params.form ? 'multipart/form-data' : 'text/json',
+    };
+    if (method === 'GET') return { url: `${url}?api_key=${this.apiKey}&signature=abc123`, method, headers };
+    if (params.generated) params.clientId ??= `order-${++this.ordersMade}`;
+    return { url, method, headers, body: params.form ?? JSON.stringify(params) };
+  }
+
+  override checkResponse(response: any, message: string) {
+    if (response.ignored) return true;
+    const { code, text } = response;
+    if (code) this.throwMatchedException(message, { exact: [code, text], broad: text });
+    return undefined;
+  }
+
+  override log(...values: unknown[]) {
+    this.lines.push(
+      values.map((value) => (typeof value === 'string' ? value : JSON.stringify(value))).join(' '),
+    );
+  }
+}
+
+const call =
+  (name: string, params: unknown = {}) =>
+  (exchange: venue) =>
+    (exchange as Dict)[name](params);
+const time = call('publicGetTime');
+const timeUrl = 'https://api.venue.test/time';
+
+testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
+  'numbers behind a key keep every digit, others stay numbers': {
+    call: time,
+    dialogue: { 'GET /time': '{"a":1.50,"b":[1,2],"c": 3,"d":-2e-8}' },
+    returns: { a: '1.50', b: [1, 2], c: 3, d: '-2e-8' },
+  },
+  'an exchange may want plain numbers': {
+    call: time,
+    settings: { quoteJsonNumbers: false },
+    dialogue: { 'GET /time': '{"a":1.50}' },
+    returns: { a: 1.5 },
+  },
+  'an answer that is no JSON comes back as its text': {
+    call: time,
+    dialogue: { 'GET /time': ' pong ' },
+    returns: ' pong ',
+  },
+  'a status of the table raises its class with the whole answer': {
+    call: time,
+    dialogue: { 'GET /time': reply({ status: 429, body: { wait: 1 } }) },
+    throws: new errors.RateLimitExceeded(`venue GET ${timeUrl} 429 Too Many Requests {"wait":1}`),
+  },
+  'an unlisted failure passes with JSON': {
+    call: time,
+    dialogue: { 'GET /time': reply({ status: 507, body: { a: 'b' } }) },
+    returns: { a: 'b' },
+  },
+  'but not with an HTML page of the server': {
+    call: time,
+    dialogue: { 'GET /time': reply({ status: 507, body: '<html>' }) },
+    throws: new errors.ExchangeNotAvailable(`venue GET ${timeUrl} 507 Insufficient Storage <html>`),
+  },
+  'nor with one about the request': {
+    call: time,
+    dialogue: { 'GET /time': reply({ status: 413, body: '<html>' }) },
+    throws: new errors.ExchangeError(`venue GET ${timeUrl} 413 Payload Too Large <html>`),
+  },
+  'an adapter can let a failed status pass': {
+    call: time,
+    dialogue: { 'GET /time': reply({ status: 500, body: { ignored: true } }) },
+    returns: { ignored: true },
+  },
+  'the exact table is asked first where it is named first': {
+    call: time,
+    dialogue: { 'GET /time': { code: 'E1', text: 'no funds' } },
+    throws: new errors.InvalidOrder('venue {"code":"E1","text":"no funds"}'),
+  },
+  'a code without an entry falls back to the words of the text': {
+    call: time,
+    dialogue: { 'GET /time': { code: 'toString', text: 'no funds' } },
+    throws: new errors.InsufficientFunds(),
+  },
+  'response headers are added where wanted': {
+    call: time,
+    settings: { returnResponseHeaders: true },
+    dialogue: { 'GET /time': reply({ headers: { 'x-rate-limit': '9' }, body: {} }) },
+    returns: { responseHeaders: { 'X-Rate-Limit': '9' } },
+  },
+  'a list of orders is sent as that list': {
+    call: call('privatePostOrder', [{ a: 1 }]),
+    dialogue: { 'POST /me/order': {} },
+    body: '[{"a":1}]',
+  },
+  'a repeated order keeps the id that signing gave it, and settings are not sent': {
+    call: call('privatePostOrder', { generated: 1, maxRetriesOnFailure: 2, paginate: false }),
+    dialogue: {
+      'POST /me/order': inTurn(
+        reply({ status: 503 }),
+        reply({ status: 503, expects: { body: { generated: 1, clientId: 'order-1' } } }),
+        { done: true },
+      ),
+    },
+    body: { generated: 1, clientId: 'order-1' },
+    returns: { done: true },
+  },
+  'an error that will not pass is not asked again': {
+    call: call('privatePostOrder', { maxRetriesOnFailure: 2 }),
+    dialogue: { 'POST /me/order': reply({ status: 401 }) },
+    throws: new errors.AuthenticationError(),
+  },
+  'a form in parts': {
+    call: call('privatePostOrder', { form: { a: 'b' } }),
+    dialogue: { 'POST /me/order': {} },
+    headers: { 'content-type': expect.stringMatching(/^multipart\/form-data; boundary=-{26}[0-9a-f]{24}$/) },
+    body: /^(-{28}[0-9a-f]{24})\r\nContent-Disposition: form-data; name="a"\r\n\r\nb\r\n\1--\r\n$/,
+  },
+  'errors and log lines show no credentials': {
+    call: async (exchange) => {
+      const { message, stack } = await exchange.fetch2('balance', 'private').catch((error) => error);
+      return [message, /my-api-key|my.secret|abc123/.test(stack + exchange.lines), exchange.lines.length];
+    },
+    settings: { verbose: true },
+    dialogue: {
+      'GET /me/balance?*': reply({ status: 400, body: 'my-api-key, my%2Fsecret%3D, bXkvc2VjcmV0PQ==' }),
+    },
+    returns: [
+      'venue GET https://api.venue.test/me/balance?api_key=***&signature=*** 400 Bad Request ***, ***, ***',
+      false,
+      2,
+    ],
+  },
+  'a relay gets the whole address, escaped where it has a query': {
+    call: call('publicGetTime', { a: 1 }),
+    settings: { proxyUrl: 'https://relay.test/?' },
+    dialogue: { 'GET https://relay.test/?https%3A%2F%2Fapi.venue.test%2Ftime%3Fa%3D1': {} },
+    headers: { origin: '*' },
+  },
+  'two settings of one relay conflict': {
+    call: time,
+    settings: { proxyUrl: 'https://a.test/', proxy_url: 'https://b.test/' },
+    dialogue: {},
+    throws: new errors.InvalidProxySettings(
+      'venue you have multiple conflicting proxy settings (proxyUrl,proxy_url), please use only one from : proxyUrl, proxy_url, proxyUrlCallback, proxy_url_callback',
+    ),
+  },
+  'a relay and a proxy conflict': {
+    call: time,
+    settings: { proxyUrl: 'https://a.test/', httpsProxy: 'http://b.test' },
+    dialogue: {},
+    throws: new errors.InvalidProxySettings(
+      'venue you have multiple conflicting proxy settings, please use only one from : proxyUrl, httpProxy, httpsProxy, socksProxy',
+    ),
+  },
+  'every call pays its cost once, however often it is repeated': {
+    call: async (exchange) => {
+      const costs: unknown[] = [];
+      exchange.throttle = async (cost) => void costs.push(cost);
+      await call('privatePostOrder', { maxRetriesOnFailure: 1 })(exchange);
+      await call('privateGetBalance')(exchange);
+      return costs;
+    },
+    settings: { enableRateLimit: true },
+    dialogue: { 'POST /me/order': inTurn(reply({ status: 503 }), {}), 'GET /me/balance?*': {} },
+    returns: [7, 1],
+  },
+  'data in a web page stands between two texts': {
+    call: (exchange) => exchange.fetchWebEndpoint('fetchCurrencies', 'publicGetPage', true, 'data=', ';'),
+    dialogue: { 'GET /page': inTurn(reply({ status: 500 }), '<script>data={"a":"b"};data=2;') },
+    returns: { a: 'b' },
+  },
+  'a page whose markup has changed is a failed read': {
+    call: (exchange) => exchange.fetchWebEndpoint('fetchCurrencies', 'publicGetPage', true, 'data=', ';'),
+    settings: { options: { fetchCurrencies: { webApiMuteFailure: false } } },
+    dialogue: { 'GET /page': '<script>{"a":"b"}' },
+    throws: new errors.BadResponse(
+      'venue fetchCurrencies() failed to fetch correct data from website. Probably webpage markup has been changed, breaking the page custom parser.',
+    ),
+  },
+});
+
+const servers: http.Server[] = [];
+afterEach(() => {
+  for (const server of servers.splice(0)) server.close().closeAllConnections();
+});
+
+test('a silent and a missing server are errors that may pass', async () => {
+  const silent = http.createServer();
+  servers.push(silent);
+  await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
+  const { port } = silent.address() as AddressInfo;
+  const exchange = new venue({ timeout: 50 });
+  const url = `http://127.0.0.1:${port}/`;
+  await expect(exchange.fetch(url)).rejects.toThrow(
+    new errors.RequestTimeout(`venue GET ${url} request timed out (50 ms)`),
+  );
+  silent.close().closeAllConnections();
+  await expect(exchange.fetch(url)).rejects.toThrow(new errors.NetworkError(`venue GET ${url} fetch failed`));
+});
