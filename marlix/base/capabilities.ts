@@ -246,8 +246,9 @@ export type Capability = (typeof capabilityNames)[number];
 /** True, false, 'emulated' (the base provides it on top of another operation) or unknown. */
 export type Capabilities = { [operation: string]: boolean | 'emulated' | undefined };
 
+/** The names may also come as words of one text. */
 const flagged = (names: string[], value: boolean | 'emulated'): Capabilities =>
-  Object.fromEntries(names.map((name) => [name, value]));
+  Object.fromEntries(names.flatMap((name) => name.trim().split(/\s+/)).map((name) => [name, value]));
 
 /** `has` entries of what an exchange offers. */
 export const supports = (...names: (Capability | (string & {}))[]): Capabilities => flagged(names, true);

@@ -83,29 +83,16 @@ const fieldsOf = (body = '') =>
 
 /** Adds what the symbol tells, and a usual precision. */
 function completeMarket(market: Partial<Market>, exchange: Exchange): Market {
-  const [pair = '', contract] = market.symbol!.split(':');
-  const [base = '', quote = ''] = pair.split('/');
-  const [settle, expiry, strike] = contract?.split('-') ?? [];
-  const type = settle === undefined ? 'spot' : strike ? 'option' : expiry ? 'future' : 'swap';
-  const flags = ['spot', 'swap', 'future', 'option'].map((name) => [name, name === type]);
+  const [baseId, quoteId, settleId, date, strike, letter] = market.symbol!.split(/[/:-]/);
   const inDecimals = exchange.precisionMode === DECIMAL_PLACES;
-  return {
-    type,
-    ...Object.fromEntries(flags),
-    contract: settle !== undefined,
-    ...(settle && {
-      settle,
-      settleId: settle,
-      linear: settle === quote,
-      inverse: settle === base,
-      contractSize: 1,
-    }),
-    base,
-    quote,
-    baseId: base,
-    quoteId: quote,
+  return exchange.buildMarket({
+    baseId,
+    quoteId,
+    ...(settleId && { settleId, contractSize: 1 }),
+    ...(date && { expiry: Date.parse(date.replace(/(..)(..)(..)/, '20$1-$2-$3T08:00:00Z')) }),
+    ...(strike && { strike: Number(strike), optionType: letter === 'C' ? 'call' : 'put' }),
     active: true,
     precision: inDecimals ? { amount: 8, price: 2 } : { amount: 1e-8, price: 0.01 },
     ...market,
-  } as Market;
+  });
 }

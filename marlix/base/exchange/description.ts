@@ -382,6 +382,11 @@ export class DescriptionLink {
     return this.parseNumber(toolbox.omitZero(toolbox.safeString(container, key)), defaultValue);
   }
 
+  /** The smallest step of a value that has so many decimals. */
+  safeTickSize(container: any, decimalsKey: string | number): Num {
+    return toolbox.parseNumber(toolbox.parsePrecision(toolbox.safeString(container, decimalsKey)));
+  }
+
   /** The unified timeframe of an exchange's own name for it. */
   findTimeframe(timeframeId: any, timeframes: Dict = this.timeframes): Str {
     return Object.keys(timeframes).find((timeframe) => timeframes[timeframe] === timeframeId);

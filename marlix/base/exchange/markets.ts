@@ -1,13 +1,13 @@
 import { ArgumentsRequired, BadRequest, BadSymbol, ExchangeError, NotSupported } from '../errors.ts';
 import type { Market, MarketType, Str, Strings, SubType } from '../records.ts';
-import { CatalogueLink } from './catalogue.ts';
+import { MarketTermsLink } from './marketTerms.ts';
 
 const months = ['JAN', 'FEB', 'MAR', 'APR', 'MAY', 'JUN', 'JUL', 'AUG', 'SEP', 'OCT', 'NOV', 'DEC'];
 const subTypes = ['linear', 'inverse', 'quanto'];
 const optionId = /^[CP]-|-[CP]$/;
 
 /** Finds markets by unified symbol or by the exchange's own id. */
-export class MarketsLink extends CatalogueLink {
+export class MarketsLink extends MarketTermsLink {
   /** The market of a unified symbol or an exchange id. */
   market(symbol: Str): Market {
     if (this.markets === undefined) throw new ExchangeError(`${this.id} markets not loaded`);

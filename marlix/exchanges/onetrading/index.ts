@@ -44,19 +44,13 @@ export class onetrading extends OnetradingApi {
       pro: true,
       has: {
         ...spotOnly(),
-        ...supports('cancelAllOrders', 'cancelOrder', 'cancelOrders', 'createOrder', 'createStopLimitOrder'),
-        ...supports(
-          'createStopOrder',
-          'fetchBalance',
-          'fetchClosedOrders',
-          'fetchCurrencies',
-          'fetchMarkets',
-        ),
-        ...supports('fetchMyTrades', 'fetchOHLCV', 'fetchOpenOrders', 'fetchOrder', 'fetchOrderBook'),
-        ...supports('fetchOrderTrades', 'fetchTicker', 'fetchTickers', 'fetchTime', 'fetchTradingFees'),
-        ...lacks('createDepositAddress', 'createStopMarketOrder', 'fetchDepositAddress', 'fetchDeposits'),
-        ...lacks('fetchLedger', 'fetchOrders', 'fetchTrades', 'fetchTradingFee', 'fetchWithdrawals'),
-        ...lacks('transfer', 'withdraw'),
+        ...supports(`
+          cancelAllOrders cancelOrder cancelOrders createOrder createStopLimitOrder createStopOrder fetchBalance
+          fetchClosedOrders fetchCurrencies fetchMarkets fetchMyTrades fetchOHLCV fetchOpenOrders fetchOrder
+          fetchOrderBook fetchOrderTrades fetchTicker fetchTickers fetchTime fetchTradingFees`),
+        ...lacks(`
+          createDepositAddress createStopMarketOrder fetchDepositAddress fetchDeposits fetchLedger fetchOrders
+          fetchTrades fetchTradingFee fetchWithdrawals transfer withdraw`),
       },
       timeframes,
       urls: {
@@ -97,7 +91,7 @@ export class onetrading extends OnetradingApi {
       id,
       code: this.safeCurrencyCode(id),
       name: this.safeString(raw, 'name'),
-      precision: this.tickSize(raw, 'precision'),
+      precision: this.safeTickSize(raw, 'precision'),
       info: raw,
     });
   }
@@ -107,30 +101,17 @@ export class onetrading extends OnetradingApi {
   }
 
   override parseMarket(raw: Dict): Market {
-    const baseId = this.safeString(raw.base, 'code');
     const quoteId = this.safeString(raw.quote, 'code');
-    const base = this.safeCurrencyCode(baseId);
-    const quote = this.safeCurrencyCode(quoteId);
     const isSwap = this.safeString(raw, 'type') === 'PERP';
-    return this.safeMarketStructure({
+    return this.buildMarket({
       id: this.safeString(raw, 'id'),
-      symbol: isSwap ? `${base}/${quote}:${quote}` : `${base}/${quote}`,
-      base,
-      quote,
-      baseId,
+      baseId: this.safeString(raw.base, 'code'),
       quoteId,
-      type: isSwap ? 'swap' : 'spot',
-      spot: !isSwap,
-      margin: false,
-      swap: isSwap,
-      future: false,
-      option: false,
+      ...(isSwap && { settleId: quoteId, contractSize: 1 }),
       active: this.safeString(raw, 'state') === 'ACTIVE',
-      contract: isSwap,
-      ...(isSwap && { settle: quote, settleId: quoteId, linear: true, inverse: false, contractSize: 1 }),
       precision: {
-        amount: this.tickSize(raw, 'amount_precision'),
-        price: this.tickSize(raw, 'market_precision'),
+        amount: this.safeTickSize(raw, 'amount_precision'),
+        price: this.safeTickSize(raw, 'market_precision'),
       },
       limits: { cost: { min: this.safeNumber(raw, 'min_size') } },
       info: raw,
@@ -292,46 +273,35 @@ export class onetrading extends OnetradingApi {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const triggerPrice = this.safeStringN(params, ['triggerPrice', 'trigger_price', 'stopPrice']);
+    const { triggerPrice, trigger_price, stopPrice, clientOrderId, client_id, timeInForce, ...rest } = params;
+    const trigger = triggerPrice ?? trigger_price ?? stopPrice;
     const upperType = type.toUpperCase();
-    if (triggerPrice !== undefined && upperType === 'MARKET') {
+    if (trigger !== undefined && upperType === 'MARKET') {
       throw new BadRequest(`${this.id} createOrder() cannot place stop market orders, only stop limit`);
     }
-    if (triggerPrice === undefined && upperType === 'STOP') {
+    if (trigger === undefined && upperType === 'STOP') {
       throw new ArgumentsRequired(
         `${this.id} createOrder() requires a triggerPrice param for ${type} orders`,
       );
     }
     const request = {
       instrument_code: market.id,
-      type: triggerPrice === undefined ? upperType : 'STOP',
+      type: trigger === undefined ? upperType : 'STOP',
       side: side.toUpperCase(),
       amount: this.amountToPrecision(symbol, amount),
       price: upperType === 'MARKET' ? undefined : this.priceToPrecision(symbol, price),
-      trigger_price: this.priceToPrecision(symbol, triggerPrice),
-      client_id: this.safeString2(params, 'clientOrderId', 'client_id'),
-      time_in_force: this.safeString2(params, 'timeInForce', 'time_in_force', 'GOOD_TILL_CANCELLED'),
+      trigger_price: this.priceToPrecision(symbol, trigger),
+      client_id: clientOrderId ?? client_id,
+      time_in_force: timeInForce ?? 'GOOD_TILL_CANCELLED',
     };
-    const rest = this.omit(params, [
-      'triggerPrice',
-      'trigger_price',
-      'stopPrice',
-      'clientOrderId',
-      'client_id',
-      'timeInForce',
-      'time_in_force',
-    ]);
     return this.parseOrder(await this.privatePostAccountOrders({ ...request, ...rest }), market);
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const clientId = this.safeString2(params, 'clientOrderId', 'client_id');
-    const rest = this.omit(params, 'clientOrderId', 'client_id');
-    if (clientId) {
-      return this.parseOrder(
-        await this.privateDeleteAccountOrdersClientClientId({ client_id: clientId, ...rest }),
-      );
+    const { clientOrderId, client_id = clientOrderId, ...rest } = params;
+    if (client_id) {
+      return this.parseOrder(await this.privateDeleteAccountOrdersClientClientId({ client_id, ...rest }));
     }
     // Without an id the address would be the one that cancels all orders.
     if (!id) throw new ArgumentsRequired(`${this.id} cancelOrder() requires an id argument`);
@@ -360,7 +330,7 @@ export class onetrading extends OnetradingApi {
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const market = symbol === undefined ? undefined : this.market(symbol);
+    const market = this.marketOrNull(symbol);
     const request = this.historyRequest('fetchOpenOrders', market, since, limit, params);
     const response = await this.privateGetAccountOrders({ ...request, ...params });
     return this.parseOrders(this.safeList(response, 'order_history'), market, since, limit);
@@ -372,7 +342,7 @@ export class onetrading extends OnetradingApi {
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const market = symbol === undefined ? undefined : this.market(symbol);
+    const market = this.marketOrNull(symbol);
     const request = { order_id: id, max_page_size: limit };
     const response = await this.privateGetAccountOrdersOrderIdTrades({ ...request, ...params });
     return this.parseTrades(this.safeList(response, 'trade_history'), market, since, limit);
@@ -380,7 +350,7 @@ export class onetrading extends OnetradingApi {
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const market = symbol === undefined ? undefined : this.market(symbol);
+    const market = this.marketOrNull(symbol);
     const request = this.historyRequest('fetchMyTrades', market, since, limit, params);
     const response = await this.privateGetAccountTrades({ ...request, ...params });
     return this.parseTrades(this.safeList(response, 'trade_history'), market, since, limit);
@@ -460,10 +430,6 @@ export class onetrading extends OnetradingApi {
       },
       market,
     );
-  }
-
-  private tickSize(raw: Dict, key: string): Num {
-    return this.parseNumber(this.parsePrecision(this.safeString(raw, key)));
   }
 
   /** The exchange counts its fees in percent. */
