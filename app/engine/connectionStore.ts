@@ -1,0 +1,73 @@
+import type { ConnectionRecord } from './records.ts';
+import { type SecureStorage, secureStorage } from './storage.ts';
+import { createSyncSettings } from './syncSettings.ts';
+
+/** Names both the stored list and the queue in which everything that changes it waits. */
+export const connectionsKey = 'tallora_connections';
+
+/** The connection list, kept whole as one JSON text; nothing is cached in memory. */
+export function createConnectionStore(storage: SecureStorage) {
+  const settings = createSyncSettings(storage);
+
+  function change(edit: (list: ConnectionRecord[]) => ConnectionRecord[] | Promise<ConnectionRecord[]>) {
+    return storage.inOrder(connectionsKey, async () => {
+      const list = await edit(await readConnections(storage));
+      await writeConnections(storage, list);
+      return list;
+    });
+  }
+
+  return {
+    /** For showing: a list that cannot be read is empty. */
+    load: async () => parseList(await storage.get(connectionsKey)) ?? [],
+    save: (list: ConnectionRecord[]) =>
+      storage.inOrder(connectionsKey, () => writeConnections(storage, list)),
+    add: (record: ConnectionRecord) => change((list) => [...list, record]),
+    remove: (id: string) =>
+      change(async (list) => {
+        const memory = await settings.getMemory();
+        await settings.setMemory({ ...memory, weg: [...new Set([...memory.weg, id])] });
+        return list.filter((record) => record.id !== id);
+      }),
+    /** A field given as undefined disappears from the stored record. */
+    update: (id: string, changes: Partial<ConnectionRecord>) =>
+      change((list) => list.map((record) => (record.id === id ? { ...record, ...changes } : record))),
+  };
+}
+
+export const connectionStore = createConnectionStore(secureStorage);
+
+/** Raises when the store fails. Whoever writes the list back calls this and `writeConnections` in the queue. */
+export async function readConnections(storage: SecureStorage): Promise<ConnectionRecord[]> {
+  return parseList(await storage.read(connectionsKey)) ?? [];
+}
+
+/** Replaces the stored list; a stored text that is no list is kept under a side key. */
+export async function writeConnections(storage: SecureStorage, list: ConnectionRecord[]): Promise<void> {
+  const stored = await storage.read(connectionsKey);
+  if (stored && !parseList(stored)) await keepDamagedText(storage, stored);
+  await storage.set(connectionsKey, JSON.stringify(list));
+}
+
+export function newConnectionId(): string {
+  const random = Array.from({ length: 5 }, () => Math.floor(Math.random() * 36).toString(36));
+  return `c-${Date.now().toString(36)}-${random.join('')}`;
+}
+
+function parseList(text: string | undefined): ConnectionRecord[] | undefined {
+  try {
+    const list = JSON.parse(text ?? '');
+    return Array.isArray(list) ? list : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+async function keepDamagedText(storage: SecureStorage, text: string): Promise<void> {
+  for (let copy = 1; ; copy += 1) {
+    const key = `${connectionsKey}_damaged_${copy}`;
+    const kept = await storage.read(key);
+    if (kept === text) return;
+    if (kept === undefined) return storage.set(key, text);
+  }
+}

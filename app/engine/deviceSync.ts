@@ -1,0 +1,88 @@
+import { readAddressFields, storeCardAddresses } from './cardAddresses.ts';
+import { connectionsKey, readConnections } from './connectionStore.ts';
+import { syncConfigured } from './settings.ts';
+import { createStateSharing, type SharedState, type SyncSurroundings } from './stateSharing.ts';
+import { secureStorage } from './storage.ts';
+import { checkSyncPassword } from './syncPassword.ts';
+import { pullSyncState, pushSyncState } from './syncProtocol.ts';
+import { createSyncSettings, emptyMemory } from './syncSettings.ts';
+
+/** `idle`: sync is not set up on this device. */
+export type SyncResult = { status: 'idle' } | { status: 'error'; message: string } | SharedState;
+
+export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = true) {
+  const { storage, pull } = surroundings;
+  const settings = createSyncSettings(storage);
+  const share = createStateSharing(surroundings);
+
+  /** Syncs run one at a time; whatever fails becomes the result. */
+  const run = (task: () => Promise<SyncResult>) =>
+    storage
+      .inOrder('tallora_sync', task)
+      .catch((error: unknown) => failure(error instanceof Error ? error.message : String(error)));
+
+  const shareIfOn = (keepsLaterRevision: boolean) =>
+    run(async () => {
+      const password = isConfigured && (await settings.getPassphrase());
+      return password ? share(password, { keepsLaterRevision }) : { status: 'idle' };
+    });
+
+  async function signIn(password: string): Promise<SyncResult> {
+    const firstState = await pull(password);
+    if (!firstState.found) {
+      const objection = await objectToNewState(password);
+      if (objection) return failure(objection);
+    }
+    // What was known belongs to another password's state, or to the time before sync was switched off.
+    await storage.inOrder(connectionsKey, () => settings.setMemory(emptyMemory));
+    if (!firstState.found) {
+      await settings.setPassphrase(password);
+      return share(password, { keepsLaterRevision: true });
+    }
+    const shared = await share(password, { firstState, isSignIn: true });
+    await settings.setPassphrase(password);
+    return { ...shared, status: 'adopted' };
+  }
+
+  async function objectToNewState(password: string): Promise<string | undefined> {
+    const connections = await readConnections(storage);
+    if (!connections.length) {
+      return 'Unter diesem Passwort liegt keine Sicherung — und lokal ist nichts vorhanden. Pruefe das Passwort. Es wurde nichts hochgeladen und nichts ueberschrieben.';
+    }
+    const { ok, hinweis } = checkSyncPassword(password);
+    return ok ? undefined : hinweis;
+  }
+
+  return {
+    isEnabled: async () => isConfigured && Boolean(await settings.getPassphrase()),
+    /** Switches sync on: joins the state under this password, or makes one of the local connections. */
+    async enable(input: string): Promise<SyncResult> {
+      if (!isConfigured) return failure('Sync ist nicht konfiguriert.');
+      const password = input.trim();
+      if (password.length < 6) return failure('Sync-Passwort muss mindestens 6 Zeichen haben.');
+      return run(() => signIn(password));
+    },
+    /** Forgets the password here; the server's state and the local list stay. */
+    disable: () => settings.clearPassphrase(),
+    syncNow: () => shareIfOn(true),
+    /** For after a local change. */
+    pushLocal: () => shareIfOn(false),
+  };
+}
+
+export const deviceSync = createDeviceSync(
+  {
+    storage: secureStorage,
+    cardAddresses: { read: readAddressFields, store: storeCardAddresses },
+    now: () => Date.now(),
+    pull: pullSyncState,
+    push: pushSyncState,
+  },
+  syncConfigured,
+);
+
+export const isSyncEnabled = deviceSync.isEnabled;
+
+function failure(message: string): SyncResult {
+  return { status: 'error', message };
+}

@@ -1,0 +1,73 @@
+import { readCardAddresses } from './cardAddresses.ts';
+import { deriveSyncId, type Envelope, seal, unseal } from './envelope.ts';
+import type { CardAddresses, ConnectionRecord, SyncPayload } from './records.ts';
+import { syncAccessKey, syncServiceUrl } from './settings.ts';
+
+export interface SyncState extends SyncPayload {
+  /** Names this envelope when an upload replaces it. */
+  iv: string;
+}
+
+export type PulledState = { found: false } | ({ found: true } & SyncState);
+
+export interface PushOptions {
+  bleap?: CardAddresses;
+  anfang?: string;
+  /** The `iv` of the state that was merged into this one, empty when there was none. */
+  vorher?: string;
+}
+
+/** Another device uploaded after this one had pulled. */
+export class SyncConflict extends Error {}
+
+const timeoutMs = 45_000;
+
+export async function syncRequest(method: string, suffix: string, body?: object): Promise<Response> {
+  const signal = AbortSignal.timeout(timeoutMs);
+  // The phone's own `fetch` takes no signal.
+  const silence = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(new Error('Der Sync-Dienst antwortet nicht.')));
+  });
+  const answer = fetch(syncServiceUrl + suffix, {
+    method,
+    headers: {
+      'Content-Type': 'application/json',
+      apikey: syncAccessKey,
+      Authorization: `Bearer ${syncAccessKey}`,
+    },
+    cache: 'no-store',
+    body: body && JSON.stringify(body),
+    signal,
+  });
+  return Promise.race([answer, silence]);
+}
+
+export async function pullSyncState(password: string): Promise<PulledState> {
+  const syncId = await deriveSyncId(password);
+  const response = await syncRequest('GET', `?sync_id=${encodeURIComponent(syncId)}`);
+  if (!response.ok) throw new Error(`Sync-Abruf fehlgeschlagen (HTTP ${response.status}).`);
+  const answer: { found?: boolean } & Envelope = await response.json();
+  if (answer.found !== true) return { found: false };
+
+  const wrongPassword = 'Falsches Sync-Passwort — Entschlüsselung fehlgeschlagen.';
+  const payload = (await unseal(password, answer, wrongPassword)) as Partial<SyncPayload>;
+  const { connections = [], revision = '', bleap, anfang } = payload;
+  if (!Array.isArray(connections)) throw new Error('Der Stand auf dem Server ist beschädigt.');
+  return { found: true, connections, revision, ...(bleap && { bleap }), anfang, iv: answer.iv };
+}
+
+export async function pushSyncState(
+  password: string,
+  connections: ConnectionRecord[],
+  revision: string,
+  { bleap = readCardAddresses(), anfang, vorher }: PushOptions = {},
+): Promise<void> {
+  const syncId = await deriveSyncId(password);
+  const hasAddress = bleap?.evm || bleap?.solana;
+  const payload: SyncPayload = { connections, revision, ...(hasAddress && { bleap }), anfang };
+  const envelope = await seal(password, payload);
+  const response = await syncRequest('POST', '', { sync_id: syncId, ...envelope, vorher });
+  if (response.ok) return;
+  const message = `Sync-Hochladen fehlgeschlagen (HTTP ${response.status}).`;
+  throw response.status === 409 ? new SyncConflict(message) : new Error(message);
+}
