@@ -87,7 +87,7 @@ export class DerivativesLink extends FundsLink {
 
   parseLiquidations(liquidations: Items, market?: Market, since?: Int, limit?: Int): Liquidation[] {
     const records = this.parseEach(liquidations, (raw) => this.parseLiquidation(raw, market));
-    return this.latestOfMarket(records, market, since, limit);
+    return this.cutToMarket(records, market, since, limit);
   }
 
   parseFundingRates(response: Items, symbols?: Strings): FundingRates {
@@ -102,12 +102,12 @@ export class DerivativesLink extends FundsLink {
     limit?: Int,
   ): FundingRateHistoryEntry[] {
     const rates = this.parseEach(response, (raw) => this.parseFundingRateHistory(raw, market));
-    return this.latestOfMarket(rates, market, since, limit);
+    return this.cutToMarket(rates, market, since, limit);
   }
 
   parseIncomes(incomes: Items, market?: Market, since?: Int, limit?: Int): FundingHistoryEntry[] {
     const records = this.parseEach(incomes, (raw) => this.parseIncome(raw, market));
-    return this.latestOfMarket(records, market, since, limit);
+    return this.cutToMarket(records, market, since, limit);
   }
 
   parseOpenInterests(response: Items, symbols?: Strings): OpenInterests {
@@ -117,12 +117,12 @@ export class DerivativesLink extends FundsLink {
 
   parseOpenInterestsHistory(response: Items, market?: Market, since?: Int, limit?: Int): OpenInterest[] {
     const interests = this.parseEach(response, (raw) => this.parseOpenInterest(raw, market));
-    return this.latestOfMarket(interests, market, since, limit);
+    return this.cutToMarket(interests, market, since, limit);
   }
 
   parseLongShortRatioHistory(response: Items, market?: Market, since?: Int, limit?: Int): LongShortRatio[] {
     const ratios = this.parseEach(response, (raw) => this.parseLongShortRatio(raw, market));
-    return this.latestOfMarket(ratios, market, since, limit);
+    return this.cutToMarket(ratios, market, since, limit);
   }
 
   /** The tiers of contract markets by symbol; in a dictionary the keys are market ids. */

@@ -55,7 +55,7 @@ export class FundsLink extends CandlesLink {
   /** One item of the exchange may hold several entries. */
   parseLedger(data: Items, currency?: Currency, since?: Int, limit?: Int, params: Dict = {}): LedgerEntry[] {
     const entries = this.toArray(data).flatMap((raw) => this.parseLedgerEntry(raw, currency));
-    return this.latestOfCurrency(
+    return this.cutToCurrency(
       this.parseEach(entries, (entry) => entry, params),
       currency?.code,
       since,
@@ -71,7 +71,7 @@ export class FundsLink extends CandlesLink {
     params: Dict = {},
   ): Transaction[] {
     const records = this.parseEach(transactions, (raw) => this.parseTransaction(raw, currency), params);
-    return this.latestOfCurrency(records, currency?.code, since, limit);
+    return this.cutToCurrency(records, currency?.code, since, limit);
   }
 
   parseTransfers(
@@ -82,12 +82,12 @@ export class FundsLink extends CandlesLink {
     params: Dict = {},
   ): Transfer[] {
     const records = this.parseEach(transfers, (raw) => this.parseTransfer(raw, currency), params);
-    return this.latestOfCurrency(records, currency?.code, since, limit);
+    return this.cutToCurrency(records, currency?.code, since, limit);
   }
 
   parseBorrowRateHistory(response: Items, code?: Str, since?: Int, limit?: Int): BorrowRate[] {
     const rates = this.parseEach(response, (raw) => this.parseBorrowRate(raw));
-    return this.latestOfCurrency(rates, code, since, limit);
+    return this.cutToCurrency(rates, code, since, limit);
   }
 
   /** By currency, or as a list when `indexed` is false. */

@@ -62,7 +62,7 @@ export class OrdersLink extends TradesLink {
   parseOrders(orders: Items, market?: Market, since?: Int, limit?: Int, params: Dict = {}): Order[] {
     const parse = ([id, raw]: [Str, any]) => this.parseOrder(id === undefined ? raw : { id, ...raw }, market);
     const records = this.parseEach(this.itemsWithIds(orders), parse, params);
-    return this.latestOfMarket(records, market, since, limit);
+    return this.cutToMarket(records, market, since, limit);
   }
 
   /** The exchange's own name of the wanted time in force. */

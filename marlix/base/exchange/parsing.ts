@@ -36,11 +36,13 @@ export class ParsingLink extends PrecisionLink {
       : records.map((record) => Object.assign(record as object, params) as Entry);
   }
 
-  protected latestOfMarket<Entry>(records: Entry[], market?: Market, since?: Int, limit?: Int): Entry[] {
+  /** In order of time, only what was asked for. */
+  protected cutToMarket<Entry>(records: Entry[], market?: Market, since?: Int, limit?: Int): Entry[] {
     return this.filterBySymbolSinceLimit(this.sortBy(records, 'timestamp'), market?.symbol, since, limit);
   }
 
-  protected latestOfCurrency<Entry>(records: Entry[], code?: Str, since?: Int, limit?: Int): Entry[] {
+  /** The same for records of a currency. */
+  protected cutToCurrency<Entry>(records: Entry[], code?: Str, since?: Int, limit?: Int): Entry[] {
     return this.filterByCurrencySinceLimit(this.sortBy(records, 'timestamp'), code, since, limit);
   }
 }
