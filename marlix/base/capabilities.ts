@@ -282,7 +282,7 @@ export const baseCapabilities = (): Capabilities => ({
 });
 
 const spotUnknown =
-  /borrow|funding|greeks|leverage|liquidation|longShort|margin|openInterest|option|position|settlement|ADLRank|reduceOnly/i;
+  /borrow|funding|greeks|leverage|liquidation|longShort|margin|markOHLCV|markPrices|indexOHLCV|openInterest|option|position|settlement|ADLRank|reduceOnly/i;
 const streamed = /^(un)?watch|Ws$/;
 
 /** `has` entries of an exchange without margin and contract trading. */

@@ -12,6 +12,8 @@ type OwnForm =
   | 'safeNumber2'
   | 'safeNumberN'
   | 'safeNumberOmitZero'
-  | 'findTimeframe';
+  | 'findTimeframe'
+  | 'timeout'
+  | 'parseJson';
 
 export type Toolbox = Omit<typeof toolbox, OwnForm>;

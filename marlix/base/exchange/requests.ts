@@ -143,11 +143,6 @@ export class RequestsLink extends ResponsesLink {
     return encodeURIComponent(text);
   }
 
-  /** JSON text in which absent members are null instead of left out. */
-  jsonStringifyWithNull(value: unknown): string {
-    return JSON.stringify(value, (_key, member) => member ?? null);
-  }
-
   async signIn(params: Dict = {}): Promise<any> {
     throw new NotSupported(`${this.id} signIn() is not supported yet`);
   }

@@ -1,8 +1,7 @@
 import type { HttpResponse } from '#platform';
 import { ExchangeError, ExchangeNotAvailable, NotSupported, type ErrorClass } from '../errors.ts';
 import type { Dict, Str } from '../records.ts';
-import { capitalize, isDictionary, isJsonEncodedObject } from '../support/index.ts';
-import { parseQuotingNumbers, quoteNumbers } from '../support/responseJson.ts';
+import { capitalize, isDictionary, parseJson, quoteNumbers } from '../support/index.ts';
 import { EndpointsLink } from './endpoints.ts';
 
 /** What an error table is asked for: one text or the first of several that has an entry. */
@@ -91,15 +90,10 @@ export class ResponsesLink extends EndpointsLink {
   }
 
   /** The value of a text that holds a JSON object or list; nothing for any other text. */
-  parseJson(text: string): any {
-    if (!isJsonEncodedObject(text)) return undefined;
-    const isQuickWay =
-      this.quoteJsonNumbers && this.onJsonResponse === ResponsesLink.prototype.onJsonResponse;
-    try {
-      return isQuickWay ? parseQuotingNumbers(text) : JSON.parse(this.onJsonResponse(text));
-    } catch {
-      return undefined;
-    }
+  parseJson(text: unknown): any {
+    const isOwnForm = this.onJsonResponse !== ResponsesLink.prototype.onJsonResponse;
+    if (isOwnForm && typeof text === 'string') return parseJson(this.onJsonResponse(text), false);
+    return parseJson(text, this.quoteJsonNumbers);
   }
 
   /** Sees every answer before its HTTP status counts; a true result skips the status. */
@@ -164,11 +158,6 @@ export class ResponsesLink extends EndpointsLink {
     if (fallback) throw new fallback(message);
   }
 
-  /** Turns JSON objects that were embedded as texts back into objects. */
-  fixStringifiedJsonMembers(text: string): string {
-    return text.replaceAll('\\', '').replaceAll('"{', '{').replaceAll('}"', '}');
-  }
-
   isBinaryMessage(message: unknown): boolean {
     return message instanceof Uint8Array || message instanceof ArrayBuffer;
   }
@@ -182,11 +171,6 @@ export class ResponsesLink extends EndpointsLink {
     }
     const message = data instanceof ArrayBuffer ? new Uint8Array(data) : data;
     return message instanceof Uint8Array ? this.pushMessageDecoder(message) : message;
-  }
-
-  exceptionMessage(error: any, includeStack = true): string {
-    const text = includeStack ? error.stack : error.message;
-    return this.redact(`[${error.name}] ${text}`).slice(0, 100000);
   }
 
   private statusMessage(code: number, reason: string, url: string, method: string, body: string): string {
