@@ -1,3 +1,5 @@
 export * from './platform/http.node.ts';
 export * from './platform/proxyAgents.node.ts';
 export * from './platform/rsa.node.ts';
+export * from './platform/socket.node.ts';
+export * from './platform/files.node.ts';

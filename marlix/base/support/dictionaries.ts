@@ -2,7 +2,8 @@ import type { Dict } from '../records.ts';
 import type { Key } from './readers.ts';
 import { isDictionary } from './types.ts';
 
-function isPlain(value: any): value is Dict {
+/** A dictionary that is not the instance of a class. */
+export function isPlain(value: any): value is Dict {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return false;
   const prototype = Object.getPrototypeOf(value);
   return prototype === null || Object.getPrototypeOf(prototype) === null;

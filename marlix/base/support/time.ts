@@ -1,6 +1,5 @@
 import { NotSupported } from '../errors.ts';
-const ROUND_UP = 2;
-const ROUND_DOWN = 3;
+import { ROUND_DOWN, ROUND_UP } from '../precision.ts';
 import type { Dict } from '../records.ts';
 
 export const now = (): number => Date.now();

@@ -1,0 +1,4 @@
+import type { FileSystem } from './files.node.ts';
+
+export const fileSystem: FileSystem | undefined = undefined;
+export const isNode: boolean = false;

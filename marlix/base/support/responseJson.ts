@@ -1,0 +1,44 @@
+import { QuotingReader } from './quotingReader.ts';
+
+const memberNumber = /":([+\-.0-9eE]+)([,}])/g;
+
+/** Puts the numbers that stand directly after a key into quotes, so that parsing keeps all their digits. */
+export const quoteNumbers = (text: string): string => text.replace(memberNumber, '":"$1"$2');
+
+/** The same as parsing the text after `quoteNumbers`, several times faster. */
+export function parseQuotingNumbers(text: string): any {
+  try {
+    return new QuotingReader(text).read();
+  } catch {
+    return JSON.parse(quoteNumbers(text));
+  }
+}
+
+/** Whether the text begins like a JSON dictionary or list. */
+export const isJsonEncodedObject = (text: unknown): text is string =>
+  typeof text === 'string' && /^\s*[[{]/.test(text);
+
+export const json = (value: unknown): string => JSON.stringify(value);
+
+/** The dictionary or list in the text; nothing when there is none or it is broken. */
+export function parseJson(text: unknown, quoteJsonNumbers = true): any {
+  if (!isJsonEncodedObject(text)) return undefined;
+  try {
+    return quoteJsonNumbers ? parseQuotingNumbers(text) : JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Writes absent members as null instead of leaving them out. */
+export const jsonStringifyWithNull = (value: unknown): string =>
+  JSON.stringify(value, (_key, member) => member ?? null);
+
+/** Turns dictionaries that were embedded as text back into dictionaries. */
+export const fixStringifiedJsonMembers = (text: string): string =>
+  text.replaceAll('\\', '').replaceAll('"{', '{').replaceAll('}"', '}');
+
+export function exceptionMessage(error: any, includeStack = true): string {
+  const text = (includeStack ? error?.stack : undefined) ?? error?.message ?? String(error);
+  return `[${error?.constructor?.name ?? typeof error}] ${text}`.slice(0, 100_000);
+}
