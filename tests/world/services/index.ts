@@ -1,0 +1,24 @@
+import type { ExchangeService, Service } from '../service.ts';
+import { binance } from './binance.ts';
+import { bitget } from './bitget.ts';
+import { maker } from './maker.ts';
+import { arbitrumNode, baseNode, solanaNode } from './nodes.ts';
+import { onetrading } from './onetrading.ts';
+import { coingecko } from './rates.ts';
+
+/** By the app's exchange id. */
+export const exchanges: Record<string, ExchangeService> = {
+  binance,
+  bitget,
+  bitpanda: onetrading,
+};
+
+/** Everything that the world plays, by the name behind /proxy/ of the app's server. */
+export const services: Record<string, Service | ExchangeService> = {
+  ...exchanges,
+  'base-rpc': baseNode,
+  'arbitrum-rpc': arbitrumNode,
+  solana: solanaNode,
+  coingecko,
+  maker,
+};
