@@ -1,7 +1,7 @@
 import type { Capabilities } from './capabilities.ts';
 import { StreamingLink } from './exchange/streaming.ts';
 import type { Dict } from './records.ts';
-import { capitalize, clone, deepExtend, isDictionary, unCamelCase } from './support/index.ts';
+import { capitalize, clone, deepExtend, isPlain, unCamelCase } from './support/index.ts';
 
 /** What a class gives each of its instances: worked out for the first, copied to the others. */
 type Blueprint = [name: string, value: unknown][];
@@ -69,7 +69,7 @@ export class Exchange extends StreamingLink {
     if (settings.options !== undefined) this.createNetworksByIdObject();
   }
 
-  /** Dictionaries are merged into the members of their names; any other value replaces them. */
+  /** Plain dictionaries are merged into the members of their names; any other value replaces them. */
   private layOver(entries: Dict): void {
     const members = this as Dict;
     for (const [name, value] of Object.entries(entries)) {
@@ -77,11 +77,6 @@ export class Exchange extends StreamingLink {
       members[name] = isPlain(value) ? deepExtend(members[name], value) : value;
     }
   }
-}
-
-/** Agents and other objects of a class are taken as they are. */
-function isPlain(value: unknown): boolean {
-  return isDictionary(value) && [Object.prototype, null].includes(Object.getPrototypeOf(value));
 }
 
 /** `fetchBalance` is also reachable as `fetch_balance`, in the form that the class gives it. */

@@ -1,5 +1,9 @@
 import type { Dict } from './records.ts';
-import { isArray, isDictionary, percentEncode, stringToBase64 } from './support/index.ts';
+// Single files: the app's first page loads this one, and must not load the whole library with it.
+import { isPlain } from './support/dictionaries.ts';
+import { stringToBase64 } from './support/encoding.ts';
+import { percentEncode } from './support/query.ts';
+import { isArray } from './support/types.ts';
 
 const MASK = '***';
 /** Anything shorter would also mask ordinary words. */
@@ -21,7 +25,7 @@ export function redact<Value>(value: Value, secrets: readonly unknown[]): Value 
 function mask(value: unknown, secrets: string[]): unknown {
   if (typeof value === 'string') return maskText(value, secrets);
   if (isArray(value)) return value.map((item) => mask(item, secrets));
-  if (!isDictionary(value) || ArrayBuffer.isView(value) || value instanceof Error) return value;
+  if (!isPlain(value)) return value;
   const masked: Dict = {};
   for (const [name, item] of Object.entries(value)) {
     masked[name] = typeof item === 'string' && secretHeader.test(name) ? MASK : mask(item, secrets);

@@ -20,12 +20,11 @@ export class SettingsLink extends DescriptionLink {
     const given = this.safeValue2(params, optionName, defaultName);
     if (given !== undefined) return [given, omit(params, optionName, defaultName)];
     const callerName = this.safeString(params, 'callerMethodName');
-    const rest = callerName === undefined ? params : omit(params, 'callerMethodName');
     const ofMethod = this.safeDict(this.options, callerName ?? methodName);
     const value =
       this.safeValue2(ofMethod, optionName, defaultName) ??
       this.safeValue2(this.options, optionName, defaultName, defaultValue);
-    return [value, rest];
+    return [value, omit(params, 'callerMethodName')];
   }
 
   /** The same for an option with two names; the first is preferred. */
