@@ -1,13 +1,11 @@
 import type { Dict } from '../marlix/base/records.ts';
+import { exchangeAdapters } from './exchangeAdapters.ts';
 import { services } from './services.ts';
 
 /** The upstream of one request to the relay, or nothing when the prefix is unknown. */
 export type FindUpstream = (prefix: string, method: string, path: string) => Promise<URL | undefined>;
 
 type PickHost = (method: string, path: string) => URL;
-
-/** The app's exchange ids to the descriptions of their adapters, which know the hosts; loaded on first use. */
-const adapters: Record<string, () => Promise<Dict>> = {};
 
 /** Finds upstreams by prefix, unless `replacements` names another base URL for the prefix. */
 export function createUpstreams(replacements: Record<string, string> = {}): FindUpstream {
@@ -17,10 +15,16 @@ export function createUpstreams(replacements: Record<string, string> = {}): Find
   );
   return async (prefix, method, path) => {
     if (fixed.has(prefix)) return fixed.get(prefix);
-    if (!Object.hasOwn(adapters, prefix)) return undefined;
-    if (!pickers.has(prefix)) pickers.set(prefix, adapters[prefix]!().then(hostPicker));
+    if (!Object.hasOwn(exchangeAdapters, prefix)) return undefined;
+    if (!pickers.has(prefix)) pickers.set(prefix, describeAdapter(prefix).then(hostPicker));
     return (await pickers.get(prefix)!)(method, path);
   };
+}
+
+/** The description of an exchange's adapter, which knows the hosts. */
+async function describeAdapter(exchange: string): Promise<Dict> {
+  const Adapter = await exchangeAdapters[exchange]!();
+  return new Adapter().describe();
 }
 
 interface Route {

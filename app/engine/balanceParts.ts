@@ -1,0 +1,58 @@
+import { messageOf, withoutSecrets } from './failures.ts';
+import type { AssetBalance, BalanceSnapshot, ConnectionRecord } from './records.ts';
+
+/** Reads the rows of one wallet. */
+type ReadPart = () => Promise<AssetBalance[]>;
+
+export interface PartFailure {
+  label: string;
+  error: unknown;
+}
+
+/** Reads all wallets of a connection at once; one that fails costs only its own rows. */
+export async function readParts(parts: Record<string, ReadPart>) {
+  const balances: AssetBalance[] = [];
+  const failures: PartFailure[] = [];
+  const readPart = async ([label, read]: [string, ReadPart]) => {
+    try {
+      balances.push(...(await read()));
+    } catch (error) {
+      failures.push({ label, error });
+    }
+  };
+  await Promise.all(Object.entries(parts).map(readPart));
+  return { balances, failures };
+}
+
+/**
+ * The failures that the user must hear of. Accounts often lack a wallet or a permission for it, so most stay quiet,
+ * but never that of the spot wallet: without it a broken connection would look like an empty account.
+ */
+export function reportedFailures(
+  failures: PartFailure[],
+  concernsCredentials: RegExp,
+  connection: ConnectionRecord,
+): string[] {
+  return failures
+    .filter(({ label, error }) => label === 'Spot' || concernsCredentials.test(messageOf(error)))
+    .map(({ label, error }) => `${label}: ${withoutSecrets(messageOf(error), connection)}`);
+}
+
+export function createSnapshot(
+  connection: ConnectionRecord,
+  balances: AssetBalance[],
+  errors: string[],
+): BalanceSnapshot {
+  return {
+    connectionId: connection.id,
+    exchange: connection.exchange,
+    fetchedAt: new Date().toISOString(),
+    balances,
+    ...(errors.length > 0 && { errors }),
+  };
+}
+
+/** What is not free. A debt has nothing free, so all of it is locked. */
+export function lockedPart(total: number, free: number): number {
+  return total >= 0 ? Math.max(total - free, 0) : Math.min(total - free, 0);
+}

@@ -1,0 +1,98 @@
+import { hmac, sha256 } from '../../marlix/base/crypto/hash.ts';
+import type { Dict } from '../../marlix/base/records.ts';
+import { createSnapshot, type PartFailure, readParts, reportedFailures } from './balanceParts.ts';
+import { withoutSecrets } from './failures.ts';
+import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
+import { serviceUrl } from './serviceUrls.ts';
+import { timedFetch } from './timedFetch.ts';
+
+class BinanceError extends Error {
+  /** The answer is a block page of the network in between, not Binance's own. */
+  geoBlock = false;
+}
+
+const blockPage = /cloudfront|request blocked|<!doctype|<html/i;
+const concernsCredentials = /-2015|Invalid API-key| 401| 403/;
+
+/** The balances of one Binance account, wallet by wallet. */
+export async function fetchBinanceSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
+  const read = (method: string, path: string, parameters?: Dict) =>
+    signedBinanceRequest(connection, serviceUrl('binance'), path, method, parameters);
+
+  const { balances, failures } = await readParts({
+    Spot: async () => {
+      const { balances: coins }: Dict = await read('GET', '/api/v3/account');
+      return coins.map((coin: Dict) => createRow('spot', coin.asset, Number(coin.free), Number(coin.locked)));
+    },
+    Funding: async () => {
+      const coins: Dict[] = await read('POST', '/sapi/v1/asset/get-funding-asset');
+      return coins.map(({ asset, free, freeze, withdrawing, locked }) =>
+        createRow('funding', asset, Number(free) + Number(freeze) + Number(withdrawing), Number(locked)),
+      );
+    },
+    Futures: async () => {
+      const url = serviceUrl('binanceFutures');
+      const coins: Dict[] = await signedBinanceRequest(connection, url, '/fapi/v2/balance', 'GET');
+      return coins.map(({ asset, balance, availableBalance }) => ({
+        asset,
+        free: Number(availableBalance),
+        locked: Number(balance) - Number(availableBalance),
+        total: Number(balance),
+        walletType: 'futures',
+      }));
+    },
+    Earn: async () => {
+      const { rows = [] }: Dict = await read('GET', '/sapi/v1/simple-earn/flexible/position', { size: 100 });
+      return rows.map(({ asset, totalAmount }: Dict) => createRow('earn', asset, 0, Number(totalAmount)));
+    },
+  });
+
+  const ownFailures = failures.filter((failure) => failure.label === 'Spot' || !isBlocked(failure));
+  const errors = reportedFailures(ownFailures, concernsCredentials, connection);
+  if (failures.some(isBlocked)) {
+    errors.push('Binance Futures/Earn am Web nicht abrufbar (Geoblock) — in der nativen App enthalten.');
+  }
+  return createSnapshot(connection, balances.filter(isHolding), errors);
+}
+
+/** Every parameter travels in the query, those of a POST as well. */
+export async function signedBinanceRequest(
+  connection: ConnectionRecord,
+  baseUrl: string,
+  path: string,
+  method: string,
+  parameters: Dict = {},
+): Promise<any> {
+  const query = new URLSearchParams({ ...parameters, timestamp: `${Date.now()}`, recvWindow: '5000' });
+  const signature = signBinanceQuery(connection.apiSecret, `${query}`);
+  const response = await timedFetch(`${baseUrl}${path}?${query}&signature=${signature}`, {
+    method,
+    headers: { 'X-MBX-APIKEY': connection.apiKey },
+  });
+  if (response.ok) return response.json();
+
+  const body = await response.text();
+  const geoBlock = blockPage.test(body);
+  const reason = geoBlock
+    ? 'vom Web-Proxy geblockt (Geoblock)'
+    : withoutSecrets(body, connection, signature).slice(0, 180);
+  throw Object.assign(new BinanceError(`Binance ${path} ${response.status}: ${reason}`), { geoBlock });
+}
+
+export const signBinanceQuery = (secret: string, query: string): string => hmac(query, secret, sha256);
+
+const createRow = (walletType: WalletType, asset: string, free: number, locked: number): AssetBalance => ({
+  asset,
+  free,
+  locked,
+  total: free + locked,
+  walletType,
+});
+
+const isBlocked = ({ error }: PartFailure) => error instanceof BinanceError && error.geoBlock;
+
+/** Only a futures wallet can owe something; amounts that are no numbers make no row. */
+function isHolding({ free, total, walletType }: AssetBalance): boolean {
+  if (!Number.isFinite(total) || !Number.isFinite(free)) return false;
+  return walletType === 'futures' ? total !== 0 : total > 0;
+}

@@ -1,0 +1,144 @@
+import { hmac, sha256 } from '../../marlix/base/crypto/hash.ts';
+import type { Dict } from '../../marlix/base/records.ts';
+import { createSnapshot, lockedPart, readParts, reportedFailures } from './balanceParts.ts';
+import { withoutSecrets } from './failures.ts';
+import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
+import { serviceUrl } from './serviceUrls.ts';
+import { timedFetch } from './timedFetch.ts';
+
+const concernsCredentials = /40037|40006|40013|40014|Passphrase fehlt| 401| 403/;
+
+const availableFields = ['available', 'crossedMaxAvailable', 'maxTransferOut'];
+const equityFields = ['accountEquity', 'usdtEquity', 'equity', 'totalEquity', 'balance'];
+
+/** The balances of one Bitget account, wallet by wallet. */
+export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
+  const read = (path: string, parameters?: Record<string, string>) =>
+    signedBitgetGet(connection, path, parameters);
+  const readFutures = async (productType: string) => {
+    const accounts: Dict[] = (await read('/api/v2/mix/account/accounts', { productType })) ?? [];
+    return accounts.map(parseFuturesAccount);
+  };
+
+  const { balances, failures } = await readParts({
+    Spot: async () => {
+      const coins: Dict[] = (await read('/api/v2/spot/account/assets')) ?? [];
+      return coins.map((coin) => {
+        const free = Number.parseFloat(coin.available);
+        const locked = Number.parseFloat(coin.locked) + Number.parseFloat(coin.frozen);
+        return { asset: coin.coin, free, locked, total: free + locked, walletType: 'spot' };
+      });
+    },
+    'Futures USDT-M': () => readFutures('USDT-FUTURES'),
+    'Futures COIN-M': () => readFutures('COIN-FUTURES'),
+    'Futures USDC-M': () => readFutures('USDC-FUTURES'),
+    'Cross-Margin': async () => {
+      const coins = listIn(await read('/api/v2/margin/crossed/account/assets'), 'userAssetList');
+      return coins.map((coin) => parseMarginCoin(coin, ['totalAmount', 'net']));
+    },
+    'Isolated-Margin': async () => {
+      const pairs = listIn(await read('/api/v2/margin/isolated/account/assets'));
+      const coins = pairs.flatMap(({ baseAsset, quoteAsset }) => [baseAsset, quoteAsset].filter(Boolean));
+      return coins.map((coin) => parseMarginCoin(coin, ['totalAmount']));
+    },
+    Earn: async () => {
+      const savings = await read('/api/v2/earn/savings/account').catch(() => []);
+      return listIn(savings, 'resultList').map(({ productCoin, amount }) => {
+        const total = lenientNumber(amount);
+        return { asset: productCoin, free: 0, locked: total, total, walletType: 'earn' };
+      });
+    },
+  });
+  void traceOverview(connection);
+  const errors = reportedFailures(failures, concernsCredentials, connection);
+  return createSnapshot(connection, balances.filter(isHolding), errors);
+}
+
+/** The `data` of the answer. */
+export async function signedBitgetGet(
+  connection: ConnectionRecord,
+  path: string,
+  parameters: Record<string, string> = {},
+): Promise<any> {
+  const { apiKey, apiSecret, passphrase } = connection;
+  if (!passphrase) throw new Error('Bitget: Passphrase fehlt (in Settings ergänzen)');
+  const timestamp = `${Date.now()}`;
+  const query = `${new URLSearchParams(parameters)}`;
+  const requestPath = query ? `${path}?${query}` : path;
+  const signature = signBitgetPayload(apiSecret, `${timestamp}GET${requestPath}`);
+  trace('→', path, parameters);
+  const response = await timedFetch(serviceUrl('bitget') + requestPath, {
+    headers: {
+      'ACCESS-KEY': apiKey,
+      'ACCESS-SIGN': signature,
+      'ACCESS-TIMESTAMP': timestamp,
+      'ACCESS-PASSPHRASE': passphrase,
+      'Content-Type': 'application/json',
+      locale: 'en-US',
+    },
+  });
+  if (!response.ok) {
+    const body = withoutSecrets(await response.text(), connection, signature);
+    // oxlint-disable-next-line no-console
+    console.error('[Bitget]', path, response.status, body);
+    throw new Error(`Bitget ${path} ${response.status}: ${body}`);
+  }
+  const { code, msg, data }: Dict = await response.json();
+  trace('←', path, 'code:', code, 'msg:', msg, 'data:', JSON.stringify(data, undefined, 2));
+  if (!code || code === '00000') return data;
+  throw new Error(`Bitget ${path} ${code}: ${withoutSecrets(msg ?? 'unknown', connection, signature)}`);
+}
+
+export const signBitgetPayload = (secret: string, payload: string): string =>
+  hmac(payload, secret, sha256, 'base64');
+
+function parseFuturesAccount(account: Dict): AssetBalance {
+  const total = firstNonZero(account, equityFields);
+  const free = firstNonZero(account, availableFields);
+  const asset = String(account.marginCoin ?? account.coin ?? 'USDT');
+  return { asset, free, locked: lockedPart(total, free), total, walletType: 'futures' };
+}
+
+function parseMarginCoin(coin: Dict, totalFields: string[]): AssetBalance {
+  const free = lenientNumber(coin.available);
+  const locked = lenientNumber(coin.frozen);
+  const total = firstNonZero(coin, totalFields) || free + locked;
+  return { asset: String(coin.coin ?? '?'), free, locked, total, walletType: 'margin' };
+}
+
+/** Some answers hold their list in a member. */
+function listIn(data: any, member = ''): Dict[] {
+  const list = Array.isArray(data) ? data : data?.[member];
+  return Array.isArray(list) ? list : [];
+}
+
+const firstNonZero = (account: Dict, fields: string[]): number =>
+  fields.map((field) => lenientNumber(account[field])).find(Boolean) ?? 0;
+
+/** Accounts of different kinds lack different fields: what does not read as a number counts as 0. */
+function lenientNumber(value: unknown): number {
+  if (typeof value === 'number') return value;
+  return typeof value === 'string' ? Number.parseFloat(value) || 0 : 0;
+}
+
+const walletsWithDebts: WalletType[] = ['futures', 'margin'];
+
+function isHolding({ total, walletType }: AssetBalance): boolean {
+  return total > 0 || (total < 0 && walletsWithDebts.includes(walletType));
+}
+
+/** Shows in the console where else money lies, for users who miss some of it. */
+async function traceOverview(connection: ConnectionRecord): Promise<void> {
+  try {
+    const wallets: Dict[] = await signedBitgetGet(connection, '/api/v2/account/all-account-balance');
+    const filled = wallets.filter(({ usdtBalance }) => Number.parseFloat(usdtBalance) > 0);
+    trace('Wallet-Übersicht (USDT-Werte pro Bereich):', filled);
+  } catch {
+    // The snapshot does not need it.
+  }
+}
+
+function trace(...values: unknown[]): void {
+  // oxlint-disable-next-line no-console
+  console.debug('[Bitget]', ...values);
+}

@@ -1,0 +1,10 @@
+import { redact } from '../../marlix/base/redact.ts';
+import type { ConnectionRecord } from './records.ts';
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** The text as it may be shown and kept: without the connection's credentials and the request's signature. */
+export function withoutSecrets(text: string, connection: ConnectionRecord, signature?: string): string {
+  const { apiKey, apiSecret, passphrase } = connection;
+  return redact(text, [apiKey, apiSecret, passphrase, signature]);
+}

@@ -1,0 +1,44 @@
+import type { AssetQuote } from './quotes.ts';
+
+export type DisplayCurrency = 'EUR' | 'USD' | 'CHF' | 'GBP';
+
+const german = (minimumFractionDigits: number, maximumFractionDigits: number) =>
+  new Intl.NumberFormat('de-DE', { minimumFractionDigits, maximumFractionDigits });
+
+const twoDecimals = german(2, 2);
+const upToFourDecimals = german(0, 4);
+const upToEightDecimals = german(0, 8);
+
+const moneyForms: Record<DisplayCurrency, (digits: string) => string> = {
+  EUR: (digits) => `${digits} €`,
+  GBP: (digits) => `${digits} £`,
+  USD: (digits) => `$ ${digits}`,
+  CHF: (digits) => `CHF ${digits}`,
+};
+
+export function formatMoney(value: number | null | undefined, currency: DisplayCurrency): string {
+  return isNumber(value) ? moneyForms[currency](twoDecimals.format(value)) : '—';
+}
+
+export function formatAmount(value: number | null | undefined): string {
+  if (!isNumber(value)) return '—';
+  return (value >= 1 ? upToFourDecimals : upToEightDecimals).format(value);
+}
+
+export function formatPercent(value: number | null | undefined): string {
+  return isNumber(value) ? `${value >= 0 ? '+' : ''}${twoDecimals.format(value)}%` : '—';
+}
+
+/** What one unit costs in the currency; 0 when that is not known. */
+export function priceForCurrency(quote: AssetQuote | undefined, currency: DisplayCurrency): number {
+  const prices = {
+    EUR: quote?.priceEur,
+    USD: quote?.priceUsd,
+    CHF: quote?.priceChf,
+    GBP: quote?.priceGbp,
+  };
+  return prices[currency] ?? 0;
+}
+
+const isNumber = (value: number | null | undefined): value is number =>
+  typeof value === 'number' && !Number.isNaN(value);

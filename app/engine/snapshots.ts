@@ -1,0 +1,57 @@
+import type { Balances } from '../../marlix/base/records.ts';
+import { connectAdapter } from './adapters.ts';
+import { createSnapshot, lockedPart } from './balanceParts.ts';
+import { fetchBinanceSnapshot } from './binance.ts';
+import { fetchBitgetSnapshot } from './bitget.ts';
+import { adapterWalletType } from './exchangeCatalogue.ts';
+import { messageOf, withoutSecrets } from './failures.ts';
+import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
+
+export interface ConnectionTestResult {
+  ok: boolean;
+  message: string;
+  balanceCount?: number;
+}
+
+const ownClients: Record<string, (connection: ConnectionRecord) => Promise<BalanceSnapshot>> = {
+  binance: fetchBinanceSnapshot,
+  bitget: fetchBitgetSnapshot,
+};
+
+/** Everything that a connection holds. Never raises: what went wrong stands in `errors`. */
+export function fetchConnectionSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
+  const fetchSnapshot = ownClients[connection.exchange] ?? fetchAdapterSnapshot;
+  return fetchSnapshot(connection);
+}
+
+export async function testConnection(connection: ConnectionRecord): Promise<ConnectionTestResult> {
+  const { balances, errors } = await fetchConnectionSnapshot(connection);
+  if (errors) return { ok: false, message: errors.join('; ') };
+  const balanceCount = balances.length;
+  return { ok: true, message: `${balanceCount} Asset-Position(en) abgerufen`, balanceCount };
+}
+
+/** All or nothing: an adapter reads one account in one call. */
+export async function fetchAdapterSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
+  const { exchange } = connection;
+  const snapshot = createSnapshot(connection, [], []);
+  try {
+    const adapter = await connectAdapter(connection);
+    if (!adapter) return { ...snapshot, errors: [`${exchange} nicht unterstützt`] };
+    return { ...snapshot, balances: readRows(await adapter.fetchBalance(), adapterWalletType(exchange)) };
+  } catch (error) {
+    return { ...snapshot, errors: [withoutSecrets(messageOf(error), connection)] };
+  }
+}
+
+function readRows(balance: Balances, walletType: WalletType): AssetBalance[] {
+  return Object.keys(balance.total ?? {}).flatMap((asset) => {
+    const total = Number(balance.total[asset]) || 0;
+    if (total === 0) return [];
+    const free = Number(balance.free?.[asset]) || 0;
+    const used = Number(balance.used?.[asset]);
+    return [
+      { asset, free, locked: Number.isFinite(used) ? used : lockedPart(total, free), total, walletType },
+    ];
+  });
+}

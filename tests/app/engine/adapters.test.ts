@@ -1,0 +1,114 @@
+import http from 'node:http';
+import { Capacitor } from '@capacitor/core';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { collectQuotes } from '../../../app/engine/quotes.ts';
+import { rewriteApiUrlsToProxy } from '../../../app/engine/adapters.ts';
+import { phone } from '../../../app/engine/settings.ts';
+import { fetchAdapterSnapshot, fetchConnectionSnapshot } from '../../../app/engine/snapshots.ts';
+import { Exchange } from '../../../marlix/base/exchange.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { exchangeAdapters } from '../../../server/exchangeAdapters.ts';
+import { listen } from '../../server/loopback.ts';
+import { connectionTo } from './services.ts';
+
+test('a real adapter reaches its exchange through the relay that the phone was built for', async () => {
+  const answers: Record<string, unknown> = {
+    currencies: [{ code: 'BTC', precision: 8 }],
+    instruments: [
+      {
+        id: 'BTC_EUR',
+        state: 'ACTIVE',
+        type: 'SPOT',
+        base: { code: 'BTC', precision: 8 },
+        quote: { code: 'EUR', precision: 2 },
+      },
+    ],
+    'market-ticker': [{ instrument_code: 'BTC_EUR', last_price: '50000', price_change_percentage: '2.5' }],
+    'account/balances': { balances: [{ currency_code: 'BTC', available: '1.5', locked: '0.5' }] },
+  };
+  const logins: unknown[] = [];
+  const relay = http.createServer((request, response) => {
+    const path = request.url!.replace('/proxy/bitpanda/fast/v1/', '');
+    if (path === 'account/balances') logins.push(request.headers.authorization);
+    response.statusCode = path in answers ? 200 : 404;
+    response.end(JSON.stringify(answers[path] ?? {}));
+  });
+  const { relayOrigin } = phone;
+  phone.relayOrigin = await listen(relay);
+  vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true);
+  onTestFinished(() => {
+    phone.relayOrigin = relayOrigin;
+    vi.restoreAllMocks();
+  });
+
+  const snapshot = await fetchConnectionSnapshot(connectionTo('bitpanda'));
+  expect(snapshot).toMatchObject({
+    exchange: 'bitpanda',
+    balances: [{ asset: 'BTC', free: 1.5, locked: 0.5, total: 2, walletType: 'spot' }],
+  });
+  expect(logins).toEqual(['Bearer the-api-key']);
+  // Without a rate for the euro the only pair prices nothing.
+  expect(await collectQuotes([snapshot])).toEqual({ quotes: [], failed: [], unpriced: ['BTC'] });
+});
+
+const rewritten = (api: unknown): unknown => {
+  const adapter: { urls: Dict } = { urls: { api, www: 'https://www.test' } };
+  rewriteApiUrlsToProxy(adapter, 'gateio');
+  expect(adapter.urls.www).toBe('https://www.test');
+  return adapter.urls.api;
+};
+
+test('only scheme and host of the API addresses change, two levels deep', () => {
+  expect(rewritten('HTTPS://{hostname}/0')).toBe('/proxy/gateio/0');
+  expect(
+    rewritten({
+      public: { spot: 'https://api.test:1/api/v4', deep: { er: 'https://api.test' } },
+      ws: 'wss://ws.test/',
+    }),
+  ).toEqual({
+    public: { spot: '/proxy/gateio/api/v4', deep: { er: 'https://api.test' } },
+    ws: 'wss://ws.test/',
+  });
+});
+
+test('an adapter gets the credentials, and its totals become rows', async () => {
+  const adapters: Exchange[] = [];
+  class FakeExchange extends Exchange {
+    override async fetchBalance(): Promise<any> {
+      adapters.push(this);
+      return {
+        total: { GONE: 0, ODD: undefined, A: 5, B: 5, C: -3, D: 5, E: 5, F: 4 },
+        free: { A: 2, B: 7, C: 0, D: 2, F: 1 },
+        used: { D: 1, F: null },
+      };
+    }
+  }
+  const original = exchangeAdapters.bybit;
+  exchangeAdapters.bybit = async () => FakeExchange;
+  onTestFinished(() => {
+    if (original) exchangeAdapters.bybit = original;
+    else delete exchangeAdapters.bybit;
+  });
+
+  const { balances } = await fetchAdapterSnapshot({ ...connectionTo('bybit'), passphrase: '' });
+  expect(balances.map(({ asset, free, locked, total }) => [asset, free, locked, total])).toEqual([
+    ['A', 2, 3, 5],
+    ['B', 7, 0, 5],
+    ['C', 0, -3, -3],
+    ['D', 2, 1, 5],
+    ['E', 0, 5, 5],
+    ['F', 1, 0, 4],
+  ]);
+  expect(new Set(balances.map(({ walletType }) => walletType))).toEqual(new Set(['futures']));
+  expect(adapters[0]).toMatchObject({
+    apiKey: 'the-api-key',
+    secret: 'the-api-secret',
+    password: undefined,
+    timeout: 45_000,
+    options: { fetchMarkets: ['spot', 'linear'] },
+  });
+  expect(await fetchAdapterSnapshot(connectionTo('binance'))).toMatchObject({
+    balances: [],
+    errors: ['binance nicht unterstützt'],
+  });
+});

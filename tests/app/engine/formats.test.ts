@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { arcPath, polarPoint } from '../../../app/engine/donut.ts';
+import { formatAmount, formatMoney, formatPercent } from '../../../app/engine/formats.ts';
+
+test.each([
+  [formatMoney(1234.5, 'EUR'), '1.234,50 €'],
+  [formatMoney(-1234.5, 'GBP'), '-1.234,50 £'],
+  [formatMoney(1234.5, 'USD'), '$ 1.234,50'],
+  [formatMoney(0, 'CHF'), 'CHF 0,00'],
+  [formatMoney(undefined, 'EUR'), '—'],
+  [formatAmount(1234.56789), '1.234,5679'],
+  [formatAmount(0.0000123456), '0,00001235'],
+  [formatAmount(-1.23456), '-1,23456'],
+  [formatAmount(2), '2'],
+  [formatAmount(Number.NaN), '—'],
+  [formatPercent(0), '+0,00%'],
+  [formatPercent(12.345), '+12,35%'],
+  [formatPercent(-1.234), '-1,23%'],
+])('%s', (text, expected) => {
+  expect(text).toBe(expected);
+});
+
+test('the ring starts at the top and runs clockwise', () => {
+  expect(polarPoint(90, 90, 70, 0)).toEqual({ x: 90, y: 20 });
+  expect(arcPath(90, 90, 70, 0, 90)).toBe('M 160 90 A 70 70 0 0 0 90 20');
+  expect(arcPath(90, 90, 70, 0, 270)).toMatch(/A 70 70 0 1 0 90 20$/);
+});

@@ -1,0 +1,176 @@
+import { createHmac } from 'node:crypto';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fetchConnectionSnapshot, testConnection } from '../../../app/engine/snapshots.ts';
+import { connectionTo, playServices } from './services.ts';
+
+const spot = 'GET /proxy/binance/api/v3/account';
+const funding = 'POST /proxy/binance/sapi/v1/asset/get-funding-asset';
+const futures = 'GET /proxy/binance-fapi/fapi/v2/balance';
+const earn = 'GET /proxy/binance/sapi/v1/simple-earn/flexible/position';
+
+const emptyBinance = { [spot]: { balances: [] }, [funding]: [], [futures]: [], [earn]: {} };
+
+const assets = 'GET /proxy/bitget/api/v2/spot/account/assets';
+const accounts = 'GET /proxy/bitget/api/v2/mix/account/accounts';
+const crossed = 'GET /proxy/bitget/api/v2/margin/crossed/account/assets';
+const isolated = 'GET /proxy/bitget/api/v2/margin/isolated/account/assets';
+const savings = 'GET /proxy/bitget/api/v2/earn/savings/account';
+
+const success = (data: unknown) => ({ code: '00000', msg: 'success', data });
+const emptyBitget = {
+  [assets]: success(null),
+  [accounts]: success(null),
+  [crossed]: success([]),
+  [isolated]: success([]),
+};
+
+const errorPage = (status: number, text: string) => new Response(text, { status });
+
+beforeEach(() => {
+  vi.spyOn(console, 'debug').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+});
+
+test('Binance: four signed requests become the rows of four wallets', async () => {
+  const requests = playServices({
+    [spot]: {
+      balances: [
+        { asset: 'BTC', free: '1.5', locked: '0.5' },
+        { asset: 'ETH', free: '0.00', locked: '0.00' },
+        { asset: 'ODD', free: 'none', locked: '1' },
+      ],
+    },
+    [funding]: [{ asset: 'USDT', free: '1', locked: '2', freeze: '0.5', withdrawing: '0.5' }],
+    [futures]: [
+      { asset: 'USDT', balance: '-3.2', availableBalance: '0' },
+      { asset: 'BNB', balance: '0.0', availableBalance: '0.0' },
+    ],
+    [earn]: { rows: [{ asset: 'SOL', totalAmount: '7' }] },
+  });
+  const snapshot = await fetchConnectionSnapshot(connectionTo('binance'));
+  expect(snapshot).toEqual({
+    connectionId: 'c-1',
+    exchange: 'binance',
+    fetchedAt: expect.stringMatching(/Z$/),
+    balances: [
+      { asset: 'BTC', free: 1.5, locked: 0.5, total: 2, walletType: 'spot' },
+      { asset: 'USDT', free: 2, locked: 2, total: 4, walletType: 'funding' },
+      { asset: 'USDT', free: 0, locked: -3.2, total: -3.2, walletType: 'futures' },
+      { asset: 'SOL', free: 0, locked: 7, total: 7, walletType: 'earn' },
+    ],
+  });
+  for (const { url, headers } of requests) {
+    const [, query = '', signature] = /\?(.*)&signature=(.*)$/.exec(url) ?? [];
+    expect(signature).toBe(createHmac('sha256', 'the-api-secret').update(query).digest('hex'));
+    expect(query).toMatch(/^(size=100&)?timestamp=\d{13}&recvWindow=5000$/);
+    expect(headers.get('x-mbx-apikey')).toBe('the-api-key');
+  }
+});
+
+test('Bitget: accounts of every kind become rows', async () => {
+  const requests = playServices({
+    [assets]: success([{ coin: 'BTC', available: '1.5', locked: '0.5', frozen: '0' }]),
+    [`${accounts}?productType=USDT-FUTURES`]: success([
+      {
+        marginCoin: 'USDT',
+        accountEquity: '0',
+        usdtEquity: '100',
+        available: '0',
+        crossedMaxAvailable: '40',
+      },
+      { marginCoin: 'BGB', accountEquity: '', available: '3' },
+    ]),
+    [`${accounts}?productType=COIN-FUTURES`]: success([{ marginCoin: 'ETH', accountEquity: -5 }]),
+    [`${accounts}?productType=USDC-FUTURES`]: success(null),
+    [crossed]: success({ userAssetList: [{ coin: 'SOL', totalAmount: '0', available: '2', frozen: '1' }] }),
+    [isolated]: success([{ quoteAsset: { coin: 'USDC', totalAmount: '9', available: '9', frozen: '0' } }]),
+    [savings]: success({ resultList: [{ productCoin: 'XRP', amount: '12' }] }),
+  });
+  const { balances, errors } = await fetchConnectionSnapshot(connectionTo('bitget'));
+  expect(errors).toBeUndefined();
+  expect(balances.toSorted((a, b) => a.total - b.total)).toEqual([
+    { asset: 'ETH', free: 0, locked: -5, total: -5, walletType: 'futures' },
+    { asset: 'BTC', free: 1.5, locked: 0.5, total: 2, walletType: 'spot' },
+    { asset: 'SOL', free: 2, locked: 1, total: 3, walletType: 'margin' },
+    { asset: 'USDC', free: 9, locked: 0, total: 9, walletType: 'margin' },
+    { asset: 'XRP', free: 0, locked: 12, total: 12, walletType: 'earn' },
+    { asset: 'USDT', free: 40, locked: 60, total: 100, walletType: 'futures' },
+  ]);
+  for (const { url, headers } of requests) {
+    const payload = `${headers.get('access-timestamp')}GET${url.replace('/proxy/bitget', '')}`;
+    const signature = createHmac('sha256', 'the-api-secret').update(payload).digest('base64');
+    expect(headers.get('access-sign')).toBe(signature);
+    expect(headers.get('access-passphrase')).toBe('the-passphrase');
+  }
+});
+
+const geoBlockLine = 'Binance Futures/Earn am Web nicht abrufbar (Geoblock) — in der nativen App enthalten.';
+const blocked = errorPage(403, '<HTML><h1>Request blocked.</h1>');
+const invalidKey = errorPage(401, '{"code":-2015,"msg":"Invalid API-key"}');
+const noPassphrase = 'Bitget: Passphrase fehlt (in Settings ergänzen)';
+
+const failures: Record<string, { exchange: string; passphrase?: string; answers: object; message: string }> =
+  {
+    'a wallet that is not open stays quiet': {
+      exchange: 'binance',
+      answers: { ...emptyBinance, [funding]: errorPage(500, 'no wallet'), [earn]: undefined },
+      message: '0 Asset-Position(en) abgerufen',
+    },
+    'a failing spot wallet is told': {
+      exchange: 'binance',
+      answers: { ...emptyBinance, [spot]: errorPage(500, 'down') },
+      message: 'Spot: Binance /api/v3/account 500: down',
+    },
+    'a lost connection is told': { exchange: 'binance', answers: {}, message: 'Spot: Failed to fetch' },
+    'a refused key is told for every wallet': {
+      exchange: 'binance',
+      answers: { ...emptyBinance, [futures]: invalidKey },
+      message: 'Futures: Binance /fapi/v2/balance 401: {"code":-2015,"msg":"Invalid API-key"}',
+    },
+    'a block page is explained once': {
+      exchange: 'binance',
+      answers: { ...emptyBinance, [futures]: blocked, [earn]: blocked },
+      message: geoBlockLine,
+    },
+    'credentials in an answer are masked': {
+      exchange: 'binance',
+      answers: { ...emptyBinance, [spot]: errorPage(400, 'key the-api-key, GET /?signature=1234abcd') },
+      message: 'Spot: Binance /api/v3/account 400: key ***, GET /?signature=***',
+    },
+    'Bitget: only refused credentials and the spot wallet are told': {
+      exchange: 'bitget',
+      answers: {
+        ...emptyBitget,
+        [assets]: { code: '40200', msg: 'Server upgrade' },
+        [crossed]: { code: '40037', msg: 'Apikey does not exist' },
+        [isolated]: { code: '50001', msg: 'No margin account' },
+        [savings]: errorPage(401, 'no permission'),
+      },
+      message:
+        'Spot: Bitget /api/v2/spot/account/assets 40200: Server upgrade; ' +
+        'Cross-Margin: Bitget /api/v2/margin/crossed/account/assets 40037: Apikey does not exist',
+    },
+    'Bitget: without a passphrase nothing is sent': {
+      exchange: 'bitget',
+      passphrase: '',
+      answers: {},
+      message: [
+        'Spot',
+        'Futures USDT-M',
+        'Futures COIN-M',
+        'Futures USDC-M',
+        'Cross-Margin',
+        'Isolated-Margin',
+      ]
+        .map((label) => `${label}: ${noPassphrase}`)
+        .join('; '),
+    },
+  };
+
+test.each(Object.entries(failures))('%s', async (_, { exchange, passphrase, answers, message }) => {
+  playServices({ ...answers });
+  const connection = { ...connectionTo(exchange), ...(passphrase !== undefined && { passphrase }) };
+  const result = await testConnection(connection);
+  expect(result.message).toBe(message);
+  expect(result.ok).toBe(message.endsWith('abgerufen'));
+});
