@@ -3,53 +3,83 @@ import { DECIMAL_PLACES, TICK_SIZE } from '../precision.ts';
 import type { Account, Currencies, Currency, Dict, Market, Markets, MinMax, Strings } from '../records.ts';
 import { NetworksLink } from './networks.ts';
 
-const noRange = (): MinMax => ({ min: undefined, max: undefined });
-
 const isSpot = (market: Market): boolean => market.spot ?? true;
 
-const emptyMarket = () => ({
-  id: undefined,
-  lowercaseId: undefined,
-  symbol: undefined,
+/** The fields of a market. Naming them is many times faster than copying whatever is there. */
+const marketFields = (market: Dict): Dict => ({
+  id: market.id,
+  lowercaseId: market.lowercaseId,
+  symbol: market.symbol,
+  base: market.base,
+  quote: market.quote,
+  settle: market.settle,
+  baseId: market.baseId,
+  quoteId: market.quoteId,
+  settleId: market.settleId,
+  type: market.type,
+  spot: market.spot,
+  margin: market.margin,
+  swap: market.swap,
+  future: market.future,
+  option: market.option,
+  index: market.index,
+  active: market.active,
+  contract: market.contract,
+  linear: market.linear,
+  inverse: market.inverse,
+  subType: market.subType,
+  taker: market.taker,
+  maker: market.maker,
+  contractSize: market.contractSize,
+  expiry: market.expiry,
+  expiryDatetime: market.expiryDatetime,
+  strike: market.strike,
+  optionType: market.optionType,
+  precision: market.precision,
+  limits: market.limits,
+  marginModes: market.marginModes,
+  created: market.created,
+  info: market.info,
+});
+const fieldNames = new Set(Object.keys(marketFields({})));
+
+/** A record of all fields, with a value or without, and of whatever else the adapter put into the market. */
+function marketRecord(market: Dict): Dict {
+  const record = marketFields(market);
+  for (const key of Object.keys(market)) if (!fieldNames.has(key)) record[key] = market[key];
+  return record;
+}
+
+const precisionFields = {
+  amount: undefined,
+  price: undefined,
+  cost: undefined,
   base: undefined,
   quote: undefined,
-  settle: undefined,
-  baseId: undefined,
-  quoteId: undefined,
-  settleId: undefined,
-  type: undefined,
-  spot: undefined,
-  margin: undefined,
-  swap: undefined,
-  future: undefined,
-  option: undefined,
-  index: undefined,
-  active: undefined,
-  contract: undefined,
-  linear: undefined,
-  inverse: undefined,
-  subType: undefined,
-  taker: undefined,
-  maker: undefined,
-  contractSize: undefined,
-  expiry: undefined,
-  expiryDatetime: undefined,
-  strike: undefined,
-  optionType: undefined,
-  precision: { amount: undefined, price: undefined, cost: undefined, base: undefined, quote: undefined },
-  limits: { leverage: noRange(), amount: noRange(), price: noRange(), cost: noRange() },
-  marginModes: { cross: undefined, isolated: undefined },
-  created: undefined,
-  info: undefined,
+};
+const rangeFields: MinMax = { min: undefined, max: undefined };
+const marginModeFields = { cross: undefined, isolated: undefined };
+const emptyLimits = () => ({
+  leverage: { ...rangeFields },
+  amount: { ...rangeFields },
+  price: { ...rangeFields },
+  cost: { ...rangeFields },
 });
 
 /** Holds what the exchange trades: loads it once, completes the records and indexes them. */
 export class CatalogueLink extends NetworksLink {
   /** A full record of the given fields. */
   safeMarketStructure(market: Partial<Market> = {}): Market {
-    const record: Dict = { ...emptyMarket(), ...market };
+    const record = marketRecord(market);
+    record.precision ??= { ...precisionFields };
+    record.limits ??= emptyLimits();
+    record.marginModes ??= { ...marginModeFields };
     if (record.spot === true) {
-      for (const flag of ['contract', 'swap', 'future', 'option', 'index']) record[flag] ??= false;
+      record.contract ??= false;
+      record.swap ??= false;
+      record.future ??= false;
+      record.option ??= false;
+      record.index ??= false;
     }
     return record as Market;
   }
@@ -70,20 +100,27 @@ export class CatalogueLink extends NetworksLink {
   loadMarkets(reload = false, params: Dict = {}): Promise<Markets> {
     if (this.marketsLoading === undefined || (reload && !this.reloadingMarkets)) {
       this.reloadingMarkets = true;
-      const loading = this.loadMarketsHelper(reload, params).then(
-        (markets) => {
-          this.reloadingMarkets = false;
-          return markets;
-        },
-        (error) => {
-          this.reloadingMarkets = false;
-          this.marketsLoading = undefined;
-          throw error;
-        },
-      );
-      this.marketsLoading = loading;
+      this.marketsLoading = this.settleLoad(this.loadMarketsHelper(reload, params));
     }
     return this.marketsLoading;
+  }
+
+  private settleLoad(load: Promise<Markets>): Promise<Markets> {
+    const settled = load.then(
+      (markets) => {
+        if (this.marketsLoading === settled) this.reloadingMarkets = false;
+        return markets;
+      },
+      (error) => {
+        // Cleaning up may have made room for another load in the meantime.
+        if (this.marketsLoading === settled) {
+          this.reloadingMarkets = false;
+          this.marketsLoading = undefined;
+        }
+        throw error;
+      },
+    );
+    return settled;
   }
 
   async loadMarketsHelper(reload = false, params: Dict = {}): Promise<Markets> {
@@ -120,23 +157,24 @@ export class CatalogueLink extends NetworksLink {
 
   /** Lays each market over what holds for the whole exchange. */
   private completeMarkets(markets: Market[]): Market[] {
-    const { precision, limits, marginModes, ...general } = this.deepExtend(
-      emptyMarket(),
-      { precision: this.precision ?? {}, limits: this.limits ?? {} },
-      this.fees.trading,
-    );
+    const { precision: precisions, limits: ranges, ...trading } = this.safeDict(this.fees, 'trading', {});
+    const tradingKeys = Object.keys(trading);
+    const tables = tradingKeys.filter((key) => this.isDictionary(trading[key]));
+    const precision = this.deepExtend(precisionFields, this.precision, precisions);
+    const limits = this.deepExtend(emptyLimits(), this.limits, ranges);
     const kinds = Object.keys(limits);
-    const tables = Object.keys(general).filter((key) => this.isDictionary(general[key]));
     return markets.map((market) => {
-      const record: Dict = { ...general, ...market };
+      const ownLimits: Dict = { ...limits, ...market.limits };
+      for (const kind of kinds) ownLimits[kind] = { ...limits[kind], ...ownLimits[kind] };
+      const record = marketRecord(market);
+      for (const key of tradingKeys) if (!(key in market)) record[key] = trading[key];
       record.precision = { ...precision, ...market.precision };
-      record.marginModes = { ...marginModes, ...market.marginModes };
-      record.limits = { ...limits, ...market.limits };
-      for (const kind of kinds) record.limits[kind] = { ...limits[kind], ...record.limits[kind] };
-      for (const key of tables) {
-        if (this.isDictionary(market[key])) record[key] = this.deepExtend(general[key], market[key]);
-      }
+      record.limits = ownLimits;
+      record.marginModes = { ...marginModeFields, ...market.marginModes };
       record.subType = market.linear ? 'linear' : market.inverse ? 'inverse' : undefined;
+      for (const key of tables) {
+        if (this.isDictionary(market[key])) record[key] = this.deepExtend(trading[key], market[key]);
+      }
       return record as Market;
     });
   }
@@ -156,32 +194,33 @@ export class CatalogueLink extends NetworksLink {
       code: quote,
       precision: precision.quote ?? precision.price ?? defaultPrecision,
     }));
-    this.baseCurrencies = this.structuresByCode(this.indexBy(bases, 'code'));
-    this.quoteCurrencies = this.structuresByCode(this.indexBy(quotes, 'code'));
+    this.baseCurrencies = this.structuresByCode(bases);
+    this.quoteCurrencies = this.structuresByCode(quotes);
     const isFiner = (precision: any, than: any) =>
       this.precisionMode === TICK_SIZE ? Number(precision) < Number(than) : Number(precision) > Number(than);
-    const finest: { [code: string]: Partial<Currency> } = {};
-    for (const [code, entries] of Object.entries(this.groupBy([...bases, ...quotes], 'code'))) {
-      finest[code] = entries.reduce((best, entry) =>
-        isFiner(entry.precision, best.precision) ? entry : best,
-      );
+    const finest = new Map<string, Partial<Currency>>();
+    for (const entry of [...bases, ...quotes]) {
+      const best = finest.get(entry.code);
+      if (best === undefined || isFiner(entry.precision, best.precision)) finest.set(entry.code, entry);
     }
-    return this.structuresByCode(finest);
+    return this.structuresByCode([...finest.values()]);
   }
 
-  private structuresByCode(entries: { [code: string]: Partial<Currency> }): Currencies {
-    const codes = Object.keys(entries).toSorted();
-    return Object.fromEntries(codes.map((code) => [code, this.safeCurrencyStructure(entries[code])]));
+  private structuresByCode(entries: Partial<Currency>[]): Currencies {
+    const byCode = this.indexBy(entries, 'code');
+    for (const code of Object.keys(byCode)) byCode[code] = this.safeCurrencyStructure(byCode[code]);
+    return byCode as Currencies;
   }
 
   private addCurrencies(currencies: Currencies): void {
-    const all: Currencies = { ...this.currencies };
-    for (const [code, currency] of Object.entries(currencies)) {
-      all[code] = Object.hasOwn(all, code) ? (this.deepExtend(all[code], currency) as Currency) : currency;
-    }
-    this.currencies = all;
-    this.currencies_by_id = this.indexBy(all, 'id');
-    this.codes = Object.keys(all).toSorted();
+    const held = this.currencies ?? {};
+    const all = Object.entries(currencies).map(([code, currency]): [string, Currency] => [
+      code,
+      Object.hasOwn(held, code) ? (this.deepExtend(held[code], currency) as Currency) : currency,
+    ]);
+    this.currencies = Object.fromEntries([...Object.entries(held), ...all]);
+    this.currencies_by_id = this.indexBy(this.currencies, 'id');
+    this.codes = Object.keys(this.currencies).toSorted();
   }
 
   /** Shares the loaded markets and currencies of another instance of the same exchange. */

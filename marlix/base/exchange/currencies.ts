@@ -105,7 +105,9 @@ export class CurrenciesLink extends FiltersLink {
 
   /** The unified code of an exchange id; none only without an id and a currency. */
   safeCurrencyCode(currencyId: Str, currency?: Currency): string {
-    return this.safeCurrency(currencyId, currency).code;
+    if (!this.valueIsDefined(currencyId)) return currency?.code as string;
+    const known = this.safeDict(this.currencies_by_id, currencyId!);
+    return known === undefined ? this.commonCurrencyCode(currencyId!.toUpperCase()) : known.code;
   }
 
   currencyId(code: string): string {
