@@ -291,9 +291,10 @@ export class DescriptionLink {
       );
     }
     if (enabled) {
-      if (this.urls.demo === undefined) throw new NotSupported(`${this.id} does not have a demo trading URL`);
+      const demoUrls = this.urls.demo ?? this.urls.demotrading;
+      if (demoUrls === undefined) throw new NotSupported(`${this.id} does not have a demo trading URL`);
       if (this.urls.apiBackupDemoTrading === undefined) this.urls.apiBackupDemoTrading = this.urls.api;
-      this.urls.api = this.urls.demo;
+      this.urls.api = demoUrls;
     } else if (this.urls.apiBackupDemoTrading !== undefined) {
       this.urls.api = this.urls.apiBackupDemoTrading;
       delete this.urls.apiBackupDemoTrading;

@@ -17,9 +17,9 @@ export class MarketTermsLink extends CatalogueLink {
   /** A full record: codes, symbol, type and flags follow from the ids and terms, unless they are given too. */
   buildMarket(terms: MarketTerms): Market {
     const { baseId, quoteId, settleId, expiry, strike, optionType } = terms;
-    const base = this.safeCurrencyCode(baseId);
-    const quote = this.safeCurrencyCode(quoteId);
-    const settle = settleId === undefined ? undefined : this.safeCurrencyCode(settleId);
+    const base = terms.base ?? this.safeCurrencyCode(baseId);
+    const quote = terms.quote ?? this.safeCurrencyCode(quoteId);
+    const settle = terms.settle ?? (settleId === undefined ? undefined : this.safeCurrencyCode(settleId));
     const type = settle === undefined ? 'spot' : optionType ? 'option' : expiry ? 'future' : 'swap';
     const isContract = settle !== undefined;
     const ofContract = [

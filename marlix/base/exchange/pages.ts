@@ -25,6 +25,11 @@ export class PagesLink extends DerivativesLink {
     return this.handleOptionAndParams(params, method, 'maxEntriesPerRequest', maxEntriesPerRequest ?? 1000);
   }
 
+  /** Whether the params or the options ask for more than one page. */
+  wantsPages(method: string, params: Dict): boolean {
+    return Boolean(this.handleOptionAndParams(params, method, 'paginate')[0]);
+  }
+
   /** Moves the end of the wanted range from the params into the request. */
   handleUntilOption(key: string, request: Dict, params: Dict, multiplier = 1): [request: Dict, params: Dict] {
     const until = this.safeInteger2(params, 'until', 'till');

@@ -1,5 +1,6 @@
 import { createKeepAliveAgent, httpRequest } from '#platform';
 import {
+  AuthenticationError,
   BadResponse,
   ExchangeError,
   NetworkError,
@@ -114,6 +115,15 @@ export class RequestsLink extends ResponsesLink {
   /** May change the headers of every request. */
   setHeaders(headers: Dict): Dict {
     return headers;
+  }
+
+  /** Runs a step of `sign` that reads the user's key. An unreadable one is a wrong login. */
+  signWithKey<Signature>(step: () => Signature): Signature {
+    try {
+      return step();
+    } catch (cause) {
+      throw new AuthenticationError(`${this.id} cannot read the secret or private key`, { cause });
+    }
   }
 
   /** The address with the fields behind a question mark, if there are any. */

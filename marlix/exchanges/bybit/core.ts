@@ -1,0 +1,254 @@
+import { emulates, lacks, supports } from '../../base/capabilities.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import { NotSupported, RateLimitExceeded } from '../../base/errors.ts';
+import { Exchange } from '../../base/exchange.ts';
+import type { SignedRequest } from '../../base/exchange/requests.ts';
+import type { Dict, Int, Str } from '../../base/records.ts';
+import { api } from './endpoints.ts';
+import { errorCodes, errorTexts } from './errors.ts';
+import { features } from './features.ts';
+import { options } from './options.ts';
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface BybitApi extends Endpoints<typeof api> {}
+export class BybitApi extends Exchange {}
+
+const addressesAt = (subdomain: string): Dict =>
+  Object.fromEntries(
+    ['spot', 'futures', 'v2', 'public', 'private'].map((group) => [group, `https://${subdomain}.{hostname}`]),
+  );
+
+/** What an address would change, cut off or take for the next field. */
+const unsafeCharacter = /[^\x21-\x7e]|["#&'+<>]/gu;
+
+/** "Isolated not modified": there was nothing to do. */
+const harmlessCode = '30084';
+
+/** First link: description, signing and errors. */
+export class BybitCore extends BybitApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'bybit',
+      name: 'Bybit',
+      countries: ['VG'],
+      version: 'v5',
+      rateLimit: 20,
+      rollingWindowSize: 5000,
+      hostname: 'bybit.com',
+      pro: true,
+      certified: true,
+      has: {
+        ...supports(`
+          CORS spot margin swap future option borrowCrossMargin cancelAllOrders cancelAllOrdersAfter
+          cancelOrder cancelOrders cancelOrdersForSymbols createConvertTrade createMarketBuyOrderWithCost
+          createMarketSellOrderWithCost createOrder createOrders createOrderWithTakeProfitAndStopLoss
+          createPostOnlyOrder createReduceOnlyOrder createStopLimitOrder createStopLossOrder
+          createStopMarketOrder createStopOrder createTakeProfitOrder createTrailingAmountOrder
+          createTriggerOrder editOrder editOrders fetchAllGreeks fetchBalance fetchCanceledAndClosedOrders
+          fetchCanceledOrders fetchClosedOrder fetchClosedOrders fetchConvertCurrencies fetchConvertQuote
+          fetchConvertTrade fetchConvertTradeHistory fetchCrossBorrowRate fetchCurrencies
+          fetchDepositAddress fetchDepositAddressesByNetwork fetchDeposits fetchDepositWithdrawFees
+          fetchFundingHistory fetchFundingRateHistory fetchFundingRates fetchGreeks fetchIndexOHLCV
+          fetchLedger fetchLeverage fetchLeverageTiers fetchLongShortRatioHistory fetchMarginMode
+          fetchMarketLeverageTiers fetchMarkets fetchMarkOHLCV fetchMyLiquidations fetchMySettlementHistory
+          fetchMyTrades fetchOHLCV fetchOpenInterest fetchOpenInterestHistory fetchOpenOrder fetchOpenOrders
+          fetchOption fetchOptionChain fetchOrder fetchOrderBook fetchOrderTrades fetchPosition
+          fetchPositionADLRank fetchPositions fetchPositionsADLRank fetchPositionsHistory
+          fetchPremiumIndexOHLCV fetchSettlementHistory fetchTicker fetchTickers fetchTime fetchTrades
+          fetchTradingFee fetchTradingFees fetchTransfers fetchVolatilityHistory fetchWithdrawals
+          repayCrossMargin sandbox setLeverage setMarginMode setPositionMode transfer withdraw`),
+        ...emulates('fetchBidsAsks', 'fetchDepositWithdrawFee', 'fetchFundingRate', 'fetchPositionHistory'),
+        ...lacks(`
+          closeAllPositions closePosition fetchBorrowInterest fetchBorrowRateHistories
+          fetchBorrowRateHistory fetchCrossBorrowRates fetchDeposit fetchDepositAddresses
+          fetchIsolatedBorrowRate fetchIsolatedBorrowRates fetchLongShortRatio fetchMarginAdjustmentHistory
+          fetchOrders fetchTransactions fetchUnderlyingAssets`),
+      },
+      timeframes: {
+        '1m': '1',
+        '3m': '3',
+        '5m': '5',
+        '15m': '15',
+        '30m': '30',
+        '1h': '60',
+        '2h': '120',
+        '4h': '240',
+        '6h': '360',
+        '12h': '720',
+        '1d': 'D',
+        '1w': 'W',
+        '1M': 'M',
+      },
+      urls: {
+        api: addressesAt('api'),
+        test: addressesAt('api-testnet'),
+        demotrading: addressesAt('api-demo'),
+        www: 'https://www.bybit.com',
+        doc: 'https://bybit-exchange.github.io/docs/',
+        fees: 'https://www.bybit.com/en/help-center/article/Trading-Fee-Structure',
+      },
+      api,
+      fees: {
+        trading: { feeSide: 'get', tierBased: true, percentage: true, taker: 0.00075, maker: 0.0001 },
+        funding: { tierBased: false, percentage: false, withdraw: {}, deposit: {} },
+      },
+      options,
+      features,
+      exceptions: { exact: errorCodes, broad: errorTexts },
+      httpExceptions: { 403: RateLimitExceeded },
+    });
+  }
+
+  override nonce(): number {
+    return this.exchangeMilliseconds();
+  }
+
+  override async fetchTime(params: Dict = {}): Promise<Int> {
+    return this.safeInteger(await this.publicGetV5MarketTime(params), 'time');
+  }
+
+  override enableDemoTrading(enabled: boolean): void {
+    if (this.isSandboxModeEnabled) {
+      throw new NotSupported(`${this.id} demo trading does not support in sandbox environment`);
+    }
+    super.enableDemoTrading(enabled);
+  }
+
+  /** The entries of a page. The first of them carries the cursor of the next page to where pagination looks for it. */
+  addPaginationCursorToResult(response: Dict): Dict[] {
+    const result = this.safeDict(response, 'result', {});
+    const entries: Dict[] = this.safeListN(result, ['list', 'rows', 'data', 'dataList'], []);
+    const cursor = this.safeString2(result, 'nextPageCursor', 'cursor');
+    if (cursor && entries[0]) entries[0].nextPageCursor = cursor;
+    return entries;
+  }
+
+  /** All pages of one of our own list operations. */
+  protected followCursor(
+    method: string,
+    symbolOrCode: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+    pageSize: number,
+  ): Promise<any[]> {
+    return this.fetchPaginatedCallCursor(
+      method,
+      symbolOrCode,
+      since,
+      limit,
+      params,
+      'nextPageCursor',
+      'cursor',
+      undefined,
+      pageSize,
+    );
+  }
+
+  override sign(
+    path: string,
+    group = 'public',
+    method = 'GET',
+    params: Dict = {},
+    headers?: Dict,
+    body?: any,
+  ): SignedRequest {
+    const url = `${this.implodeHostname(this.urls.api[group])}/${path}`;
+    const request = { url, method, headers, body, ...this.signGroup(group, url, path, method, params) };
+    const { brokerId } = this.options;
+    if (method === 'POST' && brokerId) request.headers = { ...request.headers, Referer: brokerId };
+    return request;
+  }
+
+  private signGroup(group: string, url: string, path: string, method: string, params: Dict) {
+    if (group !== 'private') {
+      const query = this.queryOf(params);
+      return query ? { url: `${url}?${query}` } : {};
+    }
+    this.checkRequiredCredentials();
+    const timestamp = String(this.nonce());
+    if (url.includes('openapi')) return this.signBody(timestamp, params);
+    if (/unified\/v3|contract\/v3|v5/.test(path))
+      return this.signHeaders(url, path, method, timestamp, params);
+    return this.signFields(url, path, method, timestamp, params);
+  }
+
+  private signBody(timestamp: string, params: Dict) {
+    const body = this.json(params);
+    const headers = {
+      'Content-Type': 'application/json',
+      'X-BAPI-API-KEY': this.apiKey,
+      'X-BAPI-TIMESTAMP': timestamp,
+      'X-BAPI-SIGN': this.hmac(timestamp + this.apiKey + body, this.secret!, this.sha256),
+    };
+    return { headers, body };
+  }
+
+  private signHeaders(url: string, path: string, method: string, timestamp: string, params: Dict) {
+    const recvWindow = String(this.options.recvWindow);
+    const content = method === 'POST' ? this.json(params) : this.queryOf(params);
+    const headers = {
+      'Content-Type': 'application/json',
+      'X-BAPI-API-KEY': this.apiKey,
+      'X-BAPI-TIMESTAMP': timestamp,
+      'X-BAPI-RECV-WINDOW': recvWindow,
+      ...(!path.startsWith('v5') && { 'X-BAPI-SIGN-TYPE': '2' }),
+      'X-BAPI-SIGN': this.signatureOf(timestamp + this.apiKey + recvWindow + content),
+    };
+    return method === 'POST' ? { headers, body: content } : { headers, url: `${url}?${content}` };
+  }
+
+  /** The oldest endpoints take key, time and signature among the fields. */
+  private signFields(url: string, path: string, method: string, timestamp: string, params: Dict) {
+    const { recvWindow } = this.options;
+    const fields = { ...params, api_key: this.apiKey, recv_window: recvWindow, timestamp };
+    const query = this.queryOf(this.keysort(fields));
+    const sign = this.signatureOf(query);
+    if (method !== 'POST') return { url: `${url}?${query}&sign=${this.percentEncode(sign)}` };
+    return path.includes('spot')
+      ? {
+          headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
+          body: this.urlencode({ ...fields, sign }),
+        }
+      : { headers: { 'Content-Type': 'application/json' }, body: this.json({ ...fields, sign }) };
+  }
+
+  /** The exchange's cursors come encoded already and must go back as they are. */
+  private queryOf(fields: Dict): string {
+    const texts = Object.entries(fields).map(([name, value]) => [
+      name,
+      typeof value === 'string' ? value.replace(unsafeCharacter, this.percentEncode) : value,
+    ]);
+    return this.rawencode(Object.fromEntries(texts));
+  }
+
+  private signatureOf(text: string): string {
+    const secret = this.secret!;
+    return secret.includes('PRIVATE KEY')
+      ? this.signWithKey(() => this.rsa(text, secret, this.sha256))
+      : this.hmac(text, secret, this.sha256);
+  }
+
+  override handleErrors(
+    httpCode: number,
+    reason: string,
+    url: string,
+    method: string,
+    responseHeaders: Dict,
+    responseBody: string,
+    response: any,
+  ): unknown {
+    if (!response) return undefined;
+    const code = this.safeString2(response, 'ret_code', 'retCode');
+    if (code === '0' || code === harmlessCode) return undefined;
+    let message = `${this.id} ${responseBody}`;
+    if (code === '10005' && !url.includes('order')) {
+      message = `${this.id} private api uses /user/v3/private/query-api to check if you have a unified account. The API key of user id must own one of permissions: "Account Transfer", "Subaccount Transfer", "Withdrawal" ${responseBody}`;
+    }
+    if (responseBody.includes('Withdraw address chain or destination tag are not equal')) {
+      message += '; You might also need to ensure the address is whitelisted';
+    }
+    this.throwMatchedException(message, { broad: responseBody, exact: code });
+    return undefined;
+  }
+}
