@@ -1,0 +1,189 @@
+import { emulates, lacks, supports } from '../../base/capabilities.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import { ExchangeError } from '../../base/errors.ts';
+import { Exchange } from '../../base/exchange.ts';
+import type { Dict, Market } from '../../base/records.ts';
+import { api } from './endpoints.ts';
+import { errorCodes, errorTexts } from './errors.ts';
+import { features } from './features.ts';
+import { options } from './options.ts';
+
+const spotHost = 'api.huobi.pro';
+const linearStatusHost = 'status-linear-swap.huobigroup.com';
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface HtxApi extends Endpoints<typeof api> {}
+export class HtxApi extends Exchange {}
+
+/** The kinds of markets that the exchange serves through interfaces of their own. */
+export type Family = 'spot' | 'linear' | 'inverseSwap' | 'inverseFuture';
+
+/** Description, signing and errors. */
+export class HtxCore extends HtxApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'htx',
+      name: 'HTX',
+      countries: ['CN'],
+      version: 'v1',
+      rateLimit: 100,
+      rollingWindowSize: 2000,
+      userAgent: this.userAgents.chrome100,
+      certified: true,
+      pro: true,
+      has: {
+        ...supports(`
+          spot margin swap future borrowCrossMargin borrowIsolatedMargin cancelAllOrders cancelAllOrdersAfter
+          cancelOrder cancelOrders closePosition createMarketBuyOrderWithCost createOrder createOrders
+          createStopLimitOrder createStopLossOrder createStopMarketOrder createStopOrder createTakeProfitOrder
+          createTrailingPercentOrder createTriggerOrder fetchAccounts fetchBalance fetchBorrowInterest
+          fetchCanceledOrders fetchClosedOrders fetchCurrencies fetchDepositAddress
+          fetchDepositAddressesByNetwork fetchDeposits fetchDepositWithdrawFees fetchFundingHistory
+          fetchFundingRate fetchFundingRateHistory fetchFundingRates fetchIndexOHLCV fetchIsolatedBorrowRates
+          fetchLastPrices fetchLedger fetchLeverageTiers fetchLiquidations fetchMarkets fetchMarkOHLCV
+          fetchMyTrades fetchOHLCV fetchOpenInterest fetchOpenInterestHistory fetchOpenInterests
+          fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchOrderTrades fetchPosition
+          fetchPositionADLRank fetchPositions fetchPositionsADLRank fetchPremiumIndexOHLCV
+          fetchSettlementHistory fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee
+          fetchTradingLimits fetchTransfers fetchWithdrawAddresses fetchWithdrawals repayCrossMargin
+          repayIsolatedMargin setLeverage setPositionMode transfer withdraw`),
+        ...emulates('fetchDepositWithdrawFee', 'fetchMarketLeverageTiers', 'fetchPositionHistory'),
+        ...lacks('fetchStatus'),
+      },
+      timeframes: {
+        '1m': '1min',
+        '5m': '5min',
+        '15m': '15min',
+        '30m': '30min',
+        '1h': '60min',
+        '4h': '4hour',
+        '1d': '1day',
+        '1w': '1week',
+        '1M': '1mon',
+        '1y': '1year',
+      },
+      hostname: spotHost,
+      urls: {
+        hostnames: {
+          spot: spotHost,
+          contract: 'api.hbdm.com',
+          status: {
+            spot: 'status.huobigroup.com',
+            future: { inverse: 'status-dm.huobigroup.com', linear: linearStatusHost },
+            swap: { inverse: 'status-swap.huobigroup.com', linear: linearStatusHost },
+          },
+        },
+        api: {
+          status: 'https://{hostname}',
+          contract: 'https://{hostname}',
+          spot: 'https://{hostname}',
+          public: 'https://{hostname}',
+          private: 'https://{hostname}',
+          v2Public: 'https://{hostname}',
+          v2Private: 'https://{hostname}',
+        },
+        www: 'https://www.htx.com',
+        doc: 'https://www.htx.com/en-us/opend/newApiPages/',
+        fees: 'https://www.htx.com/en-us/fee/',
+      },
+      api,
+      fees: { trading: { feeSide: 'get', tierBased: false, percentage: true, maker: 0.002, taker: 0.002 } },
+      commonCurrencies: {
+        NGL: 'GFNGL',
+        GET: 'THEMIS',
+        GTC: 'GAMECOM',
+        HIT: 'HITCHAIN',
+        PNT: 'PENTA',
+        SBTC: 'SUPERBITCOIN',
+        SOUL: 'SOULSAVER',
+        BIFI: 'BITCOINFILE',
+        FUD: 'FTX Users Debt',
+      },
+      options,
+      features,
+      exceptions: { exact: errorCodes, broad: errorTexts },
+    });
+  }
+
+  override nonce(): number {
+    return this.exchangeMilliseconds();
+  }
+
+  override sign(path: string, group: string | string[] = 'public', method = 'GET', params: any = {}) {
+    const isNested = Array.isArray(group);
+    const [service, access] = isNested ? group : [group, /private$/i.test(group) ? 'private' : 'public'];
+    const host = this.hostOf(group);
+    const isPost = method === 'POST';
+    if (isNested && access === 'private' && isPost) this.tagOrder(path, params);
+    const [filledPath, fields] = this.resolvePath(path, params, true);
+    const prefix = isNested ? '' : service!.startsWith('v2') ? '/v2' : `/${this.version}`;
+    const fullPath = `${prefix}/${filledPath}`;
+    const url = this.urls.api[service!].replace('{hostname}', host) + fullPath;
+    if (access === 'public') return { url: this.withQuery(url, Array.isArray(fields) ? {} : fields), method };
+
+    this.checkRequiredCredentials();
+    const query = this.urlencode(
+      this.keysort({
+        ...(!isPost && fields),
+        AccessKeyId: this.apiKey,
+        SignatureMethod: 'HmacSHA256',
+        SignatureVersion: '2',
+        Timestamp: this.ymdhms(this.nonce(), 'T'),
+      }),
+    );
+    // The exchange checks its own host, also where the request goes through a relay.
+    const payload = [method, host, fullPath, query].join('\n');
+    const signature = this.hmac(payload, this.secret!, this.sha256, 'base64');
+    const signedUrl = `${url}?${query}&${this.urlencode({ Signature: signature })}`;
+    const contentType = isPost ? 'application/json' : 'application/x-www-form-urlencoded';
+    return {
+      url: signedUrl,
+      method,
+      headers: { 'Content-Type': contentType },
+      ...(isPost && { body: this.json(fields) }),
+    };
+  }
+
+  private hostOf(group: string | string[]): string {
+    if (!Array.isArray(group)) return this.hostname!;
+    const [service, , ...marketKind] = group;
+    let host = this.urls.hostnames[service!];
+    for (const kind of marketKind) host = this.safeValue(host, kind, host);
+    return host;
+  }
+
+  /** Names the broker in a single order; a repetition of the request keeps the order's id. */
+  private tagOrder(path: string, params: any): void {
+    if (Array.isArray(params)) return;
+    if (path.endsWith('order') && !path.includes('cancel')) params.channel_code ??= this.brokerId();
+    else if (path.endsWith('orders/place')) params['client-order-id'] ??= this.brokerId() + this.uuid();
+  }
+
+  protected brokerId(): string {
+    return this.safeString(this.options.broker, 'id', 'CD84884dce');
+  }
+
+  protected familyOf(market: Market): Family {
+    if (!market.contract) return 'spot';
+    if (market.linear) return 'linear';
+    return market.future ? 'inverseFuture' : 'inverseSwap';
+  }
+
+  override checkResponse(response: Dict, message: string, httpCode: number) {
+    if (this.safeString(response, 'status') === 'error') {
+      const exact = ['code', 'msg'].map((name) => this.safeString2(response, `err-${name}`, `err_${name}`));
+      this.throwMatchedException(message, { broad: message, exact });
+    }
+    const code = this.safeString(response, 'code');
+    if (code !== undefined && code !== '200') {
+      const hasStatusError = this.safeValue(this.httpExceptions, httpCode) !== undefined;
+      this.throwMatchedException(message, { exact: code }, hasStatusError ? null : ExchangeError);
+    }
+    // What was accepted of a batch must come back, so that the caller knows of it.
+    const data = this.safeDict(response, 'data');
+    const [refusal] = this.safeList(data, 'errors', []);
+    if (refusal === undefined || !this.isEmpty(data!.success) || data!.successes) return;
+    const exact = [this.safeString(refusal, 'err_code'), this.safeString(refusal, 'err_msg')];
+    this.throwMatchedException(message, { exact });
+  }
+}
