@@ -52,6 +52,11 @@ export class Throttler {
     });
   }
 
+  /** Lets everybody go at once, for what they wait with is no longer wanted. */
+  clear(): void {
+    for (const { release } of this.queue.splice(0)) release();
+  }
+
   private async run(): Promise<void> {
     this.running = true;
     // Idle time between two bursts earns no tokens.
@@ -59,7 +64,7 @@ export class Throttler {
     for (let head = this.queue[0]; head; head = this.queue[0]) {
       if (this.config.algorithm === 'leakyBucket') await this.payTokens(head.cost);
       else await this.enterWindow(head.cost);
-      this.queue.shift();
+      if (this.queue[0] === head) this.queue.shift();
       head.release();
       // The released request gets as far as its first wait before the next one goes.
       await sleep(0);

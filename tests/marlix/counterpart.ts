@@ -59,7 +59,7 @@ class Diversion extends http.Agent {
 export class Counterpart {
   readonly received: Received[] = [];
   readonly unknownRequests: string[] = [];
-  private readonly server = http.createServer((request, response) => void this.answer(request, response));
+  readonly server = http.createServer((request, response) => void this.answer(request, response));
   private entries: { key: string; replies: Reply[]; asked: number }[] = [];
 
   start(): Promise<void> {
@@ -105,7 +105,7 @@ export class Counterpart {
   }
 }
 
-function isMeant(key: string, request: string, host = ''): boolean {
+export function isMeant(key: string, request: string, host = ''): boolean {
   const [, method, wantedHost, path = ''] = /^(\w+) (?:\w+:\/\/([^/]+))?(.*)$/s.exec(key) ?? [];
   if (wantedHost !== undefined && wantedHost !== host) return false;
   const pattern = `${method} ${path}`.split('*').map((text) => text.replace(/[\\^$.|?+()[\]{}]/g, '\\$&'));

@@ -51,19 +51,29 @@ export function testAdapter<Adapter extends Exchange>(
       expect(counterpart.entriesLeft, 'entries that were never asked for').toEqual([]);
       for (const { expects, ...request } of counterpart.received) checkRequest(request, expects);
       checkRequest(counterpart.received.at(-1), expected);
-      if (expected.throws) {
-        expect(error?.constructor).toBe(expected.throws.constructor);
-        if (expected.throws.message) expect(error?.message).toBe(expected.throws.message);
-      } else if (typeof expected.returns === 'object') {
-        expect(result).toMatchObject(expected.returns!);
-      } else if ('returns' in expected) {
-        expect(result).toBe(expected.returns);
-      }
+      checkOutcome({ result, error }, expected);
     });
   });
 }
 
-async function outcomeOf(call: () => unknown): Promise<{ result?: unknown; error?: Error }> {
+export interface Outcome {
+  result?: unknown;
+  error?: Error | undefined;
+}
+
+export function checkOutcome({ result, error }: Outcome, expected: { returns?: unknown; throws?: Error }) {
+  if (error && !expected.throws) throw error;
+  if (expected.throws) {
+    expect(error?.constructor).toBe(expected.throws.constructor);
+    if (expected.throws.message) expect(error?.message).toBe(expected.throws.message);
+  } else if (typeof expected.returns === 'object') {
+    expect(result).toMatchObject(expected.returns!);
+  } else if ('returns' in expected) {
+    expect(result).toBe(expected.returns);
+  }
+}
+
+export async function outcomeOf(call: () => unknown): Promise<Outcome> {
   try {
     return { result: await call() };
   } catch (error) {
@@ -82,7 +92,7 @@ const fieldsOf = (body = '') =>
   /^[[{]/.test(body) ? JSON.parse(body) : Object.fromEntries(new URLSearchParams(body));
 
 /** Adds what the symbol tells, and a usual precision. */
-function completeMarket(market: Partial<Market>, exchange: Exchange): Market {
+export function completeMarket(market: Partial<Market>, exchange: Exchange): Market {
   const [baseId, quoteId, settleId, date, strike, letter] = market.symbol!.split(/[/:-]/);
   const inDecimals = exchange.precisionMode === DECIMAL_PLACES;
   return exchange.buildMarket({

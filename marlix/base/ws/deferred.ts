@@ -1,25 +1,45 @@
 const ignore = () => {};
+const nobody: readonly Deferred[] = [];
 
 /** A result that others settle; one that nobody awaits never ends the process when it is rejected. */
 export class Deferred<T = any> implements Promise<T> {
-  readonly resolve: (value: T | PromiseLike<T>) => void;
-  readonly reject: (reason: unknown) => void;
+  /** How many have been settled in all. */
+  static settledSoFar = 0;
+
+  /** Whether it has its result, or follows another promise for it. */
+  isSettled = false;
+  /** Both can be handed on alone, as the functions of a promise can. */
+  readonly resolve: (value: T | PromiseLike<T>) => void = this.succeed.bind(this);
+  readonly reject: (reason: unknown) => void = this.fail.bind(this);
+  private fulfil!: (value: T | PromiseLike<T>) => void;
+  private refuse!: (reason: unknown) => void;
   private readonly promise: Promise<T>;
+  private races: Set<Deferred> | undefined;
+  private entrants = nobody;
 
   constructor() {
-    let settle: Pick<Deferred<T>, 'resolve' | 'reject'> | undefined;
     this.promise = new Promise<T>((resolve, reject) => {
-      settle = { resolve, reject };
+      this.fulfil = resolve;
+      this.refuse = reject;
     });
-    this.resolve = settle!.resolve;
-    this.reject = settle!.reject;
     this.promise.catch(ignore);
+  }
+
+  /** Settles as the first of the given results does, and leaves nothing behind at the others. */
+  static race<T>(entrants: readonly Deferred<T>[]): Deferred<T> {
+    const race = new Deferred<T>();
+    const settled = entrants.find(({ isSettled }) => isSettled);
+    if (settled) race.resolve(settled);
+    else for (const entrant of entrants) (entrant.races ??= new Set()).add(race);
+    race.entrants = settled ? nobody : entrants;
+    return race;
   }
 
   get [Symbol.toStringTag]() {
     return 'Deferred';
   }
 
+  // oxlint-disable-next-line unicorn/no-thenable -- it is a promise
   then<Result = T, Failure = never>(
     onResolved?: ((value: T) => Result | PromiseLike<Result>) | null,
     onRejected?: ((reason: any) => Failure | PromiseLike<Failure>) | null,
@@ -35,10 +55,22 @@ export class Deferred<T = any> implements Promise<T> {
     return this.promise.finally(onSettled);
   }
 
-  /** Settles as the first of the given results does. */
-  static race<T>(pending: Iterable<T | PromiseLike<T>>): Deferred<Awaited<T>> {
-    const first = new Deferred<Awaited<T>>();
-    Promise.race(pending).then(first.resolve, first.reject);
-    return first;
+  private succeed(value: T | PromiseLike<T>): void {
+    if (this.isSettled) return;
+    this.fulfil(value);
+    this.finish((race) => race.resolve(value));
+  }
+
+  private fail(reason: unknown): void {
+    if (this.isSettled) return;
+    this.refuse(reason);
+    this.finish((race) => race.reject(reason));
+  }
+
+  private finish(settle: (race: Deferred) => void): void {
+    this.isSettled = true;
+    Deferred.settledSoFar++;
+    for (const entrant of this.entrants) entrant.races?.delete(this);
+    this.races?.forEach(settle);
   }
 }

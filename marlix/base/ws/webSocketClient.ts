@@ -1,0 +1,41 @@
+import { openSocket } from '#platform';
+import { Deferred } from './deferred.ts';
+import { StreamClient } from './streamClient.ts';
+
+/** The client that speaks WebSocket. */
+export class WebSocketClient extends StreamClient {
+  override connect(delay = 0): Deferred<string> {
+    if (!this.startedConnecting && !this.hasEnded) {
+      this.startedConnecting = true;
+      if (delay) this.connectionTimer = setTimeout(() => void this.open(), delay);
+      else void this.open();
+    }
+    return this.connected;
+  }
+
+  override isOpen(): boolean {
+    return this.connection?.isOpen() ?? false;
+  }
+
+  override close(): Deferred<boolean> | undefined {
+    if (!this.connection) return undefined;
+    this.disconnected ??= new Deferred();
+    this.connection.close();
+    return this.disconnected;
+  }
+
+  private async open(): Promise<void> {
+    this.trace('connecting to', this.address);
+    this.connectionStarted = Date.now();
+    this.setConnectionTimeout();
+    try {
+      const options = { ...this.options, headers: { ...this.options.headers } };
+      const cookies = Object.entries(this.cookies ?? {}).map(([name, value]) => `${name}=${value}`);
+      if (cookies.length > 0) options.headers.Cookie = cookies.join('; ');
+      if (this.loadAgent) options.agent = await this.loadAgent();
+      if (!this.hasEnded) this.connection = openSocket(this.url, this.protocols, options, this);
+    } catch (error) {
+      this.onError(error);
+    }
+  }
+}
