@@ -1,0 +1,294 @@
+import { lacks, supports } from '../../base/capabilities.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import { ExchangeError, NotSupported } from '../../base/errors.ts';
+import { Exchange } from '../../base/exchange.ts';
+import type { SignedRequest } from '../../base/exchange/requests.ts';
+import type { Params } from '../../base/exchange/settings.ts';
+import type { Dict, Int, Str } from '../../base/records.ts';
+import { api } from './endpoints.ts';
+import { broadErrors, exactErrors } from './errors.ts';
+import { features } from './features.ts';
+import { fees } from './fees.ts';
+import { options } from './options.ts';
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface KucoinApi extends Endpoints<typeof api> {}
+export class KucoinApi extends Exchange {}
+
+/** What stands before the path of an endpoint; other groups name the version of the endpoint there. */
+const fixedPrefixes: { [group: string]: string } = {
+  webExchange: '/',
+  earn: '/api/v1/',
+  uta: '/api/ua/v1/',
+  utaPrivate: '/api/ua/v1/',
+};
+const signedGroups = new Set(['private', 'futuresPrivate', 'broker', 'earn', 'utaPrivate']);
+
+/** In the classic mode these want the trade type in the address too. */
+const ordersOfModes = new Set(
+  ['place', 'place-batch', 'cancel', 'cancel-batch'].map((action) => `{accountMode}/order/${action}`),
+);
+
+const tradeTypes: Dict = { spot: 'SPOT', margin: 'MARGIN', swap: 'FUTURES', future: 'FUTURES' };
+
+export const isSpotType = (type: Str): boolean => type === 'spot' || type === 'margin';
+
+/** First link: description, signing, errors, and which kind of account an instance serves. */
+export class KucoinCore extends KucoinApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'kucoin',
+      name: 'KuCoin',
+      countries: ['SC'],
+      version: 'v2',
+      rateLimit: 7.5,
+      rollingWindowSize: 30000,
+      certified: true,
+      pro: true,
+      comment: 'Platform 2.0',
+      quoteJsonNumbers: false,
+      has: {
+        ...supports(`
+          spot margin swap addMargin borrowCrossMargin borrowIsolatedMargin cancelAllOrders cancelOrder
+          cancelOrders closePosition createDepositAddress createMarketBuyOrderWithCost
+          createMarketOrderWithCost createMarketSellOrderWithCost createOrder createOrders
+          createOrderWithTakeProfitAndStopLoss createPostOnlyOrder createStopLimitOrder createStopLossOrder
+          createStopMarketOrder createStopOrder createTakeProfitOrder createTriggerOrder editOrder
+          fetchAccounts fetchBalance fetchBorrowInterest fetchBorrowRateHistories fetchBorrowRateHistory
+          fetchClosedOrders fetchCrossBorrowRate fetchCurrencies fetchDepositAddress
+          fetchDepositAddressesByNetwork fetchDeposits fetchDepositWithdrawFee fetchDepositWithdrawFees
+          fetchFundingHistory fetchFundingInterval fetchFundingRate fetchFundingRateHistory
+          fetchL3OrderBook fetchLedger fetchLeverage fetchMarginMode fetchMarketLeverageTiers fetchMarkets
+          fetchMarkPrice fetchMarkPrices fetchMyTrades fetchOHLCV fetchOpenInterest
+          fetchOpenInterestHistory fetchOpenInterests fetchOpenOrders fetchOrder fetchOrderBook
+          fetchOrdersByStatus fetchOrderTrades fetchPosition fetchPositionADLRank fetchPositionHistory
+          fetchPositionMode fetchPositions fetchPositionsADLRank fetchPositionsHistory fetchStatus
+          fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee fetchTransactionFee fetchTransfers
+          fetchWithdrawals repayCrossMargin repayIsolatedMargin setLeverage setMarginMode setPositionMode
+          transfer withdraw`),
+        ...lacks(`
+          future option closeAllPositions fetchCrossBorrowRates fetchDepositAddresses fetchFundingRates
+          fetchIndexOHLCV fetchIsolatedBorrowRate fetchIsolatedBorrowRates fetchLeverageTiers
+          fetchMarginAdjustmentHistory fetchMarkOHLCV fetchOrderBooks fetchPremiumIndexOHLCV
+          fetchTradingFees signIn`),
+      },
+      timeframes: {
+        '1m': '1min',
+        '3m': '3min',
+        '5m': '5min',
+        '15m': '15min',
+        '30m': '30min',
+        '1h': '1hour',
+        '2h': '2hour',
+        '4h': '4hour',
+        '6h': '6hour',
+        '8h': '8hour',
+        '12h': '12hour',
+        '1d': '1day',
+        '1w': '1week',
+        '1M': '1month',
+      },
+      urls: {
+        api: {
+          public: 'https://api.kucoin.com',
+          private: 'https://api.kucoin.com',
+          futuresPublic: 'https://api-futures.kucoin.com',
+          futuresPrivate: 'https://api-futures.kucoin.com',
+          webExchange: 'https://www.kucoin.com/_api',
+          broker: 'https://api-broker.kucoin.com',
+          earn: 'https://api.kucoin.com',
+          uta: 'https://api.kucoin.com',
+          utaPrivate: 'https://api.kucoin.com',
+        },
+        www: 'https://www.kucoin.com',
+        doc: 'https://www.kucoin.com/docs-new',
+        fees: 'https://www.kucoin.com/vip/level',
+      },
+      api,
+      requiredCredentials: { apiKey: true, secret: true, password: true },
+      commonCurrencies: {
+        BIFI: 'BIFIF',
+        VAI: 'VAIOT',
+        WAX: 'WAXP',
+        ALT: 'APTOSLAUNCHTOKEN',
+        KALT: 'ALT',
+        FUD: "FTX Users' Debt",
+      },
+      fees,
+      options,
+      features,
+      exceptions: { exact: exactErrors, broad: broadErrors },
+    });
+  }
+
+  override nonce(): number {
+    return this.exchangeMilliseconds();
+  }
+
+  /** Milliseconds of a time that the exchange counts in nanoseconds here and in milliseconds there. */
+  protected timeOf(raw: Dict | undefined, ...keys: string[]): Int {
+    return this.safeInteger([this.safeStringN(raw, keys)?.slice(0, 13)], 0);
+  }
+
+  /** Whether the account trades and keeps its money in one place; the exchange is asked once. */
+  async isUTAEnabled(params: Dict = {}): Promise<boolean> {
+    if (this.options.uta === undefined) {
+      const { data } = await this.utaPrivateGetAccountMode(params);
+      this.options.uta = this.safeString(data, 'selfAccountMode') === 'UNIFIED';
+    }
+    return this.safeBool(this.options, 'uta', false);
+  }
+
+  /** Whether an operation goes to the unified account: the caller, the options or the account itself decide. */
+  protected async handleUtaAndParams(methodName: string, params: Dict): Promise<[boolean, Dict]> {
+    const [isUta, rest] = this.handleOptionAndParams(params, methodName, 'uta');
+    return [isUta ?? (await this.isUTAEnabled()), rest];
+  }
+
+  /** Finds out whether spot trading of the account has moved to the high-frequency endpoints. */
+  async loadMigrationStatus(force = false): Promise<true> {
+    if (force || this.options.hf === undefined) {
+      const response = await this.privateGetHfAccountsOpened();
+      this.options.hf = this.safeBool(response, 'data');
+    }
+    return true;
+  }
+
+  handleHfAndParams(params: Dict = {}): [boolean, Dict] {
+    const isHf = this.safeBool(params, 'hf', this.safeBool(this.options, 'hf', false));
+    return [isHf, this.omit(params, 'hf')];
+  }
+
+  /** What the unified endpoints call the kind of trading; "tradeType" stays in the params. */
+  handleTradeType(isContract: boolean, marginMode: Str, isUnifiedMode: boolean, params: Dict = {}): string {
+    const given = this.safeString(params, 'tradeType');
+    if (given !== undefined) return given;
+    if (isContract) return 'FUTURES';
+    if (marginMode === undefined) return 'SPOT';
+    if (!isUnifiedMode) return marginMode.toUpperCase();
+    if (marginMode !== 'isolated') return 'MARGIN';
+    throw new NotSupported(`${this.id} spot isolated margin is not supported for unified accountMode`);
+  }
+
+  typeToTradeType(type: string): string {
+    return this.safeString(tradeTypes, type, type);
+  }
+
+  isFuturesMethod(methodName: string, params: Dict = {}): boolean {
+    const ofMethod = this.options[methodName];
+    const type =
+      this.safeString(params, 'type') ??
+      (typeof ofMethod === 'string' ? ofMethod : this.safeString(this.options, 'defaultType', 'spot'));
+    const account = this.safeString(this.options.accountsByType, type);
+    if (account !== undefined) return account === 'contract';
+    const types = Object.keys(this.options.accountsByType).join(', ');
+    throw new ExchangeError(`${this.id} isFuturesMethod() type must be one of ${types}`);
+  }
+
+  override calculateRateLimiterCost(
+    group: string,
+    method: string,
+    path: string,
+    params: Params,
+    config: Dict = {},
+  ): number {
+    const ofVersion = this.safeNumber(config, this.versionOf(group, method, path, params));
+    return ofVersion ?? this.safeNumber(config, 'cost', 1);
+  }
+
+  private versionOf(group: string, method: string, path: string, params: Params): string {
+    const ofGroup = this.safeDict(this.options.versions, group);
+    const ofPath = this.safeString(this.safeDict(ofGroup, method), path, this.options.version);
+    return this.safeString(params, 'version', ofPath);
+  }
+
+  override sign(
+    path: string,
+    group = 'public',
+    method = 'GET',
+    params: Params = {},
+    headers?: Dict,
+  ): SignedRequest {
+    const version = this.versionOf(group, method, path, params);
+    const [filledPath, fields] = this.resolvePath(path, this.omit(params, 'version'), true);
+    let endpoint = (fixedPrefixes[group] ?? `/api/${version}/`) + filledPath;
+    let address = endpoint;
+    let body: Str;
+    if (!this.isEmpty(fields)) {
+      if (method === 'POST' || path === 'orders/multi-cancel') {
+        body = this.json(fields);
+        headers = { 'Content-Type': 'application/json', ...headers };
+        const { accountMode, tradeType } = params as Dict;
+        if (accountMode === 'classic' && ordersOfModes.has(path)) {
+          endpoint = address = this.withQuery(endpoint, { tradeType });
+        }
+      } else {
+        // The exchange checks the signature of the query as it reads once decoded.
+        const query = this.rawencode(fields);
+        address = this.withQuery(endpoint, fields);
+        if (query) endpoint += `?${query}`;
+      }
+    }
+    const url = this.urls.api[group] + address;
+    if (!signedGroups.has(group)) return { url, method, headers, body };
+    return {
+      url,
+      method,
+      body,
+      headers: this.signedHeaders(group, method + endpoint, params, headers, body),
+    };
+  }
+
+  private signedHeaders(group: string, request: string, params: Params, given?: Dict, body = ''): Dict {
+    this.checkRequiredCredentials();
+    const { apiKey, password } = this as { apiKey: string; password: string };
+    const signatureOf = (text: string, key = this.secret!) => this.hmac(text, key, this.sha256, 'base64');
+    const timestamp = String(this.nonce());
+    const headers: Dict = {
+      'KC-API-KEY-VERSION': '2',
+      'KC-API-KEY': apiKey,
+      'KC-API-TIMESTAMP': timestamp,
+      ...given,
+    };
+    headers['KC-API-PASSPHRASE'] = headers['KC-API-KEY-VERSION'] === '2' ? signatureOf(password) : password;
+    headers['KC-API-SIGN'] = signatureOf(timestamp + request + body);
+
+    const isFutures =
+      group === 'futuresPrivate' ||
+      (group === 'utaPrivate' && this.safeString(params, 'tradeType') === 'FUTURES');
+    const partners = this.safeDict(this.options, 'partner');
+    const partner = this.safeDict(partners, isFutures ? 'future' : 'spot', partners!);
+    const partnerId = this.safeString(partner, 'id');
+    const partnerKey = this.safeString2(partner, 'secret', 'key');
+    if (partnerId && partnerKey) {
+      headers['KC-API-PARTNER-SIGN'] = signatureOf(timestamp + partnerId + apiKey, partnerKey);
+      headers['KC-API-PARTNER'] = partnerId;
+      headers['KC-API-PARTNER-VERIFY'] = 'true';
+    }
+    const brokerName = this.safeString(partner, 'name');
+    if (group === 'broker' && brokerName) headers['KC-BROKER-NAME'] = brokerName;
+    return headers;
+  }
+
+  override handleErrors(
+    httpCode: number,
+    reason: string,
+    url: string,
+    method: string,
+    responseHeaders: Dict,
+    responseBody: string,
+    response: any,
+  ): unknown {
+    if (!response) {
+      this.throwBroadlyMatchedException(this.exceptions.broad, responseBody, responseBody);
+      return undefined;
+    }
+    const code = this.safeString(response, 'code');
+    const isSuccess = code === '200000' || code === '200';
+    const exact = [this.safeString2(response, 'msg', 'data'), code];
+    // A successful answer may quote anything, a refused order of a batch for instance.
+    if (isSuccess) this.throwMatchedException(`${this.id} ${responseBody}`, { exact }, null);
+    else this.throwMatchedException(`${this.id} ${responseBody}`, { exact, broad: responseBody });
+    return undefined;
+  }
+}
