@@ -22,9 +22,9 @@ export function clone(value: any): any {
 /** A new dictionary with the entries of all, later ones winning, one level deep. */
 export function extend<First extends object>(first: First | undefined, ...others: any[]): First & Dict;
 export function extend(first: any, ...others: any[]): Dict {
-  let result: Dict = { ...first };
-  for (const other of others) result = { ...result, ...other };
-  if (Object.hasOwn(result, '__proto__')) delete result.__proto__;
+  const result: Dict = Object.assign({}, first, ...others);
+  // a payload's own "__proto__" has become the prototype
+  if (Object.getPrototypeOf(result) !== Object.prototype) Object.setPrototypeOf(result, Object.prototype);
   return result;
 }
 

@@ -34,22 +34,26 @@ function codesOf(text: string): Uint8Array {
 
 /** One key after those of its parents: a path through these is the key order of a record met before. */
 class Shape {
+  readonly rank: number;
   first: Shape | undefined;
   keys: string[] | undefined;
-  template: object | undefined;
+  /** One object with these keys, kept while reading: see `record`. */
+  sample: object | undefined;
 
   constructor(
     readonly parent: Shape | undefined,
     readonly sibling: Shape | undefined,
     readonly start: number,
     readonly length: number,
-  ) {}
+  ) {
+    this.rank = sibling === undefined ? 0 : sibling.rank + 1;
+  }
 }
 
 /**
  * Reads JSON and keeps numbers as text where they stand directly between a key's colon and a comma or brace. Exchanges
- * answer with thousands of records of the same keys, so keys are only compared, and a record starts as the copy of
- * one that has them all. Whatever this reader is not sure to read as JSON.parse does, it refuses.
+ * answer with thousands of records of the same keys, so keys are compared instead of read again. Whatever this reader
+ * is not sure to read as JSON.parse does after the quoting, it refuses.
  */
 export class QuotingReader {
   private readonly codes: Uint8Array;
@@ -213,9 +217,12 @@ export class QuotingReader {
       return shape;
     }
     const end = this.endOfString(start);
-    if (end < 0) throw unreadable;
+    if (end < 0 || codes[start] === COLON || codes.subarray(start, end).includes(OTHER)) throw unreadable;
     this.at = end;
-    previous.first = new Shape(previous, previous.first, start, end - start);
+    const { first } = previous;
+    // where every record has a key of its own, there is no use in remembering them all
+    const sibling = first && first.rank < 16 ? first : undefined;
+    previous.first = new Shape(previous, sibling, start, end - start);
     return previous.first;
   }
 
@@ -255,9 +262,10 @@ export class QuotingReader {
   private record(shape: Shape, firstMember: number): object {
     const { members } = this;
     if (shape.keys === undefined) shape.keys = this.keysOf(shape);
-    // a dictionary of many names will hardly come twice
-    else if (shape.template === undefined && shape.keys.length <= 100) {
-      shape.template = Object.fromEntries(shape.keys.map((key) => [key, '']));
+    // The engine turns objects that get more than 16 keys by assignment into slow hash tables, unless it has met one
+    // with the same keys that was made at once. Beyond 100 keys it is a dictionary of names, which hardly comes twice.
+    else if (shape.sample === undefined && shape.keys.length <= 100) {
+      shape.sample = Object.fromEntries(shape.keys.map((key) => [key, '']));
     }
     const { keys } = shape;
     const record: { [key: string]: unknown } = {};

@@ -5,13 +5,16 @@ const memberNumber = /":([+\-.0-9eE]+)([,}])/g;
 /** Puts the numbers that stand directly after a key into quotes, so that parsing keeps all their digits. */
 export const quoteNumbers = (text: string): string => text.replace(memberNumber, '":"$1"$2');
 
-/** The same as parsing the text after `quoteNumbers`, several times faster. */
+/** The same as parsing the text after `quoteNumbers`, many times faster for long answers. */
 export function parseQuotingNumbers(text: string): any {
-  try {
-    return new QuotingReader(text).read();
-  } catch {
-    return JSON.parse(quoteNumbers(text));
+  if (text.length > 1000) {
+    try {
+      return new QuotingReader(text).read();
+    } catch {
+      // not for that reader, or no JSON at all
+    }
   }
+  return JSON.parse(quoteNumbers(text));
 }
 
 /** Whether the text begins like a JSON dictionary or list. */
