@@ -20,8 +20,9 @@ export class MarketTermsLink extends CatalogueLink {
     const base = terms.base ?? this.safeCurrencyCode(baseId);
     const quote = terms.quote ?? this.safeCurrencyCode(quoteId);
     const settle = terms.settle ?? (settleId === undefined ? undefined : this.safeCurrencyCode(settleId));
-    const type = settle === undefined ? 'spot' : optionType ? 'option' : expiry ? 'future' : 'swap';
-    const isContract = settle !== undefined;
+    const contractType = optionType ? 'option' : expiry ? 'future' : 'swap';
+    const type = terms.type ?? (settle === undefined ? 'spot' : contractType);
+    const isContract = ['swap', 'future', 'option'].includes(type);
     const ofContract = [
       isContract && `:${settle}`,
       isContract && expiry && `-${this.yymmdd(expiry)}`,

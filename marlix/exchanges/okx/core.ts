@@ -1,0 +1,249 @@
+import { emulates, lacks, supports } from '../../base/capabilities.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import { BadSymbol, ExchangeNotAvailable } from '../../base/errors.ts';
+import { Exchange } from '../../base/exchange.ts';
+import type { SignedRequest } from '../../base/exchange/requests.ts';
+import type { Params } from '../../base/exchange/settings.ts';
+import type { Dict, Market, MarketType, Str } from '../../base/records.ts';
+import { api } from './endpoints.ts';
+import { broadErrors, exactErrors } from './errors.ts';
+import { features } from './features.ts';
+import { defaultBrokerId, options } from './options.ts';
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface OkxApi extends Endpoints<typeof api> {}
+export class OkxApi extends Exchange {}
+
+/** BTC-USD-250328-60000-C, or BTC/USD:BTC-250328-60000-C */
+const optionName = /^([^/-]+)[/-][^:-]+(?::[^-]+)?-(\d{6})-([^-]+)-([CP])$/;
+
+const newOrders = new Set(['trade/order', 'trade/batch-orders', 'trade/order-algo']);
+
+/** First link: description, signing, errors, and how the exchange names types, markets and networks. */
+export class OkxCore extends OkxApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'okx',
+      name: 'OKX',
+      countries: ['CN', 'US'],
+      version: 'v5',
+      rateLimit: 110,
+      rollingWindowSize: 0,
+      hostname: 'www.okx.com',
+      pro: true,
+      certified: true,
+      has: {
+        ...supports(`
+          spot margin swap future option addMargin cancelAllOrdersAfter cancelOrder cancelOrders
+          cancelOrdersForSymbols closePosition createConvertTrade createMarketBuyOrderWithCost
+          createMarketSellOrderWithCost createOrder createOrders createOrderWithTakeProfitAndStopLoss
+          createPostOnlyOrder createReduceOnlyOrder createStopLimitOrder createStopLossOrder
+          createStopMarketOrder createStopOrder createTakeProfitOrder createTrailingPercentOrder
+          createTriggerOrder editOrder fetchAccounts fetchAllGreeks fetchBalance fetchBorrowInterest
+          fetchBorrowRateHistories fetchBorrowRateHistory fetchCanceledOrders fetchClosedOrders
+          fetchConvertCurrencies fetchConvertQuote fetchConvertTrade fetchConvertTradeHistory
+          fetchCrossBorrowRate fetchCrossBorrowRates fetchCurrencies fetchDeposit fetchDepositAddress
+          fetchDepositAddressesByNetwork fetchDeposits fetchDepositWithdrawFees fetchFundingHistory
+          fetchFundingInterval fetchFundingRate fetchFundingRateHistory fetchFundingRates fetchGreeks
+          fetchIndexOHLCV fetchLedger fetchLeverage fetchLongShortRatioHistory fetchMarginAdjustmentHistory
+          fetchMarketLeverageTiers fetchMarkets fetchMarkOHLCV fetchMarkPrice fetchMarkPrices fetchMyTrades
+          fetchOHLCV fetchOpenInterest fetchOpenInterestHistory fetchOpenInterests fetchOpenOrders fetchOption
+          fetchOptionChain fetchOrder fetchOrderBook fetchOrderTrades fetchPosition fetchPositions
+          fetchPositionsForSymbol fetchPositionsHistory fetchSettlementHistory fetchStatus fetchTicker
+          fetchTickers fetchTime fetchTrades fetchTradingFee fetchTransfer fetchTransfers
+          fetchUnderlyingAssets fetchWithdrawal fetchWithdrawals reduceMargin repayCrossMargin sandbox
+          setLeverage setMarginMode setPositionMode transfer withdraw`),
+        ...emulates('fetchDepositWithdrawFee', 'fetchPositionHistory'),
+        ...lacks(`
+          cancelAllOrders closeAllPositions createDepositAddress fetchDepositAddresses
+          fetchDepositsWithdrawals fetchFundingIntervals fetchIsolatedBorrowRate fetchIsolatedBorrowRates
+          fetchL3OrderBook fetchLeverageTiers fetchLongShortRatio fetchMySettlementHistory fetchOrderBooks
+          fetchOrders fetchPositionsRisk fetchPremiumIndexOHLCV fetchTradingFees fetchTradingLimits
+          fetchTransactionFee fetchTransactionFees fetchTransactions fetchVolatilityHistory
+          fetchWithdrawalWhitelist setMargin signIn`),
+      },
+      timeframes: {
+        '1m': '1m',
+        '3m': '3m',
+        '5m': '5m',
+        '15m': '15m',
+        '30m': '30m',
+        '1h': '1H',
+        '2h': '2H',
+        '4h': '4H',
+        '6h': '6H',
+        '12h': '12H',
+        '1d': '1D',
+        '1w': '1W',
+        '1M': '1M',
+        '3M': '3M',
+      },
+      urls: {
+        // Demo trading has the same address and differs by a header.
+        api: { rest: 'https://{hostname}' },
+        test: { rest: 'https://{hostname}' },
+        www: 'https://www.okx.com',
+        doc: 'https://www.okx.com/docs-v5/en/',
+        fees: 'https://www.okx.com/fees',
+      },
+      api,
+      requiredCredentials: { apiKey: true, secret: true, password: true },
+      currencies: Object.fromEntries(
+        ['USD', 'EUR', 'AED', 'GBP', 'AUD'].map((code) => [
+          code,
+          this.safeCurrencyStructure({ id: code, code, precision: 0.0001 }),
+        ]),
+      ),
+      commonCurrencies: { AE: 'AET' },
+      fees: {
+        trading: { taker: 0.0015, maker: 0.001 },
+        spot: { taker: 0.0015, maker: 0.001 },
+        future: { taker: 0.0005, maker: 0.0002 },
+        swap: { taker: 0.0005, maker: 0.0002 },
+      },
+      options,
+      features,
+      exceptions: { exact: exactErrors, broad: broadErrors },
+      httpExceptions: { 429: ExchangeNotAvailable },
+    });
+  }
+
+  override nonce(): number {
+    return this.exchangeMilliseconds();
+  }
+
+  override setSandboxMode(enabled: boolean): void {
+    super.setSandboxMode(enabled);
+    this.options.sandboxMode = enabled;
+    if (enabled) this.headers['x-simulated-trading'] = '1';
+    else delete this.headers['x-simulated-trading'];
+  }
+
+  override sign(
+    path: string,
+    group = 'public',
+    method = 'GET',
+    params: Params = {},
+    headers?: Dict,
+  ): SignedRequest {
+    if (group === 'private' && method === 'POST' && newOrders.has(path)) this.nameOrders(path, params);
+    const [filledPath, fields] = this.resolvePath(path, params, true);
+    const host = this.implodeHostname(this.urls.api.rest);
+    const endpoint = `/api/${this.version}/${filledPath}`;
+    if (group === 'public') return { url: host + this.withQuery(endpoint, fields), method, headers };
+
+    this.checkRequiredCredentials();
+    const isGet = method === 'GET';
+    const address = isGet ? this.withQuery(endpoint, fields) : endpoint;
+    const hasBody = !isGet && (Array.isArray(fields) || !this.isEmpty(fields));
+    const body = hasBody ? this.json(fields) : undefined;
+    const timestamp = this.iso8601(this.nonce())!;
+    const payload = timestamp + method + address + (body ?? '');
+    return {
+      url: host + address,
+      method,
+      body,
+      headers: {
+        'OK-ACCESS-KEY': this.apiKey,
+        'OK-ACCESS-PASSPHRASE': this.password,
+        'OK-ACCESS-TIMESTAMP': timestamp,
+        'OK-ACCESS-SIGN': this.hmac(payload, this.secret!, this.sha256, 'base64'),
+        ...(!isGet && { 'Content-Type': 'application/json' }),
+        ...headers,
+      },
+    };
+  }
+
+  /** Gives new orders an id and the broker's tag; a repetition of the request signs the same parameters again. */
+  private nameOrders(path: string, params: Params): void {
+    const isAlgo = path === 'trade/order-algo';
+    const nameOf = (order: Dict): Dict => {
+      if (this.textOf(order, 'clOrdId')) return {};
+      const tag = this.safeString(this.options, 'brokerId', defaultBrokerId);
+      const clOrdId = (isAlgo && this.textOf(order, 'algoClOrdId')) || tag + this.uuid16();
+      return { clOrdId, tag, ...(isAlgo && { algoClOrdId: clOrdId }) };
+    };
+    if (!Array.isArray(params)) Object.assign(params, nameOf(params));
+    else for (const [index, order] of params.entries()) params[index] = { ...order, ...nameOf(order) };
+  }
+
+  override checkResponse(response: Dict, message: string) {
+    const code = this.safeString(response, 'code');
+    // "2" is a batch of which some entries were refused.
+    if (code === '0' || code === '2') return;
+    for (const entry of this.dataOf(response)) {
+      const keys = { exact: this.textOf(entry, 'sCode'), broad: this.textOf(entry, 'sMsg') };
+      this.throwMatchedException(message, keys, null);
+    }
+    this.throwMatchedException(message, { exact: code });
+  }
+
+  protected dataOf(response: Dict): any[] {
+    return this.safeList(response, 'data', []);
+  }
+
+  protected firstOf(response: Dict): Dict {
+    return this.safeDict(this.dataOf(response), 0, {});
+  }
+
+  /** The first field that says something: the exchange writes an empty text where a field does not apply. */
+  protected textOf(raw: Dict | undefined, ...keys: string[]): Str {
+    return this.safeStringN(raw, keys);
+  }
+
+  convertToInstrumentType(type: string): string {
+    return this.safeString(this.options.exchangeType, type, type);
+  }
+
+  /** The exchange's own parameter `instType` may stand for `type`. */
+  override handleMarketTypeAndParams(
+    methodName: string,
+    market?: Market,
+    params: Dict = {},
+    defaultValue?: string,
+  ): [type: string, params: Dict] {
+    const { instType, ...rest } = params;
+    const query = instType === undefined ? rest : { type: instType, ...rest };
+    return super.handleMarketTypeAndParams(methodName, market, query, defaultValue);
+  }
+
+  /** Options leave the exchange's lists when they expire, but not those of the user's orders and trades. */
+  override safeMarket(marketId?: Str, market?: Market, delimiter?: Str, marketType?: MarketType): Market {
+    const isUnlistedOption =
+      marketId !== undefined &&
+      optionName.test(marketId) &&
+      this.safeList(this.markets_by_id, marketId) === undefined;
+    return isUnlistedOption
+      ? this.createExpiredOptionMarket(marketId)
+      : super.safeMarket(marketId, market, delimiter, marketType);
+  }
+
+  override createExpiredOptionMarket(idOrSymbol: string): Market {
+    const [, base, date, strike, letter] = optionName.exec(idOrSymbol) ?? [];
+    if (base === undefined) {
+      throw new BadSymbol(`${this.id} does not have market symbol ${idOrSymbol}`);
+    }
+    return this.buildMarket({
+      id: `${base}-USD-${date}-${strike}-${letter}`,
+      symbol: `${base}/USD:${base}-${date}-${strike}-${letter}`,
+      base,
+      baseId: base,
+      quoteId: 'USD',
+      settle: base,
+      settleId: base,
+      expiry: this.parse8601(this.convertExpireDate(date!)),
+      strike: this.parseNumber(strike),
+      optionType: letter === 'C' ? 'call' : 'put',
+      active: false,
+      linear: undefined,
+      inverse: undefined,
+      contractSize: 1,
+    });
+  }
+
+  /** The exchange's chain ids are the currency's id, a dash and the name of the network; fiat has none. */
+  protected networkOfChain(chain: Str, currencyCode: string): string {
+    const name = chain?.slice(chain.indexOf('-') + 1);
+    return this.networkIdToCode(name, currencyCode) ?? currencyCode;
+  }
+}
