@@ -1,0 +1,378 @@
+import { ExchangeError } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Balances, Currency, Dict, Int, LedgerEntry, Str, Transfer } from '../../base/records.ts';
+import { ledgerTypes } from './ledgerTypes.ts';
+import { KucoinMarketData } from './marketData.ts';
+
+const ledgerDirections = {
+  in: 'in',
+  IN: 'in',
+  TransferIn: 'in',
+  Deposit: 'in',
+  out: 'out',
+  OUT: 'out',
+  TransferOut: 'out',
+  Withdrawal: 'out',
+};
+const utaTransferTypes = { INTERNAL: '0', PARENT_TO_SUB: '1', SUB_TO_PARENT: '2', SUB_TO_SUB: '3' };
+
+/** Balances of all accounts, transfers between them, and their ledgers. */
+export class KucoinBalance extends KucoinMarketData {
+  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+    await this.loadMarkets();
+    const [isUta, afterUta] = await this.handleUtaAndParams('fetchBalance', params);
+    if (isUta) return this.fetchUtaBalance(afterUta);
+    const [type, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, afterUta);
+    const accountType = this.safeString(this.options.accountsByType, type, type);
+    if (accountType === 'contract') return this.fetchContractBalance(afterType);
+    const [isHf, afterHf] = this.handleHfAndParams(afterType);
+    const [marginMode, afterMode] = this.handleMarginModeAndParams('fetchBalance', afterHf);
+    const [code, query] = this.handleParamString(afterMode, 'code');
+    const currency = code && this.currencyId(code);
+    if (marginMode === 'isolated' || accountType === 'isolated') {
+      const response = await this.privateGetIsolatedAccounts({ balanceCurrency: currency, ...query });
+      return this.parseIsolatedBalances(response);
+    }
+    if (marginMode === 'cross' || accountType === 'margin') {
+      const response = await this.privateGetMarginAccount(query);
+      return this.parseCurrencyBalances(this.safeList(response.data, 'accounts', []), { info: response });
+    }
+    return this.fetchClassicBalance(
+      isHf && accountType === 'trade' ? 'trade_hf' : accountType,
+      currency,
+      query,
+    );
+  }
+
+  private async fetchClassicBalance(type: string, currency: Str, params: Dict): Promise<Balances> {
+    const response = await this.privateGetAccounts({ type, currency, ...params });
+    const rows = this.toArray<Dict>(response.data);
+    let ofType = rows.filter((row) => row.type === type);
+    // Accounts that have moved to high-frequency trading may still be shown under the old name.
+    if (ofType.length === 0 && type === 'trade_hf') ofType = rows.filter((row) => row.type === 'trade');
+    const balance = { info: response };
+    for (const raw of ofType) {
+      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'currency')), {
+        total: this.safeString(raw, 'balance'),
+        free: this.safeString(raw, 'available'),
+        used: this.safeString(raw, 'holds'),
+      });
+    }
+    return this.safeBalance(balance);
+  }
+
+  /** A balance for each market, under its symbol. */
+  private parseIsolatedBalances(response: Dict): Balances {
+    const balances: Dict = { info: response };
+    for (const raw of this.toArray<Dict>(this.safeList(response.data, 'assets', response.data))) {
+      const symbol = this.safeSymbol(this.safeString(raw, 'symbol'), undefined, '-');
+      balances[symbol] = this.parseCurrencyBalances([raw.baseAsset, raw.quoteAsset]);
+    }
+    return balances as Balances;
+  }
+
+  private parseCurrencyBalances(entries: Dict[], balance: Dict = {}): Balances {
+    for (const entry of entries) {
+      const code = this.safeCurrencyCode(this.safeString(entry, 'currency'));
+      this.addBalanceEntry(balance, code, this.parseBalanceHelper(entry));
+    }
+    return this.safeBalance(balance);
+  }
+
+  parseBalanceHelper(entry: Dict): Dict {
+    const debt = Precise.stringAdd(this.safeString(entry, 'liability'), this.safeString(entry, 'interest'));
+    return {
+      used: this.safeString2(entry, 'holdBalance', 'hold'),
+      free: this.safeString2(entry, 'availableBalance', 'available'),
+      total: this.safeString2(entry, 'totalBalance', 'total'),
+      ...(debt !== undefined && { debt }),
+    };
+  }
+
+  async fetchContractBalance(params: Dict = {}): Promise<Balances> {
+    await this.loadMarkets();
+    const [code, query] = this.handleOptionAndParams(params, 'fetchBalance', 'code', 'USDT');
+    const currency = this.currency(code);
+    const response = await this.futuresPrivateGetAccountOverview({ currency: currency.id, ...query });
+    const balance = { info: response };
+    this.addBalanceEntry(
+      balance,
+      this.safeCurrencyCode(this.safeString(response.data, 'currency'), currency),
+      {
+        free: this.safeString(response.data, 'availableBalance'),
+        total: this.safeString(response.data, 'accountEquity'),
+      },
+    );
+    return this.safeBalance(balance);
+  }
+
+  async fetchUtaBalance(params: Dict = {}): Promise<Balances> {
+    await this.loadMarkets();
+    const [type, afterType] = this.handleParamString2(params, 'type', 'defaultType', 'unified');
+    const [marginMode, query] = this.handleMarginModeAndParams('fetchUtaBalance', afterType, 'cross');
+    const name = type === 'margin' ? marginMode : type;
+    const accountType = this.safeString(this.options.utaAccountsByType, name!, name);
+    const response =
+      accountType === 'unified'
+        ? await this.utaPrivateGetAccountModeAccountBalance({ accountMode: 'unified', ...query })
+        : await this.utaPrivateGetAccountBalance({ accountType, ...query });
+    const timestamp = this.timeOf(response.data, 'ts');
+    const balance: Dict = { info: response, timestamp, datetime: this.iso8601(timestamp) };
+    const accounts: Dict[] = this.safeList(response.data, 'accounts', []);
+    if (accountType !== 'ISOLATED') {
+      return this.parseCurrencyBalances(this.safeList(accounts[0], 'currencies', []), balance);
+    }
+    for (const account of accounts) {
+      const symbol = this.safeSymbol(this.safeString(account, 'accountSubtype'), undefined, '-');
+      balance[symbol] = this.parseCurrencyBalances(this.safeList(account, 'currencies', []));
+    }
+    return balance as Balances;
+  }
+
+  override async transfer(
+    code: string,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+    params: Dict = {},
+  ): Promise<Transfer> {
+    await this.loadMarkets();
+    const [isUta, query] = await this.handleUtaAndParams('transfer', params);
+    return isUta
+      ? this.transferUta(code, amount, fromAccount, toAccount, query)
+      : this.transferClassic(code, amount, fromAccount, toAccount, query);
+  }
+
+  async transferUta(
+    code: string,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+    params: Dict = {},
+  ): Promise<Transfer> {
+    await this.loadMarkets();
+    const { type, currency, order, rest } = this.transferOrder(code, amount, params);
+    const [fromUid, afterFrom] = this.handleParamString2(rest, 'fromUserId', 'fromUid');
+    const [toUid, query] = this.handleParamString2(afterFrom, 'toUserId', 'toUid');
+    const isToSub = type === 'PARENT_TO_SUB' || type === 'SUB_TO_SUB';
+    const isFromSub = type === 'SUB_TO_PARENT' || type === 'SUB_TO_SUB';
+    if (isToSub && toUid === undefined) {
+      throw new ExchangeError(
+        `${this.id} transfer() requires a toUserId param for PARENT_TO_SUB or SUB_TO_SUB transfers`,
+      );
+    }
+    if (isFromSub && fromUid === undefined) {
+      throw new ExchangeError(
+        `${this.id} transfer() requires a fromUserId param for SUB_TO_PARENT or SUB_TO_SUB transfers`,
+      );
+    }
+    const utaAccountOf = (account: string) =>
+      this.safeString(this.options.utaAccountsByType, account, account).toUpperCase();
+    const from = this.transferAccount(fromAccount);
+    const to = this.transferAccount(toAccount);
+    const request = {
+      ...order,
+      toUid: isToSub ? toUid : undefined,
+      fromUid: isFromSub ? fromUid : undefined,
+      fromAccountSymbol: from.marketId,
+      fromAccountType: utaAccountOf(from.account),
+      toAccountSymbol: to.marketId,
+      toAccountType: utaAccountOf(to.account),
+      type: this.safeString(utaTransferTypes, type, type),
+    };
+    const { data } = await this.utaPrivatePostAccountTransfer({ ...request, ...query });
+    return this.filledTransfer(this.parseTransfer(data, currency), amount, fromAccount, toAccount);
+  }
+
+  async transferClassic(
+    code: string,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+    params: Dict = {},
+  ): Promise<Transfer> {
+    await this.loadMarkets();
+    const { type, currency, order, rest: query } = this.transferOrder(code, amount, params);
+    const neededUser = { PARENT_TO_SUB: 'toUserId', SUB_TO_PARENT: 'fromUserId' }[type];
+    if (neededUser && query[neededUser] === undefined) {
+      throw new ExchangeError(`${this.id} transfer() requires a ${neededUser} param for ${type} transfers`);
+    }
+    const from = this.transferAccount(fromAccount);
+    const to = this.transferAccount(toAccount);
+    const request = { ...order, fromAccountTag: from.marketId, toAccountTag: to.marketId };
+    const { data } = this.isHfOrMining(from.account, to.account)
+      ? await this.privatePostAccountsInnerTransfer({
+          ...request,
+          from: from.account,
+          to: to.account,
+          ...query,
+        })
+      : await this.privatePostAccountsUniversalTransfer({
+          ...request,
+          type,
+          fromAccountType: from.account.toUpperCase(),
+          toAccountType: to.account.toUpperCase(),
+          ...query,
+        });
+    return this.filledTransfer(this.parseTransfer(data, currency), amount, fromAccount, toAccount);
+  }
+
+  private transferOrder(code: string, amount: number, params: Dict) {
+    const [type, afterType] = this.handleParamString2(params, 'transferType', 'type', 'INTERNAL');
+    const [clientOid = this.uuid(), rest] = this.handleParamString2(afterType, 'clientOid', 'clientOrderId');
+    const currency = this.currency(code);
+    const order = { currency: currency.id, amount: this.currencyToPrecision(code, amount), clientOid };
+    return { type, currency, order, rest };
+  }
+
+  /** A market in the place of an account means its isolated margin. */
+  private transferAccount(name: string): { account: string; marketId?: string } {
+    const account = this.convertTypeToAccount(name);
+    const isMarket = this.safeList(this.markets_by_id, account) !== undefined;
+    return isMarket ? { account: 'isolated', marketId: account } : { account };
+  }
+
+  isHfOrMining(fromId: string, toId: string): boolean {
+    return [fromId, toId].some((account) => account === 'trade_hf' || account === 'pool');
+  }
+
+  /** The exchange answers with an id alone. */
+  private filledTransfer(
+    transfer: Transfer,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+  ): Transfer {
+    const isFilled = this.handleOption('transfer', 'fillResponseFromRequest', true);
+    return isFilled ? { ...transfer, amount, fromAccount, toAccount, status: 'ok' } : transfer;
+  }
+
+  /** Reads the answer to a transfer, or its entry in the ledger. */
+  override parseTransfer(raw: Dict, currency?: Currency): Transfer {
+    const timestamp = this.safeInteger2(raw, 'createdAt', 'time');
+    const account = this.safeStringLower(raw, 'accountType');
+    const isEntry = this.safeString(raw, 'bizType') !== undefined;
+    const from = isEntry ? raw.direction === 'out' && account : this.safeStringLower(raw, 'payAccountType');
+    const to = isEntry ? raw.direction === 'in' && account : this.safeStringLower(raw, 'recAccountType');
+    const nameOf = (type: string | false | undefined) =>
+      type ? this.safeString(this.options.accountsByType, type, type) : undefined;
+    return {
+      id: this.safeStringN(raw, ['id', 'applyId', 'orderId']),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      currency: this.safeCurrencyCode(this.safeString(raw, 'currency'), currency),
+      amount: this.safeNumber(raw, 'amount'),
+      fromAccount: nameOf(from),
+      toAccount: nameOf(to),
+      status: this.parseTransferStatus(this.safeString(raw, 'status')),
+      info: raw,
+    };
+  }
+
+  parseTransferStatus(status: Str): Str {
+    return status === 'PROCESSING' ? 'pending' : status;
+  }
+
+  override async fetchLedger(
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<LedgerEntry[]> {
+    await this.loadMarkets();
+    await this.loadAccounts();
+    const [paginates, rest] = this.handleOptionAndParams(params, 'fetchLedger', 'paginate', false);
+    const [isUta, afterUta] = await this.handleUtaAndParams('fetchLedger', rest);
+    const defaultType = isUta ? 'UNIFIED' : undefined;
+    const [type, afterType] = this.handleMarketTypeAndParams('fetchLedger', undefined, afterUta, defaultType);
+    const [marginMode, afterMode] = this.handleMarginModeAndParams('fetchLedger', afterType);
+    const [isHf, query] = this.handleHfAndParams(afterMode);
+    const { kind, accountType, limitKey, pageSize } = this.ledgerOf(type, marginMode, isUta, isHf);
+    if (paginates) return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, rest, pageSize);
+
+    const currency = code === undefined ? undefined : this.currency(code);
+    const [request, others] = this.handleUntilOption(
+      'endAt',
+      { startAt: since, currency: currency?.id, [limitKey]: limit },
+      query,
+    );
+    const fields = { ...request, ...others };
+    const { data } = await {
+      unified: () => this.utaPrivateGetAccountLedger({ accountType, ...fields }),
+      contract: () => this.futuresPrivateGetTransactionHistory(fields),
+      hf: () => this.privateGetHfAccountsLedgers(fields),
+      hfMargin: () => this.privateGetHfMarginAccountLedgers(fields),
+      classic: () => this.privateGetAccountsLedgers(fields),
+    }[kind]();
+    const entries = Array.isArray(data) ? data : this.safeList2(data, 'items', 'dataList');
+    return this.parseLedger(entries, currency, since, limit);
+  }
+
+  /** Which ledger holds the entries of an account, and how many of them a request may name. */
+  private ledgerOf(type: string, marginMode: Str, isUta: boolean, isHf: boolean) {
+    if (isUta) {
+      const name = type === 'margin' ? (marginMode ?? 'cross') : type;
+      const accountType = this.safeString(this.options.utaAccountsByType, name, name).toUpperCase();
+      const pageSize = this.safeInteger({ UNIFIED: 200, SPOT: 200, FUTURES: 100 }, accountType, 500);
+      return { kind: 'unified', accountType, limitKey: 'pageSize', pageSize } as const;
+    }
+    const accountType = this.safeString(this.options.accountsByType, type, type);
+    if (accountType === 'contract') return { kind: 'contract', limitKey: 'maxCount', pageSize: 50 } as const;
+    if (!isHf || accountType === 'main' || accountType === 'pool') {
+      return { kind: 'classic', limitKey: 'pageSize', pageSize: 500 } as const;
+    }
+    const isMargin = marginMode !== undefined || accountType === 'margin' || accountType === 'isolated';
+    return { kind: isMargin ? 'hfMargin' : 'hf', limitKey: 'limit', pageSize: 200 } as const;
+  }
+
+  override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {
+    const entryCurrency = this.safeCurrency(this.safeString(raw, 'currency'), currency);
+    const signedAmount = this.safeString(raw, 'amount');
+    const type = this.safeStringN(raw, ['bizType', 'businessType', 'type']);
+    const isOfContracts = raw.createdAt === undefined && raw.time !== undefined;
+    const account = isOfContracts ? 'CONTRACT' : this.safeString(raw, 'accountType');
+    const timestamp = this.timeOf(raw, 'createdAt', 'time', 'ts');
+    const fee = this.safeNumberOmitZero(raw, 'fee');
+    return this.safeLedgerEntry(
+      {
+        id: this.safeString(raw, 'id'),
+        currency: entryCurrency.code,
+        amount: Precise.stringAbs(signedAmount),
+        after: this.omitZero(this.safeString(raw, 'balance')),
+        type: this.parseLedgerEntryType(type),
+        // The ledger of contracts has no directions: some kinds tell them, the others have a sign.
+        direction:
+          this.parseLedgerDirection(this.safeString(raw, 'direction')) ??
+          this.safeString(ledgerDirections, type ?? '') ??
+          (signedAmount && (signedAmount.startsWith('-') ? 'out' : 'in')),
+        account,
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        referenceId: this.referenceIn(this.safeString(raw, 'context')),
+        referenceAccount: account,
+        fee: fee === undefined ? undefined : { cost: fee, currency: entryCurrency.code },
+        status: this.parseLedgerStatus(this.safeString(raw, 'status')),
+        info: raw,
+      },
+      entryCurrency,
+    );
+  }
+
+  /** The trade or order that an entry belongs to, often told in a JSON text. */
+  private referenceIn(context: Str): Str {
+    const reference = this.parseJson(context);
+    return reference ? this.safeString2(reference, 'tradeId', 'orderId') : context || undefined;
+  }
+
+  parseLedgerEntryType(type: Str): Str {
+    return this.safeString(ledgerTypes, type ?? '', type);
+  }
+
+  parseLedgerDirection(direction: Str): Str {
+    return this.safeString(ledgerDirections, direction ?? '', direction);
+  }
+
+  parseLedgerStatus(status: Str): Str {
+    return this.safeString({ Completed: 'ok', Pending: 'pending' }, status ?? '', status);
+  }
+}

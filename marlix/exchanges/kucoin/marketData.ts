@@ -1,0 +1,307 @@
+import { BadRequest, ExchangeError } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Int, Market, OHLCV, OrderBook, Strings, Ticker, Tickers } from '../../base/records.ts';
+import { isSpotType } from './core.ts';
+import { KucoinMarkets } from './markets.ts';
+
+/** Tickers, candles and order books. */
+export class KucoinMarketData extends KucoinMarkets {
+  override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+    await this.loadMarkets();
+    const wanted = this.marketSymbols(symbols, undefined, true, true);
+    const [isUta, afterUta] = this.handleOptionAndParams(params, 'fetchTickers', 'uta', false);
+    const market = this.getMarketFromSymbols(wanted);
+    const [type, query] = this.handleMarketTypeAndParams('fetchTickers', market, afterUta);
+    let response: Dict;
+    if (isUta || this.safeString(query, 'tradeType') !== undefined) {
+      response = await this.utaGetMarketTicker({ tradeType: this.typeToTradeType(type), ...query });
+    } else if (isSpotType(type)) {
+      response = await this.publicGetMarketAllTickers(query);
+    } else {
+      return this.fetchContractTickers(wanted, query);
+    }
+    const time = this.timeOf(response.data, 'time', 'ts');
+    const rows: Dict[] = this.safeList2(response.data, 'ticker', 'list', []);
+    const tickers = rows.map((row) => this.parseSpotOrUtaTicker({ ...row, time }));
+    return this.filterByArrayTickers(tickers, 'symbol', wanted);
+  }
+
+  override async fetchContractTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+    const [method, query] = this.handleOptionAndParams(params, 'fetchTickers', 'method');
+    const response =
+      method === 'futuresPublicGetAllTickers'
+        ? await this.futuresPublicGetAllTickers(query)
+        : await this.futuresPublicGetContractsActive(query);
+    return this.parseTickers(response.data, symbols);
+  }
+
+  override async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [isUta, afterUta] = this.handleOptionAndParams(params, 'fetchTicker', 'uta', false);
+    const [type, query] = this.handleMarketTypeAndParams('fetchTicker', market, afterUta);
+    const request = { symbol: market.id, ...query };
+    if (isUta) {
+      const { data } = await this.utaGetMarketTicker({ tradeType: this.typeToTradeType(type), ...request });
+      return this.parseSpotOrUtaTicker(this.safeList(data, 'list', [])[0], market);
+    }
+    if (market.contract) {
+      return this.parseTicker((await this.futuresPublicGetTicker(request)).data, market);
+    }
+    return this.parseSpotOrUtaTicker((await this.publicGetMarketStats(request)).data, market);
+  }
+
+  override async fetchMarkPrice(symbol: string, params: Dict = {}): Promise<Ticker> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const request = { symbol: market.id, ...params };
+    if (market.contract) {
+      return this.parseTicker((await this.futuresPublicGetMarkPriceSymbolCurrent(request)).data, market);
+    }
+    return this.parseSpotOrUtaTicker((await this.publicGetMarkPriceSymbolCurrent(request)).data, market);
+  }
+
+  override async fetchMarkPrices(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+    await this.loadMarkets();
+    const { data } = await this.publicGetMarkPriceAllSymbols(params);
+    return this.parseTickers(data, symbols);
+  }
+
+  parseSpotOrUtaTicker(raw: Dict | undefined, market?: Market): Ticker {
+    const timestamp = this.timeOf(raw, 'time', 'datetime', 'timePoint');
+    const ticker = {
+      symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, '-'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      high: this.safeString(raw, 'high'),
+      low: this.safeString(raw, 'low'),
+      bid: this.safeStringN(raw, ['buy', 'bestBid', 'bestBidPrice']),
+      bidVolume: this.safeString(raw, 'bestBidSize'),
+      ask: this.safeStringN(raw, ['sell', 'bestAsk', 'bestAskPrice']),
+      askVolume: this.safeString(raw, 'bestAskSize'),
+      open: this.safeString(raw, 'open'),
+      last: this.safeStringN(raw, ['price', 'last', 'lastTradedPrice', 'lastPrice']),
+      change: this.safeString(raw, 'changePrice'),
+      percentage: Precise.stringMul(this.safeString(raw, 'changeRate'), '100'),
+      average: this.safeString(raw, 'averagePrice'),
+      baseVolume: this.safeString2(raw, 'vol', 'baseVolume'),
+      quoteVolume: this.safeString2(raw, 'volValue', 'quoteVolume'),
+      markPrice: this.safeString(raw, 'value'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, market);
+  }
+
+  parseContractTicker(raw: Dict, market?: Market): Ticker {
+    const timestamp = this.timeOf(raw, 'ts', 'timePoint');
+    const ticker = {
+      symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, '-'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      high: this.safeString(raw, 'highPrice'),
+      low: this.safeString(raw, 'lowPrice'),
+      bid: this.safeString(raw, 'bestBidPrice'),
+      bidVolume: this.safeString(raw, 'bestBidSize'),
+      ask: this.safeString(raw, 'bestAskPrice'),
+      askVolume: this.safeString(raw, 'bestAskSize'),
+      last: this.safeString2(raw, 'price', 'lastTradePrice'),
+      // The percentage follows from the change.
+      change: this.safeString(raw, 'priceChg'),
+      baseVolume: this.safeString(raw, 'volumeOf24h'),
+      quoteVolume: this.safeString(raw, 'turnoverOf24h'),
+      markPrice: this.safeString2(raw, 'markPrice', 'value'),
+      indexPrice: this.safeString(raw, 'indexPrice'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, market);
+  }
+
+  override parseTicker(raw: Dict, market?: Market): Ticker {
+    return this.parseContractTicker(raw, market);
+  }
+
+  override async fetchOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
+    await this.loadMarkets();
+    const [isUta, query] = this.handleOptionAndParams(params, 'fetchOHLCV', 'uta', false);
+    if (isUta) return this.fetchUTAOHLCV(symbol, timeframe, since, limit, query);
+    return this.market(symbol).contract
+      ? this.fetchContractOHLCV(symbol, timeframe, since, limit, query)
+      : this.fetchSpotOHLCV(symbol, timeframe, since, limit, query);
+  }
+
+  override async fetchSpotOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [paginates, rest] = this.handleOptionAndParams(params, 'fetchOHLCV', 'paginate', false);
+    if (paginates) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchSpotOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        rest,
+        1500,
+      );
+    }
+    const [start, end, query] = this.candleWindow(timeframe, since, limit, 1500, rest);
+    const request = {
+      symbol: market.id,
+      type: this.safeString(this.timeframes, timeframe, timeframe),
+      startAt: inSeconds(start),
+      endAt: inSeconds(end),
+    };
+    const response = await this.publicGetMarketCandles({ ...request, ...query });
+    return this.parseOHLCVs(response.data, market, timeframe, since, limit);
+  }
+
+  async fetchUTAOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [paginates, rest] = this.handleOptionAndParams(params, 'fetchOHLCV', 'paginate', false);
+    if (paginates) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchUTAOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        rest,
+        1500,
+      );
+    }
+    const [type, afterType] = this.handleMarketTypeAndParams('fetchOHLCV', market, rest);
+    const [start, end, query] = this.candleWindow(timeframe, since, limit, 1500, afterType);
+    const request = {
+      symbol: market.id,
+      tradeType: isSpotType(type) ? 'SPOT' : 'FUTURES',
+      interval: this.safeString(this.timeframes, timeframe, timeframe),
+      startAt: inSeconds(start),
+      endAt: inSeconds(end),
+    };
+    const response = await this.utaGetMarketKline({ ...request, ...query });
+    return this.parseOHLCVs(this.safeList(response.data, 'list'), market, timeframe, since, limit);
+  }
+
+  override async fetchContractOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [paginates, rest] = this.handleOptionAndParams(params, 'fetchOHLCV', 'paginate', false);
+    if (paginates) {
+      const method = 'fetchContractOHLCV';
+      return this.fetchPaginatedCallDeterministic(method, symbol, since, limit, timeframe, rest, 200);
+    }
+    const [from, to, query] = this.candleWindow(timeframe, since, limit, 200, rest);
+    const granularity = this.safeString(this.options.timeframes.swap, timeframe, timeframe);
+    const request = { symbol: market.id, granularity, from, to };
+    const response = await this.futuresPublicGetKlineQuery({ ...request, ...query });
+    return this.parseOHLCVs(response.data, market, timeframe, since, limit);
+  }
+
+  /** The wanted time, which the exchange takes instead of a limit, and the params without its end. */
+  private candleWindow(
+    timeframe: string,
+    since: Int,
+    limit: Int,
+    defaultLimit: number,
+    params: Dict,
+  ): [start: Int, end: number, params: Dict] {
+    const length = this.parseTimeframe(timeframe) * 1000;
+    const until = this.safeInteger2(params, 'until', 'till');
+    const query = this.omit(params, 'until', 'till');
+    if (since !== undefined) {
+      const count = limit ?? this.safeInteger(this.options, 'fetchOHLCVLimit', defaultLimit);
+      return [since, Math.min(since + count * length, until ?? Infinity), query];
+    }
+    const end = until ?? this.milliseconds();
+    return [limit === undefined ? undefined : end - limit * length, end, query];
+  }
+
+  /** Rows with a time in seconds have the close in the third place, others in the fifth. */
+  override parseOHLCV(row: Dict, market?: Market): OHLCV {
+    const isInSeconds = this.safeString(row, 0, '').length <= 10;
+    const [open, high, low, close] = isInSeconds ? [1, 3, 4, 2] : [1, 2, 3, 4];
+    return [
+      isInSeconds ? this.safeTimestamp(row, 0) : this.safeInteger(row, 0),
+      this.safeNumber(row, open),
+      this.safeNumber(row, high),
+      this.safeNumber(row, low),
+      this.safeNumber(row, close),
+      this.safeNumber(row, 5),
+    ];
+  }
+
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const level = this.safeInteger(params, 'level', 2);
+    const [isUta, afterUta] = this.handleOptionAndParams(params, 'fetchOrderBook', 'uta', false);
+    const [type, query] = this.handleMarketTypeAndParams('fetchOrderBook', market, afterUta);
+    const request = { symbol: market.id, ...query };
+    const { data } = isUta
+      ? await this.fetchUtaBook(isSpotType(type) ? 'SPOT' : 'FUTURES', limit, request)
+      : isSpotType(type)
+        ? await this.fetchSpotBook(level, limit, request)
+        : await this.fetchContractBook(level, limit, request);
+    // Rows of single orders begin with the order's id.
+    const [priceKey, amountKey, noKey] = [level - 2, level - 1, -1];
+    const time = this.timeOf(data, 'time', 'ts');
+    const book = this.parseOrderBook(data, market.symbol, time, 'bids', 'asks', priceKey, amountKey, noKey);
+    book.nonce = this.safeInteger(data, 'sequence');
+    return book;
+  }
+
+  /** Every single order of a spot market. */
+  override async fetchL3OrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
+    return this.fetchOrderBook(symbol, limit, { ...params, level: 3 });
+  }
+
+  private fetchUtaBook(tradeType: string, depth: Int, request: Dict): Promise<Dict> {
+    const limit = depth === undefined || depth >= 100 ? 'FULL' : depth <= 20 ? '20' : '100';
+    return this.utaPrivateGetMarketOrderbook({ tradeType, limit, ...request });
+  }
+
+  private fetchContractBook(level: number, limit: Int, request: Dict): Promise<Dict> {
+    if (level !== 2) throw new BadRequest(`${this.id} fetchOrderBook() can only return level 2`);
+    if (limit === undefined || limit === 20) return this.futuresPublicGetLevel2Depth20(request);
+    if (limit === 100) return this.futuresPublicGetLevel2Depth100(request);
+    throw new BadRequest(`${this.id} fetchOrderBook() limit argument must be 20 or 100`);
+  }
+
+  /** Only customers see the whole book and single orders. */
+  private fetchSpotBook(level: number, limit: Int, request: Dict): Promise<Dict> {
+    if (level !== 2 || (limit === undefined && this.checkRequiredCredentials(false))) {
+      return this.privateGetMarketOrderbookLevelLevel({ ...request, level });
+    }
+    if (limit !== undefined && limit !== 20 && limit !== 100) {
+      throw new ExchangeError(`${this.id} fetchOrderBook() limit argument must be 20 or 100`);
+    }
+    return this.publicGetMarketOrderbookLevelLevelLimit({ level, limit: limit ?? 100, ...request });
+  }
+}
+
+const inSeconds = (time: Int): Int => (time === undefined ? undefined : Math.floor(time / 1000));
