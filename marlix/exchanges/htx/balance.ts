@@ -1,0 +1,117 @@
+import { NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { BalanceEntry, Balances, Dict } from '../../base/records.ts';
+import { HtxMarkets } from './markets.ts';
+
+/** Balances; each kind of account has its own request and its own form of answer. */
+export class HtxBalance extends HtxMarkets {
+  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+    await this.loadMarkets();
+    const [isUnified, afterUnified] = this.handleOptionAndParams2(
+      params,
+      'fetchBalance',
+      'unified',
+      'uta',
+      false,
+    );
+    if (isUnified) {
+      throw new NotSupported(`${this.id} fetchBalance() unified account has been deprecated on htx`);
+    }
+    const [type, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, afterUnified);
+    const [subType, afterSubType] = this.handleSubTypeAndParams(
+      'fetchBalance',
+      undefined,
+      afterType,
+      'linear',
+    );
+    const [isMultiAsset, afterAssetMode] = this.handleOptionAndParams(
+      afterSubType,
+      'fetchBalance',
+      'multiAssetMode',
+      false,
+    );
+    const [marginMode, query] = this.handleMarginModeAndParams('fetchBalance', afterAssetMode);
+    const isContract = type === 'swap' || type === 'future';
+
+    if (isMultiAsset || (isContract && subType === 'linear')) {
+      return this.parseLinearBalance(await this.contractPrivateGetV5AccountBalance(query));
+    }
+    if (type === 'margin' || (type === 'spot' && (marginMode === 'cross' || marginMode === 'isolated'))) {
+      return marginMode === 'isolated'
+        ? this.parseIsolatedBalance(await this.spotPrivateGetV1MarginAccountsBalance(query))
+        : this.parseBalance(await this.spotPrivateGetV1CrossMarginAccountsBalance(query));
+    }
+    if (type === 'spot') {
+      const accountId = await this.fetchAccountIdByType('spot', undefined, undefined, query);
+      const request = { 'account-id': accountId, ...query };
+      return this.parseBalance(await this.spotPrivateGetV1AccountAccountsAccountIdBalance(request));
+    }
+    if (subType === 'inverse') {
+      return this.parseInverseBalance(
+        type === 'future'
+          ? await this.contractPrivatePostApiV1ContractAccountInfo(query)
+          : await this.contractPrivatePostSwapApiV1SwapAccountInfo(query),
+      );
+    }
+    throw new NotSupported(`${this.id} fetchBalance() does not support ${type} accounts`);
+  }
+
+  /** A spot or cross margin account: free and frozen amounts stand in entries of their own. */
+  override parseBalance(response: Dict): Balances {
+    const balance = this.foldEntries(this.safeList(this.safeDict(response, 'data'), 'list', []));
+    balance.info = response;
+    return this.safeBalance(balance);
+  }
+
+  /** One balance for each market. */
+  private parseIsolatedBalance(response: Dict): Balances {
+    const balances: Dict = { info: response };
+    for (const raw of this.safeList(response, 'data', [])) {
+      const symbol = this.safeSymbol(this.safeString(raw, 'symbol'));
+      balances[symbol] = this.safeBalance(this.foldEntries(this.safeList(raw, 'list', [])));
+    }
+    return balances as Balances;
+  }
+
+  private foldEntries(entries: Dict[]): Dict {
+    const balance: Dict = {};
+    for (const raw of entries) {
+      const code = this.safeCurrencyCode(this.safeString(raw, 'currency'));
+      balance[code] = this.parseMarginBalanceHelper(raw, code, balance);
+    }
+    return balance;
+  }
+
+  /** The currency's entry with what the raw one adds; loans and interest add nothing. */
+  parseMarginBalanceHelper(raw: Dict, code: string, balances: Dict): BalanceEntry {
+    const entry: Dict = balances[code] ?? this.account();
+    const type = this.safeString(raw, 'type');
+    if (type === 'trade') entry.free = this.safeString(raw, 'balance');
+    if (type === 'frozen') entry.used = this.safeString(raw, 'balance');
+    return entry;
+  }
+
+  private parseLinearBalance(response: Dict): Balances {
+    const balance = { info: response };
+    for (const raw of this.safeList(this.safeDict(response, 'data'), 'details', [])) {
+      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'currency')), {
+        free: this.safeString(raw, 'available_margin'),
+        total: this.safeString(raw, 'equity'),
+      });
+    }
+    return this.safeBalance(balance);
+  }
+
+  private parseInverseBalance(response: Dict): Balances {
+    const balance = { info: response };
+    for (const raw of this.safeList(response, 'data', [])) {
+      const frozen = this.safeString(raw, 'margin_frozen');
+      const inPositions = this.safeString(raw, 'margin_position', '0');
+      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'symbol')), {
+        free: this.safeString(raw, 'margin_available'),
+        used: Precise.stringAdd(frozen, inPositions),
+      });
+    }
+    return this.safeBalance(balance);
+  }
+}

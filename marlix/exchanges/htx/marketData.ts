@@ -1,0 +1,379 @@
+import { ArgumentsRequired, BadRequest, BadSymbol, ExchangeError, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Dict,
+  Int,
+  LastPrice,
+  LastPrices,
+  Market,
+  OHLCV,
+  Str,
+  Strings,
+  Ticker,
+  Tickers,
+  Trade,
+} from '../../base/records.ts';
+import { HtxPages } from './pages.ts';
+
+const tickerEndpoints = {
+  spot: 'spotPublicGetMarketDetailMerged',
+  linear: 'contractPublicGetLinearSwapExMarketDetailMerged',
+  inverseSwap: 'contractPublicGetSwapExMarketDetailMerged',
+  inverseFuture: 'contractPublicGetMarketDetailMerged',
+} as const;
+
+const orderBookEndpoints = {
+  spot: 'spotPublicGetMarketDepth',
+  linear: 'contractPublicGetLinearSwapExMarketDepth',
+  inverseSwap: 'contractPublicGetSwapExMarketDepth',
+  inverseFuture: 'contractPublicGetMarketDepth',
+} as const;
+
+const tradeEndpoints = {
+  spot: 'spotPublicGetMarketHistoryTrade',
+  linear: 'contractPublicGetLinearSwapExMarketHistoryTrade',
+  inverseSwap: 'contractPublicGetSwapExMarketHistoryTrade',
+  inverseFuture: 'contractPublicGetMarketHistoryTrade',
+} as const;
+
+/** By kind of price. Spot has candles of trades only: any since a time, or the newest. */
+const candleEndpoints = {
+  spot: {
+    history: 'spotPublicGetMarketHistoryCandles',
+    newest: 'spotPublicGetMarketHistoryKline',
+  },
+  linear: {
+    trades: 'contractPublicGetLinearSwapExMarketHistoryKline',
+    mark: 'contractPublicGetIndexMarketHistoryLinearSwapMarkPriceKline',
+    premiumIndex: 'contractPublicGetIndexMarketHistoryLinearSwapPremiumIndexKline',
+  },
+  inverseSwap: {
+    trades: 'contractPublicGetSwapExMarketHistoryKline',
+    mark: 'contractPublicGetIndexMarketHistorySwapMarkPriceKline',
+    premiumIndex: 'contractPublicGetIndexMarketHistorySwapPremiumIndexKline',
+  },
+  inverseFuture: {
+    trades: 'contractPublicGetMarketHistoryKline',
+    mark: 'contractPublicGetIndexMarketHistoryMarkPriceKline',
+    index: 'contractPublicGetIndexMarketHistoryIndex',
+  },
+} as const;
+
+/** Prices, order books, candles and trades. */
+export class HtxMarketData extends HtxPages {
+  /** How public requests name a market. */
+  protected marketField(market: Market): Dict {
+    const family = this.familyOf(market);
+    return family === 'spot' || family === 'inverseFuture'
+      ? { symbol: market.id }
+      : { contract_code: market.id };
+  }
+
+  override async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const endpoint = tickerEndpoints[this.familyOf(market)];
+    const response = await this[endpoint]({ ...this.marketField(market), ...params });
+    const ticker = this.parseTicker(this.safeDict(response, 'tick', {}), market);
+    const timestamp = this.safeInteger(response, 'ts');
+    return { ...ticker, timestamp, datetime: this.iso8601(timestamp) };
+  }
+
+  override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+    await this.loadMarkets();
+    const market = this.getMarketFromSymbols(symbols);
+    const asksForContracts = params.subType !== undefined || params.business_type !== undefined;
+    const [type, afterType] = this.handleMarketTypeAndParams('fetchTickers', market, params);
+    const [subType, query] = this.handleSubTypeAndParams('fetchTickers', market, afterType);
+    let response: Dict;
+    if (type === 'spot' && !asksForContracts) {
+      response = await this.spotPublicGetMarketTickers(query);
+    } else if (subType === 'linear') {
+      const businessType = this.safeString({ future: 'futures', swap: 'swap' }, type, 'all');
+      const request = { business_type: businessType, ...query };
+      response = await this.contractPublicGetLinearSwapExMarketDetailBatchMerged(request);
+    } else if (subType !== 'inverse') {
+      throw new NotSupported(
+        `${this.id} fetchTickers() you have to set params["subType"] to either "linear" or "inverse" for contracts`,
+      );
+    } else if (type === 'future') {
+      response = await this.contractPublicGetMarketDetailBatchMerged(query);
+    } else if (type === 'swap') {
+      response = await this.contractPublicGetSwapExMarketDetailBatchMerged(query);
+    } else {
+      throw new NotSupported(
+        `${this.id} fetchTickers() you have to set params["type"] to either "swap" or "future" for inverse contracts`,
+      );
+    }
+    return this.parseTickers(this.safeList2(response, 'data', 'ticks', []), symbols, query);
+  }
+
+  override parseTicker(raw: Dict, market?: Market): Ticker {
+    const marketId = this.safeString2(raw, 'symbol', 'contract_code');
+    const timestamp = this.safeInteger2(raw, 'ts', 'quoteTime');
+    const [bid, bidVolume] = this.safeList(raw, 'bid', [raw.bid, raw.bidSize]);
+    const [ask, askVolume] = this.safeList(raw, 'ask', [raw.ask, raw.askSize]);
+    const close = this.safeString(raw, 'close');
+    const ticker = {
+      symbol: this.tryGetSymbolFromFutureMarkets(this.safeSymbol(marketId, market)),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      high: this.safeString(raw, 'high'),
+      low: this.safeString(raw, 'low'),
+      bid,
+      bidVolume,
+      ask,
+      askVolume,
+      open: this.safeString(raw, 'open'),
+      close,
+      last: close,
+      baseVolume: this.safeString(raw, 'amount'),
+      quoteVolume: this.safeString(raw, 'vol'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, market);
+  }
+
+  override async fetchLastPrices(symbols?: Strings, params: Dict = {}): Promise<LastPrices> {
+    await this.loadMarkets();
+    const market = this.getMarketFromSymbols(symbols);
+    const [subType, afterSubType] = this.handleSubTypeAndParams('fetchLastPrices', market, params);
+    const [type, query] = this.handleMarketTypeAndParams('fetchLastPrices', market, afterSubType);
+    const isContract = type === 'swap' || type === 'future';
+    let response: Dict;
+    if (isContract && subType === 'linear') {
+      response = await this.contractPublicGetLinearSwapExMarketTrade(query);
+    } else if (type === 'swap' && subType === 'inverse') {
+      response = await this.contractPublicGetSwapExMarketTrade(query);
+    } else if (type === 'future' && subType === 'inverse') {
+      response = await this.contractPublicGetMarketTrade(query);
+    } else {
+      throw new NotSupported(`${this.id} fetchLastPrices() does not support ${type} markets yet`);
+    }
+    return this.parseLastPrices(this.safeList(this.safeDict(response, 'tick'), 'data', []), symbols);
+  }
+
+  override parseLastPrice(raw: Dict, market?: Market): LastPrice {
+    return {
+      symbol: this.safeSymbol(this.safeString2(raw, 'symbol', 'contract_code'), market),
+      timestamp: undefined,
+      datetime: undefined,
+      price: this.safeNumber(raw, 'price'),
+      side: this.safeString(raw, 'direction'),
+      info: raw,
+    };
+  }
+
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const request: Dict = { type: 'step0', ...this.marketField(market) };
+    if (market.spot && limit !== undefined) {
+      if (![5, 10, 20, 150].includes(limit)) {
+        throw new BadRequest(
+          `${this.id} fetchOrderBook() limit argument must be undefined, 5, 10, 20, or 150, default is 150`,
+        );
+      }
+      if (limit !== 150) request.depth = limit;
+    }
+    const response = await this[orderBookEndpoints[this.familyOf(market)]]({ ...request, ...params });
+    if (!('tick' in response)) {
+      throw new ExchangeError(
+        `${this.id} fetchOrderBook() returned unrecognized response: ${this.json(response)}`,
+      );
+    }
+    const { tick } = response;
+    if (!tick) {
+      throw new BadSymbol(`${this.id} fetchOrderBook() returned empty response: ${this.json(response)}`);
+    }
+    const timestamp = this.safeInteger(tick, 'ts', this.safeInteger(response, 'ts')!);
+    const book = this.parseOrderBook(tick, market.symbol, timestamp);
+    return { ...book, nonce: this.safeInteger(tick, 'version') };
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit: Int = 1000, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const request = { ...this.marketField(market), size: limit && Math.min(limit, 2000) };
+    const response = await this[tradeEndpoints[this.familyOf(market)]]({ ...request, ...params });
+    const batches: Dict[] = this.safeList(response, 'data', []);
+    const trades = batches.flatMap((batch) => this.safeList(batch, 'data', []));
+    return this.parseTrades(trades, market, since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarkets();
+    const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchMyTrades', 'paginate');
+    if (paginates) return this.fetchWholeHistory('fetchMyTrades', symbol, since, limit, afterPaginate);
+    const market = this.marketOrNull(symbol);
+    const [type, afterType] = this.handleMarketTypeAndParams('fetchMyTrades', market, afterPaginate);
+    let response: Dict;
+    if (type === 'spot') {
+      const start = { symbol: market?.id, size: limit, 'start-time': since };
+      const [request, query] = this.handleUntilOption('end-time', start, afterType);
+      response = await this.spotPrivateGetV1OrderMatchresults({ ...request, ...query });
+    } else if (market === undefined) {
+      throw new ArgumentsRequired(`${this.id} fetchMyTrades() requires a symbol argument`);
+    } else {
+      const [range, query] = this.handleUntilOption('end_time', { start_time: since }, afterType);
+      const inverseRequest = { ...range, page_size: limit, contract: market.id, trade_type: 0, ...query };
+      if (market.linear) {
+        const request = { ...range, contract_code: market.id, limit, ...query };
+        response = await this.contractPrivateGetV5TradeOrderDetails(request);
+      } else if (type === 'future') {
+        const request = { symbol: market.settleId, ...inverseRequest };
+        response = await this.contractPrivatePostApiV3ContractMatchresultsExact(request);
+      } else if (type === 'swap') {
+        response = await this.contractPrivatePostSwapApiV3SwapMatchresultsExact(inverseRequest);
+      } else {
+        throw new NotSupported(`${this.id} fetchMyTrades() does not support ${type} markets`);
+      }
+    }
+    return this.parseTrades(this.listIn(response, 'trades'), market, since, limit);
+  }
+
+  /** With a start, everything since then; without one, as far back as the pages reach without a gap. */
+  protected fetchWholeHistory(method: string, symbol: Str, since: Int, limit: Int, params: Dict) {
+    const pageSize = 100;
+    return since === undefined
+      ? this.fetchPaginatedCallDynamic(method, symbol, since, limit, params, pageSize)
+      : this.fetchInWindows(method, symbol, since, limit, params, pageSize);
+  }
+
+  /** The records of an answer: its `data`, or what stands in there under the key. */
+  protected listIn(response: Dict, key: string): Dict[] {
+    return this.safeList(response, 'data') ?? this.safeList(this.safeDict(response, 'data'), key, []);
+  }
+
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchOrderTrades', market, params);
+    if (type === 'spot') return this.fetchSpotOrderTrades(id, symbol, since, limit, query);
+    throw new NotSupported(`${this.id} fetchOrderTrades() is only supported for spot markets`);
+  }
+
+  async fetchSpotOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const request = { 'order-id': id, ...params };
+    const response = await this.spotPrivateGetV1OrderOrdersOrderIdMatchresults(request);
+    return this.parseTrades(this.safeList(response, 'data'), undefined, since, limit);
+  }
+
+  override parseTrade(raw: Dict, market?: Market): Trade {
+    const tradeMarket = this.safeMarket(this.safeString2(raw, 'contract_code', 'symbol'), market);
+    const timestamp = this.safeIntegerN(raw, [
+      'ts',
+      'created-at',
+      'created_at',
+      'create_date',
+      'created_time',
+    ]);
+    const id = this.safeString(raw, 'id');
+    return this.safeTrade(
+      {
+        id: id?.includes('-') ? id : this.safeStringN(raw, ['trade_id', 'trade-id', 'id']),
+        order: this.safeString2(raw, 'order-id', 'order_id'),
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        symbol: tradeMarket.symbol,
+        ...this.sideAndType(raw),
+        takerOrMaker: this.safeStringLower(raw, 'role'),
+        price: this.safeString2(raw, 'price', 'trade_price'),
+        amount: this.safeStringN(raw, ['trade_volume', 'filled-amount', 'amount']),
+        cost: this.safeString(raw, 'trade_turnover'),
+        fee: this.feeOfTrade(raw),
+        info: raw,
+      },
+      tradeMarket,
+    );
+  }
+
+  /** The exchange often writes both into one word: "buy-limit". */
+  protected sideAndType(raw: Dict): { side: Str; type: Str } {
+    const type = this.safeString(raw, 'type');
+    if (type?.includes('-')) {
+      const [side, ownType] = type.split('-');
+      return { side, type: ownType };
+    }
+    return { side: this.safeString2(raw, 'direction', 'side'), type };
+  }
+
+  private feeOfTrade(raw: Dict): Dict | undefined {
+    const cost = this.safeString(raw, 'filled-fees') ?? Precise.stringNeg(this.safeString(raw, 'trade_fee'));
+    const points = this.safeString(raw, 'filled-points');
+    const pointsId = this.safeString(raw, 'fee-deduct-currency');
+    if (points !== undefined && pointsId && this.omitZero(cost) === undefined) {
+      return { cost: points, currency: this.safeCurrencyCode(pointsId) };
+    }
+    const currencyId = this.safeStringN(raw, ['fee-currency', 'fee_asset', 'fee_currency']);
+    return cost === undefined ? undefined : { cost, currency: this.safeCurrencyCode(currencyId) };
+  }
+
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchOHLCV', 'paginate');
+    if (paginates) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        afterPaginate,
+        1000,
+      );
+    }
+    const market = this.market(symbol);
+    const [priceKind, afterKind] = this.handleParamString2(afterPaginate, 'priceType', 'price', 'trades');
+    const [until, afterUntil] = this.handleParamInteger(afterKind, 'until');
+    const [hasHistory, query] = this.handleOptionAndParams(
+      afterUntil,
+      'fetchOHLCV',
+      'useHistoricalEndpointForSpot',
+      true,
+    );
+    const kind = market.spot ? (hasHistory ? 'history' : 'newest') : priceKind;
+    const endpoint = this.safeString(candleEndpoints[this.familyOf(market)], kind);
+    if (endpoint === undefined) {
+      throw new BadRequest(`${this.id} ${market.type} has no api endpoint for ${kind} kline data`);
+    }
+    const maxSize = kind === 'history' ? 1000 : 2000;
+    const count = Math.min(limit ?? maxSize, maxSize);
+    const [from, to] = this.candleWindow(timeframe, since, until, count);
+    const ranges: Dict = {
+      trades: { from, to },
+      history: until === undefined ? { from: since && from } : { from, to },
+      newest: {},
+    };
+    const request = {
+      period: this.safeString(this.timeframes, timeframe, timeframe),
+      ...this.marketField(market),
+      size: limit && count,
+      // Candles of other prices can only be asked for by number.
+      ...(ranges[kind] ?? { size: count }),
+    };
+    const response = await (this as Dict)[endpoint]({ ...request, ...query });
+    return this.parseOHLCVs(this.safeList(response, 'data', []), market, timeframe, since, limit);
+  }
+
+  /** First and last opening time in seconds; whichever is missing lies so many candles away from the other. */
+  private candleWindow(timeframe: string, since: Int, until: Int, count: number): [from: number, to: number] {
+    const length = this.parseTimeframe(timeframe) * (count - 1);
+    const from = since === undefined ? undefined : this.parseToInt(since / 1000);
+    const end = until === undefined ? undefined : this.parseToInt(until / 1000);
+    const to = end ?? (from === undefined ? this.seconds() : from + length);
+    return [from ?? to - length, to];
+  }
+
+  override parseOHLCV(raw: Dict, market?: Market): OHLCV {
+    return [
+      this.safeTimestamp(raw, 'id'),
+      this.safeNumber(raw, 'open'),
+      this.safeNumber(raw, 'high'),
+      this.safeNumber(raw, 'low'),
+      this.safeNumber(raw, 'close'),
+      this.safeNumber(raw, 'amount'),
+    ];
+  }
+}

@@ -1,0 +1,72 @@
+import type { Dict, Int, Str } from '../../base/records.ts';
+import { HtxBalance } from './balance.ts';
+
+const dayMs = 86_400_000;
+
+interface Following {
+  /** How many records a full page has; without it, only a page with nothing new is the last one. */
+  pageSize?: Int;
+  /** How many records are wanted. */
+  limit?: Int;
+}
+
+/** Reads lists to their end that the exchange gives in pieces. */
+export class HtxPages extends HtxBalance {
+  /**
+   * Histories are given for a few days at a time. Goes from window to window, also across those that hold nothing,
+   * and within each from the newest record back.
+   */
+  protected async fetchInWindows(
+    method: string,
+    symbolOrCode: Str,
+    since: number,
+    limit: Int,
+    params: Dict,
+    pageSize: number,
+    days = 2,
+  ): Promise<any[]> {
+    const end = this.safeInteger2(params, 'until', 'till', this.milliseconds());
+    let records: any[] = [];
+    for (let start = since; start <= end; start += days * dayMs) {
+      let until = Math.min(start + days * dayMs - 1, end);
+      for (;;) {
+        const range = { ...this.omit(params, 'till'), until };
+        const page = await this.safeDeterministicCall(
+          method,
+          symbolOrCode,
+          start,
+          pageSize,
+          undefined,
+          range,
+        );
+        const known = records.length;
+        records = this.removeRepeatedElementsFromArray([...records, ...page]);
+        if (records.length === known) break;
+        until = page[0].timestamp;
+      }
+      if (limit !== undefined && records.length >= limit) break;
+    }
+    return this.filterBySinceLimit(this.sortBy(records, 'timestamp'), since, limit);
+  }
+
+  /** Joins the raw records of all pages; each page is asked for by its number or by the last record before it. */
+  protected async followPages(
+    { pageSize = 1, limit = Infinity }: Following,
+    fetchPage: (number: number, last?: Dict) => Promise<Dict[]>,
+  ): Promise<Dict[]> {
+    const records = new Map<string, Dict>();
+    let last: Dict | undefined;
+    for (let number = 1; ; number++) {
+      const page = await fetchPage(number, last);
+      const known = records.size;
+      for (const raw of page) records.set(this.recordId(raw) ?? this.json(raw), raw);
+      if (page.length < pageSize || records.size === known || records.size >= limit) break;
+      last = page.at(-1);
+    }
+    return [...records.values()];
+  }
+
+  protected recordId(raw?: Dict): Str {
+    return this.safeStringN(raw, ['query_id', 'algo_id', 'id', 'order_id']);
+  }
+}
