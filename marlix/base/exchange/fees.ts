@@ -60,7 +60,14 @@ export class FeesLink extends ParsingLink {
   protected worthOf(amount: Str, price: Str, market?: Market): Str {
     const contractSize = this.safeDecimal(market, 'contractSize');
     const quantity = contractSize === undefined ? amount : Precise.stringMul(amount, contractSize);
-    return market?.inverse ? Precise.stringDiv(quantity, price) : Precise.stringMul(quantity, price);
+    return this.hasInversePrice(market)
+      ? Precise.stringDiv(quantity, price)
+      : Precise.stringMul(quantity, price);
+  }
+
+  /** Inverse options, unlike futures, are priced in the currency that settles them. */
+  protected hasInversePrice(market?: Market): boolean {
+    return Boolean(market?.inverse && !market.option);
   }
 
   calculateFee(

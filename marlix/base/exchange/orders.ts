@@ -163,7 +163,9 @@ export class OrdersLink extends TradesLink {
   private averagePrice(filled: Str, cost: Str, market?: Market): Str {
     if (!Precise.stringGt(filled, '0')) return undefined;
     const quantity = Precise.stringMul(filled, this.safeDecimal(market, 'contractSize') ?? '1');
-    return market?.inverse ? Precise.stringDiv(quantity, cost) : Precise.stringDiv(cost, quantity);
+    return this.hasInversePrice(market)
+      ? Precise.stringDiv(quantity, cost)
+      : Precise.stringDiv(cost, quantity);
   }
 }
 

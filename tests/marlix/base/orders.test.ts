@@ -42,6 +42,12 @@ test.each<[string, Dict, Dict, Market?]>([
   ['nothing from empty texts', { amount: '10', filled: '', remaining: '' }, { filled: undefined }],
   ['the cost of contracts', { filled: '2', average: '50' }, { cost: 10 }, linear],
   ['the cost of inverse contracts', { filled: '100', average: '20000' }, { cost: 0.05 }, inverse],
+  [
+    'the cost of an inverse option',
+    { filled: '2', average: '0.05' },
+    { cost: 1 },
+    { ...inverse, option: true },
+  ],
   ['the average of inverse contracts', { filled: '100', cost: '0.05' }, { average: 20000 }, inverse],
   [
     'the price of a market order',

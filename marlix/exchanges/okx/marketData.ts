@@ -1,0 +1,298 @@
+import { ArgumentsRequired } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Dict,
+  FundingRateHistoryEntry,
+  Int,
+  Market,
+  OHLCV,
+  OrderBook,
+  Str,
+  Strings,
+  Ticker,
+  Tickers,
+  Trade,
+} from '../../base/records.ts';
+import { OkxMarkets } from './markets.ts';
+
+const liquidityRoles = { T: 'taker', M: 'maker' };
+/** Older candles are kept on endpoints of their own. */
+const RECENT_CANDLES = 1439;
+const SIX_HOURS = 21600;
+
+/** Prices, books, trades and candles. */
+export class OkxMarketData extends OkxMarkets {
+  /** The exchange leaves out the record at the time itself. */
+  protected justBefore(since: Int): Int {
+    return since === undefined ? undefined : Math.max(since - 1, 0);
+  }
+
+  /**
+   * All pages of one of our own list operations, newest first. The exchange goes on from the oldest id of a page, which
+   * `markOldest` leaves in the page.
+   */
+  protected fetchPagesById(
+    method: string,
+    symbol: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<any[]> {
+    return this.fetchPaginatedCallCursor(
+      method,
+      symbol,
+      since,
+      limit,
+      params,
+      'oldestId',
+      'after',
+      undefined,
+      100,
+    );
+  }
+
+  protected markOldest(records: Dict[], ...idKeys: string[]): Dict[] {
+    return this.withPageCursor(records, 'oldestId', this.textOf(records.at(-1), ...idKeys));
+  }
+
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [method, query] = this.handleOptionAndParams(params, 'fetchOrderBook', 'method');
+    const isFullWanted = method === 'publicGetMarketBooksFull';
+    const depth = limit ?? (isFullWanted ? 5000 : 100);
+    const request = { instId: market.id, sz: depth, ...query };
+    const response =
+      isFullWanted || depth > 400
+        ? await this.publicGetMarketBooksFull(request)
+        : await this.publicGetMarketBooks(request);
+    const book = this.firstOf(response);
+    return this.parseOrderBook(book, market.symbol, this.safeInteger(book, 'ts'));
+  }
+
+  override async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetMarketTicker({ instId: market.id, ...params });
+    return this.parseTicker(this.firstOf(response), market);
+  }
+
+  override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+    await this.loadMarkets();
+    const request = this.quotesRequest('fetchTickers', symbols, params);
+    return this.parseTickers(this.dataOf(await this.publicGetMarketTickers(request)), symbols);
+  }
+
+  override async fetchMarkPrice(symbol: string, params: Dict = {}): Promise<Ticker> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetPublicMarkPrice({ instId: market.id, ...params });
+    return this.parseTicker(this.firstOf(response), market);
+  }
+
+  override async fetchMarkPrices(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+    await this.loadMarkets();
+    const request = this.quotesRequest('fetchMarkPrices', symbols, params, 'swap');
+    return this.parseTickers(this.dataOf(await this.publicGetPublicMarkPrice(request)), symbols);
+  }
+
+  /** Asks for all markets of one type; options by their underlying. */
+  private quotesRequest(methodName: string, symbols: Strings, params: Dict, defaultType?: string): Dict {
+    const market = this.getMarketFromSymbols(this.marketSymbols(symbols));
+    const [type, query] = this.handleMarketTypeAndParams(methodName, market, params, defaultType);
+    const request = { instType: this.convertToInstrumentType(type) };
+    if (request.instType !== 'OPTION') return { ...request, ...query };
+    const underlying = [this.safeValue(this.options, 'defaultUnderlying', 'BTC-USD')].flat()[0];
+    const uly = this.textOf(query, 'uly', 'marketId') ?? underlying;
+    if (uly) return { ...request, uly, ...query };
+    throw new ArgumentsRequired(
+      `${this.id} ${methodName}() requires an underlying uly or marketId parameter for options markets`,
+    );
+  }
+
+  override parseTicker(raw: Dict, market?: Market): Ticker {
+    const timestamp = this.safeInteger(raw, 'ts');
+    const instrumentType = this.textOf(raw, 'instType');
+    const type = instrumentType && (instrumentType === 'SPOT' ? 'spot' : 'swap');
+    const own = this.safeMarket(this.safeString(raw, 'instId'), market, '-', type);
+    const ticker = {
+      symbol: own.symbol,
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      high: this.safeString(raw, 'high24h'),
+      low: this.safeString(raw, 'low24h'),
+      bid: this.safeString(raw, 'bidPx'),
+      bidVolume: this.safeString(raw, 'bidSz'),
+      ask: this.safeString(raw, 'askPx'),
+      askVolume: this.safeString(raw, 'askSz'),
+      open: this.safeString(raw, 'open24h'),
+      last: this.safeString(raw, 'last'),
+      baseVolume: this.safeString(raw, 'vol24h'),
+      // For contracts this counts in the base currency.
+      quoteVolume: own.spot ? this.safeString(raw, 'volCcy24h') : undefined,
+      markPrice: this.safeString(raw, 'markPx'),
+      indexPrice: this.safeString(raw, 'idxPx'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, own);
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (this.wantsPages('fetchTrades', params)) {
+      // Only the history can be read page by page.
+      const query = { method: 'publicGetMarketHistoryTrades', ...params };
+      return this.fetchPagesById('fetchTrades', symbol, since, limit, query);
+    }
+    const [method, query] = this.handleOptionAndParams(
+      params,
+      'fetchTrades',
+      'method',
+      'publicGetMarketTrades',
+    );
+    const request = { instId: market.id, limit: market.option ? undefined : limit, ...query };
+    const response = market.option
+      ? await this.publicGetPublicOptionTrades(request)
+      : method === 'publicGetMarketHistoryTrades'
+        ? await this.publicGetMarketHistoryTrades(request)
+        : await this.publicGetMarketTrades(request);
+    return this.parseTrades(this.markOldest(this.dataOf(response), 'tradeId'), market, since, limit);
+  }
+
+  /** Reads public trades and the fills of own orders. */
+  override parseTrade(raw: Dict, market?: Market): Trade {
+    const timestamp = this.safeInteger(raw, 'ts');
+    const role = this.textOf(raw, 'execType');
+    const fee = this.textOf(raw, 'fee');
+    const own = this.safeMarket(this.safeString(raw, 'instId'), market, '-');
+    return this.safeTrade(
+      {
+        info: raw,
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        symbol: own.symbol,
+        id: this.textOf(raw, 'tradeId'),
+        order: this.textOf(raw, 'ordId'),
+        type: undefined,
+        takerOrMaker: role && this.safeString(liquidityRoles, role, role),
+        side: this.textOf(raw, 'side'),
+        price: this.textOf(raw, 'fillPx', 'px'),
+        amount: this.textOf(raw, 'fillSz', 'sz'),
+        cost: undefined,
+        // The exchange writes what it takes as a negative number.
+        fee: fee && {
+          cost: Precise.stringNeg(fee),
+          currency: this.safeCurrencyCode(this.textOf(raw, 'feeCcy')),
+        },
+      },
+      own,
+    );
+  }
+
+  override async fetchOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const { price, until, type, ...query } = params;
+    const isOfPrice = price === 'mark' || price === 'index';
+    const mostCandles = isOfPrice ? 100 : 300;
+    if (this.wantsPages('fetchOHLCV', params)) {
+      const pageSize = Math.min(200, mostCandles);
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        pageSize,
+      );
+    }
+    const seconds = this.parseTimeframe(timeframe);
+    const settings = this.safeDict(this.options, 'fetchOHLCV');
+    const isUtc = this.safeString(settings, 'timezone', 'UTC') === 'UTC';
+    const bar = this.safeString(this.timeframes, timeframe, timeframe);
+    const isOld = since !== undefined && since < this.milliseconds() - RECENT_CANDLES * seconds * 1000;
+    const kind = type ?? this.safeString(settings, 'type', isOld ? 'HistoryCandles' : 'Candles');
+    const isHistory = kind === 'HistoryCandles';
+    const usualLimit = isHistory ? mostCandles : 100;
+    const count = Math.min(limit ?? usualLimit, mostCandles);
+    const request = {
+      // An index has the name of its instrument family.
+      instId: price === 'index' ? (this.textOf(market.info, 'instFamily') ?? market.id) : market.id,
+      bar: isUtc && seconds >= SIX_HOURS ? `${bar}utc` : bar,
+      limit: count,
+      before: this.justBefore(since),
+      after: until ?? (since === undefined ? undefined : since + seconds * 1000 * count),
+      ...query,
+    };
+    const response = await this.candlesOf(price, isHistory, request);
+    return this.parseOHLCVs(this.dataOf(response), market, timeframe, since, count);
+  }
+
+  private candlesOf(price: Str, isHistory: boolean, request: Dict): Promise<any> {
+    if (price === 'mark') {
+      return isHistory
+        ? this.publicGetMarketHistoryMarkPriceCandles(request)
+        : this.publicGetMarketMarkPriceCandles(request);
+    }
+    if (price === 'index') {
+      return isHistory
+        ? this.publicGetMarketHistoryIndexCandles(request)
+        : this.publicGetMarketIndexCandles(request);
+    }
+    return isHistory ? this.publicGetMarketHistoryCandles(request) : this.publicGetMarketCandles(request);
+  }
+
+  override parseOHLCV(raw: any[], market?: Market): OHLCV {
+    const [type] = this.handleMarketTypeAndParams('fetchOHLCV', market);
+    // The volume of contracts follows in the base currency; candles of mark and index prices have none.
+    const volumeKey = type === 'spot' ? 5 : 6;
+    return [
+      this.safeInteger(raw, 0),
+      this.safeNumber(raw, 1),
+      this.safeNumber(raw, 2),
+      this.safeNumber(raw, 3),
+      this.safeNumber(raw, 4),
+      raw.length > 6 ? this.safeNumber(raw, volumeKey) : undefined,
+    ];
+  }
+
+  override async fetchFundingRateHistory(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<FundingRateHistoryEntry[]> {
+    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
+    await this.loadMarkets();
+    if (this.wantsPages('fetchFundingRateHistory', params)) {
+      return this.fetchPaginatedCallDynamic('fetchFundingRateHistory', symbol, since, limit, params, 100);
+    }
+    const market = this.market(symbol);
+    const [request, query] = this.handleUntilOption(
+      'after',
+      { instId: market.id, before: this.justBefore(since), limit },
+      params,
+    );
+    const response = await this.publicGetPublicFundingRateHistory({ ...request, ...query });
+    return this.parseFundingRateHistories(this.dataOf(response), market, since, limit);
+  }
+
+  override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
+    const timestamp = this.safeInteger(raw, 'fundingTime');
+    return {
+      info: raw,
+      symbol: this.safeSymbol(this.safeString(raw, 'instId'), market),
+      fundingRate: this.safeNumber(raw, 'realizedRate'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+    };
+  }
+}
