@@ -1,0 +1,432 @@
+import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import { HtxMarketData } from './marketData.ts';
+
+/** The exchange's names of conditional orders by the caller's flags; the first flag that is set counts. */
+const linearConditions = {
+  trigger: 'trigger',
+  stop: 'trigger',
+  trailing: 'trailing_stop',
+  stopLossTakeProfit: 'tpsl',
+  stopLoss: 'sl',
+  takeProfit: 'tp',
+};
+const inverseConditions = {
+  trigger: 'trigger',
+  stop: 'trigger',
+  stopLossTakeProfit: 'tpsl',
+  trailing: 'track',
+};
+
+const inverseHistories = {
+  inverseSwap: {
+    ordinary: 'contractPrivatePostSwapApiV3SwapHisorders',
+    trigger: 'contractPrivatePostSwapApiV1SwapTriggerHisorders',
+    tpsl: 'contractPrivatePostSwapApiV1SwapTpslHisorders',
+    track: 'contractPrivatePostSwapApiV1SwapTrackHisorders',
+  },
+  inverseFuture: {
+    ordinary: 'contractPrivatePostApiV3ContractHisorders',
+    trigger: 'contractPrivatePostApiV1ContractTriggerHisorders',
+    tpsl: 'contractPrivatePostApiV1ContractTpslHisorders',
+    track: 'contractPrivatePostApiV1ContractTrackHisorders',
+  },
+} as const;
+
+const inverseOpenOrders = {
+  swap: {
+    ordinary: 'contractPrivatePostSwapApiV1SwapOpenorders',
+    trigger: 'contractPrivatePostSwapApiV1SwapTriggerOpenorders',
+    tpsl: 'contractPrivatePostSwapApiV1SwapTpslOpenorders',
+    track: 'contractPrivatePostSwapApiV1SwapTrackOpenorders',
+  },
+  future: {
+    ordinary: 'contractPrivatePostApiV1ContractOpenorders',
+    trigger: 'contractPrivatePostApiV1ContractTriggerOpenorders',
+    tpsl: 'contractPrivatePostApiV1ContractTpslOpenorders',
+    track: 'contractPrivatePostApiV1ContractTrackOpenorders',
+  },
+} as const;
+
+const allStates = 'pre-submitted,submitted,partial-filled,filled,partial-canceled,canceled';
+
+/** Words of the spot and linear interfaces, numbers of the inverse one. */
+const orderStatuses: { [state: string]: string } = {
+  'partial-filled': 'open',
+  'partial-canceled': 'canceled',
+  filled: 'closed',
+  canceled: 'canceled',
+  submitted: 'open',
+  created: 'open',
+  active: 'open',
+  new: 'open',
+  partially_filled: 'open',
+  partially_canceled: 'canceled',
+  '1': 'open',
+  '2': 'open',
+  '3': 'open',
+  '4': 'open',
+  '5': 'canceled',
+  '6': 'closed',
+  '7': 'canceled',
+  '11': 'canceling',
+};
+
+type InverseCondition = keyof typeof inverseHistories.inverseSwap;
+
+/** One order and lists of orders. */
+export class HtxOrderQueries extends HtxMarketData {
+  /** The kind of conditional orders that the caller's flags ask for, as the exchange calls it. */
+  protected handleConditionAndParams(
+    isLinear: boolean,
+    params: Dict,
+    ofInverse: Dict = inverseConditions,
+  ): [condition: Str, params: Dict] {
+    const conditions: Dict = isLinear ? linearConditions : ofInverse;
+    const flag = Object.keys(conditions).find((name) => params[name]);
+    return [flag && conditions[flag], this.omit(params, Object.keys(linearConditions))];
+  }
+
+  /** The caller's own id of a contract order, and the parameters without its three names. */
+  protected handleClientOrderIdAndParams(params: Dict): [clientOrderId: Str, params: Dict] {
+    const names = ['client_order_id', 'clientOrderId', 'algo_client_order_id'];
+    return [this.safeStringN(params, names), this.omit(params, names)];
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchOrder', market, params);
+    const response =
+      type === 'spot'
+        ? await this.askForSpotOrder(id, query)
+        : await this.askForContractOrder(id, market, type, query);
+    const { data } = response;
+    const raw = Array.isArray(data) ? data[0] : data;
+    if (this.isEmpty(raw)) throw new OrderNotFound(`${this.id} ${this.json(response)}`);
+    return this.parseOrder(raw, market);
+  }
+
+  private askForSpotOrder(id: string, params: Dict): Promise<Dict> {
+    return params.clientOrderId === undefined
+      ? this.spotPrivateGetV1OrderOrdersOrderId({ 'order-id': id, ...params })
+      : this.spotPrivateGetV1OrderOrdersGetClientOrder(params);
+  }
+
+  private askForContractOrder(
+    id: string,
+    market: Market | undefined,
+    type: string,
+    params: Dict,
+  ): Promise<Dict> {
+    if (market === undefined) {
+      throw new ArgumentsRequired(`${this.id} fetchOrder() requires a symbol argument`);
+    }
+    const [condition, afterCondition] = this.handleConditionAndParams(Boolean(market.linear), params);
+    const [clientOrderId, rest] = this.handleClientOrderIdAndParams(afterCondition);
+    const ids = condition
+      ? { algo_id: clientOrderId === undefined ? id : undefined, algo_client_order_id: clientOrderId }
+      : { order_id: clientOrderId === undefined ? id : undefined, client_order_id: clientOrderId };
+    if (market.linear && condition) {
+      return this.contractPrivateGetV5AlgoOrder({ ...ids, type: condition, ...rest });
+    }
+    if (market.linear) {
+      const [marginMode, query] = this.handleMarginModeAndParams('fetchOrder', rest, 'cross');
+      const request = { ...ids, contract_code: market.id, margin_mode: marginMode };
+      return this.contractPrivateGetV5TradeOrder({ ...request, ...query });
+    }
+    if (type === 'future') {
+      return this.contractPrivatePostApiV1ContractOrderInfo({ ...ids, symbol: market.settleId, ...rest });
+    }
+    if (type === 'swap') {
+      return this.contractPrivatePostSwapApiV1SwapOrderInfo({ ...ids, contract_code: market.id, ...rest });
+    }
+    throw new NotSupported(`${this.id} fetchOrder() does not support ${type} markets`);
+  }
+
+  async fetchSpotOrdersByStates(
+    states: string,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    const method = this.safeString(this.options, 'fetchOrdersByStatesMethod');
+    const isOfMarket = method === 'spot_private_get_v1_order_orders';
+    if (isOfMarket && symbol === undefined) {
+      throw new ArgumentsRequired(`${this.id} fetchOrders() requires a symbol argument`);
+    }
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const twoDays = 172_800_000;
+    const [request, query] = this.handleUntilOption(
+      'end-time',
+      {
+        states,
+        symbol: market?.id,
+        size: limit,
+        ...(since !== undefined && { 'start-time': since, 'end-time': since + twoDays }),
+      },
+      params,
+    );
+    const response = isOfMarket
+      ? await this.spotPrivateGetV1OrderOrders({ ...request, ...query })
+      : await this.spotPrivateGetV1OrderHistory({ ...request, ...query });
+    return this.parseOrders(this.safeList(response, 'data', []), market, since, limit);
+  }
+
+  async fetchSpotOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    return this.fetchSpotOrdersByStates(allStates, symbol, since, limit, params);
+  }
+
+  async fetchClosedSpotOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    return this.fetchSpotOrdersByStates('filled', symbol, since, limit, params);
+  }
+
+  async fetchContractOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    if (symbol === undefined) {
+      throw new ArgumentsRequired(`${this.id} fetchContractOrders() requires a symbol argument`);
+    }
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [condition, afterCondition] = this.handleConditionAndParams(Boolean(market.linear), params);
+    const [range, query] = this.handleUntilOption('end_time', { start_time: since }, afterCondition);
+    const response = market.linear
+      ? await this.askForLinearHistory(market, condition, limit, range, query)
+      : await this.askForInverseHistory(market, condition as InverseCondition, { ...range, ...query });
+    return this.parseOrders(this.listIn(response, 'orders'), market, since, limit);
+  }
+
+  private askForLinearHistory(
+    market: Market,
+    condition: Str,
+    limit: Int,
+    range: Dict,
+    params: Dict,
+  ): Promise<Dict> {
+    const [marginMode, query] = this.handleMarginModeAndParams('fetchContractOrders', params, 'cross');
+    const request = { ...range, limit, margin_mode: marginMode, contract_code: market.id };
+    return condition
+      ? this.contractPrivateGetV5AlgoOrderHistory({ ...request, type: condition, ...query })
+      : this.contractPrivateGetV5TradeOrderHistory({ ...request, ...query });
+  }
+
+  private askForInverseHistory(
+    market: Market,
+    condition: InverseCondition = 'ordinary',
+    params: Dict = {},
+  ): Promise<Dict> {
+    const request = {
+      contract: market.id,
+      type: 1,
+      trade_type: 0,
+      status: '0',
+      ...(market.future && { symbol: market.settleId }),
+      // Conditional orders are found by other fields.
+      ...(condition !== 'ordinary' && { contract_code: market.id, create_date: 90 }),
+    };
+    const family = market.future ? 'inverseFuture' : 'inverseSwap';
+    return this[inverseHistories[family][condition]]({ ...request, ...params });
+  }
+
+  async fetchClosedContractOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    if (symbol === undefined) {
+      throw new ArgumentsRequired(`${this.id} fetchClosedContractOrders() requires a symbol argument`);
+    }
+    await this.loadMarkets();
+    const states = this.contractStates(symbol, params, ['filled', 'effective', '6']);
+    return this.fetchContractOrders(symbol, since, limit, { ...states, ...params });
+  }
+
+  /** The wanted states: of linear orders, of linear conditional orders, or of inverse orders. */
+  private contractStates(symbol: string, params: Dict, [linear, ofConditional, inverse]: string[]): Dict {
+    if (!this.market(symbol).linear) return { status: inverse };
+    const [condition] = this.handleConditionAndParams(true, params);
+    return { states: condition ? ofConditional : linear };
+  }
+
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchOrders', market, params);
+    if (type !== 'swap' && type !== 'future') return this.fetchSpotOrders(symbol, since, limit, query);
+    if (symbol === undefined) {
+      throw new ArgumentsRequired(`${this.id} fetchOrders() requires a symbol argument for ${type} orders`);
+    }
+    return this.fetchContractOrders(symbol, since, limit, query);
+  }
+
+  override async fetchClosedOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'paginate');
+    if (paginates) return this.fetchWholeHistory('fetchClosedOrders', symbol, since, limit, afterPaginate);
+    const market = this.marketOrNull(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchClosedOrders', market, afterPaginate);
+    return type === 'spot'
+      ? this.fetchClosedSpotOrders(symbol, since, limit, query)
+      : this.fetchClosedContractOrders(symbol, since, limit, query);
+  }
+
+  override async fetchCanceledOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchCanceledOrders', 'paginate');
+    if (paginates) return this.fetchWholeHistory('fetchCanceledOrders', symbol, since, limit, afterPaginate);
+    const market = this.marketOrNull(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchCanceledOrders', market, afterPaginate);
+    if (type === 'spot') {
+      return this.fetchSpotOrdersByStates('partial-canceled,canceled', symbol, since, limit, query);
+    }
+    if (symbol === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} fetchCanceledOrders() requires a symbol argument for ${type} orders`,
+      );
+    }
+    const states = this.contractStates(symbol, query, ['partially_canceled,canceled', 'canceled', '5,7']);
+    return this.fetchContractOrders(symbol, since, limit, { ...states, ...query });
+  }
+
+  override async fetchOpenOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, afterType] = this.handleMarketTypeAndParams('fetchOpenOrders', market, params);
+    const [subType, query] = this.handleSubTypeAndParams('fetchOpenOrders', market, afterType, 'linear');
+    // Older orders are cut off only after all pages are read.
+    const wanted = since === undefined ? limit : undefined;
+    const rawOrders =
+      type === 'spot'
+        ? await this.readOpenSpotOrders(market, wanted, query)
+        : await this.readOpenContractOrders(market, type, subType === 'linear', wanted, query);
+    return this.parseOrders(rawOrders, market, since, limit);
+  }
+
+  private async readOpenSpotOrders(market: Market | undefined, limit: Int, params: Dict): Promise<Dict[]> {
+    const pageSize = Math.min(limit ?? 500, 500);
+    const request = {
+      symbol: market?.id,
+      'account-id': await this.fetchAccountIdByType('spot', undefined, undefined, params),
+      size: pageSize,
+      ...this.omit(params, 'account-id'),
+    };
+    return this.followPages({ pageSize, limit }, async (_, last) => {
+      const position = last && { from: this.recordId(last), direct: 'next' };
+      const response = await this.spotPrivateGetV1OrderOpenOrders({ ...request, ...position });
+      return this.safeList(response, 'data', []);
+    });
+  }
+
+  private async readOpenContractOrders(
+    market: Market | undefined,
+    type: string,
+    isLinear: boolean,
+    limit: Int,
+    params: Dict,
+  ): Promise<Dict[]> {
+    const [condition, query] = this.handleConditionAndParams(isLinear, params);
+    const pageSize = Math.min(limit ?? 50, 50);
+    const contract = { contract_code: market?.id };
+    const fetchLinearPage = (_: number, last?: Dict) => {
+      const position = last && { from: this.recordId(last), direct: 'next' };
+      const request = { ...contract, limit: pageSize, ...query, ...position };
+      return condition
+        ? this.contractPrivateGetV5AlgoOrderOpens({ type: condition, ...request })
+        : this.contractPrivateGetV5TradeOrderOpens(request);
+    };
+    const fetchInversePage = (number: number) => {
+      const endpoints = inverseOpenOrders[type === 'future' ? 'future' : 'swap'];
+      const symbol = type === 'future' ? (market?.settleId ?? 'usdt') : undefined;
+      const request = { ...contract, symbol, page_size: pageSize, page_index: number, ...query };
+      return this[endpoints[(condition ?? 'ordinary') as InverseCondition]](request);
+    };
+    const fetchPage = isLinear ? fetchLinearPage : fetchInversePage;
+    return this.followPages({ pageSize, limit }, async (number, last) =>
+      this.listIn(await fetchPage(number, last), 'orders'),
+    );
+  }
+
+  parseOrderStatus(status: Str): Str {
+    return status === undefined ? undefined : this.safeString(orderStatuses, status, status);
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const contractId = this.safeString(raw, 'contract_code');
+    const orderMarket = this.safeMarket(contractId ?? this.safeString(raw, 'symbol'), market);
+    const isLinear = contractId !== undefined && orderMarket.linear === true;
+    const timestamp = this.safeIntegerN(raw, ['created_at', 'created-at', 'create_date', 'created_time']);
+    const { side, type } = isLinear ? this.termsOfLinearOrder(raw) : this.termsOfOrder(raw);
+    // A market buy on spot names what it may spend in the place of the amount.
+    const isByCost = !isLinear && type === 'market' && side === 'buy' && contractId === undefined;
+    const isRefused = this.safeString2(raw, 'err_code', 'err-code') !== undefined;
+    const reduceOnly = isLinear ? this.safeBool(raw, 'reduce_only') : this.safeInteger(raw, 'reduce_only');
+    return this.safeOrder(
+      {
+        info: raw,
+        id: this.safeStringN(raw, ['algo_id', 'id', 'order_id_str', 'order-id', 'order_id']),
+        clientOrderId: this.safeStringN(raw, ['client_order_id', 'client-order-id', 'algo_client_order_id']),
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        symbol: orderMarket.symbol,
+        type,
+        timeInForce: this.safeStringUpper(raw, 'time_in_force'),
+        side,
+        price: this.safeString2(raw, 'price', 'order_price'),
+        triggerPrice: this.safeString2(raw, 'stop-price', 'trigger_price'),
+        stopLossPrice: this.safeString2(raw, 'sl_trigger_price', 'sl_order_price'),
+        takeProfitPrice: this.safeString2(raw, 'tp_trigger_price', 'tp_order_price'),
+        average: this.safeString(raw, 'trade_avg_price'),
+        cost: this.safeStringN(raw, ['filled-cash-amount', 'field-cash-amount', 'trade_turnover']),
+        amount: isByCost ? undefined : this.safeString2(raw, 'volume', 'amount'),
+        filled: this.safeStringN(raw, ['filled-amount', 'field-amount', 'trade_volume']),
+        reduceOnly: reduceOnly === undefined ? undefined : Boolean(reduceOnly),
+        status: isRefused ? 'rejected' : this.parseOrderStatus(this.safeString2(raw, 'state', 'status')),
+        fee: this.feeOfOrder(raw, side, orderMarket),
+        trades: this.safeList(raw, 'trades'),
+      },
+      orderMarket,
+    );
+  }
+
+  private termsOfLinearOrder(raw: Dict): { side: Str; type: Str } {
+    const type = this.safeString(raw, 'type');
+    const isStop = type === undefined || ['tp', 'sl', 'tpsl'].includes(type);
+    const ownType = isStop ? this.safeString2(raw, 'tp_type', 'sl_type') : type;
+    return { side: this.safeString2(raw, 'direction', 'side'), type: ownType === '0' ? undefined : ownType };
+  }
+
+  private termsOfOrder(raw: Dict): { side: Str; type: Str } {
+    const { side, type } = this.sideAndType(raw);
+    const isCombined = this.safeString(raw, 'type', '').includes('-');
+    return { side, type: isCombined ? type : this.safeString(raw, 'order_price_type', type) };
+  }
+
+  private feeOfOrder(raw: Dict, side: Str, market: Market): Dict | undefined {
+    const cost = this.omitZero(this.safeStringN(raw, ['fee', 'filled-fees', 'field-fees']));
+    if (cost === undefined) return undefined;
+    const currencyId = this.safeString2(raw, 'fee_asset', 'fee_currency');
+    const currency = currencyId
+      ? this.safeCurrencyCode(currencyId)
+      : side === 'sell'
+        ? market.quote
+        : market.base;
+    return { cost, currency };
+  }
+}
