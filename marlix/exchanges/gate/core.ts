@@ -1,0 +1,250 @@
+import { emulates, lacks, supports } from '../../base/capabilities.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import { BadRequest, ExchangeError, NotSupported } from '../../base/errors.ts';
+import { Exchange } from '../../base/exchange.ts';
+import type { Dict, Int, Market, Str } from '../../base/records.ts';
+import { api } from './endpoints.ts';
+import { exceptions } from './errors.ts';
+import { features } from './features.ts';
+import { commonCurrencies, fees, options, timeframes } from './options.ts';
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface GateApi extends Endpoints<typeof api> {}
+export class GateApi extends Exchange {}
+
+/** The endpoint that serves an operation for each product: spot, swap, future, option. */
+export interface Routes {
+  [product: string]: keyof Endpoints<typeof api>;
+}
+
+const accountsByMarginMode = { cross: 'cross_margin', isolated: 'margin' };
+
+const baseUrls = (host: string, groups: string) =>
+  Object.fromEntries(groups.split(' ').map((group) => [group, `${host}/api/v4`]));
+
+const host = 'https://api.gateio.ws';
+const testHost = 'https://api-testnet.gateapi.io';
+const testGroups = 'futures delivery options spot wallet margin sub_accounts account';
+
+/** First link: the description, signed requests, and what requests of all topics have in common. */
+export class GateCore extends GateApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'gate',
+      name: 'Gate',
+      countries: ['KR'],
+      version: 'v4',
+      rateLimit: 50,
+      rollingWindowSize: 5000,
+      certified: true,
+      pro: true,
+      headers: { 'X-Gate-Channel-Id': 'marlix' },
+      urls: {
+        api: {
+          public: baseUrls(
+            host,
+            'wallet unified spot margin flash_swap futures delivery options sub_accounts earn loan',
+          ),
+          private: baseUrls(
+            host,
+            'withdrawals wallet subAccounts unified spot margin flash_swap futures delivery options earn loan account rebate otc',
+          ),
+        },
+        test: { public: baseUrls(testHost, testGroups), private: baseUrls(testHost, testGroups) },
+      },
+      api,
+      has: {
+        ...supports(`
+          sandbox spot margin swap future option
+          addMargin reduceMargin borrowCrossMargin borrowIsolatedMargin repayCrossMargin repayIsolatedMargin
+          cancelAllOrders cancelOrder cancelOrders cancelOrdersForSymbols
+          createMarketBuyOrderWithCost createMarketOrder createOrder createOrders createPostOnlyOrder
+          createReduceOnlyOrder createStopLimitOrder createStopLossOrder createStopOrder createTakeProfitOrder
+          createTriggerOrder editOrder
+          fetchBalance fetchBorrowInterest fetchClosedOrders fetchCurrencies fetchDepositAddress
+          fetchDepositAddressesByNetwork fetchDeposits fetchDepositWithdrawFees fetchFundingHistory
+          fetchFundingRate fetchFundingRateHistory fetchFundingRates fetchGreeks fetchIndexOHLCV fetchLedger
+          fetchLeverage fetchLeverages fetchLeverageTiers fetchLiquidations fetchMarketLeverageTiers
+          fetchMarkets fetchMarkOHLCV fetchMyLiquidations fetchMySettlementHistory fetchMyTrades
+          fetchNetworkDepositAddress fetchOHLCV fetchOpenInterestHistory fetchOpenOrders fetchOption
+          fetchOptionChain fetchOrder fetchOrderBook fetchPosition fetchPositions fetchPositionsHistory
+          fetchSettlementHistory fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee fetchTradingFees
+          fetchTransactionFees fetchUnderlyingAssets fetchWithdrawals
+          setLeverage setPositionMode transfer withdraw`),
+        ...emulates('fetchDepositWithdrawFee fetchPositionHistory'),
+        ...lacks(`
+          createMarketOrderWithCost createMarketSellOrderWithCost createStopMarketOrder
+          fetchBorrowRateHistories fetchBorrowRateHistory fetchCrossBorrowRate fetchCrossBorrowRates
+          fetchDepositAddresses fetchIsolatedBorrowRate fetchIsolatedBorrowRates fetchMarginAdjustmentHistory
+          fetchMarginMode fetchOpenInterest fetchPositionMode fetchPremiumIndexOHLCV fetchVolatilityHistory
+          setMarginMode signIn`),
+      },
+      timeframes,
+      fees,
+      options,
+      features,
+      exceptions,
+      commonCurrencies,
+    });
+  }
+
+  override setSandboxMode(enabled: boolean): void {
+    super.setSandboxMode(enabled);
+    this.options.sandboxMode = enabled;
+  }
+
+  override async fetchTime(params: Dict = {}): Promise<Int> {
+    return this.safeInteger(await this.publicSpotGetTime(params), 'server_time');
+  }
+
+  /** Whether one account serves all products. Asked once; a key that may not ask counts as the usual account. */
+  async loadUnifiedStatus(params: Dict = {}): Promise<boolean> {
+    const known = this.safeBool(this.options, 'unifiedAccount');
+    if (known !== undefined) return known;
+    let isUnified = false;
+    try {
+      const response = await this.privateAccountGetDetail(params);
+      isUnified = this.safeInteger(this.safeDict(response, 'key'), 'mode') === 2;
+    } catch (error) {
+      // What may pass says nothing about the account.
+      if (!(error instanceof ExchangeError)) throw error;
+    }
+    this.options.unifiedAccount = isUnified;
+    return isUnified;
+  }
+
+  protected async loadMarketsAndAccount(): Promise<void> {
+    await this.loadMarkets();
+    await this.loadUnifiedStatus();
+  }
+
+  async upgradeUnifiedTradeAccount(params: Dict = {}): Promise<any> {
+    return this.privateUnifiedPutUnifiedMode(params);
+  }
+
+  /** What names the market, or for all contracts of a type the settlement currency; and the params without it. */
+  prepareRequest(market?: Market, type?: Str, params: Dict = {}): [request: Dict, params: Dict] {
+    if (market === undefined) return this.prepareListRequest(type, params);
+    if (!market.contract) return [{ currency_pair: market.id }, params];
+    return [{ contract: market.id, ...(!market.option && { settle: market.settleId }) }, params];
+  }
+
+  /** The exchange lists contracts by settlement currency: that of the params, else that of the first market. */
+  prepareListRequest(type?: Str, params: Dict = {}, firstMarket?: Market): [request: Dict, params: Dict] {
+    if (type !== 'swap' && type !== 'future') return [{}, params];
+    const [usual] = this.getSettlementCurrencies(type, 'fetchMarkets');
+    const settle = this.safeStringLower(params, 'settle') ?? firstMarket?.settleId ?? usual;
+    return [{ settle }, this.omit(params, 'settle')];
+  }
+
+  /** Range and number of the wanted records; the exchange counts whole seconds. */
+  prepareRange(since?: Int, limit?: Int, params: Dict = {}): [request: Dict, params: Dict] {
+    return this.handleUntilOption('to', { from: this.toSeconds(since), limit }, params, 0.001);
+  }
+
+  protected toSeconds(time: Int): Int {
+    return time === undefined ? undefined : Math.floor(time / 1000);
+  }
+
+  /** The exchange's times come in seconds, milliseconds or microseconds; their length tells which. */
+  protected parseTime(text: Str): Int {
+    if (!this.omitZero(text)) return undefined;
+    if (text!.includes('.') || text!.length <= 10) return this.safeTimestamp([text], 0);
+    return this.safeIntegerProduct([text], 0, text!.length === 16 ? 0.001 : 1);
+  }
+
+  /** Spot, swap, future or option. Margin trades take the spot endpoints, with an account of their own. */
+  handleProductAndParams(
+    methodName: string,
+    market?: Market,
+    params: Dict = {},
+  ): [product: string, params: Dict] {
+    const [type, rest] = this.handleMarketTypeAndParams(methodName, market, params);
+    if (type !== 'margin') return [type, rest];
+    const account = this.safeString2(this.options, 'defaultMarginMode', 'marginMode', 'margin');
+    return ['spot', { account, ...rest }];
+  }
+
+  /** Sends the request to the endpoint for the product; without one it is refused with the text. */
+  protected async callRoute(routes: Routes, product: string, request: Dict, refusal: string): Promise<any> {
+    const endpoint = Object.hasOwn(routes, product) ? routes[product] : undefined;
+    if (endpoint === undefined) throw new NotSupported(`${this.id} ${refusal}`);
+    return this[endpoint](request);
+  }
+
+  /** The account that a spot request is for. */
+  getMarginMode(trigger: boolean | undefined, params: Dict): [account: string, params: Dict] {
+    const usual = this.safeStringLower2(this.options, 'defaultMarginMode', 'marginMode', 'spot');
+    const mode = this.safeStringLower2(params, 'marginMode', 'account', usual);
+    let account = this.safeString(accountsByMarginMode, mode, mode);
+    if (trigger && account === 'cross_margin') {
+      throw new BadRequest(`${this.id} getMarginMode() does not support trigger orders for cross margin`);
+    }
+    if (trigger && account === 'spot') account = 'normal';
+    const [isUnified, rest] = this.handleOptionAndParams(
+      this.omit(params, 'marginMode', 'account'),
+      'getMarginMode',
+      'unifiedAccount',
+    );
+    return [isUnified ? 'unified' : account, rest];
+  }
+
+  getSettlementCurrencies(type: string, methodName: string): string[] {
+    const ofMethod = this.safeDict(this.safeDict(this.options, type), methodName);
+    return this.safeList(ofMethod, 'settlementCurrencies', type === 'swap' ? ['usdt'] : ['btc']);
+  }
+
+  override nonce(): number {
+    return this.exchangeMilliseconds();
+  }
+
+  override sign(path: string, [access, group]: [string, string], method: string, params: Dict | Dict[]) {
+    const baseUrl = this.urls.api[access][group];
+    if (baseUrl === undefined) {
+      throw new NotSupported(`${this.id} does not have a testnet for the ${group} market type.`);
+    }
+    // The first entry of a list also fills the path; that of a batch of ids is there for nothing else.
+    const isIdList = Array.isArray(params) && path.endsWith('batch_cancel_orders');
+    const [filledPath] = this.resolvePath(path, Array.isArray(params) ? (params[0] ?? {}) : params, true);
+    const fields = isIdList ? params.slice(1) : this.omit(params, this.extractParams(path));
+    const isTopLevel = group === 'subAccounts' || group === 'withdrawals';
+    const requestPath = `/${[!isTopLevel && group, filledPath].filter(Boolean).join('/')}`;
+    const url = baseUrl + requestPath;
+    if (access === 'public') return { url: this.withQuery(url, fields), method };
+
+    this.checkRequiredCredentials();
+    const hasBody = method === 'PUT' || (method === 'POST' && !isQueryPost(group, path));
+    const { query = {}, ...bodyFields }: Dict = hasBody ? fields : { query: fields };
+    let body: Str;
+    if (hasBody) body = this.json(Array.isArray(fields) ? fields : bodyFields);
+    else if (method === 'PATCH') body = this.json(fields);
+
+    const timestamp = String(this.toSeconds(this.nonce()));
+    const payload = [
+      method,
+      `/api/${this.version}${requestPath}`,
+      this.rawencode(query),
+      this.hash(body ?? '', this.sha512),
+      timestamp,
+    ];
+    const headers = {
+      KEY: this.apiKey,
+      Timestamp: timestamp,
+      SIGN: this.hmac(payload.join('\n'), this.secret!, this.sha512),
+      'Content-Type': 'application/json',
+    };
+    return { url: withPlainLists(this.withQuery(url, query)), method, headers, body };
+  }
+
+  override checkResponse(response: Dict, message: string) {
+    const label = this.safeString(response, 'label');
+    if (label !== undefined) this.throwMatchedException(message, { exact: label });
+  }
+}
+
+/** Contract settings travel in the query, although they are posted. */
+const isQueryPost = (group: string, path: string) =>
+  (group === 'futures' || group === 'delivery') && /^[^/]*\/[^/]*(dual|positions)/.test(path);
+
+/** The exchange wants the commas of a list of currencies as they are. */
+const withPlainLists = (url: string) => (url.includes('currencies=') ? url.replaceAll('%2C', ',') : url);
