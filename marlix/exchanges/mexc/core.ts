@@ -1,0 +1,212 @@
+import { emulates, lacks, supports } from '../../base/capabilities.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import { BadRequest } from '../../base/errors.ts';
+import { Exchange } from '../../base/exchange.ts';
+import type { SignedRequest } from '../../base/exchange/requests.ts';
+import type { Dict, ExchangeStatus, Int, Market, Str } from '../../base/records.ts';
+import { api } from './endpoints.ts';
+import { errorCodes, errorTexts } from './errors.ts';
+import { features } from './features.ts';
+import { commonCurrencies, options } from './options.ts';
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface MexcApi extends Endpoints<typeof api> {}
+export class MexcApi extends Exchange {}
+
+const apiHost = 'https://api.mexc.com';
+const websiteHost = 'https://www.mexc.com';
+
+/** Own contract orders and deals say what they do to a position: open long, close short, open short, close long. */
+const sides = { BUY: 'buy', SELL: 'sell', 1: 'buy', 2: 'buy', 3: 'sell', 4: 'sell' };
+
+/** Isolated margin is traded through the spot interface. */
+export const isSpotType = (type: Str): boolean => type === 'spot' || type === 'margin';
+
+/** First link: description, signing, errors, and the choice between the spot and the contract interface. */
+export class MexcCore extends MexcApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'mexc',
+      name: 'MEXC Global',
+      countries: ['SC'],
+      version: 'v3',
+      rateLimit: 50,
+      certified: true,
+      pro: true,
+      has: {
+        ...supports(`
+          spot margin swap addMargin cancelAllOrders cancelOrder createDepositAddress
+          createMarketBuyOrderWithCost createMarketOrderWithCost createMarketSellOrderWithCost createOrder
+          createOrders createPostOnlyOrder createReduceOnlyOrder createStopLimitOrder createStopMarketOrder
+          createStopOrder createTriggerOrder fetchAccounts fetchBalance fetchBidsAsks fetchCanceledOrders
+          fetchClosedOrders fetchCurrencies fetchDepositAddress fetchDepositAddressesByNetwork fetchDeposits
+          fetchDepositWithdrawFees fetchFundingHistory fetchFundingInterval fetchFundingRate
+          fetchFundingRateHistory fetchIndexOHLCV fetchL2OrderBook fetchLeverage fetchLeverageTiers
+          fetchMarkets fetchMarkOHLCV fetchMyTrades fetchOHLCV fetchOpenOrders fetchOrder fetchOrderBook
+          fetchOrders fetchOrderTrades fetchPositionMode fetchPositions fetchPositionsHistory fetchStatus
+          fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee fetchTransactionFees fetchTransfer
+          fetchTransfers fetchWithdrawals reduceMargin setLeverage setMarginMode setPositionMode withdraw`),
+        ...emulates(`
+          fetchDepositWithdrawFee fetchMarketLeverageTiers fetchPosition fetchPositionHistory
+          fetchTransactionFee`),
+        ...lacks(`
+          future option borrowCrossMargin borrowIsolatedMargin borrowMargin closeAllPositions closePosition
+          fetchBorrowInterest fetchBorrowRate fetchBorrowRateHistories fetchBorrowRateHistory
+          fetchBorrowRates fetchBorrowRatesPerSymbol fetchCrossBorrowRate fetchCrossBorrowRates
+          fetchFundingIntervals fetchFundingRates fetchIsolatedBorrowRate fetchIsolatedBorrowRates
+          fetchIsolatedPositions fetchLeverages fetchMarginAdjustmentHistory fetchMarginMode
+          fetchOpenInterest fetchOpenInterestHistory fetchPremiumIndexOHLCV fetchTradingFees
+          repayCrossMargin repayIsolatedMargin`),
+        editOrder: undefined,
+      },
+      timeframes: {
+        '1m': '1m',
+        '5m': '5m',
+        '15m': '15m',
+        '30m': '30m',
+        '1h': '1h',
+        '4h': '4h',
+        '8h': '8h',
+        '1d': '1d',
+        '1w': '1w',
+        '1M': '1M',
+      },
+      urls: {
+        api: {
+          spot: { public: apiHost, private: apiHost },
+          spot2: { public: `${websiteHost}/open/api/v2`, private: `${websiteHost}/open/api/v2` },
+          contract: { public: `${apiHost}/api/v1/contract`, private: `${apiHost}/api/v1/private` },
+          broker: { private: `${apiHost}/api/v3/broker` },
+        },
+        www: websiteHost,
+        doc: `${websiteHost}/api-docs`,
+        fees: `${websiteHost}/fee`,
+      },
+      api,
+      fees: { trading: { tierBased: false, percentage: true, maker: 0.002, taker: 0.002 } },
+      commonCurrencies,
+      options,
+      features,
+      exceptions: { exact: errorCodes, broad: errorTexts },
+    });
+  }
+
+  override nonce(): number {
+    return this.exchangeMilliseconds();
+  }
+
+  override async fetchTime(params: Dict = {}): Promise<Int> {
+    const [type, query] = this.handleMarketTypeAndParams('fetchTime', undefined, params);
+    return isSpotType(type)
+      ? this.safeInteger(await this.spotPublicGetTime(query), 'serverTime')
+      : this.safeInteger(await this.contractPublicGetPing(query), 'data');
+  }
+
+  override async fetchStatus(params: Dict = {}): Promise<ExchangeStatus> {
+    const [type, query] = this.handleMarketTypeAndParams('fetchStatus', undefined, params);
+    const isSpot = isSpotType(type);
+    const info = isSpot ? await this.spotPublicGetPing(query) : await this.contractPublicGetPing(query);
+    const isOk = isSpot ? this.isEmpty(info) : Boolean(info.success);
+    return {
+      status: isOk ? 'ok' : this.json(info),
+      updated: this.safeInteger(info, 'data'),
+      eta: undefined,
+      url: undefined,
+      info,
+    };
+  }
+
+  override handleMarginModeAndParams(
+    methodName: string,
+    params: Dict = {},
+    defaultValue?: string,
+  ): [marginMode: Str, params: Dict] {
+    const [marginMode, query] = super.handleMarginModeAndParams(methodName, params, defaultValue);
+    const isMargin = this.options.defaultType === 'margin' || params.margin === true;
+    return [isMargin ? 'isolated' : marginMode, query];
+  }
+
+  /** Whether the spot interface serves the call, and the margin mode there. */
+  protected handleSpotAndParams(
+    methodName: string,
+    market?: Market,
+    params: Dict = {},
+  ): [isSpot: boolean, marginMode: Str, params: Dict] {
+    const [type, afterType] = this.handleMarketTypeAndParams(methodName, market, params);
+    const [marginMode, query] = this.handleMarginModeAndParams(methodName, afterType);
+    return [isSpotType(type), type === 'margin' ? 'isolated' : marginMode, query];
+  }
+
+  /** The range of a contract history; the exchange allows no more than 90 days. */
+  protected handleRangeAndParams(since: Int, params: Dict): [range: Dict, params: Dict] {
+    const widest = this.safeInteger(this.options, 'maxTimeTillEnd', 0);
+    const [until, query] = this.handleParamInteger(params, 'until');
+    const end = this.safeInteger(query, 'end_time') ?? until;
+    if (since === undefined) {
+      return [until === undefined ? {} : { start_time: until - widest, end_time: until }, query];
+    }
+    if (end !== undefined && end - since > widest) {
+      throw new BadRequest(`${this.id} end is invalid, i.e. exceeds allowed 90 days.`);
+    }
+    return [{ start_time: since, end_time: end ?? since + widest }, query];
+  }
+
+  parseOrderSide(side: Str): Str {
+    return this.safeString(sides, side ?? '', side);
+  }
+
+  /** Records name a network by its short id or in words. Both lead to one code: the words name the id first. */
+  override networkIdToCode(networkId: Str, currencyCode?: Str): string {
+    return super.networkIdToCode(super.networkIdToCode(networkId, currencyCode), currencyCode);
+  }
+
+  override sign(path: string, [section, access]: [string, string], method = 'GET', params: any = {}) {
+    const [filledPath, fields] = this.resolvePath(path, params, true);
+    const prefix = section === 'spot' ? `/api/${this.version}` : '';
+    const url = `${this.urls.api[section][access]}${prefix}/${filledPath}`;
+    if (access === 'public') return { url: this.withQuery(url, fields), method };
+    this.checkRequiredCredentials();
+    return section === 'spot' || section === 'broker'
+      ? this.signQuery(url, section, method, fields)
+      : this.signHeaders(url, method, fields);
+  }
+
+  /** Spot requests carry all their fields in the query. Those of brokers post them, unsigned. */
+  private signQuery(url: string, section: string, method: string, fields: Dict): SignedRequest {
+    const isPosted = section === 'broker' && method !== 'GET';
+    const { recvWindow, broker } = this.options;
+    const query = this.urlencode({ ...(!isPosted && fields), timestamp: this.nonce(), recvWindow });
+    const signature = this.hmac(query, this.secret!, this.sha256);
+    return {
+      url: `${url}?${query}&signature=${signature}`,
+      method,
+      headers: {
+        'X-MEXC-APIKEY': this.apiKey,
+        source: broker,
+        ...(method !== 'GET' && { 'Content-Type': 'application/json' }),
+      },
+      ...(isPosted && { body: this.json(fields) }),
+    };
+  }
+
+  private signHeaders(url: string, method: string, fields: any): SignedRequest {
+    const isPost = method === 'POST';
+    const time = String(this.nonce());
+    const payload = isPost ? this.json(fields) : this.urlencode(this.keysort(fields));
+    const headers = {
+      ApiKey: this.apiKey,
+      'Request-Time': time,
+      'Content-Type': 'application/json',
+      source: this.options.broker,
+      Signature: this.hmac(this.apiKey + time + payload, this.secret!, this.sha256),
+    };
+    if (isPost) return { url, method, headers, body: payload };
+    return { url: payload ? `${url}?${payload}` : url, method, headers };
+  }
+
+  override checkResponse(response: Dict, message: string) {
+    const code = this.safeString(response, 'code', '0');
+    if (response.success === true || code === '0' || code === '200') return;
+    this.throwMatchedException(message, { broad: message, exact: code });
+  }
+}
