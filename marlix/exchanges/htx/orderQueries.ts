@@ -76,6 +76,11 @@ type InverseCondition = keyof typeof inverseHistories.inverseSwap;
 
 /** One order and lists of orders. */
 export class HtxOrderQueries extends HtxMarketData {
+  /** How private requests name a contract; inverse futures often go by their coin alone. */
+  protected contractField(market: Market): Dict {
+    return market.inverse && market.future ? { symbol: market.settleId } : { contract_code: market.id };
+  }
+
   /** The kind of conditional orders that the caller's flags ask for, as the exchange calls it. */
   protected handleConditionAndParams(
     isLinear: boolean,
@@ -135,12 +140,9 @@ export class HtxOrderQueries extends HtxMarketData {
       const request = { ...ids, contract_code: market.id, margin_mode: marginMode };
       return this.contractPrivateGetV5TradeOrder({ ...request, ...query });
     }
-    if (type === 'future') {
-      return this.contractPrivatePostApiV1ContractOrderInfo({ ...ids, symbol: market.settleId, ...rest });
-    }
-    if (type === 'swap') {
-      return this.contractPrivatePostSwapApiV1SwapOrderInfo({ ...ids, contract_code: market.id, ...rest });
-    }
+    const request = { ...ids, ...this.contractField(market), ...rest };
+    if (type === 'future') return this.contractPrivatePostApiV1ContractOrderInfo(request);
+    if (type === 'swap') return this.contractPrivatePostSwapApiV1SwapOrderInfo(request);
     throw new NotSupported(`${this.id} fetchOrder() does not support ${type} markets`);
   }
 

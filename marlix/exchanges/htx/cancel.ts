@@ -1,0 +1,254 @@
+import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import type { Dict, Market, Order, Str } from '../../base/records.ts';
+import { HtxOrders } from './orders.ts';
+
+const inverseCancelConditions = {
+  trigger: 'trigger',
+  stop: 'trigger',
+  stopLossTakeProfit: 'tpsl',
+  stopLoss: 'tpsl',
+  takeProfit: 'tpsl',
+  trailing: 'track',
+};
+
+const inverseCancelEndpoints = {
+  swap: {
+    ordinary: 'contractPrivatePostSwapApiV1SwapCancel',
+    trigger: 'contractPrivatePostSwapApiV1SwapTriggerCancel',
+    tpsl: 'contractPrivatePostSwapApiV1SwapTpslCancel',
+    track: 'contractPrivatePostSwapApiV1SwapTrackCancel',
+  },
+  future: {
+    ordinary: 'contractPrivatePostApiV1ContractCancel',
+    trigger: 'contractPrivatePostApiV1ContractTriggerCancel',
+    tpsl: 'contractPrivatePostApiV1ContractTpslCancel',
+    track: 'contractPrivatePostApiV1ContractTrackCancel',
+  },
+} as const;
+
+const inverseCancelAllEndpoints = {
+  swap: {
+    ordinary: 'contractPrivatePostSwapApiV1SwapCancelall',
+    trigger: 'contractPrivatePostSwapApiV1SwapTriggerCancelall',
+    tpsl: 'contractPrivatePostSwapApiV1SwapTpslCancelall',
+    track: 'contractPrivatePostSwapApiV1SwapTrackCancelall',
+  },
+  future: {
+    ordinary: 'contractPrivatePostApiV1ContractCancelall',
+    trigger: 'contractPrivatePostApiV1ContractTriggerCancelall',
+    tpsl: 'contractPrivatePostApiV1ContractTpslCancelall',
+    track: 'contractPrivatePostApiV1ContractTrackCancelall',
+  },
+} as const;
+
+type InverseCondition = keyof typeof inverseCancelEndpoints.swap;
+
+/** States of an order that was no longer there to cancel: unknown, long closed, filled. */
+const goneStates = ['0', '-1', '6'];
+
+/** Cancellation of orders. */
+export class HtxCancel extends HtxOrders {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('cancelOrder', market, params);
+    if (type === 'spot') {
+      const response = await this.askToCancelSpotOrder(id, this.handleConditionAndParams(true, query)[1]);
+      return { ...this.parseOrder(response, market), id, status: 'canceled' };
+    }
+    if (market === undefined) {
+      throw new ArgumentsRequired(`${this.id} cancelOrder() requires a symbol argument`);
+    }
+    if (!market.contract) throw new NotSupported(`${this.id} cancelOrder() does not support ${type} markets`);
+    const response = await this.askToCancelContractOrder(id, market, query);
+    const raw = this.safeList(response, 'data')?.[0] ?? (market.linear ? response.data : response) ?? {};
+    const refusal = this.safeString(raw, 'err_code');
+    if (refusal !== undefined) {
+      const exact = [refusal, this.safeString(raw, 'err_msg')];
+      this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact });
+    }
+    return { ...this.parseOrder(raw, market), id, status: 'canceled' };
+  }
+
+  private async askToCancelSpotOrder(id: string, params: Dict): Promise<Dict> {
+    const clientOrderId = this.safeString2(params, 'client-order-id', 'clientOrderId');
+    const query = this.omit(params, 'client-order-id', 'clientOrderId');
+    if (clientOrderId === undefined) {
+      return this.spotPrivatePostV1OrderOrdersOrderIdSubmitcancel({ 'order-id': id, ...query });
+    }
+    const request = { 'client-order-id': clientOrderId, ...query };
+    const response = await this.spotPrivatePostV1OrderOrdersSubmitCancelClientOrder(request);
+    // Here the exchange answers "ok" with the state of the order, whatever that is.
+    if (goneStates.includes(this.safeString(response, 'data', ''))) {
+      throw new OrderNotFound(`${this.id} ${this.json(response)}`);
+    }
+    return response;
+  }
+
+  private askToCancelContractOrder(id: string, market: Market, params: Dict): Promise<Dict> {
+    const { linear } = market;
+    const [condition, afterCondition] = this.handleConditionAndParams(
+      Boolean(linear),
+      params,
+      inverseCancelConditions,
+    );
+    const [clientOrderId, query] = this.handleClientOrderIdAndParams(afterCondition);
+    if (linear && condition) return this.askToCancelConditions([id], clientOrderId, market, query);
+    const request = {
+      ...this.contractField(market),
+      ...(clientOrderId === undefined ? { order_id: id } : { client_order_id: clientOrderId }),
+      ...query,
+    };
+    if (linear) return this.contractPrivatePostV5TradeCancelOrder(request);
+    return this.askToCancelInverse(inverseCancelEndpoints, market, condition, request);
+  }
+
+  /** The exchange takes one list of linear conditional orders, each with its contract. */
+  private askToCancelConditions(
+    ids: string[],
+    clientOrderIds: Str | string[],
+    market: Market,
+    params: Dict,
+  ): Promise<Dict> {
+    const named =
+      clientOrderIds === undefined
+        ? ids.map((id) => ({ algo_id: id }))
+        : [clientOrderIds].flat().map((id) => ({ algo_client_order_id: id }));
+    return this.contractPrivatePostV5AlgoCancelOrders(
+      named.map((name) => ({ contract_code: market.id, ...name, ...params })),
+    );
+  }
+
+  private askToCancelInverse(
+    endpoints: typeof inverseCancelEndpoints | typeof inverseCancelAllEndpoints,
+    market: Market,
+    condition: Str,
+    request: Dict,
+  ): Promise<Dict> {
+    const ofMarket = endpoints[market.future ? 'future' : 'swap'];
+    return this[ofMarket[(condition ?? 'ordinary') as InverseCondition]](request);
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, afterType] = this.handleMarketTypeAndParams('cancelOrders', market, params);
+    const isSpot = type === 'spot';
+    if (!isSpot && market === undefined) {
+      throw new ArgumentsRequired(`${this.id} cancelOrders() requires a symbol argument`);
+    }
+    if (!isSpot && !market!.contract) {
+      throw new NotSupported(`${this.id} cancelOrders() does not support ${type} markets`);
+    }
+    const isLinear = isSpot || Boolean(market!.linear);
+    const [condition, afterCondition] = this.handleConditionAndParams(
+      isLinear,
+      afterType,
+      inverseCancelConditions,
+    );
+    const idKeys = isSpot
+      ? ['client-order-ids', 'clientOrderIds', 'client-order-id', 'clientOrderId']
+      : ['client_order_ids', 'clientOrderIds', 'client_order_id', 'clientOrderId'];
+    const given: string | string[] | undefined = this.safeValueN(afterCondition, idKeys);
+    const clientOrderIds = typeof given === 'string' ? given.split(',') : given;
+    const query = this.omit(afterCondition, idKeys);
+    if (isSpot) {
+      const request = clientOrderIds ? { 'client-order-ids': clientOrderIds } : { 'order-ids': ids };
+      const response = await this.spotPrivatePostV1OrderOrdersBatchcancel({ ...request, ...query });
+      return this.parseCancelOrders(this.safeDict(response, 'data', {}));
+    }
+    if (isLinear && condition) {
+      return this.parseCancelOrders(await this.askToCancelConditions(ids, clientOrderIds, market!, query));
+    }
+    const list = clientOrderIds ?? ids;
+    const request = {
+      ...this.contractField(market!),
+      [clientOrderIds ? 'client_order_id' : 'order_id']: isLinear ? list : list.join(','),
+      ...query,
+    };
+    if (isLinear)
+      return this.parseCancelOrders(await this.contractPrivatePostV5TradeCancelBatchOrders(request));
+    const response = await this.askToCancelInverse(inverseCancelEndpoints, market!, condition, request);
+    return this.parseCancelOrders(this.safeDict(response, 'data', {}));
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, afterType] = this.handleMarketTypeAndParams('cancelAllOrders', market, params);
+    if (type === 'spot') return this.cancelAllSpotOrders(symbol, afterType);
+    if (market === undefined) {
+      throw new ArgumentsRequired(`${this.id} cancelAllOrders() requires a symbol argument`);
+    }
+    if (!market.contract) {
+      throw new NotSupported(`${this.id} cancelAllOrders() does not support ${type} markets`);
+    }
+    const [condition, query] = this.handleConditionAndParams(
+      Boolean(market.linear),
+      afterType,
+      inverseCancelConditions,
+    );
+    if (market.linear && condition) return this.cancelAllConditions(market.symbol, params);
+    const request = { ...this.contractField(market), contract_code: market.id, ...query };
+    if (market.linear) {
+      return this.parseCancelOrders(await this.contractPrivatePostV5TradeCancelAllOrders(request));
+    }
+    const response = await this.askToCancelInverse(inverseCancelAllEndpoints, market, condition, request);
+    return this.parseCancelOrders(this.safeDict(response, 'data', {}));
+  }
+
+  /** The exchange cancels a hundred orders at a time and names the next one that is left. */
+  override async cancelAllSpotOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const request = { symbol: this.marketOrNull(symbol)?.id, ...params };
+    const results: Order[] = [];
+    let hasMore = true;
+    while (hasMore) {
+      const { data } = await this.spotPrivatePostV1OrderOrdersBatchCancelOpenOrders(request);
+      results.push(this.safeOrder({ info: data }));
+      hasMore = this.safeInteger(data, 'next-id', -1) > 0 && this.safeInteger(data, 'success-count', 0) > 0;
+    }
+    return results;
+  }
+
+  /** There is no request for all linear conditional orders: reads them, then cancels them in small lists. */
+  private async cancelAllConditions(symbol: string, params: Dict): Promise<Order[]> {
+    const ids = (await this.fetchOpenOrders(symbol, undefined, undefined, params)).map(({ id }) => id);
+    const canceled: Order[] = [];
+    while (ids.length > 0) canceled.push(...(await this.cancelOrders(ids.splice(0, 10), symbol, params)));
+    return canceled;
+  }
+
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<any> {
+    await this.loadMarkets();
+    const timeout = Math.ceil(Math.max(timeoutMs, 0) / 1000);
+    return this.v2PrivatePostAlgoOrdersCancelAllAfter({ timeout, ...params });
+  }
+
+  /** What was canceled, then what was not. */
+  parseCancelOrders(response: Dict): Order[] {
+    const listed: Dict[] = this.safeList(response, 'data', []);
+    const successes = this.safeString(response, 'successes')?.split(',').filter(Boolean);
+    const ids: string[] = successes ?? this.safeList(response, 'success', []);
+    const failures: Dict[] = this.safeList2(response, 'errors', 'failed', []);
+    return [
+      ...listed.map((raw) =>
+        this.safeOrder({
+          info: raw,
+          id: this.safeString2(raw, 'order_id', 'algo_id'),
+          clientOrderId: this.safeString2(raw, 'client_order_id', 'algo_client_order_id'),
+          status: this.safeString(raw, 'err_code') === undefined ? 'canceled' : 'failed',
+        }),
+      ),
+      ...ids.map((id) => this.safeOrder({ info: id, id, status: 'canceled' })),
+      ...failures.map((raw) =>
+        this.safeOrder({
+          info: raw,
+          id: this.safeString2(raw, 'order-id', 'order_id'),
+          clientOrderId: this.safeString(raw, 'client-order-id'),
+          status: 'failed',
+        }),
+      ),
+    ];
+  }
+}
