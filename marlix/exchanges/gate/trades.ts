@@ -1,0 +1,241 @@
+import { BadSymbol } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Dict,
+  FundingHistoryEntry,
+  FundingRate,
+  FundingRateHistoryEntry,
+  FundingRates,
+  Int,
+  Market,
+  Str,
+  Strings,
+  Trade,
+} from '../../base/records.ts';
+import type { Routes } from './core.ts';
+import { GateMarketData } from './marketData.ts';
+
+const publicTrades: Routes = {
+  spot: 'publicSpotGetTrades',
+  swap: 'publicFuturesGetSettleTrades',
+  future: 'publicDeliveryGetSettleTrades',
+  option: 'publicOptionsGetTrades',
+};
+
+const ownTrades: Routes = {
+  spot: 'privateSpotGetMyTrades',
+  swap: 'privateFuturesGetSettleMyTradesTimerange',
+  future: 'privateDeliveryGetSettleMyTrades',
+  option: 'privateOptionsGetMyTrades',
+};
+
+const accountBooks: Routes = {
+  swap: 'privateFuturesGetSettleAccountBook',
+  future: 'privateDeliveryGetSettleAccountBook',
+};
+
+const fundingIntervals = {
+  3600000: '1h',
+  14400000: '4h',
+  28800000: '8h',
+  57600000: '16h',
+  86400000: '24h',
+};
+
+/** Trades, and what perpetual contracts pay for funding. */
+export class GateTrades extends GateMarketData {
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarkets();
+    const [paginate, query] = this.handleOptionAndParams(params, 'fetchTrades', 'paginate');
+    if (paginate) return this.fetchPaginatedCallDynamic('fetchTrades', symbol, since, limit, query);
+    const market = this.market(symbol);
+    const [base] = this.prepareRequest(market);
+    const [range, rest] = this.prepareRange(market.contract ? since : undefined, limit, query);
+    if (limit !== undefined) range.limit = Math.min(limit, 1000);
+    const response = await this.callRoute(
+      publicTrades,
+      market.type,
+      { ...base, ...range, ...rest },
+      'fetchTrades() not support this market type.',
+    );
+    return this.parseTrades(response, market, since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarketsAndAccount();
+    const [paginate, others] = this.handleOptionAndParams(params, 'fetchMyTrades', 'paginate');
+    if (paginate) return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, others);
+    const market = this.marketOrNull(symbol);
+    const [range, ofRange] = this.prepareRange(since, limit, others);
+    const [product, ofProduct] = this.handleProductAndParams('fetchMyTrades', market, ofRange);
+    let [base, rest] = this.prepareRequest(market, product, ofProduct);
+    if (product === 'spot') [base.account, rest] = this.getMarginMode(false, rest);
+    if (product === 'option') rest = this.omit(rest, 'order_id');
+    const response = await this.callRoute(
+      ownTrades,
+      product,
+      { ...base, ...range, ...rest },
+      'fetchMyTrades() not support this market type.',
+    );
+    return this.parseTrades(response, market, since, limit);
+  }
+
+  override parseTrade(raw: Dict, market?: Market): Trade {
+    const marketId = this.safeString2(raw, 'currency_pair', 'contract');
+    const tradeMarket = this.safeMarket(marketId, market, '_', 'contract' in raw ? 'contract' : 'spot');
+    const milliseconds = this.safeString(raw, 'create_time_ms');
+    const timestamp =
+      milliseconds === undefined
+        ? this.safeTimestamp2(raw, 'time', 'create_time')
+        : // Milliseconds or, in spite of the name, seconds: either begins with the same 13 digits.
+          Number(Precise.stringMul(milliseconds, '1000').slice(0, 13));
+    // Contracts are sold in negative sizes.
+    const amount = this.safeString2(raw, 'amount', 'size');
+    return this.safeTrade(
+      {
+        id: this.safeString2(raw, 'id', 'trade_id'),
+        order: this.safeString(raw, 'order_id'),
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        symbol: tradeMarket.symbol,
+        side: this.safeString2(raw, 'side', 'type', Precise.stringLt(amount, '0') ? 'sell' : 'buy'),
+        takerOrMaker: this.safeString(raw, 'role'),
+        price: this.safeString(raw, 'price'),
+        amount: Precise.stringAbs(amount),
+        fees: this.parseTradeFees(raw, tradeMarket),
+        info: raw,
+      },
+      tradeMarket,
+    );
+  }
+
+  private parseTradeFees(raw: Dict, market: Market): Dict[] {
+    const feeCurrency = this.safeString(raw, 'fee_currency');
+    const fees = [
+      {
+        cost: this.safeString(raw, 'fee'),
+        currency: feeCurrency === undefined ? market.settle : this.safeCurrencyCode(feeCurrency),
+      },
+      { cost: this.omitZero(this.safeString(raw, 'gt_fee')), currency: 'GT' },
+      { cost: this.omitZero(this.safeString(raw, 'point_fee')), currency: 'GATEPOINT' },
+    ];
+    return fees.filter(({ cost }) => cost !== undefined);
+  }
+
+  override async fetchFundingRate(symbol: string, params: Dict = {}): Promise<FundingRate> {
+    await this.loadMarkets();
+    const [request] = this.prepareRequest(this.swapMarket(symbol, 'fetchFundingRate'));
+    return this.parseFundingRate(
+      await this.publicFuturesGetSettleContractsContract({ ...request, ...params }),
+    );
+  }
+
+  override async fetchFundingRates(symbols?: Strings, params: Dict = {}): Promise<FundingRates> {
+    await this.loadMarkets();
+    const [request, rest] = this.prepareListRequest('swap', params, this.getMarketFromSymbols(symbols));
+    const response = await this.publicFuturesGetSettleContracts({ ...request, ...rest });
+    return this.parseFundingRates(response, this.marketSymbols(symbols));
+  }
+
+  private swapMarket(symbol: string, methodName: string): Market {
+    const market = this.market(symbol);
+    if (market.swap) return market;
+    throw new BadSymbol(`${this.id} ${methodName}() supports swap contracts only`);
+  }
+
+  override parseFundingRate(raw: Dict, market?: Market): FundingRate {
+    const fundingTimestamp = this.safeTimestamp(raw, 'funding_next_apply');
+    const interval = Precise.stringMul(this.safeString(raw, 'funding_interval'), '1000');
+    return {
+      info: raw,
+      symbol: this.safeSymbol(this.safeString(raw, 'name'), market, '_', 'swap'),
+      markPrice: this.safeNumber(raw, 'mark_price'),
+      indexPrice: this.safeNumber(raw, 'index_price'),
+      interestRate: this.safeNumber(raw, 'interest_rate'),
+      fundingRate: this.safeNumber(raw, 'funding_rate'),
+      fundingTimestamp,
+      fundingDatetime: this.iso8601(fundingTimestamp),
+      nextFundingRate: this.safeNumber(raw, 'funding_rate_indicative'),
+      interval: this.parseFundingInterval(interval),
+    };
+  }
+
+  parseFundingInterval(milliseconds: Str): Str {
+    return this.safeString(fundingIntervals, milliseconds ?? '', milliseconds);
+  }
+
+  override async fetchFundingRateHistory(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<FundingRateHistoryEntry[]> {
+    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
+    await this.loadMarkets();
+    const [paginate, query] = this.handleOptionAndParams(params, 'fetchFundingRateHistory', 'paginate');
+    if (paginate) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchFundingRateHistory',
+        symbol,
+        since,
+        limit,
+        '8h',
+        query,
+      );
+    }
+    const market = this.swapMarket(symbol!, 'fetchFundingRateHistory');
+    const [base] = this.prepareRequest(market);
+    const [range, rest] = this.prepareRange(since, limit, query);
+    const response = await this.publicFuturesGetSettleFundingRate({ ...base, ...range, ...rest });
+    return this.parseFundingRateHistories(response, market, since, limit);
+  }
+
+  override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
+    const timestamp = this.safeTimestamp(raw, 't');
+    return {
+      info: raw,
+      symbol: market!.symbol,
+      fundingRate: this.safeNumber(raw, 'r'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+    };
+  }
+
+  override async fetchFundingHistory(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<FundingHistoryEntry[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, ofType] = this.handleMarketTypeAndParams('fetchFundingHistory', market, params);
+    const [base, query] = this.prepareRequest(market, type, ofType);
+    const [range, rest] = this.prepareRange(since, limit, query);
+    const response = await this.callRoute(
+      accountBooks,
+      type,
+      { ...base, type: 'fund', ...range, ...rest },
+      'fetchFundingHistory() only support swap & future market type',
+    );
+    return this.parseFundingHistories(response, market?.symbol, since, limit);
+  }
+
+  parseFundingHistories(response: Dict[], symbol?: Str, since?: Int, limit?: Int): FundingHistoryEntry[] {
+    const payments = response.map((raw) => this.parseFundingHistory(raw));
+    return this.filterBySymbolSinceLimit(this.sortBy(payments, 'timestamp'), symbol, since, limit);
+  }
+
+  parseFundingHistory(raw: Dict, market?: Market): FundingHistoryEntry {
+    const timestamp = this.safeTimestamp(raw, 'time');
+    const { symbol, settle } = this.safeMarket(this.safeString(raw, 'text'), market, '_', 'swap');
+    return {
+      info: raw,
+      symbol,
+      code: settle,
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      amount: this.safeNumber(raw, 'change'),
+    };
+  }
+}
