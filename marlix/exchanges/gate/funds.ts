@@ -1,0 +1,430 @@
+import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  BorrowInterest,
+  Currency,
+  DepositAddress,
+  DepositAddresses,
+  DepositWithdrawFee,
+  DepositWithdrawFees,
+  Dict,
+  Int,
+  MarginLoan,
+  Market,
+  Str,
+  Strings,
+  TradingFee,
+  TradingFees,
+  Transaction,
+  Transfer,
+} from '../../base/records.ts';
+import { GatePositions } from './positions.ts';
+
+const transactionStatuses = {
+  PEND: 'pending',
+  REQUEST: 'pending',
+  DMOVE: 'pending',
+  MANUAL: 'pending',
+  VERIFY: 'pending',
+  PROCES: 'pending',
+  EXTPEND: 'pending',
+  SPLITPEND: 'pending',
+  CANCEL: 'canceled',
+  FAIL: 'failed',
+  INVALID: 'failed',
+  DONE: 'ok',
+  BCODE: 'ok',
+};
+
+const transactionTypes = { d: 'deposit', w: 'withdrawal' };
+
+/** In seconds. */
+const LONGEST_RANGE = 30 * 24 * 60 * 60;
+
+/** Deposits, withdrawals, transfers, loans and fees. Amounts are sent as they were given. */
+export class GateFunds extends GatePositions {
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const response = await this.privateWalletGetDepositAddress({ currency: currency.id, ...params });
+    const received = this.safeCurrency(this.safeString(response, 'currency'), currency);
+    // While an address is being made, its place is empty or holds a sentence.
+    const chains = this.safeList(response, 'multichain_addresses', []).filter((chain) =>
+      /^\S+$/.test(this.safeString(chain, 'address', '')),
+    );
+    const addresses = chains.map((chain) => this.parseDepositAddress(chain, received));
+    return this.indexBy(addresses, 'network');
+  }
+
+  override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
+    return {
+      info: raw,
+      currency: currency!.code,
+      network: this.networkIdToCode(this.safeString(raw, 'chain'), currency!.code),
+      address: this.checkAddress(this.safeString(raw, 'address')),
+      tag: this.safeString(raw, 'payment_id'),
+    };
+  }
+
+  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+    await this.loadMarkets();
+    const [network, rest] = this.handleNetworkCodeAndParams(params);
+    const addresses = await this.fetchDepositAddressesByNetwork(code, rest);
+    const currencyCode = this.currency(code).code;
+    const networkCode = this.knownNetworkCode(network, currencyCode);
+    return addresses[this.selectNetworkCodeFromUnifiedNetworks(currencyCode, networkCode, addresses)]!;
+  }
+
+  /** The code under which the exchange's networks are read, whatever the caller calls the network. */
+  private knownNetworkCode(network: Str, code: string): Str {
+    return this.networkIdToCode(this.networkCodeToId(network, code), code);
+  }
+
+  /** The addresses by the exchange's own names of the chains. */
+  async fetchNetworkDepositAddress(code: string, params: Dict = {}): Promise<Dict> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const response = await this.privateWalletGetDepositAddress({ currency: currency.id, ...params });
+    const receivedCode = this.safeCurrencyCode(this.safeString(response, 'currency'), currency);
+    const chains: Dict[] = this.safeList(response, 'multichain_addresses', []);
+    const entries = chains
+      .filter((chain) => !this.safeInteger(chain, 'obtain_failed'))
+      .map((chain) => [
+        chain.chain,
+        {
+          info: chain,
+          code: receivedCode,
+          currency: receivedCode,
+          address: this.safeString(chain, 'address'),
+          tag: this.safeString(chain, 'payment_id'),
+        },
+      ]);
+    return Object.fromEntries(entries);
+  }
+
+  override async fetchDeposits(
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Transaction[]> {
+    return this.fetchWalletHistory('fetchDeposits', code, since, limit, params);
+  }
+
+  override async fetchWithdrawals(
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Transaction[]> {
+    return this.fetchWalletHistory('fetchWithdrawals', code, since, limit, params);
+  }
+
+  private async fetchWalletHistory(
+    methodName: 'fetchDeposits' | 'fetchWithdrawals',
+    code: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<Transaction[]> {
+    await this.loadMarkets();
+    const [paginate, query] = this.handleOptionAndParams(params, methodName, 'paginate');
+    if (paginate) return this.fetchPaginatedCallDynamic(methodName, code, since, limit, query);
+    const currency = code ? this.currency(code) : undefined;
+    const [range, rest] = this.prepareRange(since, limit, query);
+    // A range needs both ends.
+    if (range.from !== undefined) range.to ??= range.from + LONGEST_RANGE;
+    else if (range.to !== undefined) range.from = range.to - LONGEST_RANGE;
+    const request = { currency: currency?.id, ...range, ...rest };
+    const response =
+      methodName === 'fetchDeposits'
+        ? await this.privateWalletGetDeposits(request)
+        : await this.privateWalletGetWithdrawals(request);
+    return this.parseTransactions(response, currency, since, limit);
+  }
+
+  override async withdraw(
+    code: string,
+    amount: number,
+    address: string,
+    tag?: Str | Dict,
+    params: Dict = {},
+  ): Promise<Transaction> {
+    const [memo, query] = this.handleWithdrawTagAndParams(tag, params);
+    this.checkAddress(address);
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const [network, rest] = this.handleNetworkCodeAndParams(query);
+    const networkCode = this.knownNetworkCode(network, currency.code);
+    const request = {
+      currency: currency.id,
+      address,
+      amount: this.numberToString(amount),
+      memo,
+      chain:
+        networkCode && (currency.networks[networkCode]?.id ?? this.networkCodeToId(network, currency.code)),
+    };
+    const response = await this.privateWithdrawalsPostWithdrawals({ ...request, ...rest });
+    return this.parseTransaction(response, currency);
+  }
+
+  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+    const id = this.safeString(raw, 'id');
+    const code = this.safeCurrencyCode(this.safeString(raw, 'currency'));
+    const signedAmount = this.safeString(raw, 'amount');
+    const fee = this.safeString2(raw, 'fee', 'fee_amount');
+    // Only gift codes, whose ids begin with "b", have an amount below zero.
+    const typeOfCode = Precise.stringGt(signedAmount, '0') ? 'deposit' : 'withdrawal';
+    const type = id?.startsWith('b') ? typeOfCode : this.parseTransactionType(id?.[0]);
+    const amount = id?.startsWith('b') ? Precise.stringAbs(signedAmount) : signedAmount;
+    const timestamp = this.safeTimestamp(raw, 'timestamp');
+    return {
+      info: raw,
+      id,
+      txid: this.safeString(raw, 'txid'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      network: this.networkIdToCode(this.safeStringUpper(raw, 'chain'), code),
+      address: this.safeString(raw, 'address'),
+      tag: this.safeString(raw, 'memo'),
+      type,
+      amount: this.parseNumber(type === 'withdrawal' ? Precise.stringSub(amount, fee) : amount),
+      currency: code,
+      status: this.parseTransactionStatus(this.safeString(raw, 'status')),
+      fee: { currency: code, cost: this.parseNumber(fee) },
+    };
+  }
+
+  parseTransactionStatus(status: Str): Str {
+    return this.safeString(transactionStatuses, status ?? '', status);
+  }
+
+  parseTransactionType(letter: Str): Str {
+    return this.safeString(transactionTypes, letter ?? '', letter);
+  }
+
+  override async transfer(
+    code: string,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+    params: Dict = {},
+  ): Promise<Transfer> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const { symbol, currency_pair = symbol, ...rest } = params;
+    const from = this.readAccount(fromAccount);
+    const to = this.readAccount(toAccount);
+    const pair = from.pair ?? to.pair ?? (currency_pair && this.isolatedPair(symbol ?? currency_pair));
+    const accounts = [from.account, to.account];
+    if (accounts.includes('margin') && pair === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} transfer requires params["symbol"] for isolated margin transfers`,
+      );
+    }
+    const isOfContracts = accounts.includes('futures') || accounts.includes('delivery');
+    const request = {
+      currency: currency.id,
+      amount: this.numberToString(amount),
+      from: from.account,
+      to: to.account,
+      currency_pair: accounts.includes('margin') ? pair : undefined,
+      settle: isOfContracts ? currency.id : undefined,
+    };
+    const response = await this.privateWalletPostTransfers({ ...request, ...rest });
+    return this.parseTransfer(response, currency);
+  }
+
+  /** An account by its name, or the isolated margin account of a pair by its symbol. */
+  private readAccount(name: string): { account: string; pair?: string } {
+    const accounts = this.safeDict(this.options, 'accountsByType');
+    const account = this.safeString(accounts, name.toLowerCase());
+    return account === undefined ? { account: 'margin', pair: this.isolatedPair(name) } : { account };
+  }
+
+  private isolatedPair(symbol: string): string {
+    const market = this.market(symbol);
+    if (market.spot) return market.id;
+    throw new BadRequest(`${this.id} transfer() supports isolated margin accounts of spot markets only`);
+  }
+
+  override parseTransfer(raw: Dict, currency?: Currency): Transfer {
+    return { info: raw, id: this.safeString(raw, 'tx_id'), currency: currency?.code };
+  }
+
+  override async borrowCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+    await this.loadMarketsAndAccount();
+    const request = this.loanRequest(code, amount);
+    const [isUnified, rest] = this.handleOptionAndParams(params, 'borrowCrossMargin', 'unifiedAccount');
+    const response = isUnified
+      ? await this.privateUnifiedPostLoans({ ...request, type: 'borrow', ...rest })
+      : await this.privateMarginPostCrossLoans({ ...request, ...rest });
+    return this.parseMarginLoan(response, this.currency(code));
+  }
+
+  override async repayCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+    await this.loadMarketsAndAccount();
+    const request = this.loanRequest(code, amount);
+    const [isUnified, rest] = this.handleOptionAndParams(params, 'repayCrossMargin', 'unifiedAccount');
+    const response = isUnified
+      ? await this.privateUnifiedPostLoans({ ...request, type: 'repay', ...rest })
+      : (await this.privateMarginPostCrossRepayments({ ...request, ...rest }))[0];
+    return this.parseMarginLoan(response, this.currency(code));
+  }
+
+  override async borrowIsolatedMargin(
+    symbol: string,
+    code: string,
+    amount: number,
+    params: Dict = {},
+  ): Promise<MarginLoan> {
+    return this.changeIsolatedLoan('borrow', symbol, code, amount, params);
+  }
+
+  override async repayIsolatedMargin(
+    symbol: string,
+    code: string,
+    amount: number,
+    params: Dict = {},
+  ): Promise<MarginLoan> {
+    return this.changeIsolatedLoan('repay', symbol, code, amount, params);
+  }
+
+  private async changeIsolatedLoan(type: string, symbol: string, code: string, amount: number, params: Dict) {
+    await this.loadMarkets();
+    const request = { ...this.loanRequest(code, amount), currency_pair: this.marketId(symbol), type };
+    const response = await this.privateMarginPostUniLoans({ ...request, ...params });
+    return this.parseMarginLoan(response, this.currency(code));
+  }
+
+  private loanRequest(code: string, amount: number): Dict {
+    return { currency: this.currency(code).id.toUpperCase(), amount: this.numberToString(amount) };
+  }
+
+  parseMarginLoan(raw: Dict, currency?: Currency): MarginLoan {
+    const timestamp = this.parseTime(this.safeString(raw, 'create_time'));
+    const pair = this.safeString(raw, 'currency_pair');
+    return {
+      info: raw,
+      id: this.safeString(raw, 'id'),
+      currency: this.safeCurrencyCode(this.safeString(raw, 'currency'), currency),
+      amount: this.safeNumber(raw, 'amount'),
+      symbol: pair && this.safeSymbol(pair, undefined, '_', 'spot'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+    };
+  }
+
+  override async fetchBorrowInterest(
+    code?: Str,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<BorrowInterest[]> {
+    await this.loadMarketsAndAccount();
+    const market = this.marketOrNull(symbol);
+    const currency = code ? this.currency(code) : undefined;
+    const [range, ofRange] = this.prepareRange(since, limit, params);
+    const [isUnified, query] = this.handleOptionAndParams(ofRange, 'fetchBorrowInterest', 'unifiedAccount');
+    const [marginMode, rest] = this.handleMarginModeAndParams('fetchBorrowInterest', query, 'cross');
+    const request = { currency: currency?.id, ...range, ...rest };
+    let response: Dict[];
+    if (isUnified) response = await this.privateUnifiedGetInterestRecords(request);
+    else if (marginMode !== 'isolated') response = await this.privateMarginGetCrossInterestRecords(request);
+    else response = await this.privateMarginGetUniInterestRecords({ currency_pair: market?.id, ...request });
+    const interests = this.parseBorrowInterests(response, market);
+    return this.filterByCurrencySinceLimit(interests, currency?.code, since, limit);
+  }
+
+  override parseBorrowInterest(raw: Dict, market?: Market): BorrowInterest {
+    const timestamp = this.parseTime(this.safeString(raw, 'create_time'));
+    const pair = this.safeString(raw, 'currency_pair');
+    return {
+      info: raw,
+      symbol: pair && this.safeSymbol(pair, market, '_', 'spot'),
+      currency: this.safeCurrencyCode(this.safeString(raw, 'currency')),
+      interest: this.safeNumber(raw, 'interest'),
+      interestRate: this.safeNumber(raw, 'actual_rate'),
+      marginMode: pair === undefined ? 'cross' : 'isolated',
+      timestamp,
+      datetime: this.iso8601(timestamp),
+    };
+  }
+
+  override async fetchTradingFee(symbol: string, params: Dict = {}): Promise<TradingFee> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.privateWalletGetFee({ currency_pair: market.id, ...params });
+    return this.parseTradingFee(response, market);
+  }
+
+  override async fetchTradingFees(params: Dict = {}): Promise<TradingFees> {
+    await this.loadMarkets();
+    return this.parseTradingFees(await this.privateWalletGetFee(params));
+  }
+
+  parseTradingFees(raw: Dict): TradingFees {
+    return this.tradingFeesOfMarkets((market) => this.parseTradingFee(raw, market));
+  }
+
+  parseTradingFee(raw: Dict, market: Market): TradingFee {
+    const ofSpot = this.safeBool(raw, 'gt_discount') ? 'gt_' : '';
+    const prefix = market.contract ? 'futures_' : ofSpot;
+    return {
+      info: raw,
+      symbol: market.symbol,
+      maker: this.safeNumber(raw, `${prefix}maker_fee`),
+      taker: this.safeNumber(raw, `${prefix}taker_fee`),
+    };
+  }
+
+  override async fetchTransactionFees(codes?: Strings, params: Dict = {}): Promise<Dict> {
+    await this.loadMarkets();
+    const response: Dict[] = await this.privateWalletGetWithdrawStatus(params);
+    const fees: Dict = {};
+    for (const raw of response) {
+      const code = this.safeCurrencyCode(this.safeString(raw, 'currency'));
+      if (codes && !codes.includes(code)) continue;
+      const byNetwork = this.withdrawalFeesByNetwork(raw, code);
+      fees[code] = {
+        info: raw,
+        withdraw: byNetwork ?? this.safeNumber(raw, 'withdraw_fix'),
+        deposit: undefined,
+      };
+    }
+    return fees;
+  }
+
+  private withdrawalFeesByNetwork(raw: Dict, code: string): Dict | undefined {
+    const byChain = this.safeDict(raw, 'withdraw_fix_on_chains');
+    if (byChain === undefined) return undefined;
+    const entries = Object.keys(byChain).map((chain) => [
+      this.networkIdToCode(chain, code),
+      this.safeNumber(byChain, chain),
+    ]);
+    return Object.fromEntries(entries);
+  }
+
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {
+    await this.loadMarkets();
+    return this.parseDepositWithdrawFees(
+      await this.privateWalletGetWithdrawStatus(params),
+      codes,
+      'currency',
+    );
+  }
+
+  override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
+    const fee = this.depositWithdrawFee(raw);
+    fee.withdraw = { fee: this.safeNumber(raw, 'withdraw_fix'), percentage: false };
+    fee.deposit = { fee: this.safeNumber(raw, 'deposit'), percentage: false };
+    for (const [network, amount] of Object.entries(this.withdrawalFeesByNetwork(raw, currency!.code) ?? {})) {
+      fee.networks[network] = {
+        withdraw: { fee: amount, percentage: false },
+        deposit: { fee: undefined, percentage: undefined },
+      };
+    }
+    return fee;
+  }
+}

@@ -1,0 +1,351 @@
+import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Currency,
+  Dict,
+  Greeks,
+  Int,
+  LedgerEntry,
+  Liquidation,
+  Market,
+  OpenInterest,
+  Option,
+  OptionChain,
+  Settlement,
+  Str,
+} from '../../base/records.ts';
+import type { Routes } from './core.ts';
+import { GateFunds } from './funds.ts';
+
+const accountBooks: Routes = {
+  spot: 'privateSpotGetAccountBook',
+  margin: 'privateMarginGetAccountBook',
+  swap: 'privateFuturesGetSettleAccountBook',
+  future: 'privateDeliveryGetSettleAccountBook',
+  option: 'privateOptionsGetAccountBook',
+};
+
+const ownLiquidations: Routes = {
+  swap: 'privateFuturesGetSettleLiquidates',
+  future: 'privateDeliveryGetSettleLiquidates',
+  option: 'privateOptionsGetPositionClose',
+};
+
+const ledgerTypes: { [type: string]: string } = {
+  deposit: 'deposit',
+  withdraw: 'withdrawal',
+  sub_account_transfer: 'transfer',
+  margin_in: 'transfer',
+  margin_out: 'transfer',
+  margin_funding_in: 'transfer',
+  margin_funding_out: 'transfer',
+  cross_margin_in: 'transfer',
+  cross_margin_out: 'transfer',
+  copy_trading_in: 'transfer',
+  copy_trading_out: 'transfer',
+  quant_in: 'transfer',
+  quant_out: 'transfer',
+  futures_in: 'transfer',
+  futures_out: 'transfer',
+  delivery_in: 'transfer',
+  delivery_out: 'transfer',
+  new_order: 'trade',
+  order_fill: 'trade',
+  flash_swap_buy: 'trade',
+  flash_swap_sell: 'trade',
+  prem: 'trade',
+  pnl: 'trade',
+  referral_fee: 'rebate',
+  point_refr: 'rebate',
+  refr: 'rebate',
+  order_fee: 'fee',
+  point_fee: 'fee',
+  fund: 'fee',
+  fee: 'fee',
+  interest: 'interest',
+  profit: 'interest',
+  lend: 'loan',
+  redeem: 'loan',
+  unknown: 'unknown',
+  set: 'settlement',
+  point_dnw: 'deposit/withdraw',
+  dnw: 'deposit/withdraw',
+};
+
+const liquidationSides = { long: 'buy', short: 'sell' };
+
+/** Ledger, open interest, settlements and liquidations; and what options bring along. */
+export class GateHistory extends GateFunds {
+  override async fetchLedger(
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<LedgerEntry[]> {
+    await this.loadMarkets();
+    const [paginate, query] = this.handleOptionAndParams(params, 'fetchLedger', 'paginate');
+    if (paginate) return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, query);
+    const [type, ofType] = this.handleMarketTypeAndParams('fetchLedger', undefined, query);
+    const [base, ofSettle] = this.prepareListRequest(type, ofType);
+    const [range, rest] = this.prepareRange(since, limit, ofSettle);
+    const isOfManyCurrencies = type === 'spot' || type === 'margin';
+    const currency = code && isOfManyCurrencies ? this.currency(code) : undefined;
+    const request = { ...base, currency: currency?.id, ...range, ...rest };
+    const refusal = `fetchLedger() does not support ${type} accounts`;
+    const response = await this.callRoute(accountBooks, type, request, refusal);
+    return this.parseLedger(response, currency, since, limit);
+  }
+
+  override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {
+    const change = this.safeString(raw, 'change');
+    const balance = this.safeString(raw, 'balance');
+    const entryCurrency = this.safeCurrency(this.safeString(raw, 'currency'), currency);
+    return this.safeLedgerEntry(
+      {
+        info: raw,
+        id: this.safeString(raw, 'id'),
+        direction: Precise.stringLt(change, '0') ? 'out' : 'in',
+        type: this.parseLedgerEntryType(this.safeString(raw, 'type')),
+        amount: Precise.stringAbs(change),
+        timestamp: this.parseTime(this.safeString(raw, 'time')),
+        before: Precise.stringSub(balance, change),
+        after: balance,
+      },
+      entryCurrency,
+    );
+  }
+
+  parseLedgerEntryType(type: Str): Str {
+    return this.safeString(ledgerTypes, type ?? '', type);
+  }
+
+  override async fetchOpenInterestHistory(
+    symbol: string,
+    timeframe = '5m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OpenInterest[]> {
+    await this.loadMarkets();
+    const method = 'fetchOpenInterestHistory';
+    const [paginate, query] = this.handleOptionAndParams(params, method, 'paginate');
+    if (paginate) {
+      return this.fetchPaginatedCallDeterministic(method, symbol, since, limit, timeframe, query, 100);
+    }
+    const market = this.market(symbol);
+    if (!market.swap) throw new BadRequest(`${this.id} fetchOpenInterest() supports swap markets only`);
+    const [base] = this.prepareRequest(market);
+    const request = { ...base, interval: this.intervalOf(timeframe), limit, from: this.toSeconds(since) };
+    // The exchange counts from the start and knows no end.
+    const rest = this.omit(query, 'until', 'till');
+    const response = await this.publicFuturesGetSettleContractStats({ ...request, ...rest });
+    return this.parseOpenInterestsHistory(response, market, since, limit);
+  }
+
+  override parseOpenInterest(raw: Dict, market?: Market): OpenInterest {
+    const timestamp = this.safeTimestamp(raw, 'time');
+    return this.safeOpenInterest(
+      {
+        openInterestAmount: this.safeString(raw, 'open_interest'),
+        openInterestValue: this.safeString(raw, 'open_interest_usd'),
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        info: raw,
+      },
+      market,
+    );
+  }
+
+  override async fetchSettlementHistory(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Settlement[]> {
+    this.checkRequiredArgument('fetchSettlementHistory', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchSettlementHistory', market, params);
+    if (type !== 'option') {
+      throw new NotSupported(`${this.id} fetchSettlementHistory() supports option markets only`);
+    }
+    const [range, rest] = this.prepareRange(since, limit, query);
+    const request = { underlying: this.underlyingOf(market), ...range, ...rest };
+    const settlements = this.parseSettlements(await this.publicOptionsGetSettlements(request), market);
+    return this.cutToMarket(settlements, market, since, limit);
+  }
+
+  override async fetchMySettlementHistory(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Settlement[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, ofType] = this.handleMarketTypeAndParams('fetchMySettlementHistory', market, params);
+    if (type !== 'option' && type !== 'future') {
+      throw new NotSupported(`${this.id} fetchMySettlementHistory() supports option and future markets only`);
+    }
+    const [base, query] = this.prepareRequest(market, type, ofType);
+    let response: Dict | Dict[];
+    if (type === 'future') {
+      response = await this.privateDeliveryGetSettleSettlements({ ...base, limit, ...query });
+    } else {
+      const [range, rest] = this.prepareRange(since, limit, query);
+      const request = { underlying: market && this.underlyingOf(market), ...base, ...range, ...rest };
+      if (request.underlying === undefined) {
+        throw new ArgumentsRequired(
+          `${this.id} fetchMySettlementHistory() requires a symbol argument or an underlying parameter in params`,
+        );
+      }
+      response = await this.privateOptionsGetMySettlements(request);
+    }
+    const list = Array.isArray(response) ? response : this.safeList(response.result, 'list', []);
+    return this.cutToMarket(this.parseSettlements(list, market), market, since, limit);
+  }
+
+  parseSettlements(settlements: Dict[], market?: Market): Settlement[] {
+    return settlements.map((raw) => this.parseSettlement(raw, market));
+  }
+
+  parseSettlement(raw: Dict, market?: Market): Settlement {
+    const timestamp = this.safeTimestamp(raw, 'time');
+    return {
+      info: raw,
+      symbol: this.safeSymbol(this.safeString(raw, 'contract'), market),
+      price: this.safeNumber(raw, 'settle_price'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+    };
+  }
+
+  override async fetchLiquidations(
+    symbol: string,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Liquidation[]> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (!market.swap) throw new NotSupported(`${this.id} fetchLiquidations() supports swap markets only`);
+    const [base] = this.prepareRequest(market);
+    const [range, rest] = this.prepareRange(since, limit, params);
+    const response = await this.publicFuturesGetSettleLiqOrders({ ...base, ...range, ...rest });
+    return this.parseLiquidations(response, market, since, limit);
+  }
+
+  override async fetchMyLiquidations(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Liquidation[]> {
+    this.checkRequiredArgument('fetchMyLiquidations', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [request] = this.prepareRequest(market);
+    if (market.option) request.underlying = this.underlyingOf(market);
+    else request.limit = limit;
+    const refusal = `fetchMyLiquidations() does not support ${market.type} orders`;
+    const response = await this.callRoute(ownLiquidations, market.type, { ...request, ...params }, refusal);
+    return this.parseLiquidations(response, market, since, limit);
+  }
+
+  override parseLiquidation(raw: Dict, market?: Market): Liquidation {
+    const { symbol, contractSize } = this.safeMarket(
+      this.safeString(raw, 'contract'),
+      market,
+      '_',
+      'contract',
+    );
+    const size = this.safeString2(raw, 'size', 'settle_size');
+    const contracts = Precise.stringAbs(Precise.stringSub(size, this.safeString(raw, 'left', '0')));
+    const price = this.safeString2(raw, 'liq_price', 'fill_price');
+    const baseValue = Precise.stringMul(contracts, this.numberToString(contractSize));
+    const quoteValue = this.safeString(raw, 'pnl') ?? Precise.stringMul(baseValue, price);
+    const sideOfSize = Precise.stringGt(size, '0') ? 'buy' : Precise.stringLt(size, '0') ? 'sell' : undefined;
+    const timestamp = this.safeTimestamp(raw, 'time');
+    return this.safeLiquidation({
+      info: raw,
+      symbol,
+      contracts,
+      contractSize,
+      price,
+      side: this.safeString(liquidationSides, this.safeStringLower(raw, 'side', '')) ?? sideOfSize,
+      baseValue,
+      quoteValue: Precise.stringAbs(quoteValue),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+    });
+  }
+
+  /** The pairs that options are written on. */
+  override async fetchUnderlyingAssets(params: Dict = {}): Promise<string[]> {
+    const [type, rest] = this.handleMarketTypeAndParams('fetchUnderlyingAssets', undefined, params);
+    if (type !== 'option' && type !== 'spot') {
+      throw new NotSupported(`${this.id} fetchUnderlyingAssets() supports option markets only`);
+    }
+    return this.fetchOptionUnderlyings(rest);
+  }
+
+  override async fetchGreeks(symbol: string, params: Dict = {}): Promise<Greeks> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const request = { underlying: this.underlyingOf(market), ...params };
+    const tickers: Dict[] = await this.publicOptionsGetTickers(request);
+    const ticker = tickers.find(({ name }) => name === market.id);
+    return (ticker && this.parseGreeks(ticker, market)) as Greeks;
+  }
+
+  override parseGreeks(raw: Dict, market?: Market): Greeks {
+    const optionMarket = this.safeMarket(this.safeString(raw, 'name'), market);
+    return {
+      info: raw,
+      symbol: optionMarket.symbol,
+      delta: this.safeNumber(raw, 'delta'),
+      gamma: this.safeNumber(raw, 'gamma'),
+      theta: this.safeNumber(raw, 'theta'),
+      vega: this.safeNumber(raw, 'vega'),
+      bidSize: this.safeNumber(raw, 'bid1_size'),
+      askSize: this.safeNumber(raw, 'ask1_size'),
+      bidImpliedVolatility: this.safeNumber(raw, 'bid_iv'),
+      askImpliedVolatility: this.safeNumber(raw, 'ask_iv'),
+      markImpliedVolatility: this.safeNumber(raw, 'mark_iv'),
+      bidPrice: this.safeNumber(raw, 'bid1_price'),
+      askPrice: this.safeNumber(raw, 'ask1_price'),
+      markPrice: this.safeNumber(raw, 'mark_price'),
+      lastPrice: this.safeNumber(raw, 'last_price'),
+      // Tickers do not tell it.
+      underlyingPrice: this.safeNumber(optionMarket.info, 'underlying_price'),
+    };
+  }
+
+  override async fetchOption(symbol: string, params: Dict = {}): Promise<Option> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicOptionsGetContractsContract({ contract: market.id, ...params });
+    return this.parseOption(response, undefined, market);
+  }
+
+  override async fetchOptionChain(code: string, params: Dict = {}): Promise<OptionChain> {
+    await this.loadMarkets();
+    const request = { underlying: `${this.currency(code).code}_USDT`, ...params };
+    return this.parseOptionChain(await this.publicOptionsGetContracts(request), undefined, 'name');
+  }
+
+  override parseOption(raw: Dict, currency?: Currency, market?: Market): Option {
+    const timestamp = this.safeTimestamp(raw, 'create_time');
+    return {
+      info: raw,
+      symbol: this.safeSymbol(this.safeString(raw, 'name'), market),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      bidPrice: this.safeNumber(raw, 'bid1_price'),
+      askPrice: this.safeNumber(raw, 'ask1_price'),
+      markPrice: this.safeNumber(raw, 'mark_price'),
+      lastPrice: this.safeNumber(raw, 'last_price'),
+      underlyingPrice: this.safeNumber(raw, 'underlying_price'),
+    };
+  }
+}

@@ -1,0 +1,4 @@
+import { GateHistory } from './history.ts';
+
+/** Gate: spot and margin, perpetual and dated contracts, options. */
+export class gate extends GateHistory {}
