@@ -1,0 +1,419 @@
+import {
+  AuthenticationError,
+  BadRequest,
+  BadSymbol,
+  ExchangeNotAvailable,
+  NotSupported,
+  PermissionDenied,
+} from '../../../marlix/base/errors.ts';
+import { gate } from '../../../marlix/exchanges/gate/index.ts';
+import { inTurn, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const markets = [
+  { id: 'BTC_USDT', symbol: 'BTC/USDT', margin: true },
+  { id: 'BTC_USDT', symbol: 'BTC/USDT:USDT', settleId: 'usdt', precision: { amount: 1, price: 0.1 } },
+  { id: 'BTC_USD', symbol: 'BTC/USD:BTC', settleId: 'btc', precision: { amount: 1, price: 0.1 } },
+  { id: 'BTC_USDT_20250328', symbol: 'BTC/USDT:USDT-250328', settleId: 'usdt' },
+  { id: 'BTC_USDT-20250328-60000-C', symbol: 'BTC/USDT:USDT-250328-60000-C' },
+];
+const classic = { options: { unifiedAccount: false } };
+const unified = { options: { unifiedAccount: true } };
+
+const marketLists = {
+  'GET /api/v4/spot/currencies': [
+    {
+      currency: 'USDT',
+      deposit_disabled: true,
+      chains: [
+        { name: 'TRX', withdraw_disabled: true },
+        { name: 'OPETH', deposit_disabled: true },
+      ],
+    },
+    { currency: '88MPH', delisted: true },
+  ],
+  'GET /api/v4/margin/currency_pairs': [{ id: 'BTC_USDT', leverage: 10, max_quote_amount: '5000' }],
+  'GET /api/v4/spot/currency_pairs': [
+    {
+      id: 'BTC_USDT',
+      fee: '0.2',
+      amount_precision: 4,
+      precision: 1,
+      trade_status: 'tradable',
+      buy_start: 0,
+    },
+  ],
+  'GET /api/v4/futures/usdt/contracts': [
+    { name: 'BTC_USDT', quanto_multiplier: '0.0001', order_price_deviate: '0.5', mark_price: '100' },
+  ],
+  'GET /api/v4/futures/btc/contracts': [{ name: 'BTC_USD', quanto_multiplier: '0' }],
+  'GET /api/v4/delivery/usdt/contracts': [{ name: 'BTC_USDT_20250328', expire_time: 1743148800 }],
+  'GET /api/v4/options/underlyings': [{ name: 'BTC_USDT' }],
+  'GET /api/v4/options/contracts?underlying=BTC_USDT': [
+    { name: 'BTC_USDT-20250328-60000-C', expiration_time: 1743148800, strike_price: '60000', is_call: true },
+  ],
+};
+
+testAdapter(gate, credentials, undefined, {
+  'the balance road finds out which account there is, then reads it': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      ...marketLists,
+      'GET /api/v4/account/detail': { key: { mode: 1 } },
+      'GET /api/v4/spot/accounts': [
+        { currency: 'BTC', available: '1.5', locked: '0.5' },
+        { currency: 'POINT', available: '3', locked: '0' },
+      ],
+    },
+    headers: {
+      key: 'key',
+      timestamp: '1735787045',
+      sign: 'f21f25a86dc715973ea8a81a7108e92f6034949d0f3240bc50be72b0715a4768af7491eae10e93e57c5ecceac5c6a0887a997b30f6fa04eae80d560d1a388e11',
+      'x-gate-channel-id': 'marlix',
+    },
+    returns: { BTC: { free: 1.5, used: 0.5, total: 2 }, total: { BTC: 2, GATEPOINT: 3 } },
+  },
+  'a unified account is read instead, with its debts': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      ...marketLists,
+      'GET /api/v4/account/detail': { key: { mode: 2 } },
+      'GET /api/v4/unified/accounts': {
+        balances: { USDT: { available: '5', freeze: '1', borrowed: '2' } },
+      },
+    },
+    returns: { USDT: { free: 5, used: 1, total: 6, debt: 2 }, debt: { USDT: 2 } },
+  },
+  'a failure of the account check that may pass does not hide a unified account': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'GET /api/v4/spot/currencies': [],
+      'GET /api/v4/account/detail': reply({ status: 503, body: { label: 'TOO_BUSY' } }),
+    },
+    throws: new ExchangeNotAvailable(),
+  },
+  'the price road needs no key': {
+    call: (exchange) => exchange.fetchTickers(),
+    settings: { apiKey: undefined, secret: undefined },
+    dialogue: {
+      ...marketLists,
+      'GET /api/v4/spot/tickers?timezone=utc0': [
+        { currency_pair: 'BTC_USDT', last: '110', change_percentage: '10', base_volume: 'nan' },
+      ],
+    },
+    returns: { 'BTC/USDT': { last: 110, open: 100, baseVolume: 0 } },
+  },
+  'every kind of market': {
+    call: (exchange) => exchange.loadMarkets(),
+    settings: { apiKey: undefined, secret: undefined },
+    dialogue: marketLists,
+    returns: {
+      'BTC/USDT': {
+        margin: true,
+        active: true,
+        maker: 0.002,
+        taker: 0.002,
+        precision: { amount: 0.0001, price: 0.1 },
+        limits: { leverage: { max: 10 }, amount: { min: 0.0001 }, cost: { max: 5000 } },
+        created: undefined,
+      },
+      'BTC/USDT:USDT': { linear: true, contractSize: 0.0001, limits: { price: { min: 50, max: 150 } } },
+      'BTC/USD:BTC': { inverse: true, contractSize: 1, settleId: 'btc' },
+      'BTC/USDT:USDT-250328': { type: 'future', expiry: 1743148800000 },
+      'BTC/USDT:USDT-250328-60000-C': { type: 'option', strike: 60000, optionType: 'call' },
+    },
+  },
+  'a currency can be sent where one of its networks can': {
+    call: (exchange) => exchange.fetchCurrencies(),
+    dialogue: { 'GET /api/v4/spot/currencies': marketLists['GET /api/v4/spot/currencies'] },
+    returns: {
+      USDT: { deposit: true, withdraw: true, networks: { TRC20: { id: 'TRX' }, OP: { withdraw: true } } },
+      MPH: { id: '88MPH', active: false },
+    },
+  },
+  'the test system has fewer markets and no currencies': {
+    call: (exchange) => exchange.loadMarkets(),
+    settings: { ...classic, sandbox: true },
+    dialogue: {
+      'GET https://api-testnet.gateapi.io/api/v4/margin/currency_pairs': [],
+      'GET https://api-testnet.gateapi.io/api/v4/spot/currency_pairs': [],
+      'GET https://api-testnet.gateapi.io/api/v4/futures/usdt/contracts': [],
+      'GET https://api-testnet.gateapi.io/api/v4/options/underlyings': [],
+    },
+  },
+});
+
+testAdapter(gate, credentials, markets, {
+  'the query is signed unescaped, and commas between currencies stay': {
+    call: (exchange) => exchange.privateUnifiedGetEstimateRate({ currencies: ['BTC', 'ETH'], text: 'a b' }),
+    dialogue: { 'GET /api/v4/unified/estimate_rate?currencies=BTC,ETH&text=a%20b': {} },
+    headers: {
+      sign: '939c1a0b7fd291cd01361d18f8b9a78a0d0026c8b4496ab1216fc661384a19b7f40b43c404f246c4ac586ac7b6ebee385292957983eada4807e3564b1a1d2ed1',
+    },
+  },
+  'contract settings are posted in the query': {
+    call: (exchange) => exchange.setLeverage(10, 'BTC/USDT:USDT'),
+    dialogue: { 'POST /api/v4/futures/usdt/positions/BTC_USDT/leverage?leverage=10': {} },
+    headers: {
+      sign: '0b04f8441d534b15b2c4c314d812abc2ef98fd68fea4798f9080e48a3719b58656b099e77d9d86f111719ff1550559d07a688f0d83ddfb456aaa9f5f6ffd514e',
+    },
+  },
+  'a key that may not ask for the account has the usual one': {
+    call: (exchange) => exchange.loadUnifiedStatus(),
+    dialogue: { 'GET /api/v4/account/detail': reply({ status: 403, body: { label: 'FORBIDDEN' } }) },
+    returns: false,
+  },
+  'other errors keep their class': {
+    call: (exchange) => exchange.fetchBalance(),
+    settings: classic,
+    dialogue: { 'GET /api/v4/spot/accounts': reply({ status: 403, body: { label: 'READ_ONLY' } }) },
+    throws: new PermissionDenied('gate {"label":"READ_ONLY"}'),
+  },
+  'a private call without a secret is not sent': {
+    call: (exchange) => exchange.fetchBalance(),
+    settings: { ...classic, secret: '' },
+    dialogue: {},
+    throws: new AuthenticationError('gate requires "secret" credential'),
+  },
+  'isolated margin accounts are read by pair': {
+    call: (exchange) => exchange.fetchBalance({ marginMode: 'isolated', symbol: 'BTC/USDT' }),
+    settings: classic,
+    dialogue: {
+      'GET /api/v4/margin/accounts?currency_pair=BTC_USDT': [
+        {
+          currency_pair: 'BTC_USDT',
+          base: { currency: 'BTC', available: '1', locked: '0', borrowed: '0.5' },
+          quote: { currency: 'USDT', available: '7', locked: '1', borrowed: '0' },
+        },
+      ],
+    },
+    returns: { 'BTC/USDT': { BTC: { total: 1, debt: 0.5 }, USDT: { free: 7, used: 1 } } },
+  },
+  'the only balance of a contract account': {
+    call: (exchange) => exchange.fetchBalance({ type: 'future' }),
+    settings: classic,
+    dialogue: { 'GET /api/v4/delivery/usdt/accounts': { currency: 'USDT', total: '10', available: '4' } },
+    returns: { USDT: { free: 4, used: 6, total: 10 } },
+  },
+  'contract tickers are asked in the currency of the first symbol': {
+    call: (exchange) => exchange.fetchTickers(['BTC/USD:BTC']),
+    dialogue: {
+      'GET /api/v4/futures/btc/tickers?timezone=utc0': [{ contract: 'BTC_USD', last: '9', mark_price: '8' }],
+    },
+    returns: { 'BTC/USD:BTC': { last: 9, markPrice: 8 } },
+  },
+  'an option has its ticker among those of its pair, also when it has expired': {
+    call: (exchange) => exchange.fetchTicker('BTC/USDT:USDT-241227-50000-P'),
+    dialogue: {
+      'GET /api/v4/options/tickers?contract=BTC_USDT-20241227-50000-P&underlying=BTC_USDT': [
+        { name: 'BTC_USDT-20250328-60000-C', last_price: '1' },
+        { name: 'BTC_USDT-20241227-50000-P', last_price: '2' },
+      ],
+    },
+    returns: { symbol: 'BTC/USDT:USDT-241227-50000-P', last: 2 },
+  },
+  'a contract order book is a list of dictionaries': {
+    call: (exchange) => exchange.fetchOrderBook('BTC/USDT:USDT', 500),
+    dialogue: {
+      'GET /api/v4/futures/usdt/order_book?contract=BTC_USDT&limit=300&with_id=true': {
+        id: 7,
+        current: 1735787045.9,
+        bids: [
+          { p: '1', s: 5 },
+          { p: '2', s: 6 },
+        ],
+        asks: [],
+      },
+    },
+    returns: {
+      bids: [
+        [2, 6],
+        [1, 5],
+      ],
+      nonce: 7,
+      timestamp: 1735787045000,
+    },
+  },
+  'candles since a time come as a range, and in an order of their own': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USDT', '1h', Date.UTC(2025, 0, 1), 10),
+    dialogue: {
+      'GET /api/v4/spot/candlesticks?currency_pair=BTC_USDT&interval=1h&from=1735689600&to=1735722000': [
+        ['1735689600', '10', '1.5', '1.7', '1.4', '1.6', '3'],
+      ],
+    },
+    returns: [[Date.UTC(2025, 0, 1), 1.6, 1.7, 1.4, 1.5, 3]],
+  },
+  'candles up to a time come as a range too, those of the mark price under a name of their own': {
+    call: (exchange) =>
+      exchange.fetchMarkOHLCV('BTC/USDT:USDT', '1w', undefined, 2, { until: Date.UTC(2025, 0, 1) }),
+    dialogue: {
+      'GET /api/v4/futures/usdt/candlesticks?contract=mark_BTC_USDT&interval=7d&from=1735084800&to=1735689600':
+        [{ t: 1735084800, o: '1', h: '4', l: '0.5', c: '2', v: 7 }],
+    },
+    returns: [[1735084800000, 1, 4, 0.5, 2, 7]],
+  },
+  'a contract trade gives its seconds in a field of milliseconds and is sold below zero': {
+    call: (exchange) => exchange.fetchTrades('BTC/USDT:USDT', 1735787045678, 5000),
+    dialogue: {
+      'GET /api/v4/futures/usdt/trades?contract=BTC_USDT&from=1735787045&limit=1000': [
+        { id: 1, create_time_ms: 1735787045.9, contract: 'BTC_USDT', size: -3, price: '10' },
+      ],
+    },
+    returns: [{ timestamp: 1735787045900, side: 'sell', amount: 3, symbol: 'BTC/USDT:USDT' }],
+  },
+  'own trades of a unified account bring up to three fees': {
+    call: (exchange) => exchange.fetchMyTrades(),
+    settings: unified,
+    dialogue: {
+      'GET /api/v4/spot/my_trades?account=unified': [
+        {
+          id: '1',
+          create_time_ms: '1735787045678.12',
+          currency_pair: 'BTC_USDT',
+          side: 'buy',
+          amount: '2',
+          price: '10',
+          fee: '0.1',
+          fee_currency: 'BTC',
+          gt_fee: '0',
+          point_fee: '0.3',
+        },
+      ],
+    },
+    returns: [
+      {
+        timestamp: 1735787045678,
+        symbol: 'BTC/USDT',
+        cost: 20,
+        fees: [
+          { cost: 0.1, currency: 'BTC' },
+          { cost: 0.3, currency: 'GATEPOINT' },
+        ],
+      },
+    ],
+  },
+  'funding payments name their contract in a text': {
+    call: (exchange) => exchange.fetchFundingHistory('BTC/USD:BTC', 1735787045678),
+    dialogue: {
+      'GET /api/v4/futures/btc/account_book?contract=BTC_USD&type=fund&from=1735787045': [
+        { time: 1735787046.5, text: 'BTC_USD', change: '-0.01' },
+      ],
+    },
+    returns: [{ code: 'BTC', amount: -0.01, timestamp: 1735787046500 }],
+  },
+  'spot markets have no funding': {
+    call: (exchange) => exchange.fetchFundingRate('BTC/USDT'),
+    dialogue: {},
+    throws: new BadSymbol('gate fetchFundingRate() supports swap contracts only'),
+  },
+  'a position in cross margin has no leverage of its own': {
+    call: (exchange) => exchange.fetchPositions(['BTC/USDT:USDT']),
+    dialogue: {
+      'GET /api/v4/futures/usdt/positions': [
+        { contract: 'BTC_USDT', size: -5, leverage: '0', value: '1000', open_time: 0 },
+        { contract: 'BTC_USD', size: 1, leverage: '10', value: '1000' },
+      ],
+    },
+    returns: [
+      { side: 'short', contracts: 5, marginMode: 'cross', initialMargin: undefined, timestamp: undefined },
+    ],
+  },
+  'an isolated one binds its share and the fee of closing it': {
+    call: (exchange) => exchange.fetchPosition('BTC/USD:BTC'),
+    dialogue: {
+      'GET /api/v4/futures/btc/positions/BTC_USD': {
+        contract: 'BTC_USD',
+        size: 1,
+        leverage: '10',
+        value: '1000',
+      },
+    },
+    returns: {
+      side: 'long',
+      marginMode: 'isolated',
+      initialMargin: 100.75,
+      initialMarginPercentage: 0.10075,
+    },
+  },
+  'margin of an inverse contract is in its settlement currency': {
+    call: (exchange) => exchange.reduceMargin('BTC/USD:BTC', 0.5),
+    dialogue: {
+      'POST /api/v4/futures/btc/positions/BTC_USD/margin?change=-0.5': { contract: 'BTC_USD', margin: '2' },
+    },
+    returns: { code: 'BTC', total: 2 },
+  },
+  'leverage tiers follow from the steps of the risk limit, one without steps': {
+    call: (exchange) => exchange.fetchLeverageTiers(['BTC/USDT:USDT', 'BTC/USDT:USDT-250328']),
+    dialogue: {
+      'GET /api/v4/futures/usdt/contracts': [
+        {
+          name: 'BTC_USDT',
+          maintenance_rate: '0.005',
+          leverage_max: '100',
+          risk_limit_step: '1000',
+          risk_limit_max: '2000',
+        },
+        {
+          name: 'BTC_USDT_20250328',
+          maintenance_rate: '0.01',
+          leverage_max: '50',
+          risk_limit_step: '0',
+          risk_limit_max: '9',
+        },
+      ],
+    },
+    returns: {
+      'BTC/USDT:USDT': [
+        { tier: 1, minNotional: 0, maxNotional: 1000, maintenanceMarginRate: 0.005, maxLeverage: 100 },
+        { tier: 2, minNotional: 1000, maxNotional: 2000, maintenanceMarginRate: 0.01, maxLeverage: 50 },
+      ],
+      'BTC/USDT:USDT-250328': [{ tier: 1, maxNotional: 9, maxLeverage: 50 }],
+    },
+  },
+  'ledger times are milliseconds or seconds with a fraction': {
+    call: (exchange) => exchange.fetchLedger(undefined, 1735787045678, undefined, { until: 1735787050999 }),
+    dialogue: {
+      'GET /api/v4/spot/account_book?from=1735787045&to=1735787050': [
+        { time: 1735787046123, currency: 'BTC', change: '-2.5', balance: '10', type: 'dnw' },
+        { time: 1735787047.25, currency: 'BTC', change: '1', balance: '11', type: 'bonus' },
+      ],
+    },
+    returns: [
+      { timestamp: 1735787046123, direction: 'out', amount: 2.5, before: 12.5, type: 'deposit/withdraw' },
+      { timestamp: 1735787047250, direction: 'in', type: 'bonus' },
+    ],
+  },
+  'settlements come as a plain list or within a result': {
+    call: async (exchange) => [
+      ...(await exchange.fetchMySettlementHistory('BTC/USDT:USDT-250328-60000-C')),
+      ...(await exchange.fetchMySettlementHistory('BTC/USDT:USDT-250328-60000-C')),
+    ],
+    dialogue: {
+      'GET /api/v4/options/my_settlements?underlying=BTC_USDT&contract=BTC_USDT-20250328-60000-C': inTurn(
+        [{ contract: 'BTC_USDT-20250328-60000-C', time: 1, settle_price: '5' }],
+        { result: { list: [{ contract: 'BTC_USDT-20250328-60000-C', time: 2, settle_price: '6' }] } },
+      ),
+    },
+    returns: [{ price: 5 }, { price: 6 }],
+  },
+  'what is left of a liquidation does not count': {
+    call: (exchange) => exchange.fetchLiquidations('BTC/USDT:USDT'),
+    dialogue: {
+      'GET /api/v4/futures/usdt/liq_orders?contract=BTC_USDT': [
+        { contract: 'BTC_USDT', size: -10, left: -4, fill_price: '100', time: 1735787045 },
+      ],
+    },
+    returns: [{ contracts: 6, side: 'sell', quoteValue: 600 }],
+  },
+  'leverage tiers of spot markets are refused': {
+    call: (exchange) => exchange.fetchLeverageTiers(),
+    dialogue: {},
+    throws: new BadRequest('gate fetchLeverageTiers only supports swap and future'),
+  },
+  'a group that the test system lacks is refused before anything is sent': {
+    call: (exchange) => exchange.fetchBalance(),
+    settings: { ...unified, sandbox: true },
+    dialogue: {},
+    throws: new NotSupported('gate does not have a testnet for the unified market type.'),
+  },
+});

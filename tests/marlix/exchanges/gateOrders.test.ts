@@ -1,0 +1,353 @@
+import {
+  ArgumentsRequired,
+  BadRequest,
+  ExchangeError,
+  InsufficientFunds,
+  InvalidOrder,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
+import { gate } from '../../../marlix/exchanges/gate/index.ts';
+import { reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret', options: { unifiedAccount: false } };
+const unified = { options: { unifiedAccount: true } };
+const markets = [
+  { id: 'BTC_USDT', symbol: 'BTC/USDT', margin: true },
+  { id: 'BTC_USDT', symbol: 'BTC/USDT:USDT', settleId: 'usdt', precision: { amount: 1, price: 0.1 } },
+  { id: 'BTC_USDT_20250328', symbol: 'BTC/USDT:USDT-250328', settleId: 'usdt' },
+];
+const swap = 'BTC/USDT:USDT';
+const dated = 'BTC/USDT:USDT-250328';
+
+testAdapter(gate, credentials, markets, {
+  'a limit order': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'limit', 'sell', 1.5, 100, { clientOrderId: 'a1', postOnly: true }),
+    dialogue: {
+      'POST /api/v4/spot/orders': {
+        id: '9',
+        text: 't-a1',
+        create_time_ms: 1735787045678,
+        status: 'open',
+        currency_pair: 'BTC_USDT',
+        type: 'limit',
+        account: 'spot',
+        side: 'sell',
+        amount: '1.5',
+        left: '0.5',
+        price: '100',
+        time_in_force: 'poc',
+        filled_total: '101',
+        avg_deal_price: '101',
+        fee: '0.2',
+        fee_currency: 'USDT',
+        gt_fee: '0.1',
+        rebated_fee: '0.05',
+        rebated_fee_currency: 'BTC',
+      },
+    },
+    body: {
+      currency_pair: 'BTC_USDT',
+      type: 'limit',
+      account: 'spot',
+      side: 'sell',
+      amount: '1.5',
+      price: '100',
+      time_in_force: 'poc',
+      text: 't-a1',
+    },
+    returns: {
+      id: '9',
+      status: 'open',
+      filled: 1,
+      cost: 101,
+      average: 101,
+      postOnly: true,
+      timestamp: 1735787045678,
+      fees: [
+        { cost: 0.1, currency: 'GT' },
+        { cost: 0.2, currency: 'USDT' },
+        { cost: -0.05, currency: 'BTC' },
+      ],
+    },
+  },
+  'a market buy names what it may spend, and costs what it has spent': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 2, 50),
+    settings: unified,
+    dialogue: {
+      'POST /api/v4/spot/orders': {
+        id: '9',
+        finish_as: 'ioc',
+        currency_pair: 'BTC_USDT',
+        type: 'market',
+        account: 'unified',
+        side: 'buy',
+        amount: '100',
+        left: '25',
+        filled_total: '75',
+        avg_deal_price: '50',
+      },
+    },
+    body: {
+      currency_pair: 'BTC_USDT',
+      type: 'market',
+      account: 'unified',
+      side: 'buy',
+      amount: '100',
+      time_in_force: 'ioc',
+    },
+    returns: { status: 'canceled', amount: 2, filled: 1.5, remaining: 0.5, cost: 75 },
+  },
+  'a refused order': {
+    call: (exchange) => exchange.createMarketBuyOrderWithCost('BTC/USDT', 500),
+    dialogue: { 'POST /api/v4/spot/orders': reply({ status: 400, body: { label: 'BALANCE_NOT_ENOUGH' } }) },
+    body: {
+      currency_pair: 'BTC_USDT',
+      type: 'market',
+      account: 'spot',
+      side: 'buy',
+      amount: '500',
+      time_in_force: 'ioc',
+    },
+    throws: new InsufficientFunds('gate {"label":"BALANCE_NOT_ENOUGH"}'),
+  },
+  'contracts are sold in whole ones below zero': {
+    call: (exchange) => exchange.createOrder(swap, 'market', 'sell', 2.7, undefined, { reduceOnly: true }),
+    dialogue: {
+      'POST /api/v4/futures/usdt/orders': {
+        id: 15,
+        contract: 'BTC_USDT',
+        size: -2,
+        left: 0,
+        price: '0',
+        tif: 'ioc',
+        fill_price: '99',
+        is_reduce_only: true,
+        status: 'finished',
+        finish_as: 'filled',
+        create_time: 1735787045.25,
+      },
+    },
+    body: { contract: 'BTC_USDT', size: -2, price: '0', reduce_only: true, tif: 'ioc' },
+    returns: {
+      id: '15',
+      symbol: swap,
+      type: 'market',
+      side: 'sell',
+      amount: 2,
+      filled: 2,
+      average: 99,
+      reduceOnly: true,
+      status: 'closed',
+      timestamp: 1735787045250,
+    },
+  },
+  'a position is closed with no size': {
+    call: (exchange) => exchange.closePosition(swap),
+    dialogue: { 'POST /api/v4/futures/usdt/orders': {} },
+    body: { contract: 'BTC_USDT', size: 0, price: '0', tif: 'ioc', close: true },
+  },
+  'a limit order at no price would be a market order': {
+    call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 1, 0),
+    dialogue: {},
+    throws: new InvalidOrder(),
+  },
+  'a stop loss on a contract waits for the price to fall': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'sell', 1, 90, { triggerPrice: 95, triggerPriceType: 'mark' }),
+    dialogue: { 'POST /api/v4/futures/usdt/price_orders': { id: 3 } },
+    body: {
+      initial: { contract: 'BTC_USDT', size: -1, price: '90' },
+      trigger: { price_type: 1, price: '95', rule: 2 },
+    },
+  },
+  'a given direction says otherwise': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'limit', 'sell', 1, 111, {
+        triggerPrice: 110,
+        triggerDirection: 'ascending',
+        clientOrderId: 'a1',
+      }),
+    dialogue: { 'POST /api/v4/spot/price_orders': { id: 3 } },
+    body: {
+      put: {
+        type: 'limit',
+        account: 'normal',
+        side: 'sell',
+        price: '111',
+        amount: '1',
+        time_in_force: 'gtc',
+      },
+      market: 'BTC_USDT',
+      trigger: { price: '110', rule: '>=', expiration: 86400, text: 'a1' },
+    },
+  },
+  'one order cannot wait for two prices': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'buy', 1, 90, { triggerPrice: 95, takeProfitPrice: 100 }),
+    dialogue: {},
+    throws: new ExchangeError('gate createOrder() stopLossPrice and takeProfitPrice cannot both be defined'),
+  },
+  'a market order cannot stay open': {
+    call: (exchange) => exchange.createOrder(swap, 'market', 'buy', 1, undefined, { timeInForce: 'GTC' }),
+    dialogue: {},
+    throws: new ExchangeError('gate createOrder () timeInForce for market order can only be "FOK" or "IOC"'),
+  },
+  'one order of a batch is refused': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 10 },
+        { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 2, price: 10, params: { text: 't2' } },
+      ]),
+    dialogue: {
+      'POST /api/v4/spot/batch_orders': [
+        { succeeded: true, id: '1', currency_pair: 'BTC_USDT', status: 'open', create_time: '1735787045' },
+        { succeeded: false, text: 't2', label: 'BALANCE_NOT_ENOUGH' },
+      ],
+    },
+    body: /^\[\{"currency_pair":"BTC_USDT","type":"limit","account":"spot","side":"buy","amount":"1","price":"10","text":"t-\w{16}"\},\{.*"text":"t2"\}\]$/,
+    returns: [
+      { clientOrderId: 't2', status: 'rejected' },
+      { id: '1', status: 'open', timestamp: 1735787045000 },
+    ],
+  },
+  'a batch takes no triggers, also not for all of its orders': {
+    call: (exchange) =>
+      exchange.createOrders([{ symbol: swap, type: 'limit', side: 'buy', amount: 1, price: 10 }], {
+        stopPrice: 9,
+      }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'an order is edited by its client id; the fields travel twice': {
+    call: (exchange) =>
+      exchange.editOrder('', 'BTC/USDT', 'limit', 'buy', 1.5, 101, { clientOrderId: 'a/1' }),
+    dialogue: {
+      'PATCH /api/v4/spot/orders/t-a%2F1?currency_pair=BTC_USDT&account=spot&price=101&amount=1.5': {},
+    },
+    body: { currency_pair: 'BTC_USDT', account: 'spot', price: '101', amount: '1.5' },
+    headers: {
+      sign: '60050c177e55745ba508dc8712e00a8b9519935224978e46f504f4c286688639e7d67550b2c76141d036ea047f653efd40e6081abd07ad7d2d799657486c8909',
+    },
+  },
+  'dated contracts cannot be edited': {
+    call: (exchange) => exchange.editOrder('1', dated, 'limit', 'buy', 1, 100),
+    dialogue: {},
+    throws: new NotSupported('gate editOrder() does not support future markets'),
+  },
+  'a trigger order is found without its pair': {
+    call: (exchange) => exchange.fetchOrder('3', 'BTC/USDT', { trigger: true }),
+    dialogue: {
+      'GET /api/v4/spot/price_orders/3': {
+        id: 3,
+        market: 'BTC_USDT',
+        put: {
+          type: 'limit',
+          side: 'buy',
+          price: '10',
+          amount: '2',
+          account: 'normal',
+          time_in_force: 'gtc',
+        },
+        trigger: { price: '9', rule: '<=' },
+        status: 'open',
+        ctime: 1735787045,
+      },
+    },
+    returns: {
+      symbol: 'BTC/USDT',
+      side: 'buy',
+      triggerPrice: 9,
+      amount: 2,
+      remaining: 2,
+      cost: 0,
+      status: 'open',
+    },
+  },
+  'open spot orders come in groups': {
+    call: (exchange) => exchange.fetchOpenOrders(),
+    dialogue: {
+      'GET /api/v4/spot/open_orders?account=spot&status=open': [
+        { currency_pair: 'BTC_USDT', orders: [{ id: '1', currency_pair: 'BTC_USDT', create_time_ms: 1 }] },
+        { currency_pair: 'ETH_USDT', orders: [{ id: '2', currency_pair: 'ETH_USDT', create_time_ms: 2 }] },
+      ],
+    },
+    returns: [
+      { id: '1', symbol: 'BTC/USDT' },
+      { id: '2', symbol: 'ETH/USDT' },
+    ],
+  },
+  'closed contract orders since a time have an endpoint of their own': {
+    call: (exchange) => exchange.fetchClosedOrders(swap, 1735787045678, 5),
+    dialogue: {
+      'GET /api/v4/futures/usdt/orders_timerange?contract=BTC_USDT&from=1735787045&limit=5': [],
+    },
+    returns: [],
+  },
+  'which other products lack': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', 1, 5, { historical: true }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'only the trades of the order': {
+    call: (exchange) => exchange.fetchOrderTrades('7', swap, undefined, 1),
+    dialogue: {
+      'GET /api/v4/futures/usdt/my_trades_timerange?contract=BTC_USDT&limit=1000&order_id=7': [
+        { trade_id: '1', order_id: '7', contract: 'BTC_USDT', size: 1, price: '1', create_time: 1 },
+        { trade_id: '2', order_id: '8', contract: 'BTC_USDT', size: 1, price: '1', create_time: 2 },
+      ],
+    },
+    returns: [{ id: '1' }],
+  },
+  'a margin order is cancelled in its account': {
+    call: (exchange) => exchange.cancelOrder('t-x', 'BTC/USDT', { type: 'margin' }),
+    dialogue: {
+      'DELETE /api/v4/spot/orders/t-x?account=margin&currency_pair=BTC_USDT': {
+        id: '1',
+        status: 'cancelled',
+      },
+    },
+    returns: { status: 'canceled' },
+  },
+  'a cancellation without an id must not cancel everything': {
+    call: (exchange) => exchange.cancelOrder('', 'BTC/USDT'),
+    dialogue: {},
+    throws: new ArgumentsRequired('gate cancelOrder() requires an id argument'),
+  },
+  'nor may one of an empty list': {
+    call: (exchange) => exchange.cancelOrders([], swap),
+    dialogue: {},
+    throws: new ArgumentsRequired('gate cancelOrders() requires an ids argument'),
+  },
+  'contract orders are cancelled by a plain list of ids': {
+    call: (exchange) => exchange.cancelOrders(['111', '222'], swap),
+    dialogue: {
+      'POST /api/v4/futures/usdt/batch_cancel_orders': [
+        { id: '111', succeeded: true },
+        { id: '222', succeeded: false },
+      ],
+    },
+    body: '["111","222"]',
+    headers: {
+      sign: 'ef6499932a063dfe632e3bee5660ef48b670ed9f3f095f7572494c5ba6ee6ddf0696357ef4bf0645aa2398e1bd35af5d820992e979ae94eb4b5083472425f55c',
+    },
+    returns: [
+      { id: '111', symbol: swap },
+      { id: '222', status: 'rejected' },
+    ],
+  },
+  'spot orders by a list that names what is not the spot account': {
+    call: (exchange) => exchange.cancelOrders(['111'], 'BTC/USDT', { marginMode: 'cross' }),
+    dialogue: { 'POST /api/v4/spot/cancel_batch_orders': [] },
+    body: [{ id: '111', currency_pair: 'BTC_USDT', account: 'cross_margin' }],
+  },
+  'all margin orders': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USDT', { type: 'margin' }),
+    dialogue: { 'DELETE /api/v4/spot/orders?account=margin&currency_pair=BTC_USDT': [] },
+  },
+  'cross margin has no trigger orders': {
+    call: (exchange) => exchange.cancelAllOrders(undefined, { marginMode: 'cross', trigger: true }),
+    dialogue: {},
+    throws: new BadRequest('gate getMarginMode() does not support trigger orders for cross margin'),
+  },
+});
