@@ -11,7 +11,7 @@ export const exchangeAdapters: Record<string, () => Promise<AdapterClass>> = {
   // coinbase: async () => (await import('../marlix/exchanges/coinbase/index.ts')).coinbase,
   // okx: async () => (await import('../marlix/exchanges/okx/index.ts')).okx,
   // kucoin: async () => (await import('../marlix/exchanges/kucoin/index.ts')).kucoin,
-  // gateio: async () => (await import('../marlix/exchanges/gate/index.ts')).gate,
+  gateio: async () => (await import('../marlix/exchanges/gate/index.ts')).gate,
   // htx: async () => (await import('../marlix/exchanges/htx/index.ts')).htx,
   // mexc: async () => (await import('../marlix/exchanges/mexc/index.ts')).mexc,
   // cryptocom: async () => (await import('../marlix/exchanges/cryptocom/index.ts')).cryptocom,

@@ -1,6 +1,7 @@
 import type { ExchangeService, Service } from '../service.ts';
 import { binance } from './binance.ts';
 import { bitget } from './bitget.ts';
+import { gate } from './gate.ts';
 import { maker } from './maker.ts';
 import { arbitrumNode, baseNode, solanaNode } from './nodes.ts';
 import { onetrading } from './onetrading.ts';
@@ -11,6 +12,7 @@ export const exchanges: Record<string, ExchangeService> = {
   binance,
   bitget,
   bitpanda: onetrading,
+  gateio: gate,
 };
 
 /** Everything that the world plays, by the name behind /proxy/ of the app's server. */
