@@ -1,0 +1,491 @@
+import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Dict,
+  EditOrderRequest,
+  Market,
+  Num,
+  Order,
+  OrderRequest,
+  OrderSide,
+  OrderType,
+  Str,
+} from '../../base/records.ts';
+import { BybitMarketData } from './marketData.ts';
+
+const orderStatuses = {
+  NEW: 'open',
+  PARTIALLY_FILLED: 'open',
+  FILLED: 'closed',
+  CANCELED: 'canceled',
+  PENDING_CANCEL: 'open',
+  PENDING_NEW: 'open',
+  REJECTED: 'rejected',
+  PARTIALLY_FILLED_CANCELLED: 'closed',
+  Created: 'open',
+  New: 'open',
+  Rejected: 'rejected',
+  PartiallyFilled: 'open',
+  PartiallyFilledCanceled: 'closed',
+  Filled: 'closed',
+  PendingCancel: 'open',
+  Cancelled: 'canceled',
+  Untriggered: 'open',
+  Deactivated: 'canceled',
+  Triggered: 'open',
+  Active: 'open',
+};
+
+const timesInForce = {
+  GoodTillCancel: 'GTC',
+  ImmediateOrCancel: 'IOC',
+  FillOrKill: 'FOK',
+  PostOnly: 'PO',
+};
+
+/** The two exits by their unified names, and how the exchange's fields about them begin. */
+const exits = [
+  { name: 'stopLoss', prefix: 'sl' },
+  { name: 'takeProfit', prefix: 'tp' },
+] as const;
+
+const createEndpoint = 'privatePostV5OrderCreate';
+const exitEndpoint = 'privatePostV5PositionTradingStop';
+
+const triggerParameters = [
+  'triggerPrice',
+  'stopPrice',
+  'stopLossPrice',
+  'takeProfitPrice',
+  'stopLoss',
+  'takeProfit',
+];
+
+/** Unified parameters of new orders, which become fields of other names. */
+const orderParameters = [
+  ...triggerParameters,
+  'clientOrderId',
+  'cost',
+  'createMarketBuyOrderRequiresPrice',
+  'defaultMethod',
+  'hedged',
+  'method',
+  'postOnly',
+  'stopLossLimitPrice',
+  'takeProfitLimitPrice',
+  'timeInForce',
+  'tradingStopEndpoint',
+  'trailingAmount',
+  'trailingTriggerPrice',
+];
+
+/** An order at the market's precision; an amount that is not above zero is none. */
+interface Draft {
+  market: Market;
+  type: string;
+  side: OrderSide;
+  amount: Str;
+  price: Str;
+  triggerPrice: Str;
+  trailingAmount: Str;
+  params: Dict;
+}
+
+/** Places and changes orders, and reads them. */
+export class BybitOrders extends BybitMarketData {
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [, isUnifiedAccount] = await this.isUnifiedEnabled();
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params, isUnifiedAccount);
+    const response = await this[this.orderEndpoint(params)](request);
+    return this.parseOrder(this.safeDict(response, 'result', {}), market);
+  }
+
+  /** Exits of an open position have an endpoint of their own. */
+  private orderEndpoint(params: Dict): typeof createEndpoint | typeof exitEndpoint {
+    const isExit =
+      this.safeString2(params, 'trailingAmount', 'trailingStop') !== undefined ||
+      exits.every(({ name }) => this.safeString(params, `${name}Price`) !== undefined) ||
+      params.tradingStopEndpoint === true;
+    const fitting = isExit ? exitEndpoint : createEndpoint;
+    const [chosen] = this.handleOptionAndParams(params, 'createOrder', 'method', fitting);
+    return chosen === exitEndpoint ? exitEndpoint : createEndpoint;
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+    isUnifiedAccount = true,
+  ): Dict {
+    const market = this.market(symbol);
+    const [category, others] = this.getBybitType('createOrderRequest', market, params);
+    const hasAmount = Precise.stringGt(this.numberToString(amount), '0');
+    const draft: Draft = {
+      market,
+      type: type.toLowerCase(),
+      side,
+      amount: hasAmount ? this.getAmount(symbol, amount!) : undefined,
+      price: this.getPrice(symbol, this.numberToString(price)),
+      triggerPrice: this.safeString2(params, 'triggerPrice', 'stopPrice'),
+      trailingAmount: this.safeString2(params, 'trailingAmount', 'trailingStop'),
+      params,
+    };
+    const request: Dict = {
+      symbol: market.id,
+      ...(this.orderEndpoint(params) === exitEndpoint
+        ? this.positionExitFields(draft)
+        : { ...this.orderFields(draft), ...this.triggerFields(draft), ...this.attachedExitFields(draft) }),
+      ...this.trailingFields(draft),
+      ...this.quantityFields(draft, isUnifiedAccount),
+      category,
+    };
+    const query = this.omit(
+      others,
+      orderParameters,
+      draft.triggerPrice === undefined ? [] : 'triggerDirection',
+    );
+    if (params.hedged !== true || market.spot) return { ...request, ...query };
+    // What closes a position belongs to the side that is held, not to the side of the order.
+    const isClosing = params.reduceOnly === true || request.reduceOnly === true;
+    const positionIdx = (side === 'buy') === isClosing ? 2 : 1;
+    return { ...request, positionIdx, ...this.omit(query, params.reduceOnly === true ? 'reduceOnly' : []) };
+  }
+
+  private orderFields({ market, type, side, price, triggerPrice, params }: Draft): Dict {
+    if (type === 'limit' && price === undefined) {
+      throw new ArgumentsRequired(`${this.id} createOrder requires a price argument for limit orders`);
+    }
+    const timeInForce = this.safeStringUpper(params, 'timeInForce', '');
+    const [isPostOnly] = this.handlePostOnly(type === 'market', timeInForce === 'POSTONLY', params);
+    const isExit = this.safeString2(params, 'stopLossPrice', 'takeProfitPrice') !== undefined;
+    const spotFilter = triggerPrice !== undefined ? 'StopOrder' : isExit ? 'tpslOrder' : undefined;
+    return {
+      side: this.capitalize(side),
+      orderType: this.capitalize(type),
+      timeInForce: isPostOnly ? 'PostOnly' : /^(GTC|FOK|IOC)$/.exec(timeInForce)?.[0],
+      orderFilter: market.spot ? spotFilter : undefined,
+      orderLinkId: params.clientOrderId ?? (market.option ? this.uuid16() : undefined),
+      price: type === 'limit' ? price : undefined,
+    };
+  }
+
+  /** A spot market order may name what it spends or brings in, in the quote currency. */
+  private quantityFields(draft: Draft, isUnifiedAccount: boolean): Dict {
+    const { market, type, side, amount, price, trailingAmount, params } = draft;
+    const cost = this.safeString(params, 'cost');
+    const hasCost = cost !== undefined || price !== undefined;
+    if (!market.spot || type !== 'market') {
+      const isWhole = trailingAmount !== undefined || this.orderEndpoint(params) === exitEndpoint;
+      return isWhole ? {} : { qty: amount };
+    }
+    if (isUnifiedAccount && !(side === 'buy' && hasCost)) {
+      const total = cost ?? Precise.stringMul(amount, price);
+      return total === undefined
+        ? { marketUnit: 'baseCoin', qty: amount }
+        : { marketUnit: 'quoteCoin', qty: this.getCost(market.symbol, total) };
+    }
+    if (side !== 'buy') return { qty: amount };
+    const option = 'createMarketBuyOrderRequiresPrice';
+    const [requiresPrice] = this.handleOptionAndParams(params, 'createOrder', option, false);
+    if (!requiresPrice && !hasCost) return { qty: amount };
+    const [total] = this.marketBuyCost(amount, price, { cost, [option]: true });
+    return { qty: this.getCost(market.symbol, total) };
+  }
+
+  private trailingFields({ market, price, trailingAmount, params }: Draft): Dict {
+    if (trailingAmount === undefined) return {};
+    const activePrice = this.safeString2(params, 'trailingTriggerPrice', 'activePrice') ?? price;
+    return { activePrice: this.getPrice(market.symbol, activePrice), trailingStop: trailingAmount };
+  }
+
+  private triggerFields({ market, side, triggerPrice, trailingAmount, params }: Draft): Dict {
+    if (trailingAmount !== undefined) return {};
+    if (triggerPrice !== undefined) {
+      return {
+        triggerDirection: this.triggerDirectionOf(market, params),
+        triggerPrice: this.getPrice(market.symbol, triggerPrice),
+      };
+    }
+    const stopLossPrice = this.safeString(params, 'stopLossPrice');
+    const exitPrice = stopLossPrice ?? this.safeString(params, 'takeProfitPrice');
+    if (exitPrice === undefined) return {};
+    return {
+      // Who buys to get out loses while the price rises.
+      triggerDirection: (side === 'buy') === (stopLossPrice !== undefined) ? 1 : 2,
+      triggerPrice: this.getPrice(market.symbol, exitPrice),
+      reduceOnly: true,
+    };
+  }
+
+  private triggerDirectionOf(market: Market, params: Dict): number | undefined {
+    const direction = this.safeString(params, 'triggerDirection');
+    if (market.spot) {
+      if (direction === undefined) return undefined;
+      throw new NotSupported(
+        `${this.id} createOrder() : trigger order does not support triggerDirection for spot markets yet`,
+      );
+    }
+    if (direction === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} stop/trigger orders require a triggerDirection parameter, either "ascending" or "descending" to determine the direction of the trigger.`,
+      );
+    }
+    return ['ascending', 'above', 'up', '1'].includes(direction) ? 1 : 2;
+  }
+
+  /** The exits that the exchange sets once the order is filled. */
+  private attachedExitFields({ market, type, params }: Draft): Dict {
+    const fields: Dict = {};
+    for (const { name, prefix } of exits) {
+      const exit = params[name];
+      if (!this.valueIsDefined(exit)) continue;
+      if (market.spot && type === 'market') {
+        throw new InvalidOrder(
+          `${this.id} createOrder(): attached ${name} is not supported for spot market orders`,
+        );
+      }
+      fields[name] = this.getPrice(market.symbol, this.exitTrigger(exit));
+      const limitPrice = this.safeString(exit, 'price');
+      if (limitPrice !== undefined) {
+        fields.tpslMode = 'Partial';
+        fields[`${prefix}OrderType`] = 'Limit';
+        fields[`${prefix}LimitPrice`] = this.getPrice(market.symbol, limitPrice);
+      } else if (market.spot) {
+        fields[`${prefix}OrderType`] = 'Market';
+      }
+    }
+    return fields;
+  }
+
+  /** An attached exit is a price, or a dictionary with more about it. */
+  private exitTrigger(exit: any): Str {
+    return this.isDictionary(exit)
+      ? this.safeString2(exit, 'triggerPrice', 'stopPrice')
+      : this.numberToString(exit);
+  }
+
+  private positionExitFields({ market, amount, triggerPrice, params }: Draft): Dict {
+    if (market.spot || triggerPrice !== undefined || this.safeValue2(params, 'stopLoss', 'takeProfit')) {
+      throw new InvalidOrder(
+        `${this.id} the API endpoint used only supports contract trailingAmount, stopLossPrice and takeProfitPrice orders`,
+      );
+    }
+    const fields: Dict = {};
+    const modes = new Set<string>();
+    for (const { name, prefix } of exits) {
+      const price = this.safeString(params, `${name}Price`);
+      if (price === undefined) continue;
+      const limitPrice = this.safeString2(params, `${name}LimitPrice`, `${prefix}LimitPrice`);
+      fields[name] = this.getPrice(market.symbol, price);
+      fields[`${prefix}OrderType`] = limitPrice === undefined ? 'Market' : 'Limit';
+      fields[`${prefix}LimitPrice`] = limitPrice;
+      fields[`${prefix}Size`] = amount;
+      modes.add(limitPrice === undefined && amount === undefined ? 'Full' : 'Partial');
+    }
+    if (modes.size > 1) {
+      throw new InvalidOrder(
+        `${this.id} createOrder() requires both stopLoss and takeProfit to be full or partial when using as OCO combination`,
+      );
+    }
+    return { ...fields, tpslMode: [...modes][0] };
+  }
+
+  override async createMarketBuyOrderWithCost(
+    symbol: string,
+    cost: number,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    this.requireSpot('createMarketBuyOrderWithCost', symbol);
+    return this.createOrder(symbol, 'market', 'buy', -1, undefined, { ...params, cost });
+  }
+
+  override async createMarketSellOrderWithCost(
+    symbol: string,
+    cost: number,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const [, isUnifiedAccount] = await this.isUnifiedEnabled();
+    if (!isUnifiedAccount) {
+      throw new NotSupported(`${this.id} createMarketSellOrderWithCost() supports UTA accounts only`);
+    }
+    this.requireSpot('createMarketSellOrderWithCost', symbol);
+    return this.createOrder(symbol, 'market', 'sell', -1, undefined, { ...params, cost });
+  }
+
+  private requireSpot(operation: string, symbol: string): void {
+    if (!this.market(symbol).spot) {
+      throw new NotSupported(`${this.id} ${operation}() supports spot orders only`);
+    }
+  }
+
+  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const [, isUnifiedAccount] = await this.isUnifiedEnabled();
+    const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
+      this.createOrderRequest(symbol, type, side, amount, price, own, isUnifiedAccount),
+    );
+    const batch = this.batchOf('createOrders', orders, requests, params);
+    return this.parseOrders(this.batchEntries(await this.privatePostV5OrderCreateBatch(batch)));
+  }
+
+  override async editOrders(orders: EditOrderRequest[], params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const requests = orders.map(({ id, symbol, type, side, amount, price, params: own }) =>
+      this.editOrderRequest(id, symbol, type, side, amount, price, own),
+    );
+    const batch = this.batchOf('editOrders', orders, requests, params);
+    return this.parseOrders(this.batchEntries(await this.privatePostV5OrderAmendBatch(batch)));
+  }
+
+  private batchOf(operation: string, orders: OrderRequest[], requests: Dict[], params: Dict): Dict {
+    const symbols = orders.map(({ symbol }) => symbol);
+    const [first] = this.marketSymbols(symbols, undefined, false, true, true);
+    const [category, query] = this.getBybitType(operation, this.market(first), params);
+    if (category === 'inverse' && this.keepsInverseApart()) {
+      throw new NotSupported(`${this.id} ${operation} does not allow inverse orders for non UTA2.0 account`);
+    }
+    return { category, request: requests.map((request) => this.omit(request, 'category')), ...query };
+  }
+
+  /** The entries of a batch answer; refused ones carry the code and the reason, which stand apart. */
+  protected batchEntries(response: Dict): Dict[] {
+    const entries: Dict[] = this.safeList(response.result, 'list', []);
+    const verdicts: Dict[] = this.safeList(response.retExtInfo, 'list', []);
+    return entries.map((entry, index) => {
+      const isRefused = this.safeString(verdicts[index], 'code', '0') !== '0';
+      return isRefused ? { ...entry, ...verdicts[index] } : entry;
+    });
+  }
+
+  /** Names an order by the caller's own id, if there is one, else by the exchange's. */
+  protected orderIdentity(id: Str, params: Dict): [identity: Dict, params: Dict] {
+    const orderLinkId = this.safeString2(params, 'orderLinkId', 'clientOrderId');
+    const identity = orderLinkId === undefined ? { orderId: id || undefined } : { orderLinkId };
+    return [identity, this.omit(params, 'orderLinkId', 'clientOrderId')];
+  }
+
+  editOrderRequest(
+    id: Str,
+    symbol: string,
+    type?: OrderType,
+    side?: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    const [identity, others] = this.orderIdentity(id, params);
+    const [category, query] = this.getBybitType('editOrderRequest', market, others);
+    const request: Dict = {
+      symbol: market.id,
+      ...identity,
+      category,
+      qty: this.valueIsDefined(amount) ? this.getAmount(symbol, amount!) : undefined,
+      price: this.getPrice(symbol, this.numberToString(price)),
+    };
+    const setTrigger = (trigger: Str, priceField: string, kindField: string) => {
+      if (trigger === undefined) return;
+      // A zero takes the trigger away.
+      request[priceField] = Number(trigger) === 0 ? '0' : this.getPrice(symbol, trigger);
+      request[kindField] = this.safeString(query, kindField, 'LastPrice');
+    };
+    const ownTrigger = ['stopLossPrice', 'takeProfitPrice', 'triggerPrice', 'stopPrice'];
+    setTrigger(this.safeStringN(query, ownTrigger), 'triggerPrice', 'triggerBy');
+    for (const { name, prefix } of exits) {
+      setTrigger(this.exitTrigger(query[name]), name, `${prefix}TriggerBy`);
+    }
+    return { ...request, ...this.omit(query, triggerParameters) };
+  }
+
+  override async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    this.requireSymbol('editOrder', symbol);
+    await this.loadMarkets();
+    const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
+    const response = await this.privatePostV5OrderAmend(request);
+    const order = {
+      info: response,
+      id: this.safeString(response.result, 'orderId'),
+      clientOrderId: this.safeString(response.result, 'orderLinkId'),
+    };
+    return this.safeOrder(order, this.market(symbol));
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const id = this.safeString(raw, 'orderId');
+    const clientOrderId = this.safeString(raw, 'orderLinkId') || undefined;
+    const isRefused = this.safeString(raw, 'code', '0') !== '0';
+    const isContract = isRefused ? raw.category !== 'spot' : 'tpslMode' in raw;
+    const marketType = market?.type ?? (isContract ? 'contract' : 'spot');
+    const ofOrder = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
+    const { symbol } = ofOrder;
+    if (isRefused) return this.safeOrder({ info: raw, id, clientOrderId, symbol, status: 'rejected' });
+    const timestamp = this.safeInteger2(raw, 'createdTime', 'createdAt');
+    const updated = this.safeInteger2(raw, 'updatedTime', 'updatedAt');
+    const side = this.safeStringLower(raw, 'side');
+    const triggerPrice = this.omitZero(this.safeString(raw, 'triggerPrice'));
+    const reduceOnly = this.safeBool(raw, 'reduceOnly');
+    const exitPrices: Dict = {};
+    if (triggerPrice !== undefined && reduceOnly) {
+      const isRising = this.safeString(raw, 'triggerDirection') === '1';
+      exitPrices[(side === 'buy') === isRising ? 'stopLoss' : 'takeProfit'] = triggerPrice;
+    }
+    const [feeCurrency] = Object.keys(this.safeDict(raw, 'cumFeeDetail', {}));
+    return this.safeOrder(
+      {
+        info: raw,
+        id,
+        clientOrderId,
+        timestamp,
+        lastTradeTimestamp: updated,
+        lastUpdateTimestamp: updated,
+        symbol,
+        type: this.safeStringLower(raw, 'orderType'),
+        timeInForce: this.parseTimeInForce(this.safeString(raw, 'timeInForce')),
+        reduceOnly,
+        side,
+        price: this.safeString(raw, 'price'),
+        triggerPrice,
+        takeProfitPrice: this.omitZero(this.safeString(raw, 'takeProfit')) ?? exitPrices.takeProfit,
+        stopLossPrice: this.omitZero(this.safeString(raw, 'stopLoss')) ?? exitPrices.stopLoss,
+        amount: raw.marketUnit === 'quoteCoin' ? undefined : this.safeString(raw, 'qty'),
+        cost: this.safeString(raw, 'cumExecValue'),
+        average: this.safeString(raw, 'avgPrice'),
+        filled: this.safeString(raw, 'cumExecQty'),
+        remaining: this.safeString(raw, 'leavesQty'),
+        status: this.parseOrderStatus(this.safeString(raw, 'orderStatus')),
+        fee: feeCurrency && { cost: raw.cumFeeDetail[feeCurrency], currency: feeCurrency },
+      },
+      ofOrder,
+    );
+  }
+
+  parseOrderStatus(status: Str): Str {
+    return this.safeString(orderStatuses, status ?? '', status);
+  }
+
+  parseTimeInForce(timeInForce: Str): Str {
+    return this.safeString(timesInForce, timeInForce ?? '', timeInForce);
+  }
+}
