@@ -1,0 +1,260 @@
+import {
+  ArgumentsRequired,
+  ExchangeError,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+} from '../../base/errors.ts';
+import type { CancellationRequest, Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
+import { BybitOrders } from './orders.ts';
+
+const products = { spot: 'SPOT', swap: 'DERIVATIVES', option: 'OPTIONS' };
+
+const triggerHint =
+  ' If you are trying to fetch SL/TP conditional order, you might try setting params["trigger"] = true';
+
+/** Cancels orders and asks for them. */
+export class BybitOrderQueries extends BybitOrders {
+  cancelOrderRequest(id: Str, symbol: string, params: Dict = {}): Dict {
+    const market = this.market(symbol);
+    const [identity, others] = this.orderIdentity(id, params);
+    const [category, query] = this.getBybitType('cancelOrderRequest', market, others);
+    const request = { symbol: market.id, ...identity, category };
+    if (!market.spot) return { ...request, ...query };
+    const [orderFilter = 'Order', rest] = this.takeTriggerFilter(query);
+    return { ...request, orderFilter, ...rest };
+  }
+
+  /** Trigger orders are listed and cancelled apart from the others. */
+  private takeTriggerFilter(params: Dict): [orderFilter: Str, params: Dict] {
+    const isTrigger = this.safeBool2(params, 'trigger', 'stop', false);
+    return [isTrigger ? 'StopOrder' : undefined, this.omit(params, 'trigger', 'stop')];
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    this.requireSymbol('cancelOrder', symbol);
+    await this.loadMarkets();
+    const response = await this.privatePostV5OrderCancel(this.cancelOrderRequest(id, symbol!, params));
+    return this.parseOrder(this.safeDict(response, 'result', {}), this.market(symbol));
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    this.requireSymbol('cancelOrders', symbol);
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    await this.requireUnifiedAccount('cancelOrders');
+    const [category, others] = this.getBybitType('cancelOrders', market, params);
+    if (category === 'inverse') {
+      throw new NotSupported(`${this.id} cancelOrders does not allow inverse orders`);
+    }
+    const { clientOids = [], clientOrderIds = clientOids, ...query } = others;
+    const request = [
+      ...clientOrderIds.map((orderLinkId: string) => ({ symbol: market.id, orderLinkId })),
+      ...ids.map((orderId) => ({ symbol: market.id, orderId })),
+    ];
+    const response = await this.privatePostV5OrderCancelBatch({ category, request, ...query });
+    return this.parseOrders(this.batchEntries(response), market);
+  }
+
+  private async requireUnifiedAccount(operation: string): Promise<void> {
+    const [, isUnifiedAccount] = await this.isUnifiedEnabled();
+    if (!isUnifiedAccount) throw new NotSupported(`${this.id} ${operation}() supports UTA accounts only`);
+  }
+
+  override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    await this.requireUnifiedAccount('cancelOrdersForSymbols');
+    const categories = new Set<string>();
+    const request = orders.map(({ id, clientOrderId, symbol }) => {
+      const market = this.market(symbol);
+      const [category] = this.getBybitType('cancelOrders', market, params);
+      if (category === 'inverse') {
+        throw new NotSupported(`${this.id} cancelOrdersForSymbols does not allow inverse orders`);
+      }
+      categories.add(category);
+      return { symbol: market.id, ...this.orderIdentity(id, { clientOrderId })[0] };
+    });
+    if (categories.size > 1) {
+      throw new ExchangeError(
+        `${this.id} cancelOrdersForSymbols requires all orders to be of the same category (linear, spot or option))`,
+      );
+    }
+    const [category] = categories;
+    const [, query] = this.getBybitType('cancelOrders', undefined, params);
+    const response = await this.privatePostV5OrderCancelBatch({ category, request, ...query });
+    return this.parseOrders(this.batchEntries(response));
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const isUnified = await this.isAnyUnified();
+    const market = this.marketOrNull(symbol);
+    const request = this.openOrdersRequest('cancelAllOrders', market, params);
+    if (request.category === 'option' && !isUnified) {
+      throw new NotSupported(`${this.id} cancelAllOrders() Normal Account not support option market`);
+    }
+    const response = await this.privatePostV5OrderCancelAll(request);
+    const cancelled = this.safeList(response.result, 'list');
+    return cancelled ? this.parseOrders(cancelled, market) : [this.safeOrder({ info: response })];
+  }
+
+  /** Without a symbol, contracts are chosen by the coin in which they are settled. */
+  private openOrdersRequest(operation: string, market: Market | undefined, params: Dict): Dict {
+    const [category, others] = this.getBybitType(operation, market, params);
+    const [orderFilter, query] = this.takeTriggerFilter(others);
+    const request = { symbol: market?.id, category, orderFilter };
+    const isWide = market === undefined && (category === 'linear' || category === 'inverse');
+    return isWide ? { ...request, ...this.settlementFilter(query), ...query } : { ...request, ...query };
+  }
+
+  protected settlementFilter(params: Dict): Dict {
+    return params.baseCoin === undefined ? { settleCoin: this.options.defaultSettle ?? 'USDT' } : {};
+  }
+
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<any> {
+    await this.loadMarkets();
+    const [type, query] = this.handleParamString2(params, 'type', 'defaultType', 'swap');
+    const request = {
+      timeWindow: this.parseToInt(timeoutMs / 1000),
+      product: this.safeString(products, type, type),
+    };
+    return this.privatePostV5OrderDisconnectedCancelAll({ ...request, ...query });
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    if (!(await this.isAnyUnified())) return this.fetchOrderClassic(id, symbol, params);
+    const [isAcknowledged, others] = this.handleOptionAndParams(params, 'fetchOrder', 'acknowledged');
+    if (!isAcknowledged) {
+      throw new ArgumentsRequired(
+        `${this.id} fetchOrder() can only access an order if it is in last 500 orders (of any status) for your account. Set params["acknowledged"] = true to hide this warning. Alternatively, we suggest to use fetchOpenOrder or fetchClosedOrder`,
+      );
+    }
+    const market = this.market(symbol);
+    const [category, afterCategory] = this.getBybitType('fetchOrder', market, others);
+    const [orderFilter, query] = this.takeTriggerFilter(this.soughtOrder('fetchOrder', id, afterCategory));
+    const request = { symbol: market.id, category, orderFilter, ...query };
+    const response = await this.privateGetV5OrderRealtime(request);
+    const orders = this.safeList(response.result, 'list', []).map((raw) => this.parseOrder(raw, market));
+    return this.onlyOrder(orders.slice(0, 1), id, params);
+  }
+
+  /** The parameters that single out one order. Without any, the exchange would answer with others. */
+  private soughtOrder(operation: string, id: Str, params: Dict): Dict {
+    const [identity, query] = this.orderIdentity(id, params);
+    const sought = { ...identity, ...query };
+    if (sought.orderId || sought.orderLinkId) return sought;
+    throw new ArgumentsRequired(`${this.id} ${operation}() requires an id argument`);
+  }
+
+  private onlyOrder(orders: Order[], id: Str, params: Dict): Order {
+    const [order, another] = orders;
+    if (another) throw new InvalidOrder(`${this.id} returned more than one order`);
+    if (order) return order;
+    const hint = this.safeBool2(params, 'trigger', 'stop') ? '' : triggerHint;
+    const sought = id || this.safeString2(params, 'clientOrderId', 'orderLinkId');
+    throw new OrderNotFound(`Order ${sought} was not found.${hint}`);
+  }
+
+  /** Accounts that are not unified find orders only in the history, and none of the spot market. */
+  async fetchOrderClassic(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    this.requireSymbol('fetchOrder', symbol);
+    await this.loadMarkets();
+    if (this.market(symbol).spot) {
+      throw new NotSupported(`${this.id} fetchOrder() is not supported for spot markets`);
+    }
+    const sought = this.soughtOrder('fetchOrder', id, params);
+    return this.onlyOrder(await this.fetchOrders(symbol, undefined, undefined, sought), id, params);
+  }
+
+  override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    const sought = this.soughtOrder('fetchOpenOrder', id, params);
+    return this.onlyOrder(await this.fetchOpenOrders(symbol, undefined, undefined, sought), id, params);
+  }
+
+  override async fetchClosedOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    const sought = this.soughtOrder('fetchClosedOrder', id, params);
+    return this.onlyOrder(await this.fetchClosedOrders(symbol, undefined, undefined, sought), id, params);
+  }
+
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    const [, isUnifiedAccount] = await this.isUnifiedEnabled();
+    if (isUnifiedAccount) {
+      throw new NotSupported(
+        `${this.id} fetchOrders() is not supported after the 5/02 update for UTA accounts, please use fetchOpenOrders, fetchClosedOrders or fetchCanceledOrders`,
+      );
+    }
+    return this.fetchOrdersClassic(symbol, since, limit, params);
+  }
+
+  fetchOrdersClassic(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    return this.fetchHistory('fetchOrders', symbol, since, limit, params);
+  }
+
+  override fetchCanceledAndClosedOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    return this.fetchHistory('fetchCanceledAndClosedOrders', symbol, since, limit, params);
+  }
+
+  private async fetchHistory(
+    operation: string,
+    symbol: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    if (this.wantsPages(operation, params)) {
+      return this.followCursor(operation, symbol, since, limit, params, 50);
+    }
+    const market = this.marketOrNull(symbol);
+    const [category, others] = this.getBybitType(operation, market, params);
+    if (category === 'spot' && operation === 'fetchOrders') {
+      throw new NotSupported(`${this.id} fetchOrders() is not supported for spot markets`);
+    }
+    const [orderFilter, { until, endTime = until, ...query }] = this.takeTriggerFilter(others);
+    const request = { symbol: market?.id, category, orderFilter, limit, startTime: since, endTime };
+    const response = await this.privateGetV5OrderHistory({ ...request, ...query });
+    return this.parseOrders(this.addPaginationCursorToResult(response), market, since, limit);
+  }
+
+  override fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    const filter = { orderStatus: 'Filled', ...params };
+    return this.fetchCanceledAndClosedOrders(symbol, since, limit, filter);
+  }
+
+  override fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    const filter = { orderStatus: 'Cancelled', ...params };
+    return this.fetchCanceledAndClosedOrders(symbol, since, limit, filter);
+  }
+
+  override async fetchOpenOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchOpenOrders', params)) {
+      return this.followCursor('fetchOpenOrders', symbol, since, limit, params, 50);
+    }
+    const market = this.marketOrNull(symbol);
+    const request = this.openOrdersRequest('fetchOpenOrders', market, { limit, ...params });
+    const response = await this.privateGetV5OrderRealtime(request);
+    return this.parseOrders(this.addPaginationCursorToResult(response), market, since, limit);
+  }
+
+  override async fetchOrderTrades(
+    id: string,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Trade[]> {
+    return this.fetchMyTrades(symbol, since, limit, this.soughtOrder('fetchOrderTrades', id, params));
+  }
+}
