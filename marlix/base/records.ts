@@ -387,6 +387,7 @@ export interface FundingHistoryEntry extends Reported, Timed {
   code?: Str;
   id?: Str;
   amount?: Num;
+  rate?: Num;
 }
 
 export interface Leverage extends Reported {
