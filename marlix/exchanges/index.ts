@@ -1,3 +1,5 @@
 // One line per adapter, in alphabetical order.
+export { bybit } from './bybit/index.ts';
+export { bybiteu } from './bybiteu.ts';
 export { gate } from './gate/index.ts';
 export { onetrading } from './onetrading/index.ts';

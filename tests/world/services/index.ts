@@ -1,6 +1,7 @@
 import type { ExchangeService, Service } from '../service.ts';
 import { binance } from './binance.ts';
 import { bitget } from './bitget.ts';
+import { bybit } from './bybit.ts';
 import { gate } from './gate.ts';
 import { maker } from './maker.ts';
 import { arbitrumNode, baseNode, solanaNode } from './nodes.ts';
@@ -11,6 +12,7 @@ import { coingecko } from './rates.ts';
 export const exchanges: Record<string, ExchangeService> = {
   binance,
   bitget,
+  bybit,
   bitpanda: onetrading,
   gateio: gate,
 };

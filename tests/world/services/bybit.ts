@@ -1,0 +1,117 @@
+import { createHmac } from 'node:crypto';
+import { type ExchangeService, Refusal } from '../service.ts';
+import { balancesOf, pairsOf, withdraw, type WorldState } from '../state.ts';
+
+/** The exchange refuses with status 200 too. */
+const refusal = (retCode: number, retMsg: string) =>
+  new Refusal(200, { retCode, retMsg, result: {}, retExtInfo: {}, time: Date.now() });
+const success = (result: object) => ({
+  retCode: 0,
+  retMsg: 'OK',
+  result,
+  retExtInfo: {},
+  time: Date.now(),
+});
+
+const withdrawalFee = 0.5;
+const chains = ['BASE', 'SOL', 'ARBI'];
+
+const pairsInDollar = (state: WorldState) => pairsOf(state).filter(({ quote }) => quote === 'USDT');
+
+/** A unified trading account; its prices are those of the linear contracts. */
+export const bybit: ExchangeService = {
+  credentials: { key: 'bybit-api-key', secret: 'bybit-secret' },
+  refusal: refusal(10003, 'API key is invalid.'),
+  isSignedBy({ key, secret }, { method, headers, query, body }) {
+    if (headers['x-bapi-api-key'] !== key) return false;
+    const timestamp = headers['x-bapi-timestamp']!;
+    const recvWindow = headers['x-bapi-recv-window']!;
+    const payload = timestamp + key + recvWindow + (method === 'POST' ? body : query);
+    if (headers['x-bapi-sign'] !== createHmac('sha256', secret).update(payload).digest('hex')) {
+      throw refusal(10004, 'error sign! please check your signature generation algorithm.');
+    }
+    if (!(Math.abs(Date.now() - Number(timestamp)) < Number(recvWindow))) {
+      throw refusal(10002, 'invalid request, please check your server timestamp or recv_window param.');
+    }
+    return true;
+  },
+
+  public: {
+    'GET /v5/market/instruments-info': ({ state, request: { params } }) => {
+      const { category, status } = params;
+      const isSpot = category === 'spot';
+      const pairs = status === 'PreLaunch' ? [] : isSpot ? pairsOf(state) : pairsInDollar(state);
+      const list = pairs.map(({ base, quote }) => ({
+        symbol: base + quote,
+        baseCoin: base,
+        quoteCoin: quote,
+        status: 'Trading',
+        priceFilter: { tickSize: '0.01' },
+        ...(isSpot
+          ? { lotSizeFilter: { basePrecision: '0.000001', quotePrecision: '0.00000001' } }
+          : {
+              contractType: 'LinearPerpetual',
+              settleCoin: quote,
+              deliveryTime: '0',
+              lotSizeFilter: { qtyStep: '0.001', minOrderQty: '0.001' },
+            }),
+      }));
+      return success({ category, list, nextPageCursor: '' });
+    },
+    'GET /v5/market/tickers': ({ state, request: { params } }) => {
+      const { category } = params;
+      const pairs = category === 'spot' ? pairsOf(state) : pairsInDollar(state);
+      const list = pairs.map(({ base, quote, last, open, percentage }) => ({
+        symbol: base + quote,
+        lastPrice: last,
+        prevPrice24h: open,
+        price24hPcnt: `${Number(percentage) / 100}`,
+        ...(category !== 'spot' && { openInterestValue: '1' }),
+      }));
+      return success({ category, list });
+    },
+  },
+
+  private: {
+    'GET /v5/user/query-api': () => success({ unified: 0, uta: 1 }),
+    'GET /v5/account/info': () => success({ unifiedMarginStatus: 6, marginMode: 'REGULAR_MARGIN' }),
+    'GET /v5/asset/coin/query-info': ({ state }) =>
+      success({
+        rows: Object.keys(state.prices).map((coin) => ({
+          name: coin,
+          coin,
+          chains: chains.map((chain) => ({
+            chain,
+            chainDeposit: '1',
+            chainWithdraw: '1',
+            withdrawFee: String(withdrawalFee),
+            withdrawMin: '0.5',
+            minAccuracy: '4',
+          })),
+        })),
+      }),
+    'GET /v5/account/wallet-balance': ({ account, request: { params } }) => {
+      if (params.accountType !== 'UNIFIED') throw refusal(10001, 'accountType only support UNIFIED.');
+      const coin = balancesOf(account).map(({ asset, total, locked }) => ({
+        coin: asset,
+        walletBalance: total,
+        availableToWithdraw: '',
+        locked,
+        totalPositionIM: '0',
+        totalOrderIM: '0',
+      }));
+      return success({ list: [{ accountType: 'UNIFIED', coin }] });
+    },
+    'POST /v5/asset/withdraw/create': ({ state, account, request: { fields } }) => {
+      const { coin, chain, address, amount, timestamp, accountType } = fields;
+      if (!chains.includes(chain) || !address || !timestamp || !/FUND|UTA/.test(accountType)) {
+        throw refusal(10001, 'Request parameter error.');
+      }
+      if (/\.\d{5}/.test(amount)) throw refusal(131002, 'The amount scale more than 4.');
+      const order = { asset: coin, amount: Number(amount), address, network: chain, fee: withdrawalFee };
+      const withdrawal = withdraw(state, account, order);
+      if (!withdrawal) throw refusal(131212, 'User insufficient balance.');
+      return success({ id: withdrawal.id });
+    },
+  },
+};
