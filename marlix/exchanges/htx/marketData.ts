@@ -232,14 +232,6 @@ export class HtxMarketData extends HtxPages {
     return this.parseTrades(this.listIn(response, 'trades'), market, since, limit);
   }
 
-  /** With a start, everything since then; without one, as far back as the pages reach without a gap. */
-  protected fetchWholeHistory(method: string, symbol: Str, since: Int, limit: Int, params: Dict) {
-    const pageSize = 100;
-    return since === undefined
-      ? this.fetchPaginatedCallDynamic(method, symbol, since, limit, params, pageSize)
-      : this.fetchInWindows(method, symbol, since, limit, params, pageSize);
-  }
-
   /** The records of an answer: its `data`, or what stands in there under the key. */
   protected listIn(response: Dict, key: string): Dict[] {
     return this.safeList(response, 'data') ?? this.safeList(this.safeDict(response, 'data'), key, []);

@@ -12,18 +12,33 @@ interface Following {
 
 /** Reads lists to their end that the exchange gives in pieces. */
 export class HtxPages extends HtxBalance {
+  /** With a start, everything since then; without one, from now back until nothing more comes. */
+  protected fetchWholeHistory(
+    method: string,
+    symbolOrCode: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+    pageSize = 100,
+    days = 2,
+  ): Promise<any[]> {
+    return since === undefined
+      ? this.fetchPaginatedCallDynamic(method, symbolOrCode, since, limit, params, pageSize)
+      : this.fetchInWindows(method, symbolOrCode, since, limit, params, pageSize, days);
+  }
+
   /**
    * Histories are given for a few days at a time. Goes from window to window, also across those that hold nothing,
    * and within each from the newest record back.
    */
-  protected async fetchInWindows(
+  private async fetchInWindows(
     method: string,
     symbolOrCode: Str,
     since: number,
     limit: Int,
     params: Dict,
     pageSize: number,
-    days = 2,
+    days: number,
   ): Promise<any[]> {
     const end = this.safeInteger2(params, 'until', 'till', this.milliseconds());
     let records: any[] = [];

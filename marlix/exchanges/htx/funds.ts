@@ -1,0 +1,364 @@
+import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Currency,
+  DepositAddress,
+  DepositAddresses,
+  DepositWithdrawFee,
+  DepositWithdrawFees,
+  Dict,
+  Int,
+  LedgerEntry,
+  Str,
+  Strings,
+  Transaction,
+  Transfer,
+} from '../../base/records.ts';
+import { HtxPositions } from './positions.ts';
+
+const transactionStatuses = {
+  unknown: 'failed',
+  confirming: 'pending',
+  confirmed: 'ok',
+  safe: 'ok',
+  orphan: 'failed',
+  submitted: 'pending',
+  canceled: 'canceled',
+  reexamine: 'pending',
+  reject: 'failed',
+  pass: 'pending',
+  'wallet-reject': 'failed',
+  'confirm-error': 'failed',
+  repealed: 'failed',
+  'wallet-transfer': 'pending',
+  'pre-transfer': 'pending',
+  verifying: 'pending',
+};
+
+const transferStatuses = { success: 'ok', pending: 'pending', failed: 'failed' };
+
+const ledgerTypes = {
+  trade: 'trade',
+  etf: 'trade',
+  liquidation: 'trade',
+  'transact-fee': 'fee',
+  'fee-deduction': 'fee',
+  'withdraw-fee': 'fee',
+  transfer: 'transfer',
+  'other-types': 'transfer',
+  credit: 'credit',
+  interest: 'credit',
+  deposit: 'deposit',
+  withdraw: 'withdrawal',
+  exchange: 'exchange',
+  rebate: 'rebate',
+};
+
+/** Deposits, withdrawals, transfers, the ledger and fees. */
+export class HtxFunds extends HtxPositions {
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const request = { currency: currency.id, ...params };
+    const response = await this.spotPrivateGetV2AccountDepositAddress(request);
+    const addresses = this.parseDepositAddresses(this.safeList(response, 'data', []), [currency.code], false);
+    return this.indexBy(addresses, 'network');
+  }
+
+  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const [given, query] = this.handleNetworkCodeAndParams(params);
+    const addresses = await this.fetchDepositAddressesByNetwork(code, query);
+    // A coin's own chain goes by the coin's name: ETH is not at home on "ERC20".
+    const wanted = given ?? this.defaultNetworkCode(currency.code);
+    const names = [wanted, ...(this.prioritizedNetworkAliases(wanted, currency.code) ?? [])];
+    if (given === undefined) names.push(currency.code);
+    const network = names.find((name) => name !== undefined && addresses[name] !== undefined) ?? given;
+    return addresses[this.selectNetworkCodeFromUnifiedNetworks(currency.code, network, addresses)]!;
+  }
+
+  override async fetchWithdrawAddresses(
+    code: string,
+    note?: Str,
+    networkCode?: Str,
+    params: Dict = {},
+  ): Promise<DepositAddress[]> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const request = { currency: currency.id, ...params };
+    const response = await this.spotPrivateGetV2AccountWithdrawAddress(request);
+    const addresses = this.parseDepositAddresses(this.safeList(response, 'data', []), [currency.code], false);
+    return addresses.filter(
+      (address) =>
+        (note === undefined || (address as Dict).note === note) &&
+        (networkCode === undefined || address.network === networkCode),
+    );
+  }
+
+  override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress & { note: Str } {
+    const address = this.safeString(raw, 'address');
+    const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
+    return {
+      info: raw,
+      currency: code,
+      network: this.networkIdToCode(this.safeString(raw, 'chain'), code),
+      address: this.checkAddress(address),
+      tag: this.safeString(raw, 'addressTag'),
+      note: this.safeString(raw, 'note'),
+    };
+  }
+
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchTransactionsOfType('deposit', code, since, limit, params);
+  }
+
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchTransactionsOfType('withdraw', code, since, limit, params);
+  }
+
+  private async fetchTransactionsOfType(
+    type: string,
+    code: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<Transaction[]> {
+    await this.loadMarkets();
+    const currency = code === undefined ? undefined : this.currency(code);
+    const size = Math.min(limit ?? 100, 100);
+    const request = { type, direct: 'next', from: 0, currency: currency?.id, size, ...params };
+    const response = await this.spotPrivateGetV1QueryDepositWithdraw(request);
+    return this.parseTransactions(this.safeList(response, 'data', []), currency, since, limit);
+  }
+
+  parseTransactionStatus(status: Str): Str {
+    return status === undefined ? undefined : this.safeString(transactionStatuses, status, status);
+  }
+
+  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+    const timestamp = this.safeInteger(raw, 'created-at');
+    const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
+    const type = this.safeString(raw, 'type');
+    const chain = this.safeString(raw, 'chain');
+    const hash = this.safeString(raw, 'tx-hash');
+    const isBareHash = chain === 'ETH' && hash !== undefined && !hash.includes('0x');
+    return {
+      info: raw,
+      // The answer to a withdrawal holds nothing but the new id.
+      id: this.safeString2(raw, 'id', 'data'),
+      txid: isBareHash ? `0x${hash}` : hash,
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      network: this.networkIdToCode(chain, code),
+      address: this.safeString(raw, 'address'),
+      addressTo: undefined,
+      addressFrom: undefined,
+      tag: this.safeString(raw, 'address-tag'),
+      tagTo: undefined,
+      tagFrom: undefined,
+      type: type === 'withdraw' ? 'withdrawal' : type,
+      amount: this.safeNumber(raw, 'amount'),
+      currency: code,
+      status: this.parseTransactionStatus(this.safeString(raw, 'state')),
+      updated: this.safeInteger(raw, 'updated-at'),
+      internal: this.safeString(raw, 'sub-type') === 'FAST',
+      comment: undefined,
+      fee: {
+        currency: code,
+        cost: this.parseNumber(Precise.stringAbs(this.safeString(raw, 'fee'))),
+        rate: undefined,
+      },
+    };
+  }
+
+  override async withdraw(
+    code: string,
+    amount: number,
+    address: string,
+    tag?: Str | Dict,
+    params: Dict = {},
+  ): Promise<Transaction> {
+    const [ownTag, afterTag] = this.handleWithdrawTagAndParams(tag, params);
+    await this.loadMarkets();
+    this.checkAddress(address);
+    const currency = this.currency(code);
+    const [network, afterNetwork] = this.handleNetworkCodeAndParams(afterTag);
+    const chain = this.networkCodeToId(network, currency.code);
+    // The network under the code that currency records use.
+    const networkCode = this.networkIdToCode(chain, currency.code);
+    const toPrecision = (value: string | number) =>
+      this.currencyToPrecision(currency.code, value, networkCode);
+    const request: Dict = { address, currency: currency.id.toLowerCase(), 'addr-tag': ownTag, chain };
+    let total = toPrecision(amount);
+    let [includesFee, query] = this.handleOptionAndParams(afterNetwork, 'withdraw', 'includeFee', false);
+    if (includesFee) {
+      const fee = toPrecision(query.fee ?? (await this.currentWithdrawalFee(currency.code, networkCode)));
+      total = toPrecision(Precise.stringSub(total, fee));
+      request.fee = this.parseToNumeric(fee);
+      query = this.omit(query, 'fee');
+    }
+    request.amount = this.parseToNumeric(total);
+    const response = await this.spotPrivatePostV1DwWithdrawApiCreate({ ...request, ...query });
+    return this.parseTransaction(response, currency);
+  }
+
+  private async currentWithdrawalFee(code: string, networkCode: Str): Promise<number> {
+    const currencies = await this.fetchCurrencies();
+    this.currencies = this.deepExtend(this.currencies, currencies);
+    const fee = networkCode && this.currencies[code]?.networks[networkCode]?.fee;
+    if (typeof fee === 'number') return fee;
+    throw new ArgumentsRequired(
+      `${this.id} withdraw() function can not find withdraw fee for chosen network. You need to re-load markets with "exchange.loadMarkets(true)", or provide the "fee" parameter`,
+    );
+  }
+
+  override async transfer(
+    code: string,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+    params: Dict = {},
+  ): Promise<Transfer> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const [subType, query] = this.handleSubTypeAndParams('transfer', undefined, params);
+    const from = this.convertTypeToAccount(fromAccount);
+    const to = this.convertTypeToAccount(toAccount);
+    const request = {
+      currency: currency.id,
+      amount: this.parseToNumeric(this.currencyToPrecision(currency.code, amount)),
+    };
+    const isIsolated = (account: string) => this.safeList(this.markets_by_id, account) !== undefined;
+    let response: Dict;
+    if (from === 'pro' && to === 'pro') {
+      throw new BadRequest(
+        `${this.id} transfer () cannot make a transfer between ${fromAccount} and ${toAccount}`,
+      );
+    } else if (from === 'futures' || to === 'futures') {
+      const type = `${from}-to-${to}`;
+      response = await this.spotPrivatePostV1FuturesTransfer({ ...request, type, ...query });
+    } else if (from === 'pro' && to === 'cross') {
+      response = await this.privatePostCrossMarginTransferIn({ ...request, ...query });
+    } else if (from === 'cross' && to === 'pro') {
+      response = await this.privatePostCrossMarginTransferOut({ ...request, ...query });
+    } else if (from === 'pro' && isIsolated(to)) {
+      response = await this.privatePostDwTransferInMargin({ ...request, symbol: to, ...query });
+    } else if (isIsolated(from) && to === 'pro') {
+      response = await this.privatePostDwTransferOutMargin({ ...request, symbol: from, ...query });
+    } else {
+      const accounts = this.transferAccounts(from, to, subType, query);
+      response = await this.v2PrivatePostAccountTransfer({ ...request, ...accounts });
+    }
+    return this.parseTransfer(response, currency);
+  }
+
+  /** Both sides as the general transfer calls them; the account of linear contracts has one part per market. */
+  private transferAccounts(from: string, to: string, subType: Str, params: Dict): Dict {
+    const swap = subType === 'linear' ? 'linear-swap' : 'swap';
+    const names = { pro: 'spot', swap };
+    const accounts = { from: this.safeString(names, from, from), to: this.safeString(names, to, to) };
+    if (!Object.values(accounts).includes('linear-swap')) return { ...accounts, ...params };
+    const { symbol, ...query } = params;
+    return { ...accounts, 'margin-account': this.marketOrNull(symbol)?.id ?? 'USDT', ...query };
+  }
+
+  override async fetchTransfers(
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Transfer[]> {
+    await this.loadMarkets();
+    const currency = code === undefined ? undefined : this.currency(code);
+    const [request, query] = this.handleUntilOption(
+      'end_time',
+      { currency: currency?.id, start_time: since, limit },
+      params,
+    );
+    const response = await this.spotPrivateGetV5AccountUniversalTransferRecords({ ...request, ...query });
+    return this.parseTransfers(this.safeList(response, 'data', []), currency, since, limit);
+  }
+
+  override parseTransfer(raw: Dict, currency?: Currency): Transfer {
+    const timestamp = this.safeInteger(raw, 'transfer_time');
+    const accountOf = (key: string) => {
+      const name = this.safeString(raw, key);
+      return name && this.safeString(this.options.accountsById, name, name);
+    };
+    return {
+      info: raw,
+      id: this.safeString2(raw, 'transfer_id', 'data'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      currency: this.safeCurrencyCode(this.safeString(raw, 'currency'), currency),
+      amount: this.safeNumber(raw, 'amount'),
+      fromAccount: accountOf('from_account_type'),
+      toAccount: accountOf('to_account_type'),
+      status: this.safeString(transferStatuses, this.safeString(raw, 'status', '')),
+    };
+  }
+
+  override async fetchLedger(
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<LedgerEntry[]> {
+    await this.loadMarkets();
+    const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchLedger', 'paginate');
+    if (paginates) return this.fetchWholeHistory('fetchLedger', code, since, limit, afterPaginate, 500, 10);
+    const currency = code === undefined ? undefined : this.currency(code);
+    const accountId = await this.fetchAccountIdByType('spot', undefined, undefined, afterPaginate);
+    const [request, query] = this.handleUntilOption(
+      'endTime',
+      { accountId, currency: currency?.id, startTime: since, limit },
+      afterPaginate,
+    );
+    const response = await this.spotPrivateGetV2AccountLedger({ ...request, ...query });
+    return this.parseLedger(this.safeList(response, 'data', []), currency, since, limit);
+  }
+
+  parseLedgerEntryType(type: Str): Str {
+    return type === undefined ? undefined : this.safeString(ledgerTypes, type, type);
+  }
+
+  override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {
+    const currencyId = this.safeString(raw, 'currency');
+    const id = this.safeString(raw, 'transactId');
+    const account = this.safeString(raw, 'accountId');
+    const entry = {
+      info: raw,
+      id,
+      direction: this.safeString(raw, 'direction'),
+      account,
+      referenceId: id,
+      referenceAccount: account,
+      type: this.parseLedgerEntryType(this.safeString(raw, 'transferType')),
+      currency: this.safeCurrencyCode(currencyId, currency),
+      amount: this.safeString(raw, 'transactAmt'),
+      timestamp: this.safeInteger(raw, 'transactTime'),
+    };
+    return this.safeLedgerEntry(entry, this.safeCurrency(currencyId, currency));
+  }
+
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {
+    await this.loadMarkets();
+    const response = await this.spotPublicGetV2ReferenceCurrencies(params);
+    return this.parseDepositWithdrawFees(this.safeList(response, 'data', []), codes, 'currency');
+  }
+
+  override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
+    const result = this.depositWithdrawFee(raw);
+    for (const chain of this.safeList(raw, 'chains', [])) {
+      const network = this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code);
+      const isFixed = this.safeString(chain, 'withdrawFeeType') === 'fixed';
+      const fee = this.safeNumber(chain, isFixed ? 'transactFeeWithdraw' : 'transactFeeRateWithdraw');
+      result.networks[network] = {
+        withdraw: { fee, percentage: !isFixed },
+        deposit: { fee: undefined, percentage: undefined },
+      };
+    }
+    return this.assignDefaultDepositWithdrawFees(result, currency);
+  }
+}
