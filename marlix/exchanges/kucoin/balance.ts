@@ -46,7 +46,7 @@ export class KucoinBalance extends KucoinMarketData {
 
   private async fetchClassicBalance(type: string, currency: Str, params: Dict): Promise<Balances> {
     const response = await this.privateGetAccounts({ type, currency, ...params });
-    const rows = this.toArray<Dict>(response.data);
+    const rows = this.rowsOf(response);
     let ofType = rows.filter((row) => row.type === type);
     // Accounts that have moved to high-frequency trading may still be shown under the old name.
     if (ofType.length === 0 && type === 'trade_hf') ofType = rows.filter((row) => row.type === 'trade');
@@ -297,15 +297,14 @@ export class KucoinBalance extends KucoinMarketData {
       query,
     );
     const fields = { ...request, ...others };
-    const { data } = await {
+    const response = await {
       unified: () => this.utaPrivateGetAccountLedger({ accountType, ...fields }),
       contract: () => this.futuresPrivateGetTransactionHistory(fields),
       hf: () => this.privateGetHfAccountsLedgers(fields),
       hfMargin: () => this.privateGetHfMarginAccountLedgers(fields),
       classic: () => this.privateGetAccountsLedgers(fields),
     }[kind]();
-    const entries = Array.isArray(data) ? data : this.safeList2(data, 'items', 'dataList');
-    return this.parseLedger(entries, currency, since, limit);
+    return this.parseLedger(this.rowsOf(response), currency, since, limit);
   }
 
   /** Which ledger holds the entries of an account, and how many of them a request may name. */

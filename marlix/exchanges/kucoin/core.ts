@@ -130,6 +130,11 @@ export class KucoinCore extends KucoinApi {
     return this.safeInteger([this.safeStringN(raw, keys)?.slice(0, 13)], 0);
   }
 
+  /** The list of an answer, which stands in `data` itself or under one of several names in it. */
+  protected rowsOf({ data }: Dict): Dict[] {
+    return Array.isArray(data) ? data : this.safeListN(data, ['items', 'list', 'dataList', 'data'], []);
+  }
+
   /** Whether the account trades and keeps its money in one place; the exchange is asked once. */
   async isUTAEnabled(params: Dict = {}): Promise<boolean> {
     if (this.options.uta === undefined) {

@@ -42,8 +42,8 @@ export class KucoinMarketData extends KucoinMarkets {
     const [type, query] = this.handleMarketTypeAndParams('fetchTicker', market, afterUta);
     const request = { symbol: market.id, ...query };
     if (isUta) {
-      const { data } = await this.utaGetMarketTicker({ tradeType: this.typeToTradeType(type), ...request });
-      return this.parseSpotOrUtaTicker(this.safeList(data, 'list', [])[0], market);
+      const response = await this.utaGetMarketTicker({ tradeType: this.typeToTradeType(type), ...request });
+      return this.parseSpotOrUtaTicker(this.rowsOf(response)[0], market);
     }
     if (market.contract) {
       return this.parseTicker((await this.futuresPublicGetTicker(request)).data, market);
@@ -198,7 +198,7 @@ export class KucoinMarketData extends KucoinMarkets {
       endAt: inSeconds(end),
     };
     const response = await this.utaGetMarketKline({ ...request, ...query });
-    return this.parseOHLCVs(this.safeList(response.data, 'list'), market, timeframe, since, limit);
+    return this.parseOHLCVs(this.rowsOf(response), market, timeframe, since, limit);
   }
 
   override async fetchContractOHLCV(

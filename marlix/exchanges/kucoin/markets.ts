@@ -106,8 +106,8 @@ export class KucoinMarkets extends KucoinCore {
   }
 
   async fetchContractMarkets(params: Dict = {}): Promise<Market[]> {
-    const { data } = await this.futuresPublicGetContractsActive(params);
-    return this.toArray<Dict>(data).map((raw) => this.parseContractMarket(raw));
+    const response = await this.futuresPublicGetContractsActive(params);
+    return this.rowsOf(response).map((raw) => this.parseContractMarket(raw));
   }
 
   private parseContractMarket(raw: Dict): Market {
@@ -150,10 +150,9 @@ export class KucoinMarkets extends KucoinCore {
 
   async fetchUTAMarkets(params: Dict = {}): Promise<Market[]> {
     const lists = await Promise.all(
-      ['SPOT', 'FUTURES'].map(async (tradeType) => {
-        const { data } = await this.utaGetMarketInstrument({ ...params, tradeType });
-        return this.safeList(data, 'list', []);
-      }),
+      ['SPOT', 'FUTURES'].map(async (tradeType) =>
+        this.rowsOf(await this.utaGetMarketInstrument({ ...params, tradeType })),
+      ),
     );
     await this.adjustClock();
     return this.parseMarkets(lists.flat());
@@ -211,10 +210,10 @@ export class KucoinMarkets extends KucoinCore {
   override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
     const [given, query] = this.handleOptionAndParams(params, 'fetchCurrencies', 'uta');
     const isUta = given ?? (this.checkRequiredCredentials(false) && (await this.isUTAEnabled()));
-    const { data } = isUta ? await this.utaGetAssetCurrencies(query) : await this.publicGetCurrencies(query);
+    const response = isUta ? await this.utaGetAssetCurrencies(query) : await this.publicGetCurrencies(query);
     const brokenIds: string[] = this.handleOption('fetchCurrencies', 'brokenCurrencies', []);
     return this.parseCurrencies(
-      this.toArray<Dict>(data).filter(({ currency }) => !brokenIds.includes(currency)),
+      this.rowsOf(response).filter(({ currency }) => !brokenIds.includes(currency)),
     );
   }
 

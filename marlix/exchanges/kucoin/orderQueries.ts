@@ -1,0 +1,434 @@
+import { ArgumentsRequired, BadRequest, InvalidOrder, type ErrorClass } from '../../base/errors.ts';
+import type { Dict, Int, Order, Str } from '../../base/records.ts';
+import { isSpotType } from './core.ts';
+import {
+  cancelsByClientId,
+  cancelsById,
+  queriesByClientId,
+  queriesById,
+  spotOrderKind,
+} from './orderEndpoints.ts';
+import { KucoinOrderRecords } from './orderRecords.ts';
+
+const marketTypes = new Set<Str>(['spot', 'margin', 'swap', 'future', 'contract']);
+const noIdToCancel = 'cancelOrder() requires an id argument or clientOrderId parameter';
+const exchangeStates = { open: 'active', closed: 'done' };
+
+/** Cancels and looks up orders. */
+export class KucoinOrderQueries extends KucoinOrderRecords {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const [isUta, afterUta] = await this.handleUtaAndParams('cancelOrder', params);
+    if (isUta) return this.cancelUtaOrder(id, symbol, afterUta);
+    const [type, query] = this.handleMarketTypeAndParams('cancelOrder', this.marketOrNull(symbol), afterUta);
+    return isSpotType(type)
+      ? this.cancelSpotOrder(id, symbol, query)
+      : this.cancelContractOrder(id, symbol, query);
+  }
+
+  override async cancelSpotOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [reference, afterReference] = this.orderReference(id, params, noIdToCancel);
+    const [isSync, afterSync] = this.handleOptionAndParams(afterReference, 'cancelOrder', 'sync', false);
+    const [placement, query] = this.spotPlacement('createOrder', afterSync);
+    const kind = spotOrderKind({ ...placement, isSync });
+    const needsSymbol = kind === 'hf' || kind === 'sync' || kind === 'margin';
+    if (needsSymbol && market === undefined) {
+      throw new ArgumentsRequired(`${this.id} cancelOrder() requires a symbol parameter for hf orders`);
+    }
+    const endpoint = ('clientOid' in reference ? cancelsByClientId : cancelsById)[kind];
+    const request = { ...reference, symbol: needsSymbol ? market!.id : undefined };
+    const { data } = await this[endpoint]({ ...request, ...query });
+    return this.parseOrder(data, market);
+  }
+
+  override async cancelContractOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const [reference, query] = this.orderReference(id, params, noIdToCancel);
+    if ('orderId' in reference) {
+      const response = await this.futuresPrivateDeleteOrdersOrderId({ ...reference, ...query });
+      return this.safeOrder({ id: this.safeString(response.data?.cancelledOrderIds, 0), info: response });
+    }
+    if (symbol === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} cancelOrder() requires a symbol argument when cancelling by clientOrderId`,
+      );
+    }
+    const request = { symbol: this.marketId(symbol), ...reference, ...query };
+    const response = await this.futuresPrivateDeleteOrdersClientOrderClientOid(request);
+    return this.safeOrder({ clientOrderId: reference.clientOid, info: response });
+  }
+
+  async cancelUtaOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    if (symbol === undefined) {
+      throw new ArgumentsRequired(`${this.id} cancelOrder() requires a symbol argument for uta endpoint`);
+    }
+    const market = this.market(symbol);
+    const [reference, query] = this.orderReference(id, params, noIdToCancel);
+    const request = {
+      symbol: market.id,
+      ...reference,
+      ...this.utaTerms(market.contract, query, 'fetchOrder'),
+    };
+    const { data } = await this.utaPrivatePostAccountModeOrderCancel(request);
+    return this.parseOrder(data, market);
+  }
+
+  /** What names an order: the caller's own id for it, else the exchange's. */
+  protected orderReference(
+    id: Str,
+    params: Dict,
+    refusal: string,
+    RefusalClass: ErrorClass = ArgumentsRequired,
+  ): [{ clientOid: string } | { orderId: string }, Dict] {
+    const [clientOid, query] = this.handleParamString2(params, 'clientOid', 'clientOrderId');
+    if (clientOid) return [{ clientOid }, query];
+    if (id) return [{ orderId: id }, query];
+    throw new RefusalClass(`${this.id} ${refusal}`);
+  }
+
+  /** How a spot order was placed, and the params without what tells it. */
+  private spotPlacement(methodName: string, params: Dict) {
+    const [isHf, afterHf] = this.handleHfAndParams(params);
+    const [marginMode, afterMode] = this.handleMarginModeAndParams(methodName, afterHf);
+    const isStop = this.safeBool2(afterMode, 'stop', 'trigger', false);
+    const isMargin = marginMode !== undefined || afterMode.tradeType === 'MARGIN_TRADE';
+    const query = this.omit(afterMode, 'stop', 'trigger', 'tradeType');
+    return [{ isStop, isMargin, isHf, marginMode }, query] as const;
+  }
+
+  /**
+   * Adds to the params in which account and trade type the unified endpoints find an order. The names are those of
+   * the operations whose options are asked.
+   */
+  protected utaTerms(
+    isContract: boolean,
+    params: Dict,
+    methodName: string,
+    marginMethodName = methodName,
+    defaultMode = 'unified',
+  ): Dict {
+    const [accountMode, rest] = this.handleOptionAndParams(params, methodName, 'accountMode', defaultMode);
+    const [marginMode, query] = this.handleMarginModeAndParams(marginMethodName, rest);
+    const tradeType = this.handleTradeType(isContract, marginMode, accountMode === 'unified', query);
+    return { accountMode, tradeType, ...query };
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const [isUta, afterUta] = await this.handleUtaAndParams('cancelAllOrders', params);
+    if (isUta) return this.cancelAllUtaOrders(symbol, afterUta);
+    const [type, query] = this.handleMarketTypeAndParams('cancelOrder', this.marketOrNull(symbol), afterUta);
+    return isSpotType(type)
+      ? this.cancelAllSpotOrders(symbol, query)
+      : this.cancelAllContractOrders(symbol, query);
+  }
+
+  override async cancelAllSpotOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const [{ marginMode, ...placement }, query] = this.spotPlacement('cancelAllOrders', params);
+    const kind = spotOrderKind(placement);
+    if (kind === 'margin' && symbol === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} cancelAllOrders() requires a symbol argument for margin non-trigger orders`,
+      );
+    }
+    if (kind === 'marginStop' && marginMode === 'isolated') {
+      throw new BadRequest(`${this.id} cancelAllOrders does not support isolated margin for stop orders`);
+    }
+    const endpoint = {
+      marginStop: 'privateDeleteHfMarginStopOrderCancel',
+      stop: 'privateDeleteStopOrderCancel',
+      margin: 'privateDeleteHfMarginOrders',
+      hf: symbol === undefined ? 'privateDeleteHfOrdersCancelAll' : 'privateDeleteHfOrders',
+      sync: 'privateDeleteHfOrders',
+      plain: 'privateDeleteOrders',
+    } as const;
+    const response = await this[endpoint[kind]]({
+      symbol: this.marketOrNull(symbol)?.id,
+      tradeType: placement.isMargin ? this.marginTradeType(marginMode, 'MARGIN_TRADE') : undefined,
+      ...query,
+    });
+    return [this.safeOrder({ info: response })];
+  }
+
+  protected marginTradeType(marginMode: Str, defaultType?: string): Str {
+    return marginMode === undefined
+      ? defaultType
+      : this.safeString(this.options.marginModes, marginMode, marginMode);
+  }
+
+  override async cancelAllContractOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const request = { symbol: this.marketOrNull(symbol)?.id, ...this.omit(params, 'stop', 'trigger') };
+    const { data } = this.safeValue2(params, 'stop', 'trigger')
+      ? await this.futuresPrivateDeleteStopOrders(request)
+      : await this.futuresPrivateDeleteOrders(request);
+    return [this.safeOrder({ info: data })];
+  }
+
+  async cancelAllUtaOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    if (symbol === undefined) {
+      throw new ArgumentsRequired(`${this.id} cancelAllOrders() requires a symbol argument for uta endpoint`);
+    }
+    const market = this.market(symbol);
+    const isTrigger = this.safeBool2(params, 'trigger', 'stop', false);
+    const response = await this.utaPrivatePostAccountModeOrderCancelAll({
+      accountMode: 'unified',
+      symbol: market.id,
+      tradeType: market.contract ? 'FUTURES' : 'SPOT',
+      orderFilter: isTrigger ? 'ADVANCED' : 'NORMAL',
+      ...this.omit(params, 'trigger', 'stop'),
+    });
+    const orders = this.parseOrders(this.rowsOf(response), market);
+    return orders.map((order) => (order.status === 'rejected' ? order : { ...order, status: 'canceled' }));
+  }
+
+  /** Classic accounts have batches for contracts alone; there spot orders go through the unified endpoint too. */
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const [isUta, query] = await this.handleUtaAndParams('cancelOrders', params);
+    const clientIds: string[] = this.safeList2(query, 'clientOrderIds', 'clientOids', []);
+    const rest = this.omit(query, 'clientOrderIds', 'clientOids');
+    if (!ids?.length && clientIds.length === 0) {
+      throw new ArgumentsRequired(
+        `${this.id} cancelOrders() requires an ids argument or a clientOrderIds parameter`,
+      );
+    }
+    const market = this.marketOrNull(symbol);
+    if (market === undefined && isUta) {
+      throw new ArgumentsRequired(`${this.id} cancelOrders() requires a symbol argument for uta endpoint`);
+    }
+    if (market === undefined && clientIds.length > 0) {
+      throw new ArgumentsRequired(
+        `${this.id} cancelOrders() requires a symbol argument when cancelling by clientOrderIds`,
+      );
+    }
+    const byClientId = clientIds.map((clientOid) => ({ symbol: market?.id, clientOid }));
+    if (market !== undefined && (isUta || !market.contract)) {
+      const mode = isUta ? 'unified' : 'classic';
+      const response = await this.utaPrivatePostAccountModeOrderCancelBatch({
+        cancelOrderList: [...byClientId, ...ids.map((orderId) => ({ symbol: market.id, orderId }))],
+        ...this.utaTerms(market.contract, rest, 'cancelOrders', 'fetchOrder', mode),
+      });
+      return this.parseOrders(this.rowsOf(response), market);
+    }
+    // A request takes one of the two lists.
+    const lists = [
+      byClientId.length > 0 && { clientOidsList: byClientId },
+      ids.length > 0 && { orderIdsList: ids },
+    ];
+    const responses = await Promise.all(
+      lists.filter(Boolean).map((list) => this.futuresPrivateDeleteOrdersMultiCancel({ ...list, ...rest })),
+    );
+    return this.parseOrders(
+      responses.flatMap((response) => this.rowsOf(response)),
+      market,
+    );
+  }
+
+  override async fetchOpenOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    const [paginates, query] = this.handleOptionAndParams(params, 'fetchOpenOrders', 'paginate', false);
+    return this.fetchOrdersByStatus('active', symbol, since, limit, { ...query, paginate: paginates });
+  }
+
+  override async fetchClosedOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    const [paginates, query] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'paginate', false);
+    return this.fetchOrdersByStatus('done', symbol, since, limit, { ...query, paginate: paginates });
+  }
+
+  override async fetchOrdersByStatus(
+    status: string,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    const state = this.safeString(exchangeStates, status.toLowerCase(), status.toLowerCase());
+    const [paginates, rest] = this.handleOptionAndParams(params, 'fetchOrdersByStatus', 'paginate', false);
+    if (paginates) {
+      // The pages are asked for by an operation that knows the status.
+      const method = state === 'active' ? 'fetchOpenOrders' : 'fetchClosedOrders';
+      return this.fetchPaginatedCallDynamic(method, symbol, since, limit, rest, 100);
+    }
+    const [isUta, afterUta] = await this.handleUtaAndParams('fetchOrdersByStatus', rest);
+    // The exchange has a filter "type" of its own, for the types of orders.
+    const [named, query] = marketTypes.has(this.safeString(afterUta, 'type'))
+      ? this.handleMarketTypeAndParams('fetchOrdersByStatus', undefined, afterUta)
+      : [undefined, afterUta];
+    const type =
+      this.marketOrNull(symbol)?.type ?? named ?? this.handleMarketTypeAndParams('fetchOrdersByStatus')[0];
+    if (isUta) {
+      return this.fetchUtaOrdersByStatus(state, symbol, since, limit, { ...query, marketType: type });
+    }
+    return isSpotType(type)
+      ? this.fetchSpotOrdersByStatus(state, symbol, since, limit, query)
+      : this.fetchContractOrdersByStatus(state, symbol, since, limit, query);
+  }
+
+  async fetchSpotOrdersByStatus(
+    status: string,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const state = this.safeString(exchangeStates, status.toLowerCase(), status.toLowerCase());
+    const isActive = state === 'active';
+    const [{ marginMode, ...placement }, rest] = this.spotPlacement('fetchOrdersByStatus', params);
+    const kind = spotOrderKind(placement);
+    if (placement.isHf && !placement.isStop && market === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} fetchOrdersByStatus() requires a symbol parameter for hf orders`,
+      );
+    }
+    if (kind === 'hf' && !isActive && state !== 'done') return [];
+    const endpoint = {
+      marginStop: 'privateGetHfMarginStopOrders',
+      stop: 'privateGetStopOrder',
+      margin: isActive ? 'privateGetHfMarginOrdersActive' : 'privateGetHfMarginOrdersDone',
+      hf: isActive ? 'privateGetHfOrdersActive' : 'privateGetHfOrdersDone',
+      sync: 'privateGetHfOrdersDone',
+      plain: 'privateGetOrders',
+    } as const;
+    const request = { symbol: market?.id, tradeType: this.marginTradeType(marginMode, 'TRADE') };
+    const limitKey = kind === 'hf' || kind === 'margin' ? 'limit' : 'pageSize';
+    const [range, query] = this.handleUntilOption('endAt', { startAt: since, [limitKey]: limit }, rest);
+    const filters = {
+      ...(!placement.isMargin && { status: state }),
+      ...(!(kind === 'margin' && isActive) && range),
+    };
+    const response = await this[endpoint[kind]]({ ...request, ...filters, ...query });
+    return this.parseOrders(this.rowsOf(response), market, since, limit);
+  }
+
+  async fetchContractOrdersByStatus(
+    status: string,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const state = this.safeString(exchangeStates, status, status);
+    const isStop = this.safeBool2(params, 'stop', 'trigger', false);
+    if (isStop && state !== 'active') {
+      throw new BadRequest(`${this.id} fetchOrdersByStatus() can only fetch untriggered stop orders`);
+    }
+    const [request, query] = this.handleUntilOption(
+      'endAt',
+      { symbol: market?.id, startAt: since, pageSize: limit, status: isStop ? undefined : state },
+      this.omit(params, 'stop', 'trigger'),
+    );
+    const response = isStop
+      ? await this.futuresPrivateGetStopOrders({ ...request, ...query })
+      : await this.futuresPrivateGetOrders({ ...request, ...query });
+    return this.parseOrders(this.rowsOf(response), market, since, limit);
+  }
+
+  async fetchUtaOrdersByStatus(
+    status: string,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [marketType, rest] = this.handleParamString(params, 'marketType');
+    const isContract = !isSpotType(market?.type ?? marketType);
+    if (!isContract && market === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} fetchOrdersByStatus() requires a symbol argument for spot and margin markets when using uta endpoint`,
+      );
+    }
+    const [range, others] = this.handleUntilOption('endAt', { startAt: since, pageSize: limit }, rest);
+    const terms = this.utaTerms(isContract, others, 'fetchUtaOrdersByStatus', 'fetchOrdersByStatus');
+    const request = { symbol: market?.id, ...range, ...terms };
+    const state = this.safeString(exchangeStates, status.toLowerCase(), status.toLowerCase());
+    const response =
+      state === 'active'
+        ? await this.utaPrivateGetAccountModeOrderOpenList(request)
+        : await this.utaPrivateGetAccountModeOrderHistory(request);
+    return this.parseOrders(this.rowsOf(response), market, since, limit);
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const [isUta, afterUta] = await this.handleUtaAndParams('fetchOrder', params);
+    if (isUta) return this.fetchUtaOrder(id, symbol, afterUta);
+    const [type, query] = this.handleMarketTypeAndParams('fetchOrder', this.marketOrNull(symbol), afterUta);
+    return isSpotType(type)
+      ? this.fetchSpotOrder(id, symbol, query)
+      : this.fetchContractOrder(id, symbol, query);
+  }
+
+  async fetchSpotOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [placement, rest] = this.spotPlacement('fetchOrder', params);
+    const kind = spotOrderKind(placement);
+    if ((kind === 'hf' || kind === 'margin') && market === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} fetchOrder() requires a symbol parameter for hf and margin orders`,
+      );
+    }
+    const [reference, query] = this.orderReference(
+      id,
+      rest,
+      'fetchOrder() requires an order id',
+      InvalidOrder,
+    );
+    const isByClientId = 'clientOid' in reference;
+    const needsSymbol = kind === 'hf' || kind === 'margin' || (kind === 'stop' && isByClientId);
+    const endpoint = (isByClientId ? queriesByClientId : queriesById)[kind];
+    const request = { ...reference, symbol: needsSymbol ? market?.id : undefined };
+    const { data } = await this[endpoint]({ ...request, ...query });
+    return this.parseOrder([data].flat()[0] ?? {}, market);
+  }
+
+  async fetchContractOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const refusal = 'fetchOrder() requires an order id argument or clientOrderId in params';
+    const [reference, query] = this.orderReference(id, params, refusal);
+    const { data } =
+      'clientOid' in reference
+        ? await this.futuresPrivateGetOrdersByClientOid({ ...reference, ...query })
+        : await this.futuresPrivateGetOrdersOrderId({ ...reference, ...query });
+    return this.parseOrder(data, this.marketOrNull(symbol));
+  }
+
+  async fetchUtaOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    if (symbol === undefined) {
+      throw new ArgumentsRequired(`${this.id} fetchOrder() requires a symbol argument for uta orders`);
+    }
+    const market = this.market(symbol);
+    const refusal = 'fetchOrder() requires an id argument or clientOrderId parameter';
+    const [reference, rest] = this.orderReference(id, params, refusal);
+    const request = {
+      symbol: market.id,
+      ...reference,
+      ...this.utaTerms(market.contract, rest, 'fetchOrder'),
+    };
+    const { data } = await this.utaPrivateGetAccountModeOrderDetail(request);
+    return this.parseOrder(data, market);
+  }
+}

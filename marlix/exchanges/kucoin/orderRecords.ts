@@ -1,0 +1,173 @@
+import { Precise } from '../../base/precise.ts';
+import { ROUND } from '../../base/precision.ts';
+import type { Dict, Market, Order, Str } from '../../base/records.ts';
+import { KucoinAccounts } from './accounts.ts';
+
+const utaStatuses = {
+  0: 'open',
+  1: 'open',
+  2: 'open',
+  3: 'closed',
+  4: 'open',
+  5: 'canceled',
+  6: 'closed',
+};
+const timesInForce = { GTC: 'GTC', IOC: 'IOC', FOK: 'FOK', GTT: 'GTD' };
+const utaTradeTypes = new Set<Str>(['SPOT', 'MARGIN', 'CROSS', 'ISOLATED', 'FUTURES']);
+
+/** Reads orders in the three forms in which the exchange writes them. */
+export class KucoinOrderRecords extends KucoinAccounts {
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const isOfUta = 'sizeUnit' in raw || utaTradeTypes.has(this.safeString(raw, 'tradeType'));
+    const ownMarket = this.safeMarket(this.safeString(raw, 'symbol'), market, '-');
+    const order = isOfUta
+      ? this.parseUtaOrder(raw, market)
+      : ownMarket.contract
+        ? this.parseContractOrder(raw, market)
+        : this.parseSpotOrder(raw, market);
+    // In the answer to a batch every entry tells whether it was accepted.
+    const code = this.safeString(raw, 'code', '200');
+    if (raw.success === false || (code !== '200' && code !== '200000')) order.status = 'rejected';
+    return order;
+  }
+
+  parseSpotOrder(raw: Dict, given?: Market): Order {
+    const market = this.safeMarket(this.safeString(raw, 'symbol'), given, '-');
+    const timestamp = this.safeInteger(raw, 'createdAt');
+    const ids = ['id', 'orderId', 'newOrderId', 'cancelledOrderId'];
+    return this.safeOrder(
+      {
+        id: this.safeStringN(raw, ids, this.safeString(raw.cancelledOrderIds, 0)),
+        clientOrderId: this.safeString(raw, 'clientOid'),
+        symbol: market.symbol,
+        type: this.safeString(raw, 'type'),
+        timeInForce: this.safeString(raw, 'timeInForce'),
+        postOnly: this.safeBool(raw, 'postOnly'),
+        side: this.safeString(raw, 'side'),
+        amount: this.safeString(raw, 'size'),
+        price: this.safeString(raw, 'price'),
+        triggerPrice: this.safeNumber(raw, 'stopPrice'),
+        cost: this.safeString(raw, 'dealFunds'),
+        filled: this.safeString(raw, 'dealSize'),
+        average: this.safeString(raw, 'avgDealPrice'),
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        fee: {
+          currency: this.safeCurrencyCode(this.safeString(raw, 'feeCurrency')),
+          cost: this.safeNumber(raw, 'fee'),
+        },
+        status: this.statusOfSpotOrder(raw),
+        info: raw,
+      },
+      market,
+    );
+  }
+
+  private statusOfSpotOrder(raw: Dict): Str {
+    const status = this.safeString(raw, 'status');
+    const isActive = this.safeBool2(raw, 'isActive', 'active');
+    if (status === 'fail') return 'rejected';
+    if (this.safeBool(raw, 'cancelExist')) return 'canceled';
+    if (this.safeString(raw, 'stop')) {
+      if (status === 'NEW') return 'open';
+      const isTriggered = this.safeBool(raw, 'stopTriggered', status === 'TRIGGERED');
+      if (!isActive && !isTriggered) return 'canceled';
+    }
+    return isActive === undefined ? undefined : isActive ? 'open' : 'closed';
+  }
+
+  parseContractOrder(raw: Dict, given?: Market): Order {
+    const market = this.safeMarket(this.safeString(raw, 'symbol'), given);
+    const timestamp = this.safeInteger(raw, 'createdAt');
+    const isActive = this.safeBool(raw, 'isActive');
+    const feeCost = this.safeNumber(raw, 'fee');
+    return this.safeOrder(
+      {
+        id: this.safeString2(raw, 'id', 'orderId'),
+        clientOrderId: this.safeString(raw, 'clientOid'),
+        symbol: market.symbol,
+        type: this.safeString(raw, 'type'),
+        timeInForce: this.safeString(raw, 'timeInForce'),
+        postOnly: this.safeBool(raw, 'postOnly'),
+        reduceOnly: this.safeBool(raw, 'reduceOnly'),
+        side: this.safeString(raw, 'side'),
+        amount: this.safeString(raw, 'size'),
+        price: this.safeString(raw, 'price'),
+        triggerPrice: this.safeNumber(raw, 'stopPrice'),
+        cost: this.safeString(raw, 'filledValue'),
+        filled: this.safeString(raw, 'filledSize'),
+        average: this.safeString(raw, 'avgDealPrice'),
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        lastUpdateTimestamp: this.safeInteger(raw, 'updatedAt'),
+        fee:
+          feeCost === undefined
+            ? undefined
+            : { currency: this.safeCurrencyCode(this.safeString(raw, 'feeCurrency')), cost: feeCost },
+        status: this.safeBool(raw, 'cancelExist')
+          ? 'canceled'
+          : isActive === undefined
+            ? undefined
+            : isActive
+              ? 'open'
+              : 'closed',
+        info: raw,
+      },
+      market,
+    );
+  }
+
+  parseUtaOrder(raw: Dict, given?: Market): Order {
+    const market = this.safeMarket(this.safeString(raw, 'symbol'), given);
+    const timestamp = this.timeOf(raw, 'orderTime', 'ts');
+    const average = this.safeString(raw, 'avgPrice');
+    const filledSize = this.safeString(raw, 'filledSize');
+    const isInQuote = this.safeString(raw, 'sizeUnit', 'UNIT') === 'QUOTECCY';
+    return this.safeOrder(
+      {
+        id: this.safeString(raw, 'orderId'),
+        clientOrderId: this.safeString(raw, 'clientOid'),
+        symbol: market.symbol,
+        type: this.safeStringLower(raw, 'orderType'),
+        timeInForce: this.parseOrderTimeInForce(this.safeString(raw, 'timeInForce')),
+        postOnly: this.safeBool(raw, 'postOnly'),
+        reduceOnly: this.safeBool(raw, 'reduceOnly'),
+        side: this.safeStringLower(raw, 'side'),
+        ...(isInQuote
+          ? { cost: filledSize, filled: this.amountFor(filledSize, average, market) }
+          : { amount: this.safeString(raw, 'size'), filled: filledSize }),
+        price: this.safeString(raw, 'price'),
+        triggerPrice: this.safeString2(raw, 'stopPrice', 'triggerPrice'),
+        stopLossPrice: this.safeString(raw, 'slTriggerPrice'),
+        takeProfitPrice: this.safeString(raw, 'tpTriggerPrice'),
+        average,
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        lastUpdateTimestamp: this.timeOf(raw, 'updatedTime'),
+        fee: {
+          currency: this.safeCurrencyCode(this.safeString(raw, 'feeCurrency')),
+          cost: this.safeString(raw, 'fee'),
+        },
+        status: this.parseOrderStatus(this.safeString(raw, 'status')),
+        info: raw,
+      },
+      market,
+    );
+  }
+
+  /** What was bought for the cost. Only rounding gives the step back that the division missed. */
+  private amountFor(cost: Str, price: Str, market: Market): Str {
+    if (this.omitZero(cost) === undefined) return cost;
+    const amount = Precise.stringDiv(cost, price);
+    const step = market.precision.amount;
+    return amount && step ? this.decimalToPrecision(amount, ROUND, step, this.precisionMode) : amount;
+  }
+
+  parseOrderStatus(status: Str): Str {
+    return this.safeString(utaStatuses, status ?? '', status);
+  }
+
+  parseOrderTimeInForce(timeInForce: Str): Str {
+    return this.safeString(timesInForce, timeInForce ?? '', timeInForce);
+  }
+}
