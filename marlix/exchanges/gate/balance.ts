@@ -23,9 +23,10 @@ export class GateBalance extends GateMarkets {
     const [isUnified, query] = this.handleOptionAndParams(others, 'fetchBalance', 'unifiedAccount');
     if (isUnified) return this.parseBalance(await this.privateUnifiedGetAccounts(query));
     const [type, ofType] = this.handleMarketTypeAndParams('fetchBalance', undefined, query);
-    const [base, ofAccount] = this.prepareRequest(undefined, type, ofType);
+    const market = this.marketOrNull(symbol);
+    const [base, ofAccount] = this.prepareListRequest(type, ofType, market);
     const [account, rest] = this.getMarginMode(false, { ...ofAccount, unifiedAccount: false });
-    const request = { ...base, currency_pair: this.marketOrNull(symbol)?.id, ...rest };
+    const request = { ...base, currency_pair: market?.id, ...rest };
     if (type !== 'spot') {
       const refusal = 'fetchBalance() not support this market type';
       return this.parseBalance(await this.callRoute(accounts, type, request, refusal));

@@ -148,19 +148,23 @@ export class GateCore extends GateApi {
 
   /** The exchange's times come in seconds, milliseconds or microseconds; their length tells which. */
   protected parseTime(text: Str): Int {
-    if (!this.omitZero(text)) return undefined;
-    if (text!.includes('.') || text!.length <= 10) return this.safeTimestamp([text], 0);
-    return this.safeIntegerProduct([text], 0, text!.length === 16 ? 0.001 : 1);
+    const time = this.omitZero(text);
+    if (time === undefined) return undefined;
+    if (time.includes('.') || time.length <= 10) return this.safeTimestamp([time], 0);
+    return this.safeIntegerProduct([time], 0, time.length === 16 ? 0.001 : 1);
   }
 
-  /** Spot, swap, future or option. Margin trades take the spot endpoints, with an account of their own. */
+  /**
+   * Spot, swap, future or option: the market's own, whatever type the params name. Margin trades take the spot
+   * endpoints, with an account of their own.
+   */
   handleProductAndParams(
     methodName: string,
     market?: Market,
     params: Dict = {},
   ): [product: string, params: Dict] {
     const [type, rest] = this.handleMarketTypeAndParams(methodName, market, params);
-    if (type !== 'margin') return [type, rest];
+    if (type !== 'margin' || market?.contract) return [market?.type ?? type, rest];
     const account = this.safeString2(this.options, 'defaultMarginMode', 'marginMode', 'margin');
     return ['spot', { account, ...rest }];
   }

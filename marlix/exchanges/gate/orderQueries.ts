@@ -171,7 +171,7 @@ export class GateOrderQueries extends GateOrders {
     await this.loadMarketsAndAccount();
     const market = this.marketOrNull(symbol);
     const [historical, query] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'historical', false);
-    const [type, ofType] = this.handleMarketTypeAndParams('fetchClosedOrders', market, query);
+    const [type, ofType] = this.handleProductAndParams('fetchClosedOrders', market, query);
     const hasRange = since !== undefined || this.safeInteger2(query, 'until', 'till') !== undefined;
     const [isTrigger] = this.readTriggerFlag(query);
     if (isTrigger || (!historical && (type !== 'swap' || !hasRange))) {

@@ -370,7 +370,7 @@ export class GateOrders extends GateTrades {
     const inner = this.safeDict2(raw, 'put', 'initial', {});
     const order: Dict = { ...inner, ...raw };
     const contract = this.safeString(order, 'contract');
-    const marketId = this.safeString2(raw, 'currency_pair', 'market', contract!);
+    const marketId = this.safeString2(raw, 'currency_pair', 'market') ?? contract;
     const symbol = this.safeSymbol(marketId, market, '_', marketType);
     const id = this.safeString(raw, 'id');
     if (raw.succeeded === false) {

@@ -309,6 +309,10 @@ testAdapter(gate, credentials, markets, {
     },
     returns: { status: 'canceled' },
   },
+  'a contract order is never looked for among others': {
+    call: (exchange) => exchange.cancelOrder('5', dated, { type: 'spot' }),
+    dialogue: { 'DELETE /api/v4/delivery/usdt/orders/5?contract=BTC_USDT_20250328': { id: '5' } },
+  },
   'a cancellation without an id must not cancel everything': {
     call: (exchange) => exchange.cancelOrder('', 'BTC/USDT'),
     dialogue: {},
