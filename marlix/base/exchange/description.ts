@@ -408,6 +408,11 @@ export class DescriptionLink {
     return redact(value, [this.apiKey, this.secret, this.password, this.privateKey, this.token, this.twofa]);
   }
 
+  /** The error as text, without this instance's credentials. */
+  exceptionMessage(error: unknown, includeStack = true): string {
+    return this.redact(toolbox.exceptionMessage(error, includeStack));
+  }
+
   /** Masks the credentials in everything that the error would show. */
   redactError<Failure>(error: Failure): Failure {
     if (!(error instanceof Error)) return error;

@@ -30,6 +30,8 @@ const keepAliveAgent = createKeepAliveAgent();
 
 /** The road of every request: pacing, signing, sending, and asking again. */
 export class RequestsLink extends ResponsesLink {
+  private lastNonce = 0;
+
   /** Every endpoint operation comes through here. */
   request(
     path: string,
@@ -135,6 +137,12 @@ export class RequestsLink extends ResponsesLink {
   /** A number that grows from request to request. */
   nonce(): number {
     return this.seconds();
+  }
+
+  /** The nonce, or the number after the last one if the clock has not moved on since. */
+  nextNonce(): number {
+    this.lastNonce = Math.max(this.nonce(), this.lastNonce + 1);
+    return this.lastNonce;
   }
 
   /** The exchange's clock in milliseconds, as far as `loadTimeDifference` has measured it. */

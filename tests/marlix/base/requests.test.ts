@@ -157,6 +157,11 @@ testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
       2,
     ],
   },
+  'nor does the text of an error from elsewhere': {
+    call: (exchange) => exchange.exceptionMessage(new TypeError('bad header my-api-key'), false),
+    dialogue: {},
+    returns: '[TypeError] bad header ***',
+  },
   'a relay gets the whole address, escaped where it has a query': {
     call: call('publicGetTime', { a: 1 }),
     settings: { proxyUrl: 'https://relay.test/?' },
