@@ -1,0 +1,202 @@
+import { emulates, lacks, supports } from '../../base/capabilities.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import { ExchangeError, ExchangeNotAvailable } from '../../base/errors.ts';
+import { Exchange } from '../../base/exchange.ts';
+import type { SignedRequest } from '../../base/exchange/requests.ts';
+import { TICK_SIZE, TRUNCATE } from '../../base/precision.ts';
+import type { Dict, ExchangeStatus, Int, Market, Str } from '../../base/records.ts';
+import { api } from './endpoints.ts';
+import { errorFragments, errorTexts } from './errors.ts';
+import { features } from './features.ts';
+import { commonCurrencies, depositMethods, tradingFees, withdrawMethods } from './options.ts';
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface KrakenApi extends Endpoints<typeof api> {}
+export class KrakenApi extends Exchange {}
+
+const jsonEndpoints = new Set(['AddOrderBatch', 'CancelOrderBatch']);
+
+/** First link: description, signing, errors, and how the exchange names markets and counts time. */
+export class KrakenCore extends KrakenApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'kraken',
+      name: 'Kraken',
+      countries: ['US'],
+      version: '0',
+      rateLimit: 1000,
+      rollingWindowSize: 10000,
+      certified: false,
+      pro: true,
+      handleContentTypeApplicationZip: true,
+      precisionMode: TICK_SIZE,
+      has: {
+        ...supports(`
+          spot margin cancelAllOrders cancelAllOrdersAfter cancelOrder cancelOrders createDepositAddress
+          createMarketBuyOrderWithCost createOrder createOrders createStopLimitOrder createStopMarketOrder
+          createStopOrder createTrailingAmountOrder createTrailingPercentOrder editOrder fetchBalance
+          fetchClosedOrders fetchCurrencies fetchDepositAddress fetchDeposits fetchLedger fetchLedgerEntry
+          fetchMarkets fetchMyTrades fetchOHLCV fetchOpenOrders fetchOrder fetchOrderBook fetchPositions
+          fetchStatus fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee fetchWithdrawals
+          transfer withdraw`),
+        ...emulates('fetchOrderTrades'),
+        ...lacks(`
+          swap future option addMargin createMarketOrderWithCost createMarketSellOrderWithCost
+          fetchBorrowInterest fetchBorrowRateHistories fetchBorrowRateHistory fetchCrossBorrowRate
+          fetchCrossBorrowRates fetchDepositAddresses fetchDepositAddressesByNetwork fetchFundingHistory
+          fetchFundingRate fetchFundingRateHistory fetchFundingRates fetchIndexOHLCV
+          fetchIsolatedBorrowRate fetchIsolatedBorrowRates fetchLeverageTiers fetchMarkOHLCV
+          fetchOpenInterestHistory fetchPremiumIndexOHLCV fetchTradingFees setLeverage setMarginMode`),
+      },
+      // In minutes, as the exchange counts them: its longest candle spans fifteen days.
+      timeframes: {
+        '1m': 1,
+        '5m': 5,
+        '15m': 15,
+        '30m': 30,
+        '1h': 60,
+        '4h': 240,
+        '1d': 1440,
+        '1w': 10080,
+        '2w': 21600,
+      },
+      urls: {
+        api: {
+          public: 'https://api.kraken.com',
+          private: 'https://api.kraken.com',
+          zendesk: 'https://kraken.zendesk.com/api/v2/help_center/en-us/articles',
+        },
+        www: 'https://www.kraken.com',
+        doc: 'https://docs.kraken.com/api',
+        fees: 'https://www.kraken.com/features/fee-schedule',
+      },
+      api,
+      fees: { trading: tradingFees },
+      commonCurrencies,
+      options: {
+        timeDifference: 0,
+        adjustForTimeDifference: false,
+        marketsByAltname: {},
+        delistedMarketsById: {},
+        networks: { ETH: 'ERC20', TRX: 'TRC20' },
+        depositMethods,
+        withdrawMethods,
+        marketHelperProps: ['marketsByAltname', 'delistedMarketsById'],
+      },
+      features,
+      exceptions: { exact: errorTexts, broad: errorFragments },
+    });
+  }
+
+  override async fetchTime(params: Dict = {}) {
+    const { result } = await this.publicGetTime(params);
+    return this.safeTimestamp(result, 'unixtime');
+  }
+
+  override async fetchStatus(params: Dict = {}): Promise<ExchangeStatus> {
+    const response = await this.publicGetSystemStatus(params);
+    const isOnline = this.safeString(response.result, 'status') === 'online';
+    return {
+      status: isOnline ? 'ok' : 'maintenance',
+      updated: undefined,
+      eta: undefined,
+      url: undefined,
+      info: response,
+    };
+  }
+
+  /** Fees are charged down to the smallest amount of a market, not to the smallest step of its price. */
+  override feeToPrecision(symbol: string, fee: string | number): string;
+  override feeToPrecision(symbol: string, fee?: string | number): Str;
+  override feeToPrecision(symbol: string, fee?: string | number): Str {
+    if (fee === undefined) return undefined;
+    return this.decimalToPrecision(fee, TRUNCATE, this.market(symbol).precision.amount!, TICK_SIZE);
+  }
+
+  /** Orders and trades name their pair by its id or by its other name, also long after it is gone. */
+  protected marketOfPair(pair: Str, market?: Market): Market | undefined {
+    if (pair === undefined) return market;
+    return this.findMarketByAltnameOrId(pair) ?? this.getDelistedMarketById(pair);
+  }
+
+  findMarketByAltnameOrId(id: string): Market | undefined {
+    const byAltname = this.safeDict(this.options.marketsByAltname, id);
+    return (byAltname ?? this.safeList(this.markets_by_id, id)?.[0]) as Market | undefined;
+  }
+
+  /** A market made of the two halves of its id; it has no terms. */
+  getDelistedMarketById(id: Str): Market | undefined {
+    if (id === undefined) return undefined;
+    const stubs: Dict = this.options.delistedMarketsById;
+    const known = this.safeDict(stubs, id);
+    if (known !== undefined) return known as Market;
+    const middle = id.length === 7 || id.length === 8 ? 4 : 3;
+    const baseId = id.slice(0, middle);
+    const quoteId = id.slice(middle, id.length === 8 ? 8 : middle + 3);
+    const base = this.safeCurrencyCode(baseId);
+    const quote = this.safeCurrencyCode(quoteId);
+    stubs[id] = { symbol: `${base}/${quote}`, base, quote, baseId, quoteId };
+    return stubs[id];
+  }
+
+  /** `since` and the parameter `until` in whole seconds that include them, and the params without the latter. */
+  protected rangeInSeconds(since: Int, params: Dict): [range: Dict, params: Dict] {
+    const until = this.safeInteger2(params, 'until', 'till');
+    const range = {
+      start: since === undefined ? undefined : this.parseToInt(since / 1000),
+      end: until === undefined ? undefined : this.parseToInt(until / 1000) + 1,
+    };
+    return [range, this.omit(params, 'until', 'till')];
+  }
+
+  override nonce(): number {
+    return this.exchangeMilliseconds();
+  }
+
+  override sign(path: string, group = 'public', method = 'GET', params: Dict = {}): SignedRequest {
+    const host = this.urls.api[group];
+    const endpoint = `/${this.version}/${group}/${path}`;
+    if (group === 'public') {
+      const query = this.urlencodeNested(params);
+      return { url: host + endpoint + (query && `?${query}`), method };
+    }
+    if (group !== 'private') return { url: `${host}/${path}`, method };
+    this.checkRequiredCredentials();
+    const nonce = String(this.nextNonce());
+    const fields = { nonce, ...params };
+    const isJson = jsonEndpoints.has(path) || this.safeString(params, 'price')?.endsWith('%');
+    const body = isJson ? this.json(fields) : this.urlencodeNested(fields);
+    const key = this.signWithKey(() => this.base64ToBinary(this.secret!));
+    const digest = this.hash(nonce + body, this.sha256, 'binary');
+    const headers = {
+      'API-Key': this.apiKey,
+      'API-Sign': this.hmac(this.binaryConcat(this.encode(endpoint), digest), key, this.sha512, 'base64'),
+      'Content-Type': isJson ? 'application/json' : 'application/x-www-form-urlencoded',
+    };
+    return { url: host + endpoint, method, headers, body };
+  }
+
+  override handleErrors(
+    httpCode: number,
+    reason: string,
+    url: string,
+    method: string,
+    responseHeaders: Dict,
+    responseBody: string,
+    response: any,
+  ): unknown {
+    if (httpCode === 520) throw new ExchangeNotAvailable(`${this.id} 520 ${reason}`);
+    const message = `${this.id} ${responseBody}`;
+    const texts: string[] = this.safeList(response, 'error', []);
+    for (const text of texts) this.throwMatchedException(message, { exact: text, broad: text }, null);
+    if (texts.length > 0) throw new ExchangeError(message);
+    // The message also names those orders of the batch that were placed.
+    const placed: Dict[] = this.safeList(this.safeDict(response, 'result'), 'orders', []);
+    const refusal = this.safeString(
+      placed.find(({ error }) => error),
+      'error',
+    );
+    if (refusal !== undefined) this.throwMatchedException(message, { exact: refusal, broad: refusal });
+    return undefined;
+  }
+}

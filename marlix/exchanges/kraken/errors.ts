@@ -1,0 +1,49 @@
+import { errorTable } from '../../base/errorTable.ts';
+import {
+  CancelPending,
+  InsufficientFunds,
+  InvalidNonce,
+  InvalidOrder,
+  RateLimitExceeded,
+} from '../../base/errors.ts';
+
+export const errorTexts = errorTable({
+  BadSymbol: ['EQuery:Invalid asset pair', 'EQuery:Unknown asset', 'EFunding:Unknown asset'],
+  AuthenticationError: ['EAPI:Invalid key', 'ESession:Invalid session'],
+  PermissionDenied: ['EGeneral:Permission denied'],
+  AccountSuspended: ['ETrade:User Locked'],
+  InvalidAddress: ['EFunding:Unknown withdraw key'],
+  InsufficientFunds: ['EFunding:Invalid amount', 'EOrder:Insufficient funds'],
+  InvalidOrder: [
+    'EGeneral:Invalid arguments:price',
+    'EOrder:Unknown order',
+    'EOrder:Invalid price:Invalid price argument',
+    'EOrder:Order minimum not met',
+  ],
+  BadRequest: ['EGeneral:Invalid arguments', 'EFunding:No funding method'],
+  InvalidNonce: ['EAPI:Invalid nonce'],
+  DDoSProtection: [
+    'EAPI:Rate limit exceeded',
+    'EOrder:Rate limit exceeded',
+    'EGeneral:Temporary lockout',
+    'EGeneral:Too many requests',
+  ],
+  ExchangeNotAvailable: [
+    'EService:Unavailable',
+    'EService:Busy',
+    'EDatabase:Internal error',
+    'EGeneral:Internal error',
+  ],
+  OnMaintenance: ['EService:Market in post_only mode', 'EService:Market in cancel_only mode'],
+});
+
+/** Looked for in this order within a text that has no entry of its own. */
+export const errorFragments = {
+  ':Invalid order': InvalidOrder,
+  ':Invalid arguments:volume': InvalidOrder,
+  ':Invalid arguments:viqc': InvalidOrder,
+  ':Invalid nonce': InvalidNonce,
+  ':Insufficient funds': InsufficientFunds,
+  ':Cancel pending': CancelPending,
+  ':Rate limit exceeded': RateLimitExceeded,
+};

@@ -1,0 +1,47 @@
+const noTriggers = { trigger: false, trailing: false };
+
+export const features = {
+  spot: {
+    sandbox: false,
+    createOrder: {
+      marginMode: false,
+      triggerPrice: false,
+      triggerPriceType: undefined,
+      triggerDirection: false,
+      stopLossPrice: true,
+      takeProfitPrice: true,
+      attachedStopLossTakeProfit: undefined,
+      timeInForce: { IOC: true, FOK: true, PO: true, GTD: false },
+      hedged: false,
+      trailing: true,
+      leverage: false,
+      marketBuyByCost: true,
+      marketBuyRequiresPrice: false,
+      selfTradePrevention: true,
+      iceberg: true,
+    },
+    createOrders: { min: 2, max: 15, sameSymbolOnly: true },
+    fetchMyTrades: {
+      marginMode: false,
+      limit: undefined,
+      daysBack: undefined,
+      untilDays: undefined,
+      symbolRequired: false,
+    },
+    fetchOrder: { marginMode: false, ...noTriggers, symbolRequired: false },
+    fetchOpenOrders: { marginMode: false, limit: undefined, ...noTriggers, symbolRequired: false },
+    fetchOrders: undefined,
+    fetchClosedOrders: {
+      marginMode: false,
+      limit: undefined,
+      daysBack: undefined,
+      daysBackCanceled: undefined,
+      untilDays: 100000,
+      ...noTriggers,
+      symbolRequired: false,
+    },
+    fetchOHLCV: { limit: 720 },
+  },
+  swap: { linear: undefined, inverse: undefined },
+  future: { linear: undefined, inverse: undefined },
+};
