@@ -2,4 +2,6 @@
 export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
 export { gate } from './gate/index.ts';
+export { htx } from './htx/index.ts';
+export { kucoin, kucoinfutures } from './kucoin/index.ts';
 export { onetrading } from './onetrading/index.ts';

@@ -10,7 +10,7 @@ const properties = new Set('publicAPI privateAPI CORS sandbox spot margin swap f
 const isStreamed = (operation: string) => /^(un)?watch|Ws$/i.test(operation);
 
 /** Claims of an exchange that its operations do not keep. */
-const knownExceptions: { [id: string]: string[] } = {};
+const knownExceptions: { [id: string]: string[] } = { htx: ['fetchPositionHistory'] };
 
 const reached = () => Promise.reject(new Error('handed on'));
 

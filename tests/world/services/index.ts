@@ -3,6 +3,8 @@ import { binance } from './binance.ts';
 import { bitget } from './bitget.ts';
 import { bybit } from './bybit.ts';
 import { gate } from './gate.ts';
+import { htx } from './htx.ts';
+import { kucoin } from './kucoin.ts';
 import { maker } from './maker.ts';
 import { arbitrumNode, baseNode, solanaNode } from './nodes.ts';
 import { onetrading } from './onetrading.ts';
@@ -15,6 +17,8 @@ export const exchanges: Record<string, ExchangeService> = {
   bybit,
   bitpanda: onetrading,
   gateio: gate,
+  htx,
+  kucoin,
 };
 
 /** Everything that the world plays, by the name behind /proxy/ of the app's server. */
