@@ -9,11 +9,11 @@ export const exchangeAdapters: Record<string, () => Promise<AdapterClass>> = {
   // Not written yet; each line joins the map together with its adapter.
   // kraken: async () => (await import('../marlix/exchanges/kraken/index.ts')).kraken,
   // coinbase: async () => (await import('../marlix/exchanges/coinbase/index.ts')).coinbase,
-  // okx: async () => (await import('../marlix/exchanges/okx/index.ts')).okx,
+  okx: async () => (await import('../marlix/exchanges/okx/index.ts')).okx,
   kucoin: async () => (await import('../marlix/exchanges/kucoin/index.ts')).kucoin,
   gateio: async () => (await import('../marlix/exchanges/gate/index.ts')).gate,
   htx: async () => (await import('../marlix/exchanges/htx/index.ts')).htx,
-  // mexc: async () => (await import('../marlix/exchanges/mexc/index.ts')).mexc,
+  mexc: async () => (await import('../marlix/exchanges/mexc/index.ts')).mexc,
   // cryptocom: async () => (await import('../marlix/exchanges/cryptocom/index.ts')).cryptocom,
   bitpanda: async () => (await import('../marlix/exchanges/onetrading/index.ts')).onetrading,
 };

@@ -7,6 +7,7 @@ import { htx } from './htx.ts';
 import { kucoin } from './kucoin.ts';
 import { maker } from './maker.ts';
 import { arbitrumNode, baseNode, solanaNode } from './nodes.ts';
+import { okx } from './okx.ts';
 import { onetrading } from './onetrading.ts';
 import { coingecko } from './rates.ts';
 
@@ -19,6 +20,7 @@ export const exchanges: Record<string, ExchangeService> = {
   gateio: gate,
   htx,
   kucoin,
+  okx,
 };
 
 /** Everything that the world plays, by the name behind /proxy/ of the app's server. */

@@ -1,0 +1,90 @@
+import { NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Account, Balances, Dict, Market, TradingFee } from '../../base/records.ts';
+import { OkxMarketData } from './marketData.ts';
+
+/** What the trading and the funding account hold, the accounts themselves and their fees. */
+export class OkxBalance extends OkxMarketData {
+  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+    await this.loadMarkets();
+    const [type, query] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
+    const response =
+      type === 'funding'
+        ? await this.privateGetAssetBalances(query)
+        : await this.privateGetAccountBalance(query);
+    return this.parseBalanceByType(type, response);
+  }
+
+  parseBalanceByType(type: string, response: Dict): Balances {
+    return type === 'funding' ? this.parseFundingBalance(response) : this.parseTradingBalance(response);
+  }
+
+  parseTradingBalance(response: Dict): Balances {
+    const account = this.firstOf(response);
+    const timestamp = this.safeInteger(account, 'uTime');
+    const balance = { info: response, timestamp, datetime: this.iso8601(timestamp) };
+    for (const raw of this.safeList(account, 'details', [])) {
+      const free = this.textOf(raw, 'availEq');
+      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'ccy')), {
+        total: this.textOf(raw, 'eq'),
+        free: free ?? this.textOf(raw, 'availBal'),
+        used: free === undefined ? this.textOf(raw, 'frozenBal') : undefined,
+      });
+    }
+    return this.safeBalance(balance);
+  }
+
+  parseFundingBalance(response: Dict): Balances {
+    const balance = { info: response };
+    for (const raw of this.dataOf(response)) {
+      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'ccy')), {
+        total: this.textOf(raw, 'bal'),
+        free: this.textOf(raw, 'availBal'),
+        used: this.textOf(raw, 'frozenBal'),
+      });
+    }
+    return this.safeBalance(balance);
+  }
+
+  override async fetchAccounts(params: Dict = {}): Promise<Account[]> {
+    return this.parseAccounts(this.dataOf(await this.privateGetAccountConfig(params)));
+  }
+
+  override parseAccount(raw: Dict): Account {
+    return {
+      id: this.safeString(raw, 'uid'),
+      type: this.safeString(raw, 'acctLv'),
+      code: undefined,
+      info: raw,
+    };
+  }
+
+  override async fetchTradingFee(symbol: string, params: Dict = {}): Promise<TradingFee> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (!market.spot && !market.contract) {
+      throw new NotSupported(
+        `${this.id} fetchTradingFee() supports spot, swap, future or option markets only`,
+      );
+    }
+    const request = {
+      instType: this.convertToInstrumentType(market.type),
+      ...(market.spot ? { instId: market.id } : { uly: `${market.baseId}-${market.quoteId}` }),
+    };
+    const response = await this.privateGetAccountTradeFee({ ...request, ...params });
+    return this.parseTradingFee(this.firstOf(response), market);
+  }
+
+  parseTradingFee(raw: Dict, market: Market): TradingFee {
+    // A fee is negative here and a rebate positive.
+    const rateOf = (...keys: string[]) => this.parseNumber(Precise.stringNeg(this.textOf(raw, ...keys)));
+    return {
+      info: raw,
+      symbol: market.symbol,
+      maker: rateOf('maker', 'makerU'),
+      taker: rateOf('taker', 'takerU'),
+      percentage: undefined,
+      tierBased: undefined,
+    };
+  }
+}

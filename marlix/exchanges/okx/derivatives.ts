@@ -1,0 +1,546 @@
+import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import type {
+  AllGreeks,
+  BorrowInterest,
+  BorrowRate,
+  BorrowRates,
+  Conversion,
+  Currencies,
+  Currency,
+  Dict,
+  Greeks,
+  Int,
+  LongShortRatio,
+  MarginLoan,
+  Market,
+  Num,
+  OpenInterest,
+  OpenInterests,
+  Option,
+  OptionChain,
+  Settlement,
+  Str,
+  Strings,
+} from '../../base/records.ts';
+import { OkxPositions } from './positions.ts';
+
+const DAY = 86_400_000;
+
+/** Borrowing, open interest, settlements, options, conversions and the ratio of long to short accounts. */
+export class OkxDerivatives extends OkxPositions {
+  override async fetchCrossBorrowRates(params: Dict = {}): Promise<BorrowRates> {
+    await this.loadMarkets();
+    const response = await this.privateGetAccountInterestRate(params);
+    return this.indexBy(
+      this.dataOf(response).map((raw) => this.parseBorrowRate(raw)),
+      'currency',
+    );
+  }
+
+  override async fetchCrossBorrowRate(code: string, params: Dict = {}): Promise<BorrowRate> {
+    await this.loadMarkets();
+    const response = await this.privateGetAccountInterestRate({ ccy: this.currency(code).id, ...params });
+    return this.parseBorrowRate(this.firstOf(response));
+  }
+
+  override parseBorrowRate(raw: Dict, currency?: Currency): BorrowRate {
+    const timestamp = this.safeInteger(raw, 'ts');
+    return {
+      currency: this.safeCurrencyCode(this.textOf(raw, 'ccy'), currency),
+      rate: this.safeNumber2(raw, 'interestRate', 'rate'),
+      period: DAY,
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      info: raw,
+    };
+  }
+
+  override async fetchBorrowRateHistories(
+    codes?: Strings,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<{ [code: string]: BorrowRate[] }> {
+    await this.loadMarkets();
+    const request = { before: this.justBefore(since), limit, ...params };
+    const response = await this.publicGetFinanceSavingsLendingRateHistory(request);
+    return this.parseBorrowRateHistories(this.dataOf(response), codes, since, limit);
+  }
+
+  parseBorrowRateHistories(
+    response: Dict[],
+    codes?: Strings,
+    since?: Int,
+    limit?: Int,
+  ): { [code: string]: BorrowRate[] } {
+    const rates = response.map((raw) => this.parseBorrowRate(raw));
+    const histories = Object.entries(this.groupBy(rates, 'currency'))
+      .filter(([code]) => codes === undefined || codes.includes(code))
+      .map(([code, history]) => [code, this.filterByCurrencySinceLimit(history, code, since, limit)]);
+    return Object.fromEntries(histories);
+  }
+
+  override async fetchBorrowRateHistory(
+    code: string,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<BorrowRate[]> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const request = { ccy: currency.id, before: this.justBefore(since), limit, ...params };
+    const response = await this.publicGetFinanceSavingsLendingRateHistory(request);
+    return this.parseBorrowRateHistory(this.dataOf(response), currency.code, since, limit);
+  }
+
+  override async fetchBorrowInterest(
+    code?: Str,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<BorrowInterest[]> {
+    await this.loadMarkets();
+    const currency = code === undefined ? undefined : this.currency(code);
+    const [mgnMode, query] = this.handleMarginModeAndParams('fetchBorrowInterest', params, 'cross');
+    const response = await this.privateGetAccountInterestAccrued({
+      mgnMode,
+      ccy: currency?.id,
+      before: this.justBefore(since),
+      limit,
+      instId: symbol && this.marketId(symbol),
+      ...query,
+    });
+    const interests = this.parseBorrowInterests(this.dataOf(response));
+    return this.filterByCurrencySinceLimit(interests, currency?.code, since, limit);
+  }
+
+  override parseBorrowInterest(raw: Dict, market?: Market): BorrowInterest {
+    const timestamp = this.safeInteger(raw, 'ts');
+    const instId = this.textOf(raw, 'instId');
+    return {
+      info: raw,
+      symbol: instId === undefined ? market?.symbol : this.safeSymbol(instId, market),
+      currency: this.safeCurrencyCode(this.textOf(raw, 'ccy')),
+      interest: this.safeNumber(raw, 'interest'),
+      interestRate: this.safeNumber(raw, 'interestRate'),
+      amountBorrowed: this.safeNumber(raw, 'liab'),
+      marginMode: this.textOf(raw, 'mgnMode'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+    };
+  }
+
+  override async borrowCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+    return this.changeLoan(code, amount, { side: 'borrow', ...params });
+  }
+
+  override async repayCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+    const { id, ordId = id, ...query } = params;
+    if (ordId === undefined) {
+      throw new ArgumentsRequired(`${this.id} repayCrossMargin() requires an id parameter`);
+    }
+    return this.changeLoan(code, amount, { side: 'repay', ordId, ...query });
+  }
+
+  private async changeLoan(code: string, amount: number, terms: Dict): Promise<MarginLoan> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const request = { ccy: currency.id, amt: this.currencyToPrecision(code, amount), ...terms };
+    const response = await this.privatePostAccountBorrowRepay(request);
+    return this.parseMarginLoan(this.firstOf(response), currency);
+  }
+
+  parseMarginLoan(raw: Dict, currency?: Currency): MarginLoan {
+    return {
+      id: undefined,
+      currency: this.safeCurrencyCode(this.textOf(raw, 'ccy'), currency),
+      amount: this.safeNumber(raw, 'amt'),
+      symbol: undefined,
+      timestamp: undefined,
+      datetime: undefined,
+      info: raw,
+    };
+  }
+
+  override async fetchOpenInterest(symbol: string, params: Dict = {}): Promise<OpenInterest> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (!market.contract) {
+      throw new BadRequest(`${this.id} fetchOpenInterest() supports contract markets only`);
+    }
+    const request = {
+      instType: this.convertToInstrumentType(market.type),
+      uly: this.textOf(market.info, 'uly'),
+      instId: market.id,
+    };
+    const response = await this.publicGetPublicOpenInterest({ ...request, ...params });
+    return this.parseOpenInterest(this.firstOf(response), market);
+  }
+
+  override async fetchOpenInterests(symbols?: Strings, params: Dict = {}): Promise<OpenInterests> {
+    await this.loadMarkets();
+    const wanted = this.marketSymbols(symbols, undefined, true, true);
+    const market = this.getMarketFromSymbols(wanted);
+    const [subType, others] = this.handleSubTypeAndParams('fetchOpenInterests', undefined, params);
+    const [type, query] = this.handleMarketTypeAndParams('fetchOpenInterests', market, others, 'swap');
+    const choice = this.convertToInstrumentType(subType ?? type);
+    const instType = choice === 'FUTURES' || choice === 'OPTION' ? choice : 'SWAP';
+    if (instType === 'OPTION' && this.textOf(query, 'uly', 'instFamily') === undefined) {
+      throw new BadRequest(
+        `${this.id} fetchOpenInterests() requires either uly or instFamily parameter for OPTION markets`,
+      );
+    }
+    const response = await this.publicGetPublicOpenInterest({ instType, ...query });
+    return this.parseOpenInterests(this.dataOf(response), wanted);
+  }
+
+  /** The statistics are those of all contracts of a currency, which may also be given by its code. */
+  override async fetchOpenInterestHistory(
+    symbol: string,
+    timeframe = '1d',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OpenInterest[]> {
+    const { timeframes } = this.options.fetchOpenInterestHistory;
+    const period = this.safeString(timeframes, timeframe, timeframe);
+    if (!['5m', '1H', '1D'].includes(period)) {
+      throw new BadRequest(
+        `${this.id} fetchOpenInterestHistory cannot only use the 5m, 1h, and 1d timeframe`,
+      );
+    }
+    await this.loadMarkets();
+    const isMarket = symbol in this.markets! || symbol in this.markets_by_id!;
+    const market = isMarket ? this.market(symbol) : undefined;
+    const [type, others] = this.handleMarketTypeAndParams('fetchOpenInterestHistory', market, params);
+    const isOption = this.convertToInstrumentType(type) === 'OPTION';
+    const request = { ccy: market ? market.baseId : this.currency(symbol).id, period };
+    const [range, query] = this.handleUntilOption('end', { begin: since }, others);
+    const response = isOption
+      ? await this.publicGetRubikStatOptionOpenInterestVolume({ ...request, ...query })
+      : await this.publicGetRubikStatContractsOpenInterestVolume({ ...request, ...range, ...query });
+    const interests = this.dataOf(response).map((row) => this.parseStatistic(row, isOption));
+    return this.cutToMarket(interests, undefined, since, limit);
+  }
+
+  /** Reads the open interest of a market, or a row of the statistics. */
+  override parseOpenInterest(raw: Dict, market?: Market): OpenInterest {
+    if (Array.isArray(raw)) return this.parseStatistic(raw, this.options.defaultType === 'option');
+    const own = this.safeMarket(this.textOf(raw, 'instId'), market);
+    const timestamp = this.safeInteger(raw, 'ts');
+    return this.safeOpenInterest(
+      {
+        symbol: own.symbol,
+        baseVolume: this.safeNumber(raw, 'oiCcy'),
+        openInterestAmount: this.safeNumber(raw, 'oi'),
+        openInterestValue: this.safeNumber(raw, 'oiUsd'),
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        info: raw,
+      },
+      own,
+    );
+  }
+
+  /** Options are counted in the underlying, other contracts in dollars. */
+  private parseStatistic(row: any[], isOption: boolean): OpenInterest {
+    const [interestKey, volumeKey] = isOption
+      ? ['openInterestAmount', 'baseVolume']
+      : ['openInterestValue', 'quoteVolume'];
+    const timestamp = this.safeInteger(row, 0);
+    return this.safeOpenInterest({
+      [interestKey]: this.safeNumber(row, 1),
+      [volumeKey]: this.safeNumber(row, 2),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      info: row,
+    });
+  }
+
+  override async fetchSettlementHistory(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Settlement[]> {
+    this.checkRequiredArgument('fetchSettlementHistory', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchSettlementHistory', market, params);
+    const instType = this.convertToInstrumentType(type);
+    if (instType !== 'FUTURES' && instType !== 'OPTION') {
+      throw new NotSupported(`${this.id} fetchSettlementHistory() supports futures and options markets only`);
+    }
+    const uly = `${market.baseId}-${market.quoteId}`;
+    const request = { instType, uly, before: this.justBefore(since), limit };
+    const response = await this.publicGetPublicDeliveryExerciseHistory({ ...request, ...query });
+    return this.cutToMarket(this.parseSettlements(this.dataOf(response), market), market, since, limit);
+  }
+
+  parseSettlements(settlements: Dict[], market?: Market): Settlement[] {
+    return settlements.flatMap((entry) => {
+      const timestamp = this.safeInteger(entry, 'ts');
+      const datetime = this.iso8601(timestamp);
+      return this.safeList(entry, 'details', []).map((detail) => ({
+        ...this.parseSettlement(detail, market),
+        timestamp,
+        datetime,
+      }));
+    });
+  }
+
+  parseSettlement(raw: Dict, market?: Market): Settlement {
+    return {
+      info: raw,
+      symbol: this.safeSymbol(this.textOf(raw, 'insId'), market),
+      price: this.safeNumber(raw, 'px'),
+      timestamp: undefined,
+      datetime: undefined,
+    };
+  }
+
+  override async fetchUnderlyingAssets(params: Dict = {}): Promise<any> {
+    await this.loadMarkets();
+    const [type, query] = this.handleMarketTypeAndParams('fetchUnderlyingAssets', undefined, params);
+    const instType = this.convertToInstrumentType(type === 'spot' ? 'option' : type);
+    if (!['OPTION', 'SWAP', 'FUTURES'].includes(instType)) {
+      throw new NotSupported(`${this.id} fetchUnderlyingAssets() supports contract markets only`);
+    }
+    const response = await this.publicGetPublicUnderlying({ instType, ...query });
+    return this.dataOf(response)[0];
+  }
+
+  /** The exchange sums up all options of an underlying that expire on one day. */
+  private summaryRequest(market: Market): Dict {
+    return {
+      uly: this.textOf(market.info, 'uly'),
+      instFamily: this.textOf(market.info, 'instFamily'),
+      expTime: market.id.split('-')[2],
+    };
+  }
+
+  /** Gives nothing for an option that the exchange does not list. */
+  override async fetchGreeks(symbol: string, params: Dict = {}): Promise<Greeks> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetPublicOptSummary({ ...this.summaryRequest(market), ...params });
+    const raw = this.dataOf(response).find(({ instId }) => instId === market.id);
+    return raw && this.parseGreeks(raw, market);
+  }
+
+  override async fetchAllGreeks(symbols?: Strings, params: Dict = {}): Promise<AllGreeks> {
+    await this.loadMarkets();
+    const wanted = this.marketSymbols(symbols, undefined, true, true, true);
+    const { uly, instFamily, ...query } = params;
+    const isOne = wanted?.length === 1;
+    if (!isOne && !uly && !instFamily) {
+      throw new BadRequest(`${this.id} fetchAllGreeks() requires either a uly or instFamily parameter`);
+    }
+    const request = isOne ? this.summaryRequest(this.market(wanted[0])) : { uly, instFamily };
+    const response = await this.publicGetPublicOptSummary({ ...request, ...query });
+    return this.parseAllGreeks(this.dataOf(response), wanted);
+  }
+
+  override parseGreeks(raw: Dict, market?: Market): Greeks {
+    const timestamp = this.safeInteger(raw, 'ts');
+    return {
+      symbol: this.safeSymbol(this.textOf(raw, 'instId'), market),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      delta: this.safeNumber(raw, 'delta'),
+      gamma: this.safeNumber(raw, 'gamma'),
+      theta: this.safeNumber(raw, 'theta'),
+      vega: this.safeNumber(raw, 'vega'),
+      rho: undefined,
+      bidSize: undefined,
+      askSize: undefined,
+      bidImpliedVolatility: this.safeNumber(raw, 'bidVol'),
+      askImpliedVolatility: this.safeNumber(raw, 'askVol'),
+      markImpliedVolatility: this.safeNumber(raw, 'markVol'),
+      bidPrice: undefined,
+      askPrice: undefined,
+      markPrice: undefined,
+      lastPrice: undefined,
+      underlyingPrice: undefined,
+      info: raw,
+    };
+  }
+
+  override async fetchOption(symbol: string, params: Dict = {}): Promise<Option> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetMarketTicker({ instId: market.id, ...params });
+    return this.parseOption(this.firstOf(response), undefined, market);
+  }
+
+  override async fetchOptionChain(code: string, params: Dict = {}): Promise<OptionChain> {
+    await this.loadMarkets();
+    const request = { uly: `${this.currency(code).code}-USD`, instType: 'OPTION', ...params };
+    return this.parseOptionChain(
+      this.dataOf(await this.publicGetMarketTickers(request)),
+      undefined,
+      'instId',
+    );
+  }
+
+  override parseOption(raw: Dict, currency?: Currency, market?: Market): Option {
+    const timestamp = this.safeInteger(raw, 'ts');
+    return {
+      info: raw,
+      currency: undefined,
+      symbol: this.safeSymbol(this.textOf(raw, 'instId'), market),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      impliedVolatility: undefined,
+      openInterest: undefined,
+      bidPrice: this.safeNumber(raw, 'bidPx'),
+      askPrice: this.safeNumber(raw, 'askPx'),
+      midPrice: undefined,
+      markPrice: undefined,
+      lastPrice: this.safeNumber(raw, 'last'),
+      underlyingPrice: undefined,
+      change: undefined,
+      percentage: undefined,
+      baseVolume: this.safeNumber(raw, 'volCcy24h'),
+      quoteVolume: undefined,
+    };
+  }
+
+  override async fetchConvertQuote(
+    fromCode: string,
+    toCode: string,
+    amount?: Num,
+    params: Dict = {},
+  ): Promise<Conversion> {
+    await this.loadMarkets();
+    const from = fromCode.toUpperCase();
+    const to = toCode.toUpperCase();
+    const response = await this.privatePostAssetConvertEstimateQuote({
+      baseCcy: from,
+      quoteCcy: to,
+      rfqSzCcy: from,
+      rfqSz: this.numberToString(amount),
+      side: 'sell',
+      ...params,
+    });
+    return this.parseConversion(this.firstOf(response), this.safeCurrency(from), this.safeCurrency(to));
+  }
+
+  override async createConvertTrade(
+    id: string,
+    fromCode: string,
+    toCode: string,
+    amount?: Num,
+    params: Dict = {},
+  ): Promise<Conversion> {
+    await this.loadMarkets();
+    const response = await this.privatePostAssetConvertTrade({
+      quoteId: id,
+      baseCcy: fromCode,
+      quoteCcy: toCode,
+      szCcy: fromCode,
+      sz: this.numberToString(amount),
+      side: 'sell',
+      ...params,
+    });
+    const currencies = [fromCode, toCode].map((code) => this.safeCurrency(code));
+    return this.parseConversion(this.firstOf(response), ...currencies);
+  }
+
+  override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}): Promise<Conversion> {
+    await this.loadMarkets();
+    return this.parseConversion(
+      this.firstOf(await this.privateGetAssetConvertHistory({ clTReqId: id, ...params })),
+    );
+  }
+
+  override async fetchConvertTradeHistory(
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Conversion[]> {
+    await this.loadMarkets();
+    const terms = { before: this.justBefore(since), limit };
+    const [request, query] = this.handleUntilOption('after', terms, params);
+    const response = await this.privateGetAssetConvertHistory({ ...request, ...query });
+    return this.parseConversions(this.dataOf(response), code, 'baseCcy', 'quoteCcy', since, limit);
+  }
+
+  /** Takes the currencies before and behind the dash of the pair. */
+  override parseConversion(raw: Dict, base?: Currency, quote?: Currency): Conversion {
+    const timestamp = this.safeInteger2(raw, 'quoteTime', 'ts');
+    const ofBase = {
+      code: this.safeCurrencyCode(this.textOf(raw, 'baseCcy'), base),
+      amount: this.safeNumber2(raw, 'baseSz', 'fillBaseSz'),
+    };
+    const ofQuote = {
+      code: this.safeCurrencyCode(this.textOf(raw, 'quoteCcy'), quote),
+      amount: this.safeNumber2(raw, 'quoteSz', 'fillQuoteSz'),
+    };
+    const [from, to] = this.safeString(raw, 'side') === 'buy' ? [ofQuote, ofBase] : [ofBase, ofQuote];
+    return {
+      info: raw,
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      id: this.textOf(raw, 'clQReqId', 'tradeId', 'quoteId'),
+      fromCurrency: from.code,
+      fromAmount: from.amount,
+      toCurrency: to.code,
+      toAmount: to.amount,
+      price: this.safeNumber2(raw, 'cnvtPx', 'fillPx'),
+      fee: undefined,
+    };
+  }
+
+  override async fetchConvertCurrencies(params: Dict = {}): Promise<Currencies> {
+    await this.loadMarkets();
+    const response = await this.privateGetAssetConvertCurrencies(params);
+    const currencies = this.dataOf(response).map((raw) => {
+      const id = this.safeString(raw, 'ccy', '');
+      return this.safeCurrencyStructure({
+        info: raw,
+        id,
+        code: this.safeCurrencyCode(id),
+        limits: { amount: { min: this.safeNumber(raw, 'min'), max: this.safeNumber(raw, 'max') } },
+      });
+    });
+    return this.indexBy(currencies, 'code');
+  }
+
+  override async fetchLongShortRatioHistory(
+    symbol?: Str,
+    timeframe?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<LongShortRatio[]> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const period = timeframe && this.safeString(this.timeframes, timeframe, timeframe);
+    const terms = { instId: market.id, period, begin: since, limit };
+    const [request, query] = this.handleUntilOption('end', terms, params);
+    const response = await this.publicGetRubikStatContractsLongShortAccountRatioContract({
+      ...request,
+      ...query,
+    });
+    const ratios = this.dataOf(response).map(([timestamp, longShortRatio]) => ({
+      timestamp,
+      longShortRatio,
+    }));
+    return this.parseLongShortRatioHistory(ratios, market);
+  }
+
+  override parseLongShortRatio(raw: Dict, market?: Market): LongShortRatio {
+    const timestamp = this.safeInteger(raw, 'timestamp');
+    return {
+      info: raw,
+      symbol: market?.symbol,
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      timeframe: undefined,
+      longShortRatio: this.safeNumber(raw, 'longShortRatio'),
+    };
+  }
+}

@@ -1,0 +1,373 @@
+import { ArgumentsRequired, InvalidAddress } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Currency,
+  DepositAddress,
+  DepositAddresses,
+  DepositWithdrawFees,
+  Dict,
+  Int,
+  LedgerEntry,
+  Str,
+  Strings,
+  Transaction,
+  Transfer,
+} from '../../base/records.ts';
+import { OkxOrderQueries } from './orderQueries.ts';
+
+const ledgerTypes = {
+  '1': 'transfer',
+  '2': 'trade',
+  '3': 'trade',
+  '4': 'rebate',
+  '5': 'trade',
+  '6': 'transfer',
+  '7': 'trade',
+  '8': 'fee',
+  '9': 'trade',
+  '10': 'trade',
+  '11': 'trade',
+};
+
+const transactionStates: { [state: string]: string } = { '-2': 'canceled', '-1': 'failed', '2': 'ok' };
+for (const state of [-3, 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 12, 15, 16]) transactionStates[state] = 'pending';
+
+/** Money that comes, goes or changes accounts. */
+export class OkxFunds extends OkxOrderQueries {
+  override async fetchLedger(
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<LedgerEntry[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchLedger', params)) {
+      return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, params, 100);
+    }
+    const currency = code === undefined ? undefined : this.currency(code);
+    const [method, afterMethod] = this.handleOptionAndParams(params, 'fetchLedger', 'method');
+    const [givenMode, { mgnMode = givenMode, ...afterMode }] = this.handleMarginModeAndParams(
+      'fetchLedger',
+      afterMethod,
+    );
+    const [type, others] = this.handleMarketTypeAndParams('fetchLedger', undefined, afterMode);
+    const terms = { instType: this.convertToInstrumentType(type), limit, ccy: currency?.id };
+    const [request, query] = this.handleUntilOption('end', terms, others);
+    let response;
+    if (method === 'privateGetAssetBills') {
+      response = await this.privateGetAssetBills({ ...request, ...query });
+    } else if (method === 'privateGetAccountBillsArchive') {
+      response = await this.privateGetAccountBillsArchive({ ...request, mgnMode, ...query });
+    } else {
+      response = await this.privateGetAccountBills({ ...request, mgnMode, ...query });
+    }
+    return this.parseLedger(this.dataOf(response), currency, since, limit);
+  }
+
+  parseLedgerEntryType(type: Str): Str {
+    return this.safeString(ledgerTypes, type ?? '', type);
+  }
+
+  override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {
+    const own = this.safeCurrency(this.textOf(raw, 'ccy'), currency);
+    const fee = this.textOf(raw, 'fee');
+    return this.safeLedgerEntry(
+      {
+        info: raw,
+        id: this.textOf(raw, 'billId'),
+        timestamp: this.safeInteger(raw, 'ts'),
+        referenceId: this.textOf(raw, 'ordId'),
+        type: this.parseLedgerEntryType(this.textOf(raw, 'type')),
+        amount: this.textOf(raw, 'balChg'),
+        after: this.textOf(raw, 'bal'),
+        status: 'ok',
+        fee: fee && { cost: Precise.stringNeg(fee), currency: own.code },
+      },
+      own,
+    );
+  }
+
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const response = await this.privateGetAssetDepositAddress({ ccy: currency.id, ...params });
+    const addresses = this.dataOf(response)
+      .filter((raw) => raw.selected === true)
+      .map((raw) => this.parseDepositAddress(raw, currency))
+      .filter((address) => address.currency === currency.code);
+    return this.indexBy(addresses, 'network');
+  }
+
+  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const [wanted, query] = this.handleNetworkCodeAndParams(params);
+    const network = this.networkIdToCode(wanted, currency.code);
+    const addresses = await this.fetchDepositAddressesByNetwork(code, query);
+    const ownNetwork = this.networkIdToCode(currency.code, currency.code);
+    const address = wanted ? addresses[network] : (addresses[ownNetwork] ?? Object.values(addresses)[0]);
+    if (address) return address;
+    throw new InvalidAddress(
+      `${this.id} fetchDepositAddress() cannot find ${wanted ? network : 'any'} deposit address for ${currency.code}`,
+    );
+  }
+
+  override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
+    const own = this.safeCurrency(this.textOf(raw, 'ccy'), currency);
+    const chain = this.textOf(raw, 'chain');
+    const networks = this.indexBy(own.networks, 'id');
+    // The list of currencies has another name for this one.
+    const network = (chain === 'USDT-Polygon' && networks['USDT-Polygon-Bridge']) || networks[chain!];
+    return {
+      info: raw,
+      currency: own.code,
+      network: network?.network ?? this.networkOfChain(chain, own.code),
+      address: this.checkAddress(this.textOf(raw, 'addr')),
+      tag: this.textOf(raw, 'tag', 'pmtId', 'memo') ?? this.textOf(this.safeDict(raw, 'addrEx'), 'comment'),
+    };
+  }
+
+  override async withdraw(
+    code: string,
+    amount: number,
+    address: string,
+    tag?: Str | Dict,
+    params: Dict = {},
+  ): Promise<Transaction> {
+    const [memo, afterTag] = this.handleWithdrawTagAndParams(tag, params);
+    this.checkAddress(address);
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const [networkCode, afterNetwork] = this.handleNetworkCodeAndParams(afterTag);
+    const network =
+      networkCode && this.safeString(this.options.networks, networkCode.toUpperCase(), networkCode);
+    const { fee: givenFee, ...query } = afterNetwork;
+    const fee = givenFee ?? (await this.withdrawalFee(currency.code, network));
+    const response = await this.privatePostAssetWithdrawal({
+      ccy: currency.id,
+      toAddr: memo ? `${address}:${memo}` : address,
+      // 3 is a transfer to another user of the exchange.
+      dest: '4',
+      amt: this.numberToString(amount),
+      chain: network && `${currency.id}-${network}`,
+      fee: this.numberToString(fee),
+      ...query,
+    });
+    return this.parseTransaction(this.firstOf(response), currency);
+  }
+
+  /** The network's present fee, which the exchange wants to be told. */
+  private async withdrawalFee(code: string, network: Str): Promise<number> {
+    if (network) {
+      this.currencies = this.deepExtend(this.currencies, await this.fetchCurrencies());
+      const networks = this.safeDict(this.currencies[code], 'networks');
+      const fee = this.safeNumber(this.safeDict(networks, this.networkIdToCode(network, code)), 'fee');
+      if (fee !== undefined) return fee;
+    }
+    throw new ArgumentsRequired(
+      `${this.id} withdraw() requires a "fee" string parameter, network transaction fee must be ≥ 0. Withdrawals to OKCoin or OKX are fee-free, please set "0". Withdrawing to external digital asset address requires network transaction fee.`,
+    );
+  }
+
+  override async fetchDeposits(
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Transaction[]> {
+    return this.fetchTransactionHistory(
+      'fetchDeposits',
+      (request) => this.privateGetAssetDepositHistory(request),
+      code,
+      since,
+      limit,
+      params,
+    );
+  }
+
+  override async fetchWithdrawals(
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Transaction[]> {
+    return this.fetchTransactionHistory(
+      'fetchWithdrawals',
+      (request) => this.privateGetAssetWithdrawalHistory(request),
+      code,
+      since,
+      limit,
+      params,
+    );
+  }
+
+  private async fetchTransactionHistory(
+    operation: string,
+    send: (request: Dict) => Promise<Dict>,
+    code: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<Transaction[]> {
+    await this.loadMarkets();
+    if (this.wantsPages(operation, params)) {
+      return this.fetchPaginatedCallDynamic(operation, code, since, limit, params, 100);
+    }
+    const currency = code === undefined ? undefined : this.currency(code);
+    const terms = { ccy: currency?.id, before: this.justBefore(since), limit };
+    const [request, query] = this.handleUntilOption('after', terms, params);
+    const response = await send({ ...request, ...query });
+    return this.parseTransactions(this.dataOf(response), currency, since, limit, query);
+  }
+
+  override async fetchDeposit(id: string, code?: Str, params: Dict = {}): Promise<Transaction> {
+    await this.loadMarkets();
+    const currency = code === undefined ? undefined : this.currency(code);
+    const request = { depId: id, ccy: currency?.id, ...params };
+    return this.parseTransaction(this.firstOf(await this.privateGetAssetDepositHistory(request)), currency);
+  }
+
+  override async fetchWithdrawal(id: string, code?: Str, params: Dict = {}): Promise<Transaction> {
+    await this.loadMarkets();
+    const currency = code === undefined ? undefined : this.currency(code);
+    const request = { wdId: id, ccy: currency?.id, ...params };
+    return this.parseTransaction(
+      this.firstOf(await this.privateGetAssetWithdrawalHistory(request)),
+      currency,
+    );
+  }
+
+  parseTransactionStatus(state: Str): Str {
+    return this.safeString(transactionStates, state ?? '', state);
+  }
+
+  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+    const withdrawalId = this.textOf(raw, 'wdId');
+    const isWithdrawal = withdrawalId !== undefined;
+    const code = this.safeCurrencyCode(this.textOf(raw, 'ccy'), currency);
+    const chain = this.textOf(raw, 'chain');
+    const timestamp = this.safeInteger(raw, 'ts');
+    const address = this.textOf(raw, 'to');
+    const tag = this.textOf(raw, 'pmtId', 'tag', 'memo');
+    return {
+      info: raw,
+      id: withdrawalId ?? this.textOf(raw, 'depId'),
+      currency: code,
+      amount: this.safeNumber(raw, 'amt'),
+      network: chain && this.networkOfChain(chain, code),
+      addressFrom: this.textOf(raw, 'from'),
+      addressTo: address,
+      address,
+      tagFrom: undefined,
+      tagTo: tag,
+      tag,
+      status: this.parseTransactionStatus(this.textOf(raw, 'state')),
+      type: isWithdrawal ? 'withdrawal' : 'deposit',
+      updated: undefined,
+      txid: this.textOf(raw, 'txId'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      internal: undefined,
+      comment: undefined,
+      fee: { currency: code, cost: isWithdrawal ? this.safeNumber(raw, 'fee') : 0 },
+    };
+  }
+
+  override async transfer(
+    code: string,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+    params: Dict = {},
+  ): Promise<Transfer> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const { accountsByType } = this.options;
+    const request: Dict = {
+      ccy: currency.id,
+      amt: this.currencyToPrecision(code, amount),
+      type: '0',
+      from: this.safeString(accountsByType, fromAccount, fromAccount),
+      to: this.safeString(accountsByType, toAccount, toAccount),
+    };
+    const isFromMaster = fromAccount === 'master';
+    if (isFromMaster || toAccount === 'master') {
+      // Between a sub-account and the main one; the parameters may name the accounts within them.
+      Object.assign(request, { type: isFromMaster ? '1' : '2', from: '6', to: '6' });
+      request.subAcct = isFromMaster ? toAccount : fromAccount;
+    }
+    const response = await this.privatePostAssetTransfer({ ...request, ...params });
+    return this.parseTransfer(this.firstOf(response), currency);
+  }
+
+  override async fetchTransfer(id: string, code?: Str, params: Dict = {}): Promise<Transfer> {
+    await this.loadMarkets();
+    const response = await this.privateGetAssetTransferState({ transId: id, ...params });
+    return this.parseTransfer(this.firstOf(response));
+  }
+
+  override async fetchTransfers(
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Transfer[]> {
+    await this.loadMarkets();
+    const currency = code === undefined ? undefined : this.currency(code);
+    const request = { type: '1', ccy: currency?.id, begin: since, limit, ...params };
+    const response = await this.privateGetAccountBillsArchive(request);
+    return this.parseTransfers(this.dataOf(response), currency, since, limit, params);
+  }
+
+  parseTransferStatus(state: Str): Str {
+    return state === 'success' ? 'ok' : state;
+  }
+
+  override parseTransfer(raw: Dict, currency?: Currency): Transfer {
+    const timestamp = this.safeInteger(raw, 'ts');
+    const amount = Precise.stringAbs(this.textOf(raw, 'sz')) ?? this.textOf(raw, 'amt');
+    const accountOf = (key: string) =>
+      this.safeString(this.options.accountsById, this.safeString(raw, key, ''));
+    return {
+      info: raw,
+      id: this.textOf(raw, 'transId', 'billId'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      currency: this.safeCurrencyCode(this.textOf(raw, 'ccy'), currency),
+      amount: this.parseNumber(amount),
+      fromAccount: accountOf('from'),
+      toAccount: accountOf('to'),
+      status: this.parseTransferStatus(this.textOf(raw, 'state')),
+    };
+  }
+
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {
+    await this.loadMarkets();
+    const request = { ccy: codes && this.currencyIds(codes).join(','), ...params };
+    const response = await this.privateGetAssetCurrencies(request);
+    return this.parseDepositWithdrawFees(this.dataOf(response), this.marketCodes(codes));
+  }
+
+  /** The exchange lists each chain of a currency apart. */
+  override parseDepositWithdrawFees(chains: Dict[], codes?: Strings): DepositWithdrawFees {
+    const fees: DepositWithdrawFees = {};
+    for (const raw of chains) {
+      const id = this.safeString(raw, 'ccy', '');
+      const code = this.safeCurrencyCode(id);
+      if (codes && !codes.includes(code)) continue;
+      const entry = (fees[code] ??= this.depositWithdrawFee({}));
+      entry.info[id] = raw;
+      const chain = this.textOf(raw, 'chain');
+      if (!chain) continue;
+      const fee = this.safeNumber(raw, 'fee');
+      entry.networks[this.networkOfChain(chain, code)] = {
+        withdraw: { fee, percentage: fee === undefined ? undefined : false },
+        deposit: { fee: undefined, percentage: undefined },
+      };
+    }
+    for (const [code, entry] of Object.entries(fees)) {
+      this.assignDefaultDepositWithdrawFees(entry, this.safeCurrency(code));
+    }
+    return fees;
+  }
+}

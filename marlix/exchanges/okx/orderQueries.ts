@@ -1,0 +1,229 @@
+import { ArgumentsRequired } from '../../base/errors.ts';
+import type { CancellationRequest, Dict, Int, Order, Str, Trade } from '../../base/records.ts';
+import { OkxOrders } from './orders.ts';
+
+/** Which of the exchange's two kinds of orders a call is about. */
+interface OrderKind {
+  isAlgo: boolean;
+  method: Str;
+  /** What goes on to the exchange. */
+  query: Dict;
+}
+
+const clientIdKeys = ['clOrdId', 'clientOrderId', 'clientOrderIds'];
+
+/** Cancels orders and finds them again, and the trades of the account. */
+export class OkxOrderQueries extends OkxOrders {
+  private orderKind(operation: string, params: Dict): OrderKind {
+    const [method, { stop, trigger, trailing, ...query }] = this.handleOptionAndParams(
+      params,
+      operation,
+      'method',
+    );
+    if (trailing) query.ordType = 'move_order_stop';
+    else if (stop || trigger) query.ordType ??= 'trigger';
+    const isAlgo = this.isAlgoType(query.ordType) || /Algo/.test(method);
+    return { isAlgo, method, query };
+  }
+
+  /** The pieces of a text with commas; any other value as it is. */
+  parseIds(ids: any): any {
+    return typeof ids === 'string' ? ids.split(',') : ids;
+  }
+
+  private listOfIds(ids: unknown): string[] {
+    return this.toArray<string>(this.parseIds(ids)).filter(Boolean);
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
+    await this.loadMarkets();
+    if (params.stop || params.trigger || params.trailing) {
+      return (await this.cancelOrders([id], symbol, params))[0]!;
+    }
+    const market = this.market(symbol);
+    const clOrdId = this.textOf(params, ...clientIdKeys);
+    const request = { instId: market.id, ...(clOrdId === undefined ? { ordId: id } : { clOrdId }) };
+    const response = await this.privatePostTradeCancelOrder({
+      ...request,
+      ...this.omit(params, clientIdKeys),
+    });
+    return this.parseOrder(this.firstOf(response), market);
+  }
+
+  /** The ids may also come as a text with commas. */
+  override async cancelOrders(ids: string[] | string, symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
+    await this.loadMarkets();
+    const instId = this.marketId(symbol!);
+    const { isAlgo, query } = this.orderKind('cancelOrders', params);
+    const { algoId, ordType, ...rest } = this.omit(query, clientIdKeys);
+    const clientIds = this.listOfIds(this.safeValueN(query, clientIdKeys));
+    const requests = clientIds.length
+      ? clientIds.map((id) => ({ instId, [isAlgo ? 'algoClOrdId' : 'clOrdId']: id }))
+      : [
+          ...this.listOfIds(algoId).map((id) => ({ instId, algoId: id })),
+          ...this.listOfIds(ids).map((id) => ({ instId, [isAlgo ? 'algoId' : 'ordId']: id })),
+        ];
+    if (requests.length === 0) {
+      throw new ArgumentsRequired(
+        `${this.id} cancelOrders() requires an ids argument or a clientOrderIds parameter`,
+      );
+    }
+    return this.cancelListed(isAlgo, requests, rest);
+  }
+
+  override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const { isAlgo, query } = this.orderKind('cancelOrders', params);
+    const requests = orders.map((order) => {
+      const instId = this.marketId(order.symbol);
+      const clientId = this.textOf(order, 'clOrdId', 'clientOrderId');
+      return clientId === undefined
+        ? { instId, [isAlgo ? 'algoId' : 'ordId']: order.id }
+        : { instId, [isAlgo ? 'algoClOrdId' : 'clOrdId']: clientId };
+    });
+    return this.cancelListed(isAlgo, requests, this.omit(query, 'ordType'));
+  }
+
+  private async cancelListed(isAlgo: boolean, requests: Dict[], params: Dict): Promise<Order[]> {
+    const response = isAlgo
+      ? await this.privatePostTradeCancelAlgos(requests)
+      : await this.privatePostTradeCancelBatchOrders(requests);
+    return this.parseResults(response, requests, params);
+  }
+
+  /** The exchange counts whole seconds and takes 0 for an end of the countdown. */
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<any> {
+    await this.loadMarkets();
+    const timeOut = timeoutMs > 0 ? Math.max(1, Math.floor(timeoutMs / 1000)) : 0;
+    return this.privatePostTradeCancelAllAfter({ timeOut, ...params });
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const { isAlgo, query } = this.orderKind('fetchOrder', params);
+    const { ordType, ...rest } = this.omit(query, clientIdKeys);
+    const clientId = this.textOf(query, ...clientIdKeys);
+    const request = { instId: market.id, ...rest };
+    const response = isAlgo
+      ? await this.privateGetTradeOrderAlgo({
+          ...(clientId === undefined ? { algoId: id } : { algoClOrdId: clientId }),
+          ...request,
+        })
+      : await this.privateGetTradeOrder({
+          ...(clientId === undefined ? { ordId: id } : { clOrdId: clientId }),
+          ...request,
+        });
+    return this.parseOrder(this.firstOf(response), market);
+  }
+
+  override async fetchOpenOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchOpenOrders', params)) {
+      return this.fetchPagesById('fetchOpenOrders', symbol, since, limit, params);
+    }
+    const market = this.marketOrNull(symbol);
+    const { isAlgo, query } = this.orderKind('fetchOpenOrders', params);
+    const request = { instId: market?.id, limit: limit && Math.min(limit, 100), ...query };
+    const response = isAlgo
+      ? await this.privateGetTradeOrdersAlgoPending(request)
+      : await this.privateGetTradeOrdersPending(request);
+    const orders = this.markOldest(this.dataOf(response), isAlgo ? 'algoId' : 'ordId');
+    return this.parseOrders(orders, market, since, limit);
+  }
+
+  override async fetchCanceledOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    const isTrigger = (params.stop || params.trigger) && !params.trailing;
+    if (isTrigger && params.ordType === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} fetchCanceledOrders() requires an "ordType" string parameter, "conditional", "oco", "trigger", "move_order_stop", "iceberg", or "twap"`,
+      );
+    }
+    return this.fetchPastOrders('fetchCanceledOrders', 'canceled', 'canceled', symbol, since, limit, params);
+  }
+
+  override async fetchClosedOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    return this.fetchPastOrders('fetchClosedOrders', 'filled', 'effective', symbol, since, limit, params);
+  }
+
+  private async fetchPastOrders(
+    operation: string,
+    state: string,
+    algoState: string,
+    symbol: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    if (this.wantsPages(operation, params)) {
+      return this.fetchPagesById(operation, symbol, since, limit, params);
+    }
+    const market = this.marketOrNull(symbol);
+    const [type, others] = this.handleMarketTypeAndParams(operation, market, params);
+    const [range, afterRange] = this.handleUntilOption('end', { begin: since }, others);
+    const { isAlgo, method, query } = this.orderKind(operation, afterRange);
+    const request = {
+      instId: market?.id,
+      instType: this.convertToInstrumentType(type),
+      limit: limit && Math.min(limit, 100),
+    };
+    let response;
+    if (isAlgo) {
+      response = await this.privateGetTradeOrdersAlgoHistory({ ...request, state: algoState, ...query });
+    } else if (method === 'privateGetTradeOrdersHistoryArchive') {
+      response = await this.privateGetTradeOrdersHistoryArchive({ ...request, state, ...range, ...query });
+    } else {
+      response = await this.privateGetTradeOrdersHistory({ ...request, state, ...range, ...query });
+    }
+    const orders = this.markOldest(this.dataOf(response), isAlgo ? 'algoId' : 'ordId');
+    return this.parseOrders(orders, market, since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchMyTrades', params)) {
+      return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, params, 100);
+    }
+    const market = this.marketOrNull(symbol);
+    const [type, others] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
+    const request = {
+      instId: market?.id,
+      instType: this.convertToInstrumentType(type),
+      begin: since,
+      // With a time it would keep the newest trades instead of the first ones.
+      limit: since === undefined ? limit : undefined,
+    };
+    const [range, query] = this.handleUntilOption('end', request, others);
+    const response = await this.privateGetTradeFillsHistory({ ...range, ...query });
+    return this.parseTrades(this.dataOf(response), market, since, limit, query);
+  }
+
+  override async fetchOrderTrades(
+    id: string,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Trade[]> {
+    return this.fetchMyTrades(symbol, since, limit, { ordId: id, ...params });
+  }
+}

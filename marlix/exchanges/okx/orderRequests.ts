@@ -1,0 +1,296 @@
+import { BadRequest, InvalidOrder } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { OkxBalance } from './balance.ts';
+
+/** The two stops that an order may have: our names for them, and how the exchange's fields begin. */
+const legs = [
+  { name: 'stopLoss', words: 'stop loss', prefix: 'sl', newPrefix: 'newSl' },
+  { name: 'takeProfit', words: 'take profit', prefix: 'tp', newPrefix: 'newTp' },
+] as const;
+type Leg = (typeof legs)[number];
+
+const readByCreation = `
+  ccy clOrdId clientOrderId cost createMarketBuyOrderRequiresPrice currency hedged margin marginMode positionSide
+  postOnly slOrdPx stopLoss stopLossPrice stopPrice sz takeProfit takeProfitPrice tgtCcy timeInForce tpOrdPx
+  trailingAmount trailingPercent trailingPrice trailingTriggerPrice triggerPrice`
+  .trim()
+  .split(/\s+/);
+const readByEditing =
+  'clOrdId clientOrderId postOnly stopLoss stopLossPrice takeProfit takeProfitPrice'.split(' ');
+
+/** What the exchange writes for the price of an order at the market. */
+const AT_MARKET = '-1';
+
+/** Builds the requests of orders apart from sending them: they also travel over the streaming connection. */
+export class OkxOrderRequests extends OkxBalance {
+  /** "Algo" orders wait apart from the order book and have ids and endpoints of their own. */
+  protected isAlgoType(type: Str): boolean {
+    return type !== undefined && this.safeBool(this.options.algoOrderTypes, type, false);
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    const plainType = this.plainOrderType(market, type, params);
+    const atMarket = type === 'market' || type === 'optimal_limit_ioc';
+    const limitPrice = atMarket ? undefined : this.numberToString(price);
+    const order: Dict = this.trailingTerms(symbol, type, params) ??
+      this.triggerTerms(symbol, type, limitPrice, params) ??
+      this.stopTerms(symbol, type, limitPrice, params) ?? {
+        ordType: plainType,
+        px: this.priceToPrecision(symbol, limitPrice),
+      };
+    const isStop = order.ordType === 'conditional' || order.ordType === 'oco';
+    const isWhole = isStop && params.closeFraction !== undefined;
+    const { sz, tgtCcy } = this.sizeTerms(
+      market,
+      side,
+      atMarket,
+      isWhole ? undefined : amount,
+      price,
+      params,
+    );
+    const isCash = market.spot && !this.isOnMargin(params);
+    const [isHedged] = this.handleOptionAndParams(params, 'createOrder', 'hedged', false);
+    return {
+      instId: market.id,
+      side,
+      ...order,
+      sz,
+      ...(isCash && !(isStop && side === 'sell') && { tgtCcy }),
+      ...this.tradeMode(market, side, isStop, isHedged, params),
+      ...(order.ordType !== 'move_order_stop' && this.attachedStops(symbol, params)),
+      ...this.clientIdOf(params, this.isAlgoType(order.ordType)),
+      ...this.omit(params, readByCreation, isHedged ? 'reduceOnly' : []),
+    };
+  }
+
+  private plainOrderType(market: Market, type: OrderType, params: Dict): string {
+    const timeInForce = this.safeStringUpper(params, 'timeInForce');
+    const isMarket = type === 'market';
+    if (this.isPostOnly(isMarket, type === 'post_only', params)) return 'post_only';
+    const isImmediate = timeInForce === 'IOC' || type === 'ioc';
+    if ((isMarket && isImmediate) || type === 'optimal_limit_ioc') {
+      return market.contract ? 'optimal_limit_ioc' : 'market';
+    }
+    if (isImmediate) return 'ioc';
+    return timeInForce === 'FOK' ? 'fok' : type;
+  }
+
+  /** An order that follows the price at a distance, perhaps only from a certain price on. */
+  private trailingTerms(symbol: string, type: OrderType, params: Dict): Dict | undefined {
+    const percent = this.textOf(params, 'trailingPercent');
+    const distance = this.textOf(params, 'trailingPrice', 'trailingAmount');
+    const own = this.textOf(params, 'callbackRatio', 'callbackSpread');
+    if (type !== 'move_order_stop' && (percent ?? distance ?? own) === undefined) return undefined;
+    return {
+      ordType: 'move_order_stop',
+      callbackRatio: Precise.stringDiv(percent, '100'),
+      callbackSpread: percent === undefined ? distance : undefined,
+      activePx: this.priceToPrecision(symbol, this.textOf(params, 'trailingTriggerPrice')),
+    };
+  }
+
+  private triggerTerms(symbol: string, type: OrderType, price: Str, params: Dict): Dict | undefined {
+    const triggerPrice = this.textOf(params, 'triggerPrice', 'stopPrice', 'triggerPx');
+    if (type !== 'trigger' && triggerPrice === undefined) return undefined;
+    return {
+      ordType: 'trigger',
+      triggerPx: this.priceToPrecision(symbol, triggerPrice),
+      orderPx: this.orderPrice(symbol, price),
+    };
+  }
+
+  /** An order that closes at a loss, at a profit, or at whichever comes first. */
+  private stopTerms(symbol: string, type: OrderType, price: Str, params: Dict): Dict | undefined {
+    const terms: Dict = {};
+    for (const { name, prefix } of legs) {
+      const triggerPrice = this.textOf(params, `${name}Price`, `${prefix}TriggerPx`);
+      if (triggerPrice === undefined) continue;
+      terms.ordType = terms.ordType ? 'oco' : 'conditional';
+      terms[`${prefix}TriggerPx`] = this.priceToPrecision(symbol, triggerPrice);
+      terms[`${prefix}OrdPx`] = this.orderPrice(symbol, this.textOf(params, `${prefix}OrdPx`) ?? price);
+      terms[`${prefix}TriggerPxType`] = 'last';
+    }
+    if (terms.ordType) return terms;
+    return type === 'conditional' ? { ordType: type } : undefined;
+  }
+
+  /** Stops that come into being once the order itself is filled. */
+  private attachedStops(symbol: string, params: Dict): Dict {
+    const attached = legs
+      .filter(({ name }) => this.safeDict(params, name) !== undefined)
+      .map((leg) => this.attachedStop(symbol, leg, params[leg.name]));
+    return attached.length ? { attachAlgoOrds: [Object.assign({}, ...attached)] } : {};
+  }
+
+  private attachedStop(symbol: string, { name, words, prefix }: Leg, stop: Dict): Dict {
+    const place = (key: string) => `params["${name}"]["${key}"]`;
+    const triggerPrice = this.textOf(stop, 'triggerPrice', 'stopPrice', `${prefix}TriggerPx`);
+    if (triggerPrice === undefined) {
+      throw new InvalidOrder(
+        `${this.id} createOrder() requires a trigger price in ${place('triggerPrice')}, or ${place('stopPrice')}, or ${place(`${prefix}TriggerPx`)} for a ${words} order`,
+      );
+    }
+    const type = this.textOf(stop, 'type', 'tpOrdKind');
+    if (type !== undefined && type !== 'limit' && type !== 'market') {
+      throw new InvalidOrder(`${this.id} createOrder() ${place('type')} must be either "limit" or "market"`);
+    }
+    const price = this.textOf(stop, 'price', `${name}Price`, `${prefix}OrdPx`);
+    if (type === 'limit' && price === undefined) {
+      throw new InvalidOrder(
+        `${this.id} createOrder() requires a limit price in ${place('price')} or ${place(`${prefix}OrdPx`)} for a ${words} limit order`,
+      );
+    }
+    const priceType = this.textOf(stop, 'triggerPriceType', 'priceType', `${prefix}TriggerPxType`) ?? 'last';
+    if (!['last', 'index', 'mark'].includes(priceType)) {
+      throw new InvalidOrder(
+        `${this.id} createOrder() ${words} trigger price type must be one of "last", "index" or "mark"`,
+      );
+    }
+    const isLimit = type !== 'market' && price !== undefined && price !== AT_MARKET;
+    return {
+      [`${prefix}TriggerPx`]: this.priceToPrecision(symbol, triggerPrice),
+      ...(prefix === 'tp' && isLimit && { tpOrdKind: 'limit' }),
+      [`${prefix}OrdPx`]: this.orderPrice(symbol, isLimit ? price : undefined),
+      [`${prefix}TriggerPxType`]: priceType,
+    };
+  }
+
+  private orderPrice(symbol: string, price: Str): string {
+    return price === undefined || price === AT_MARKET ? AT_MARKET : this.priceToPrecision(symbol, price);
+  }
+
+  /** How much to trade: at the market a spot order may name what it spends or brings instead of the amount. */
+  private sizeTerms(
+    market: Market,
+    side: OrderSide,
+    atMarket: boolean,
+    amount: Num,
+    price: Num,
+    params: Dict,
+  ): { sz: Str; tgtCcy: string } {
+    const [usualUnit] = this.handleOptionAndParams(params, 'createOrder', 'tgtCcy', 'base_ccy');
+    const isSpotAtMarket = market.spot && atMarket;
+    const tgtCcy = isSpotAtMarket && this.textOf(params, 'cost') ? 'quote_ccy' : usualUnit;
+    if (!isSpotAtMarket || tgtCcy !== 'quote_ccy') {
+      const size = this.textOf(params, 'sz') ?? amount;
+      return { tgtCcy, sz: this.amountToPrecision(market.symbol, size) };
+    }
+    // The price that may be required is one of purchases.
+    const query = side === 'buy' ? params : { ...params, createMarketBuyOrderRequiresPrice: false };
+    const [cost] = this.marketBuyCost(amount, price, query, {
+      costKeys: ['cost', 'sz'],
+      requiresPrice: false,
+      costPlace: "in the amount argument, or in the 'cost' or 'sz' parameter",
+    });
+    return { tgtCcy, sz: this.costToPrecision(market.symbol, cost) };
+  }
+
+  private isOnMargin(params: Dict): boolean {
+    const marginMode = this.textOf(params, 'marginMode', 'tdMode') ?? 'cash';
+    return marginMode !== 'cash' || this.safeBool(params, 'margin', false);
+  }
+
+  /** On whose money the order trades, and for which side of a hedged position. */
+  private tradeMode(market: Market, side: OrderSide, isStop: boolean, isHedged: boolean, params: Dict): Dict {
+    const usualMode = this.safeString2(this.options, 'defaultMarginMode', 'marginMode', 'cross');
+    const given = this.textOf(params, 'marginMode', 'tdMode') ?? 'cash';
+    const tdMode = given === 'cash' ? usualMode : given;
+    if (market.spot) {
+      // Stops go out in a margin mode here too; a `tdMode` of the caller's own holds.
+      if (!this.isOnMargin(params)) return { tdMode: isStop ? usualMode : 'cash' };
+      const code = this.textOf(params, 'ccy');
+      const usualId = side === 'buy' ? market.quoteId : market.baseId;
+      return { tdMode, ccy: code === undefined ? usualId : this.currencyId(code) };
+    }
+    if (market.option) return { tdMode };
+    const isClosing = isStop || Boolean(params.reduceOnly) || params.closeFraction !== undefined;
+    const sideOfHedge = (side === 'buy') === isClosing ? 'short' : 'long';
+    const [posSide] = this.handleOptionAndParams(
+      params,
+      'createOrder',
+      'positionSide',
+      isHedged ? sideOfHedge : undefined,
+    );
+    return { tdMode, posSide };
+  }
+
+  private clientIdOf(params: Dict, isAlgo: boolean): Dict {
+    const given = this.textOf(params, 'clOrdId', 'clientOrderId', ...(isAlgo ? ['algoClOrdId'] : []));
+    const tag = this.textOf(this.options, 'brokerId');
+    if (given === undefined && tag === undefined) return {};
+    const clOrdId = given ?? tag + this.uuid16();
+    return {
+      clOrdId,
+      ...(isAlgo && { algoClOrdId: clOrdId }),
+      ...(given === undefined && { tag }),
+    };
+  }
+
+  editOrderRequest(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    const isAlgo = this.isAlgoType(type);
+    const clientId = this.textOf(params, 'clOrdId', 'clientOrderId');
+    const idKey = clientId === undefined ? 'ordId' : 'clOrdId';
+    const algoIdKey = clientId === undefined ? 'algoId' : 'algoClOrdId';
+    const stops = legs.map((leg) => this.changedStop(symbol, leg, isAlgo, type, params));
+    if (isAlgo && stops.every((stop) => this.isEmpty(stop))) {
+      throw new BadRequest(
+        `${this.id} editOrder() requires a stopLossPrice or takeProfitPrice parameter for editing an algo order`,
+      );
+    }
+    return {
+      instId: market.id,
+      [isAlgo ? algoIdKey : idKey]: clientId ?? id,
+      newSz: this.amountToPrecision(symbol, amount),
+      newPx: isAlgo ? undefined : this.priceToPrecision(symbol, price),
+      ...Object.assign({}, ...stops),
+      ...this.omit(params, readByEditing),
+    };
+  }
+
+  private changedStop(symbol: string, leg: Leg, isAlgo: boolean, type: OrderType, params: Dict): Dict {
+    const { name, prefix, newPrefix } = leg;
+    const attached = isAlgo ? undefined : this.safeDict(params, name);
+    const orderType = attached ? attached.type : type;
+    const triggerPrice = attached
+      ? this.textOf(attached, 'triggerPrice')
+      : this.textOf(params, `${name}Price`, `${newPrefix}TriggerPx`);
+    if (triggerPrice === undefined && !attached) return {};
+    const price = attached ? this.textOf(attached, 'price') : this.textOf(params, `${newPrefix}OrdPx`);
+    if (isAlgo && price === undefined) {
+      throw new BadRequest(
+        `${this.id} editOrder() requires a ${newPrefix}OrdPx parameter for editing an algo order`,
+      );
+    }
+    const isPriced = orderType !== 'market' && price !== undefined;
+    return {
+      ...(attached && prefix === 'tp' && { newTpOrdKind: orderType === 'limit' ? 'limit' : 'condition' }),
+      [`${newPrefix}TriggerPx`]: this.priceToPrecision(symbol, triggerPrice),
+      // Without a price the order keeps the one that it has.
+      ...((isPriced || orderType === 'market') && {
+        [`${newPrefix}OrdPx`]: this.orderPrice(symbol, isPriced ? price : undefined),
+      }),
+      [`${newPrefix}TriggerPxType`]:
+        this.textOf(attached, 'triggerPriceType', 'priceType') ??
+        this.textOf(params, `${newPrefix}TriggerPxType`) ??
+        'last',
+    };
+  }
+}

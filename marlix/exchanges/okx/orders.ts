@@ -1,0 +1,180 @@
+import { ExchangeError, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Dict,
+  Market,
+  Num,
+  Order,
+  OrderRequest,
+  OrderSide,
+  OrderType,
+  Str,
+} from '../../base/records.ts';
+import { OkxOrderRequests } from './orderRequests.ts';
+
+const creationMethods = ['privatePostTradeBatchOrders', 'privatePostTradeOrder', 'privatePostTradeOrderAlgo'];
+
+const orderStates = {
+  canceled: 'canceled',
+  order_failed: 'canceled',
+  live: 'open',
+  partially_filled: 'open',
+  filled: 'closed',
+  effective: 'closed',
+};
+
+/** Order types of the exchange that are limit orders on a condition. */
+const limitTypes = {
+  post_only: { type: 'limit', postOnly: true },
+  fok: { type: 'limit', timeInForce: 'FOK' },
+  ioc: { type: 'limit', timeInForce: 'IOC' },
+};
+
+/** Places and changes orders, and reads what the exchange tells of them. */
+export class OkxOrders extends OkxOrderRequests {
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const usualMethod = this.safeString(this.options, 'createOrder', 'privatePostTradeBatchOrders');
+    const isAlgo = this.isAlgoType(request.ordType) || this.isAlgoType(type);
+    const method = isAlgo ? 'privatePostTradeOrderAlgo' : usualMethod;
+    if (!creationMethods.includes(method)) {
+      throw new ExchangeError(
+        `${this.id} createOrder() this.options["createOrder"] must be either ${creationMethods.join(' or ')}`,
+      );
+    }
+    const isBatch = method === 'privatePostTradeBatchOrders';
+    const response = await (this as Dict)[method](isBatch ? [request] : request);
+    return { ...this.parseOrder(this.firstOf(response), this.market(symbol)), type, side };
+  }
+
+  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
+      this.createOrderRequest(symbol, type, side, amount, price, { ...own, ...params }),
+    );
+    return this.parseResults(await this.privatePostTradeBatchOrders(requests), requests);
+  }
+
+  /** Parses the answers to a batch, each with the market of the request that it belongs to. */
+  protected parseResults(response: Dict, requests: Dict[], params: Dict = {}): Order[] {
+    const idKeys = ['ordId', 'algoId', 'clOrdId', 'algoClOrdId'];
+    return this.dataOf(response).map((raw, index) => {
+      const isMeant = (request: Dict) => idKeys.some((key) => request[key] && request[key] === raw[key]);
+      const request = requests.find(isMeant) ?? requests[index];
+      return { ...this.parseOrder(raw, request && this.market(request.instId)), ...params };
+    });
+  }
+
+  override async createMarketBuyOrderWithCost(
+    symbol: string,
+    cost: number,
+    params: Dict = {},
+  ): Promise<Order> {
+    return this.createMarketOrderOfCost('createMarketBuyOrderWithCost', symbol, 'buy', cost, params);
+  }
+
+  override async createMarketSellOrderWithCost(
+    symbol: string,
+    cost: number,
+    params: Dict = {},
+  ): Promise<Order> {
+    return this.createMarketOrderOfCost('createMarketSellOrderWithCost', symbol, 'sell', cost, params);
+  }
+
+  private async createMarketOrderOfCost(
+    operation: string,
+    symbol: string,
+    side: OrderSide,
+    cost: number,
+    params: Dict,
+  ): Promise<Order> {
+    await this.loadMarkets();
+    if (!this.market(symbol).spot) {
+      throw new NotSupported(`${this.id} ${operation}() supports spot markets only`);
+    }
+    const terms = { createMarketBuyOrderRequiresPrice: false, tgtCcy: 'quote_ccy' };
+    return this.createOrder(symbol, 'market', side, cost, undefined, { ...terms, ...params });
+  }
+
+  override async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
+    const response = this.isAlgoType(type)
+      ? await this.privatePostTradeAmendAlgos(request)
+      : await this.privatePostTradeAmendOrder(request);
+    return { ...this.parseOrder(this.firstOf(response), this.market(symbol)), type, side };
+  }
+
+  parseOrderStatus(state: Str): Str {
+    return this.safeString(orderStates, state ?? '', state);
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const ordType = this.textOf(raw, 'ordType');
+    const ids = this.isAlgoType(ordType) ? ['algoId', 'ordId'] : ['ordId', 'algoId'];
+    const id = this.textOf(raw, ...ids);
+    const clientOrderId = this.textOf(raw, 'clOrdId', 'algoClOrdId');
+    const refusal = this.textOf(raw, 'sCode') ?? '0';
+    if (refusal !== '0') {
+      const symbol = market?.symbol;
+      return this.safeOrder({ id, clientOrderId, symbol, status: 'rejected', info: raw });
+    }
+    const own = this.safeMarket(this.textOf(raw, 'instId'), market, '-');
+    const side = this.textOf(raw, 'side');
+    const terms = this.safeDict(limitTypes, ordType ?? '', { type: ordType });
+    const isSpotPurchase = side === 'buy' && ordType === 'market' && raw.instType === 'SPOT';
+    const unit =
+      this.textOf(raw, 'tgtCcy') ?? (isSpotPurchase ? this.handleOption('createOrder', 'tgtCcy') : undefined);
+    const priceOf = (...keys: string[]) => {
+      const price = this.textOf(raw, ...keys);
+      // Orders at the market have the price -1.
+      return price === '-1' ? undefined : price;
+    };
+    const fee = this.textOf(raw, 'fee');
+    const timestamp = this.safeInteger(raw, 'cTime');
+    return this.safeOrder(
+      {
+        id,
+        clientOrderId,
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        lastTradeTimestamp: this.safeInteger(raw, 'fillTime'),
+        lastUpdateTimestamp: this.safeInteger(raw, 'uTime'),
+        symbol: own.symbol,
+        ...terms,
+        side,
+        price: priceOf('px', 'ordPx'),
+        triggerPrice: priceOf('triggerPx', 'moveTriggerPx'),
+        stopLossPrice: priceOf('slTriggerPx', 'slOrdPx'),
+        takeProfitPrice: priceOf('tpTriggerPx', 'tpOrdPx'),
+        average: this.textOf(raw, 'avgPx'),
+        [unit === 'quote_ccy' ? 'cost' : 'amount']: this.textOf(raw, 'sz'),
+        filled: this.textOf(raw, 'accFillSz'),
+        status: this.parseOrderStatus(this.textOf(raw, 'state')),
+        fee: fee && {
+          cost: Precise.stringNeg(fee),
+          currency: this.safeCurrencyCode(this.textOf(raw, 'feeCcy')),
+        },
+        reduceOnly: this.safeString(raw, 'reduceOnly') === 'true',
+        info: raw,
+      },
+      own,
+    );
+  }
+}

@@ -1,0 +1,461 @@
+import { ArgumentsRequired, BadRequest, ExchangeError } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Dict,
+  FundingHistoryEntry,
+  FundingRate,
+  FundingRates,
+  Int,
+  Leverage,
+  LeverageTier,
+  MarginModification,
+  Market,
+  Num,
+  Order,
+  OrderSide,
+  Position,
+  PositionMode,
+  Str,
+  Strings,
+} from '../../base/records.ts';
+import { OkxFunds } from './funds.ts';
+
+const DAY = 86_400_000;
+
+const fundingIntervals = {
+  '3600000': '1h',
+  '7200000': '2h',
+  '14400000': '4h',
+  '28800000': '8h',
+  '57600000': '16h',
+  '86400000': '24h',
+};
+
+const isMarginMode = (mode: Str) => mode === 'cross' || mode === 'isolated';
+
+/** Leverage, positions, their margin, and funding. */
+export class OkxPositions extends OkxFunds {
+  /** The margin mode under our name or the exchange's. */
+  private marginModeAndParams(methodName: string, params: Dict, ownName = 'mgnMode'): [string, Dict] {
+    const [given, query] = this.handleMarginModeAndParams(methodName, params);
+    return [given ?? this.safeString(query, ownName, 'cross'), this.omit(query, ownName)];
+  }
+
+  override async fetchLeverage(symbol: string, params: Dict = {}): Promise<Leverage> {
+    const [mgnMode, query] = this.marginModeAndParams('fetchLeverage', params);
+    if (!isMarginMode(mgnMode)) {
+      throw new BadRequest(
+        `${this.id} fetchLeverage() requires a marginMode parameter that must be either cross or isolated`,
+      );
+    }
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.privateGetAccountLeverageInfo({ instId: market.id, mgnMode, ...query });
+    return this.parseLeverage(this.dataOf(response), market);
+  }
+
+  /** Takes the entries of one market: one, or one for each side. */
+  override parseLeverage(entries: Dict, market?: Market): Leverage {
+    const leverage: Leverage = { info: entries, symbol: market?.symbol as string };
+    for (const entry of this.toArray<Dict>(entries)) {
+      const side = this.safeStringLower(entry, 'posSide');
+      const lever = this.safeInteger(entry, 'lever');
+      leverage.symbol = this.safeSymbol(this.textOf(entry, 'instId'), market);
+      leverage.marginMode = this.safeStringLower(entry, 'mgnMode');
+      if (side !== 'short') leverage.longLeverage = lever;
+      if (side !== 'long') leverage.shortLeverage = lever;
+    }
+    return leverage;
+  }
+
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<any> {
+    this.checkRequiredArgument('setLeverage', symbol, 'symbol');
+    if (!(leverage >= 1 && leverage <= 125)) {
+      throw new BadRequest(`${this.id} setLeverage() leverage should be between 1 and 125`);
+    }
+    const [mgnMode, query] = this.marginModeAndParams('setLeverage', params);
+    if (!isMarginMode(mgnMode)) {
+      throw new BadRequest(
+        `${this.id} setLeverage() requires a marginMode parameter that must be either cross or isolated`,
+      );
+    }
+    const posSide = mgnMode === 'isolated' ? this.safeString(query, 'posSide', 'net') : undefined;
+    if (posSide !== undefined && !['long', 'short', 'net'].includes(posSide)) {
+      throw new BadRequest(
+        `${this.id} setLeverage() requires the posSide argument to be either "long", "short" or "net"`,
+      );
+    }
+    await this.loadMarkets();
+    const request = { lever: leverage, mgnMode, instId: this.marketId(symbol!), posSide };
+    return this.privatePostAccountSetLeverage({ ...request, ...query });
+  }
+
+  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<any> {
+    this.checkRequiredArgument('setMarginMode', symbol, 'symbol');
+    const mgnMode = marginMode.toLowerCase();
+    if (!isMarginMode(mgnMode)) {
+      throw new BadRequest(`${this.id} setMarginMode() marginMode must be either cross or isolated`);
+    }
+    const lever = this.safeInteger2(params, 'lever', 'leverage', 0);
+    if (lever < 1 || lever > 125) {
+      throw new BadRequest(`${this.id} setMarginMode() params["lever"] should be between 1 and 125`);
+    }
+    await this.loadMarkets();
+    const request = { lever, mgnMode, instId: this.marketId(symbol!) };
+    return this.privatePostAccountSetLeverage({ ...request, ...this.omit(params, 'leverage') });
+  }
+
+  override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}): Promise<LeverageTier[]> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const instType = market.spot ? 'MARGIN' : this.convertToInstrumentType(market.type);
+    const uly = this.textOf(market.info, 'uly');
+    if (uly === undefined && !market.spot) {
+      throw new BadRequest(`${this.id} fetchMarketLeverageTiers() cannot fetch leverage tiers for ${symbol}`);
+    }
+    const [tdMode, query] = this.marginModeAndParams('fetchMarketLeverageTiers', params, 'tdMode');
+    const request = { instType, tdMode, uly, instId: market.spot ? market.id : undefined };
+    const response = await this.publicGetPublicPositionTiers({ ...request, ...query });
+    return this.parseMarketLeverageTiers(this.dataOf(response), market);
+  }
+
+  override parseMarketLeverageTiers(tiers: Dict[], market?: Market): LeverageTier[] {
+    return tiers.map((tier) => ({
+      tier: this.safeInteger(tier, 'tier'),
+      symbol: this.safeSymbol(this.textOf(tier, 'instId'), market),
+      currency: market?.quote,
+      minNotional: this.safeNumber(tier, 'minSz'),
+      maxNotional: this.safeNumber(tier, 'maxSz'),
+      maintenanceMarginRate: this.safeNumber(tier, 'mmr'),
+      maxLeverage: this.safeNumber(tier, 'maxLever'),
+      info: tier,
+    }));
+  }
+
+  override async fetchPositionMode(symbol?: Str, params: Dict = {}): Promise<PositionMode> {
+    const { accountId, ...query } = params;
+    const accounts = await this.fetchAccounts(query);
+    if (accounts.length > 1 && accountId === undefined) {
+      const ids = accounts.map(({ id }) => id).join(', ');
+      throw new ExchangeError(
+        `${this.id} fetchPositionMode() can not detect position mode, because you have multiple accounts. Set params["accountId"] to desired id from: ${ids}`,
+      );
+    }
+    const account = accounts.length > 1 ? accounts.find(({ id }) => id === String(accountId)) : accounts[0];
+    if (account === undefined) {
+      throw new ExchangeError(`${this.id} fetchPositionMode() cannot find the account`);
+    }
+    return { info: account.info, hedged: account.info.posMode === 'long_short_mode' };
+  }
+
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<any> {
+    const posMode = hedged ? 'long_short_mode' : 'net_mode';
+    return this.privatePostAccountSetPositionMode({ posMode, ...params });
+  }
+
+  /** Gives nothing where the account has no position. */
+  override async fetchPosition(symbol: string, params: Dict = {}): Promise<Position> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchPosition', market, params);
+    const request = { instId: market.id, instType: this.convertToInstrumentType(type) };
+    const [raw] = this.dataOf(await this.privateGetAccountPositions({ ...request, ...query }));
+    return raw && this.parsePosition(raw, market);
+  }
+
+  override async fetchPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
+    await this.loadMarkets();
+    const [method, query] = this.handleOptionAndParams(params, 'fetchPositions', 'method');
+    const request = { instId: symbols?.length ? this.marketIds(symbols).join(',') : undefined, ...query };
+    const response =
+      method === 'privateGetAccountPositionsHistory'
+        ? await this.privateGetAccountPositionsHistory(request)
+        : await this.privateGetAccountPositions(request);
+    return this.parsePositions(this.dataOf(response), symbols?.length ? symbols : undefined);
+  }
+
+  override async fetchPositionsForSymbol(symbol: string, params: Dict = {}): Promise<Position[]> {
+    return this.fetchPositions([symbol], params);
+  }
+
+  override async fetchPositionsHistory(
+    symbols?: Strings,
+    since?: Int,
+    limit = 100,
+    params: Dict = {},
+  ): Promise<Position[]> {
+    await this.loadMarkets();
+    const { marginMode: mgnMode, instType, until, ...query } = params;
+    const response = await this.privateGetAccountPositionsHistory({
+      limit,
+      instId: symbols?.length === 1 ? this.marketId(symbols[0]!) : undefined,
+      mgnMode,
+      instType: instType?.toUpperCase(),
+      ...query,
+    });
+    const positions = this.parsePositions(
+      this.dataOf(response),
+      symbols?.length ? symbols : undefined,
+      query,
+    );
+    return this.filterBySinceLimit(positions, since, limit);
+  }
+
+  override parsePosition(raw: Dict, given?: Market): Position {
+    const market = this.safeMarket(this.textOf(raw, 'instId'), given, undefined, 'contract');
+    const amount = this.textOf(raw, 'pos');
+    const contracts = Precise.stringAbs(amount);
+    const contractSize = this.numberToString(market.contractSize);
+    const size = Precise.stringMul(contracts, contractSize);
+    const markPrice = this.textOf(raw, 'markPx');
+    const entryPrice = this.textOf(raw, 'avgPx', 'openAvgPx');
+    const leverage = this.textOf(raw, 'lever');
+    const unrealizedPnl = this.textOf(raw, 'upl');
+    const isInverse = this.hasInversePrice(market);
+    const notional = isInverse ? Precise.stringDiv(size, markPrice) : this.textOf(raw, 'notionalUsd');
+    const marginMode = this.textOf(raw, 'mgnMode');
+    const maintenanceMargin = this.textOf(raw, 'mmr');
+    let initialMargin = this.textOf(raw, 'imr');
+    let initialMarginPercentage = Precise.stringDiv(initialMargin, notional, 4);
+    let collateral = Precise.stringAdd(initialMargin, unrealizedPnl);
+    if (marginMode !== 'cross') {
+      initialMarginPercentage = Precise.stringDiv('1', leverage);
+      initialMargin = isInverse
+        ? Precise.stringDiv(Precise.stringDiv(size, entryPrice), leverage)
+        : Precise.stringMul(initialMarginPercentage, notional);
+      collateral = this.textOf(raw, 'margin');
+    }
+    const maintenanceShare = Precise.stringDiv(maintenanceMargin, notional);
+    const timestamp = this.safeInteger(raw, 'cTime');
+    return this.safePosition({
+      info: raw,
+      id: this.textOf(raw, 'posId'),
+      symbol: market.symbol,
+      notional: this.parseNumber(notional),
+      marginMode,
+      liquidationPrice: this.safeNumber(raw, 'liqPx'),
+      entryPrice: this.parseNumber(entryPrice),
+      unrealizedPnl: this.parseNumber(unrealizedPnl),
+      realizedPnl: this.safeNumber(raw, 'realizedPnl'),
+      percentage: this.parseNumber(Precise.stringMul(this.textOf(raw, 'uplRatio'), '100')),
+      contracts: this.parseNumber(contracts),
+      contractSize: market.contractSize,
+      markPrice: this.parseNumber(markPrice),
+      lastPrice: this.safeNumber(raw, 'closeAvgPx'),
+      side: this.sideOfPosition(raw, market, amount),
+      hedged: this.textOf(raw, 'posSide', 'direction') !== 'net',
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      lastUpdateTimestamp: this.safeInteger(raw, 'uTime'),
+      maintenanceMargin: this.parseNumber(maintenanceMargin),
+      maintenanceMarginPercentage: this.parseNumber(
+        Precise.stringDiv(Precise.stringAdd(maintenanceShare, '0.00005'), '1', 4),
+      ),
+      collateral: this.parseNumber(collateral),
+      initialMargin: this.parseNumber(initialMargin),
+      initialMarginPercentage: this.parseNumber(initialMarginPercentage),
+      leverage: this.parseNumber(leverage),
+      marginRatio: this.parseNumber(Precise.stringDiv(maintenanceMargin, collateral, 4)),
+      stopLossPrice: undefined,
+      takeProfitPrice: undefined,
+    });
+  }
+
+  private sideOfPosition(raw: Dict, market: Market, amount: Str): Str {
+    const side = this.textOf(raw, 'posSide', 'direction');
+    if (side !== 'net') return side;
+    if (!market.contract) {
+      return this.safeCurrencyCode(this.textOf(raw, 'posCcy')) === market.base ? 'long' : 'short';
+    }
+    if (Precise.stringGt(amount, '0')) return 'long';
+    return Precise.stringLt(amount, '0') ? 'short' : undefined;
+  }
+
+  override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const { clientOrderId, code, ...others } = params;
+    const [mgnMode, query] = this.handleMarginModeAndParams('closePosition', others, 'cross');
+    const posSides: Dict = { buy: 'long', sell: 'short' };
+    const request = {
+      instId: market.id,
+      mgnMode,
+      posSide: side && this.safeString(posSides, side, side),
+      clOrdId: clientOrderId,
+      ccy: code && this.currencyId(code),
+    };
+    const response = await this.privatePostTradeClosePosition({ ...request, ...query });
+    return this.parseOrder(this.firstOf(response), market);
+  }
+
+  override async addMargin(symbol: string, amount: number, params: Dict = {}): Promise<MarginModification> {
+    return this.modifyMarginHelper(symbol, amount, 'add', params);
+  }
+
+  override async reduceMargin(
+    symbol: string,
+    amount: number,
+    params: Dict = {},
+  ): Promise<MarginModification> {
+    return this.modifyMarginHelper(symbol, amount, 'reduce', params);
+  }
+
+  async modifyMarginHelper(
+    symbol: string,
+    amount: number,
+    type: string,
+    params: Dict = {},
+  ): Promise<MarginModification> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const request = { instId: market.id, amt: amount, type, posSide: 'net', ...params };
+    const response = await this.privatePostAccountPositionMarginBalance(request);
+    return {
+      ...this.parseMarginModification(this.firstOf(response), market),
+      status: this.safeString(response, 'code') === '0' ? 'ok' : 'failed',
+    };
+  }
+
+  /** Reads the answer to a change, or a bill about one. */
+  override parseMarginModification(raw: Dict, market?: Market): MarginModification {
+    const own = this.safeMarket(this.textOf(raw, 'instId'), market);
+    const amount = this.textOf(raw, 'amt', 'posBalChg');
+    const type = this.textOf(raw, 'type');
+    const timestamp = this.safeInteger(raw, 'ts');
+    return {
+      info: raw,
+      symbol: own.symbol,
+      type: type === '6' ? (Precise.stringGt(amount, '0') ? 'add' : 'reduce') : type,
+      marginMode: 'isolated',
+      amount: this.parseNumber(Precise.stringAbs(amount)),
+      code: own.inverse ? own.base : own.quote,
+      total: undefined,
+      status: undefined,
+      timestamp,
+      datetime: this.iso8601(timestamp),
+    };
+  }
+
+  override async fetchMarginAdjustmentHistory(
+    symbol?: Str,
+    type?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<MarginModification[]> {
+    if (type === undefined) {
+      throw new ArgumentsRequired(`${this.id} fetchMarginAdjustmentHistory () requires a type argument`);
+    }
+    const { auto, ...others } = params;
+    if (auto && type !== 'add') {
+      throw new BadRequest(`${this.id} cannot fetch margin adjustments for type ${type}`);
+    }
+    const age = since === undefined ? 0 : this.milliseconds() - since;
+    if (age >= 90 * DAY) {
+      throw new BadRequest(
+        `${this.id} fetchMarginAdjustmentHistory () cannot fetch margin adjustments older than 3 months`,
+      );
+    }
+    await this.loadMarkets();
+    const subType = auto ? '162' : type === 'add' ? '160' : '161';
+    const terms = { subType, mgnMode: 'isolated', begin: since, limit };
+    const [range, query] = this.handleUntilOption('end', terms, others);
+    const request = { ...range, ...query };
+    const response =
+      age < 7 * DAY
+        ? await this.privateGetAccountBills(request)
+        : await this.privateGetAccountBillsArchive(request);
+    const changes = this.parseMarginModifications(this.dataOf(response), undefined, 'instId', 'swap');
+    return this.filterBySymbolSinceLimit(changes, symbol && this.symbol(symbol), since, limit);
+  }
+
+  override async fetchFundingRate(symbol: string, params: Dict = {}): Promise<FundingRate> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (!market.swap) throw new ExchangeError(`${this.id} fetchFundingRate() is only valid for swap markets`);
+    const response = await this.publicGetPublicFundingRate({ instId: market.id, ...params });
+    return this.parseFundingRate(this.firstOf(response), market);
+  }
+
+  override async fetchFundingRates(symbols?: Strings, params: Dict = {}): Promise<FundingRates> {
+    await this.loadMarkets();
+    const wanted = this.marketSymbols(symbols, 'swap', true);
+    const response = await this.publicGetPublicFundingRate({ instId: 'ANY', ...params });
+    return this.parseFundingRates(this.dataOf(response), wanted);
+  }
+
+  override async fetchFundingInterval(symbol: string, params: Dict = {}): Promise<FundingRate> {
+    return this.fetchFundingRate(symbol, params);
+  }
+
+  parseFundingInterval(milliseconds: Str): Str {
+    return this.safeString(fundingIntervals, milliseconds ?? '', milliseconds);
+  }
+
+  override parseFundingRate(raw: Dict, market?: Market): FundingRate {
+    const fundingTimestamp = this.safeInteger(raw, 'fundingTime');
+    const nextFundingTimestamp = this.safeInteger(raw, 'nextFundingTime');
+    const interval = Precise.stringSub(this.textOf(raw, 'nextFundingTime'), this.textOf(raw, 'fundingTime'));
+    return {
+      info: raw,
+      symbol: this.safeSymbol(this.textOf(raw, 'instId'), market),
+      markPrice: undefined,
+      indexPrice: undefined,
+      interestRate: 0,
+      estimatedSettlePrice: undefined,
+      timestamp: undefined,
+      datetime: undefined,
+      fundingRate: this.safeNumber(raw, 'fundingRate'),
+      fundingTimestamp,
+      fundingDatetime: this.iso8601(fundingTimestamp),
+      nextFundingRate: this.safeNumber(raw, 'nextFundingRate'),
+      nextFundingTimestamp,
+      nextFundingDatetime: this.iso8601(nextFundingTimestamp),
+      previousFundingRate: undefined,
+      previousFundingTimestamp: undefined,
+      previousFundingDatetime: undefined,
+      interval: this.parseFundingInterval(interval),
+    };
+  }
+
+  override async fetchFundingHistory(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<FundingHistoryEntry[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchFundingHistory', params)) {
+      return this.fetchPaginatedCallDynamic('fetchFundingHistory', symbol, since, limit, params, 100);
+    }
+    const market = this.marketOrNull(symbol);
+    const [type, others] = this.handleMarketTypeAndParams('fetchFundingHistory', market, params);
+    const instType = this.convertToInstrumentType(type);
+    const terms = {
+      type: '8',
+      limit: this.numberToString(limit),
+      ...(market?.contract && {
+        ctType: market.linear ? 'linear' : 'inverse',
+        ccy: market.linear ? market.quoteId : market.baseId,
+      }),
+      instType: instType === 'SWAP' ? instType : undefined,
+    };
+    const [request, query] = this.handleUntilOption('end', terms, others);
+    const response = await this.privateGetAccountBillsArchive({ ...request, ...query });
+    return this.parseIncomes(this.dataOf(response), market, since, limit);
+  }
+
+  override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
+    const timestamp = this.safeInteger(raw, 'ts');
+    const amount: Num = this.safeNumberOmitZero(raw, 'balChg') ?? this.safeNumber(raw, 'posBalChg');
+    return {
+      info: raw,
+      symbol: this.safeSymbol(this.textOf(raw, 'instId'), market),
+      code: this.safeCurrencyCode(this.textOf(raw, 'ccy')),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      id: this.textOf(raw, 'billId'),
+      amount,
+    };
+  }
+}
