@@ -436,8 +436,8 @@ export class BybitOrders extends BybitMarketData {
     const id = this.safeString(raw, 'orderId');
     const clientOrderId = this.safeString(raw, 'orderLinkId') || undefined;
     const isRefused = this.safeString(raw, 'code', '0') !== '0';
-    const isContract = isRefused ? raw.category !== 'spot' : 'tpslMode' in raw;
-    const marketType = market?.type ?? (isContract ? 'contract' : 'spot');
+    const category = this.safeString(raw, 'category', isRefused || 'tpslMode' in raw ? 'linear' : 'spot');
+    const marketType = market?.type ?? (category === 'spot' ? 'spot' : 'contract');
     const ofOrder = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
     const { symbol } = ofOrder;
     if (isRefused) return this.safeOrder({ info: raw, id, clientOrderId, symbol, status: 'rejected' });

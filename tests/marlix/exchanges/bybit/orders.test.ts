@@ -1,0 +1,300 @@
+import type { Dict } from '../../../../marlix/base/records.ts';
+import {
+  ArgumentsRequired,
+  ExchangeError,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+} from '../../../../marlix/base/errors.ts';
+import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
+import { testAdapter } from '../../harness.ts';
+import { answer, classic, credentials, listed, markets, unified } from './answers.ts';
+
+type Arguments = Parameters<bybit['createOrder']>;
+
+const contract = { category: 'linear', symbol: 'BTCUSDT' };
+const spot = { category: 'spot', symbol: 'BTCUSDT' };
+
+/** What must go out for an order, with nothing besides. */
+const places = (order: Arguments, body: Dict, settings = unified, path = '/v5/order/create') => ({
+  call: (exchange: bybit) => exchange.createOrder(...order),
+  settings,
+  dialogue: { [`POST ${path}`]: answer({ orderId: 'o1', orderLinkId: '' }) },
+  body,
+  returns: { id: 'o1' },
+});
+const refuses = (order: Arguments, throws: Error, settings = unified) => ({
+  call: (exchange: bybit) => exchange.createOrder(...order),
+  settings,
+  dialogue: {},
+  throws,
+});
+
+testAdapter(bybit, { ...credentials, ...unified }, markets, {
+  'a limit order': places(['BTC/USDT:USDT', 'limit', 'buy', 0.0105, 30000.04], {
+    ...contract,
+    side: 'Buy',
+    orderType: 'Limit',
+    price: '30000',
+    qty: '0.01',
+  }),
+  'a limit order without a price': refuses(
+    ['BTC/USDT', 'limit', 'buy', 1],
+    new ArgumentsRequired('bybit createOrder requires a price argument for limit orders'),
+  ),
+  'a post-only order': places(
+    ['BTC/USDT', 'limit', 'sell', 1, 100, { timeInForce: 'PO', clientOrderId: 'c1' }],
+    {
+      ...spot,
+      side: 'Sell',
+      orderType: 'Limit',
+      timeInForce: 'PostOnly',
+      price: '100',
+      qty: '1',
+      orderLinkId: 'c1',
+    },
+  ),
+  'a spot market buy with a price spends their product': places(['BTC/USDT', 'market', 'buy', 0.5, 100], {
+    ...spot,
+    side: 'Buy',
+    orderType: 'Market',
+    qty: '50',
+  }),
+  'without a price a unified account buys the amount': places(['BTC/USDT', 'market', 'buy', 0.5], {
+    ...spot,
+    side: 'Buy',
+    orderType: 'Market',
+    marketUnit: 'baseCoin',
+    qty: '0.5',
+  }),
+  'a classic account can be told to insist on the price': refuses(
+    ['BTC/USDT', 'market', 'buy', 0.5],
+    new InvalidOrder(),
+    { options: { ...classic.options, createMarketBuyOrderRequiresPrice: true } as typeof classic.options },
+  ),
+  'a market sale for a sum': {
+    call: (exchange) => exchange.createMarketOrderWithCost('BTC/USDT', 'sell', 20),
+    dialogue: { 'POST /v5/order/create': answer({ orderId: 'o1' }) },
+    body: { ...spot, side: 'Sell', orderType: 'Market', marketUnit: 'quoteCoin', qty: '20' },
+  },
+  'a trigger order waits for the price to fall': places(
+    ['BTC/USDT:USDT', 'market', 'sell', 1, undefined, { triggerPrice: 90, triggerDirection: 'descending' }],
+    { ...contract, side: 'Sell', orderType: 'Market', qty: '1', triggerDirection: 2, triggerPrice: '90' },
+  ),
+  'a trigger order that does not say which way': refuses(
+    ['BTC/USDT:USDT', 'market', 'sell', 1, undefined, { triggerPrice: 90 }],
+    new ArgumentsRequired(),
+  ),
+  'a trigger order on a spot market': places(['BTC/USDT', 'limit', 'sell', 1, 89, { triggerPrice: 90 }], {
+    ...spot,
+    side: 'Sell',
+    orderType: 'Limit',
+    orderFilter: 'StopOrder',
+    price: '89',
+    qty: '1',
+    triggerPrice: '90',
+  }),
+  'a stop loss closes the side that is held': places(
+    ['BTC/USDT:USDT', 'market', 'sell', 1, undefined, { stopLossPrice: 90, hedged: true }],
+    {
+      ...contract,
+      side: 'Sell',
+      orderType: 'Market',
+      qty: '1',
+      triggerDirection: 2,
+      triggerPrice: '90',
+      reduceOnly: true,
+      positionIdx: 1,
+    },
+  ),
+  'so does a reduce-only order in hedge mode': places(
+    ['BTC/USDT:USDT', 'market', 'buy', 1, undefined, { reduceOnly: true, hedged: true }],
+    { ...contract, side: 'Buy', orderType: 'Market', qty: '1', positionIdx: 2 },
+  ),
+  'exits attached to an order': places(
+    ['BTC/USDT:USDT', 'limit', 'buy', 1, 100, { stopLoss: { triggerPrice: 90, price: 89 }, takeProfit: 110 }],
+    {
+      ...contract,
+      side: 'Buy',
+      orderType: 'Limit',
+      price: '100',
+      qty: '1',
+      stopLoss: '90',
+      tpslMode: 'Partial',
+      slOrderType: 'Limit',
+      slLimitPrice: '89',
+      takeProfit: '110',
+    },
+  ),
+  'both exits of a position': places(
+    ['BTC/USDT:USDT', 'market', 'sell', 0, undefined, { stopLossPrice: 90, takeProfitPrice: 110 }],
+    {
+      ...contract,
+      stopLoss: '90',
+      slOrderType: 'Market',
+      takeProfit: '110',
+      tpOrderType: 'Market',
+      tpslMode: 'Full',
+    },
+    unified,
+    '/v5/position/trading-stop',
+  ),
+  'a trailing stop is set on the position too': places(
+    ['BTC/USDT:USDT', 'market', 'sell', 1, 100, { trailingAmount: 5 }],
+    { ...contract, activePrice: '100', trailingStop: '5' },
+    unified,
+    '/v5/position/trading-stop',
+  ),
+  'a batch keeps the order that was refused': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: 'BTC/USDT:USDT', type: 'limit', side: 'buy', amount: 1, price: 100 },
+        { symbol: 'BTC/USDT:USDT', type: 'market', side: 'sell', amount: 2 },
+      ]),
+    dialogue: {
+      'POST /v5/order/create-batch': answer(
+        {
+          list: [
+            { category: 'linear', symbol: 'BTCUSDT', orderId: 'o1' },
+            { category: 'linear', symbol: 'BTCUSDT', orderId: '', orderLinkId: 'c2' },
+          ],
+        },
+        {
+          retExtInfo: {
+            list: [
+              { code: 0, msg: 'OK' },
+              { code: 110007, msg: 'no money' },
+            ],
+          },
+        },
+      ),
+    },
+    body: {
+      category: 'linear',
+      request: [
+        { symbol: 'BTCUSDT', side: 'Buy', orderType: 'Limit', price: '100', qty: '1' },
+        { symbol: 'BTCUSDT', side: 'Sell', orderType: 'Market', qty: '2' },
+      ],
+    },
+    returns: [
+      { id: 'o1', symbol: 'BTC/USDT:USDT', status: undefined },
+      { clientOrderId: 'c2', symbol: 'BTC/USDT:USDT', status: 'rejected', info: { msg: 'no money' } },
+    ],
+  },
+  'and so does a batch of cancellations': {
+    call: (exchange) => exchange.cancelOrders(['o1'], 'BTC/USDT', { clientOrderIds: ['c1'] }),
+    dialogue: {
+      'POST /v5/order/cancel-batch': answer(
+        {
+          list: [
+            { symbol: 'BTCUSDT', orderLinkId: 'c1' },
+            { symbol: 'BTCUSDT', orderId: 'o1' },
+          ],
+        },
+        { retExtInfo: { list: [{ code: 170213 }, { code: 0 }] } },
+      ),
+    },
+    body: {
+      category: 'spot',
+      request: [
+        { symbol: 'BTCUSDT', orderLinkId: 'c1' },
+        { symbol: 'BTCUSDT', orderId: 'o1' },
+      ],
+    },
+    returns: [{ clientOrderId: 'c1', status: 'rejected' }, { id: 'o1' }],
+  },
+  'an order is changed by the id that the caller gave it; a zero takes its stop loss away': {
+    call: (exchange) =>
+      exchange.editOrder('o1', 'BTC/USDT:USDT', 'limit', 'buy', 2, undefined, {
+        clientOrderId: 'c1',
+        stopLoss: { triggerPrice: 0 },
+      }),
+    dialogue: { 'POST /v5/order/amend': answer({ orderId: 'o1', orderLinkId: 'c1' }) },
+    body: { ...contract, orderLinkId: 'c1', qty: '2', stopLoss: '0', slTriggerBy: 'LastPrice' },
+    returns: { id: 'o1', clientOrderId: 'c1' },
+  },
+  'all open contracts of the usual settlement are cancelled at once': {
+    call: (exchange) => exchange.cancelAllOrders(),
+    dialogue: { 'POST /v5/order/cancel-all': listed({ symbol: 'BTCUSDT', orderId: 'o1', tpslMode: '' }) },
+    body: { category: 'linear', settleCoin: 'USDT' },
+    returns: [{ id: 'o1', symbol: 'BTC/USDT:USDT' }],
+  },
+  'orders of two categories cannot be cancelled together': {
+    call: (exchange) =>
+      exchange.cancelOrdersForSymbols([
+        { symbol: 'BTC/USDT', id: 'o1' },
+        { symbol: 'BTC/USDT:USDT', id: 'o2' },
+      ]),
+    dialogue: {},
+    throws: new ExchangeError(),
+  },
+  'an order that is not among the recent ones': {
+    call: (exchange) => exchange.fetchOrder('o1', 'BTC/USDT', { acknowledged: true }),
+    dialogue: { 'GET /v5/order/realtime?symbol=BTCUSDT&category=spot&orderId=o1': listed() },
+    throws: new OrderNotFound(
+      'Order o1 was not found. If you are trying to fetch SL/TP conditional order, you might try setting params["trigger"] = true',
+    ),
+  },
+  'without an id the exchange would answer with just any order': {
+    call: (exchange) => exchange.fetchOpenOrder('', 'BTC/USDT'),
+    dialogue: {},
+    throws: new ArgumentsRequired('bybit fetchOpenOrder() requires an id argument'),
+  },
+  'a classic account finds no spot orders by id': {
+    call: (exchange) => exchange.fetchOrder('o1', 'BTC/USDT'),
+    settings: classic,
+    dialogue: {},
+    throws: new NotSupported('bybit fetchOrder() is not supported for spot markets'),
+  },
+  'closed orders with all that they tell': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT:USDT', 5, 10, { until: 9 }),
+    dialogue: {
+      'GET /v5/order/history?symbol=BTCUSDT&category=linear&limit=10&startTime=5&endTime=9&orderStatus=Filled':
+        listed({
+          symbol: 'BTCUSDT',
+          orderId: 'o1',
+          orderLinkId: '',
+          orderType: 'Market',
+          orderStatus: 'Filled',
+          side: 'Sell',
+          qty: '2',
+          cumExecQty: '2',
+          cumExecValue: '210',
+          avgPrice: '105',
+          leavesQty: '0',
+          triggerPrice: '104',
+          triggerDirection: 1,
+          reduceOnly: true,
+          timeInForce: 'ImmediateOrCancel',
+          createdTime: '6',
+          takeProfit: '0',
+          cumFeeDetail: { USDT: '0.1' },
+        }),
+    },
+    returns: [
+      {
+        id: 'o1',
+        clientOrderId: undefined,
+        status: 'closed',
+        timeInForce: 'IOC',
+        average: 105,
+        cost: 210,
+        takeProfitPrice: 104,
+        stopLossPrice: undefined,
+        fee: { cost: 0.1, currency: 'USDT' },
+      },
+    ],
+  },
+  'the trades of an order': {
+    call: (exchange) => exchange.fetchOrderTrades('o1', 'BTC/USDT'),
+    dialogue: {
+      'GET /v5/execution/list?execType=Trade&symbol=BTCUSDT&category=spot&orderId=o1': listed({
+        execId: 't1',
+        symbol: 'BTCUSDT',
+        execPrice: '100',
+        execQty: '2',
+      }),
+    },
+    returns: [{ id: 't1', cost: 200 }],
+  },
+});
