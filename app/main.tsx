@@ -1,8 +1,11 @@
 import { createRoot } from 'react-dom/client';
+import { AppRoot } from './screens/AppRoot.tsx';
+import { RenderErrorBoundary } from './screens/RenderErrorBoundary.tsx';
 
-createRoot(document.getElementById('root')!).render(
-  <main>
-    <h1>Tallora</h1>
-    <p>Die Oberfläche ist noch im Bau. Hier erscheint bald dein Portfolio.</p>
-  </main>,
+const page = document.getElementById('root')!;
+// The boundary reports what it catches.
+createRoot(page, { onCaughtError: () => {} }).render(
+  <RenderErrorBoundary>
+    <AppRoot />
+  </RenderErrorBoundary>,
 );

@@ -24,3 +24,30 @@ export function arcPath(
   const largeArc = endAngle - startAngle > 180 ? 1 : 0;
   return ['M', from.x, from.y, 'A', radius, radius, 0, largeArc, 0, to.x, to.y].join(' ');
 }
+
+export interface DonutSlice {
+  label: string;
+  value: number;
+  color: string;
+  startAngle: number;
+  endAngle: number;
+}
+
+const rankedSlices = donutColors.length - 1;
+
+/** One slice for each of the largest assets and one for all others. */
+export function donutSlices(assets: Pick<DonutSlice, 'label' | 'value'>[], total: number): DonutSlice[] {
+  if (total <= 0) return [];
+  const byValue = assets.toSorted((a, b) => b.value - a.value);
+  const others = byValue.slice(rankedSlices);
+  const rest = others.reduce((sum, { value }) => sum + value, 0);
+  const parts = byValue.slice(0, rankedSlices);
+  if (rest > 0) parts.push({ label: `Andere (${others.length})`, value: rest });
+
+  let endAngle = 0;
+  return parts.map(({ label, value }, index) => {
+    const startAngle = endAngle;
+    endAngle += (value / total) * 360;
+    return { label, value, color: donutColors[index]!, startAngle, endAngle };
+  });
+}

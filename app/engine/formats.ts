@@ -1,11 +1,13 @@
 import type { AssetQuote } from './quotes.ts';
 
-export type DisplayCurrency = 'EUR' | 'USD' | 'CHF' | 'GBP';
+export const displayCurrencies = ['EUR', 'USD', 'CHF', 'GBP'] as const;
+export type DisplayCurrency = (typeof displayCurrencies)[number];
 
 const german = (minimumFractionDigits: number, maximumFractionDigits: number) =>
   new Intl.NumberFormat('de-DE', { minimumFractionDigits, maximumFractionDigits });
 
 const twoDecimals = german(2, 2);
+const upToOneDecimal = german(0, 1);
 const upToFourDecimals = german(0, 4);
 const upToEightDecimals = german(0, 8);
 
@@ -28,6 +30,8 @@ export function formatAmount(value: number | null | undefined): string {
 export function formatPercent(value: number | null | undefined): string {
   return isNumber(value) ? `${value >= 0 ? '+' : ''}${twoDecimals.format(value)}%` : '—';
 }
+
+export const formatShare = (percent: number): string => `${upToOneDecimal.format(percent)}%`;
 
 /** What one unit costs in the currency; 0 when that is not known. */
 export function priceForCurrency(quote: AssetQuote | undefined, currency: DisplayCurrency): number {

@@ -1,8 +1,6 @@
 import type { Balances } from '../../marlix/base/records.ts';
 import { connectAdapter } from './adapters.ts';
 import { createSnapshot, lockedPart } from './balanceParts.ts';
-import { fetchBinanceSnapshot } from './binance.ts';
-import { fetchBitgetSnapshot } from './bitget.ts';
 import { adapterWalletType } from './exchangeCatalogue.ts';
 import { messageOf, withoutSecrets } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
@@ -13,15 +11,20 @@ export interface ConnectionTestResult {
   balanceCount?: number;
 }
 
+/** Loaded on demand, like the adapters: the page opens without their cryptography. */
 const ownClients: Record<string, (connection: ConnectionRecord) => Promise<BalanceSnapshot>> = {
-  binance: fetchBinanceSnapshot,
-  bitget: fetchBitgetSnapshot,
+  binance: async (connection) => (await import('./binance.ts')).fetchBinanceSnapshot(connection),
+  bitget: async (connection) => (await import('./bitget.ts')).fetchBitgetSnapshot(connection),
 };
 
 /** Everything that a connection holds. Never raises: what went wrong stands in `errors`. */
-export function fetchConnectionSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
+export async function fetchConnectionSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
   const fetchSnapshot = ownClients[connection.exchange] ?? fetchAdapterSnapshot;
-  return fetchSnapshot(connection);
+  try {
+    return await fetchSnapshot(connection);
+  } catch (error) {
+    return createSnapshot(connection, [], [withoutSecrets(messageOf(error), connection)]);
+  }
 }
 
 export async function testConnection(connection: ConnectionRecord): Promise<ConnectionTestResult> {

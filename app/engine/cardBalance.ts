@@ -1,0 +1,31 @@
+import { type CardChain, readTokenAcrossChains } from './chainBalances.ts';
+import { messageOf } from './failures.ts';
+import type { CardAddresses } from './records.ts';
+
+export interface CardBalance {
+  /** What the card can spend. */
+  euros: number;
+  eurosPerChain: Partial<Record<CardChain, number>>;
+  /** USDC and USDT that the user still has to turn into euros. */
+  unconverted: number;
+  errors: string[];
+}
+
+/** Reads what lies at the card's deposit addresses. Never raises. */
+export async function readCardBalance(addresses: CardAddresses): Promise<CardBalance> {
+  const [evm, solana] = [addresses.evm?.trim(), addresses.solana?.trim()];
+  const owners = { ...(evm && { base: evm, arbitrum: evm }), ...(solana && { solana }) };
+  try {
+    const euros = await readTokenAcrossChains('EURE', owners);
+    const usdc = await readTokenAcrossChains('USDC', owners);
+    const usdt = await readTokenAcrossChains('USDT', owners);
+    return {
+      euros: euros.total,
+      eurosPerChain: euros.perChain,
+      unconverted: usdc.total + usdt.total,
+      errors: [euros, usdc, usdt].flatMap(({ errors }) => errors),
+    };
+  } catch (error) {
+    return { euros: 0, eurosPerChain: {}, unconverted: 0, errors: [messageOf(error)] };
+  }
+}

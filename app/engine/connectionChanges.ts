@@ -1,0 +1,66 @@
+import { connectionStore, newConnectionId } from './connectionStore.ts';
+import { deviceSync } from './deviceSync.ts';
+import type { ExchangeOption } from './exchangeCatalogue.ts';
+import type { ConnectionRecord } from './records.ts';
+import { testConnection } from './snapshots.ts';
+
+/** What the user typed into the connection form. */
+export interface ConnectionDraft {
+  label: string;
+  apiKey: string;
+  apiSecret: string;
+  passphrase: string;
+}
+
+/** Tests the connection and stores it, whatever the test says. */
+export async function connectExchange(option: ExchangeOption, draft: ConnectionDraft): Promise<void> {
+  const { passphrase, ...fields } = trimAll(draft);
+  const { label, apiKey, apiSecret } = fields;
+  if (!label || !apiKey || !apiSecret) throw new Error('Bezeichnung, API-Key und Secret sind Pflicht.');
+  if (option.needsPassphrase && !passphrase) {
+    throw new Error(`${option.label} benötigt zusätzlich die API-Passphrase.`);
+  }
+  const record: ConnectionRecord = {
+    id: newConnectionId(),
+    exchange: option.id,
+    ...fields,
+    ...(option.needsPassphrase && { passphrase }),
+    createdAt: new Date().toISOString(),
+  };
+  await connectionStore.add({ ...record, ...(await runTest(record)) });
+}
+
+/** Calls back as soon as the stored connection says that its test runs. */
+export async function retestConnection(connection: ConnectionRecord, onStarted: () => void): Promise<void> {
+  const { id } = connection;
+  const lastTestAt = new Date().toISOString();
+  const running = { lastTestStatus: undefined, lastTestMessage: 'Test läuft …', lastTestAt };
+  await connectionStore.update(id, running);
+  onStarted();
+  await connectionStore.update(id, await runTest(connection));
+}
+
+function trimAll({ label, apiKey, apiSecret, passphrase }: ConnectionDraft): ConnectionDraft {
+  return {
+    label: label.trim(),
+    apiKey: apiKey.trim(),
+    apiSecret: apiSecret.trim(),
+    passphrase: passphrase.trim(),
+  };
+}
+
+async function runTest(connection: ConnectionRecord): Promise<Partial<ConnectionRecord>> {
+  const { ok, message } = await testConnection(connection);
+  return {
+    lastTestStatus: ok ? 'ok' : 'error',
+    lastTestMessage: message,
+    lastTestAt: new Date().toISOString(),
+  };
+}
+
+/** Uploads a change made here. Gives whether other devices' changes came back, so that the list here is a new one. */
+export async function shareLocalChange(): Promise<boolean> {
+  const before = await connectionStore.load();
+  const result = await deviceSync.pushLocal();
+  return 'connections' in result && JSON.stringify(result.connections) !== JSON.stringify(before);
+}

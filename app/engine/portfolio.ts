@@ -1,0 +1,74 @@
+import { connectionStore } from './connectionStore.ts';
+import { deviceSync } from './deviceSync.ts';
+import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
+import { createRunOrder } from './runOrder.ts';
+import { fetchConnectionSnapshot } from './snapshots.ts';
+import { recallBalances, rememberBalances } from './viewMemory.ts';
+
+/** What all screens show. */
+export interface PortfolioState {
+  /** Absent until the stored list has been read. */
+  connections?: ConnectionRecord[];
+  /** One per connection, in their order. */
+  balances: BalanceSnapshot[];
+  isRefreshing: boolean;
+  isSyncOn: boolean;
+}
+
+/** Holds the connections and their balances. Every load of the list fetches the balances anew. */
+export function createPortfolio() {
+  let state: PortfolioState = { balances: recallBalances(), isRefreshing: false, isSyncOn: false };
+  const listeners = new Set<() => void>();
+  const loads = createRunOrder();
+  const refreshes = createRunOrder();
+
+  function change(changes: Partial<PortfolioState>): void {
+    state = { ...state, ...changes };
+    for (const listener of listeners) listener();
+  }
+
+  /** The snapshots of connections that still exist. */
+  function existing(balances: BalanceSnapshot[], connections = state.connections ?? []): BalanceSnapshot[] {
+    const ids = new Set(connections.map(({ id }) => id));
+    const kept = balances.filter(({ connectionId }) => ids.has(connectionId));
+    return kept.length === balances.length ? balances : kept;
+  }
+
+  async function refreshBalances(): Promise<void> {
+    const { connections = [] } = state;
+    const run = refreshes.start();
+    change({ isRefreshing: connections.length > 0 });
+    try {
+      const balances = await Promise.all(connections.map(fetchConnectionSnapshot));
+      if (!refreshes.deliver(run)) return;
+      change({ balances: existing(balances) });
+      rememberBalances(state.balances);
+    } finally {
+      if (refreshes.isLatest(run)) change({ isRefreshing: false });
+    }
+  }
+
+  async function reloadConnections(): Promise<void> {
+    const run = loads.start();
+    const [connections, isSyncOn] = await Promise.all([connectionStore.load(), deviceSync.isEnabled()]);
+    if (!loads.deliver(run)) return;
+    change({ connections, isSyncOn, balances: existing(state.balances, connections) });
+    void refreshBalances();
+  }
+
+  return {
+    getState: () => state,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    refreshBalances,
+    reloadConnections,
+    /** Shows what is stored here, then what other devices have changed. */
+    async start(): Promise<void> {
+      await reloadConnections();
+      await deviceSync.syncNow();
+      await reloadConnections();
+    },
+  };
+}

@@ -1,0 +1,90 @@
+import { useState } from 'react';
+import { type ConnectionDraft, connectExchange } from '../../engine/connectionChanges.ts';
+import { exchangeCatalogue } from '../../engine/exchangeCatalogue.ts';
+import { SecretField } from '../SecretField.tsx';
+import { OutcomeText, useAction } from '../useAction.tsx';
+import { ExchangeSuggestion } from './ExchangeSuggestion.tsx';
+import { KeyRightsNotes } from './KeyRightsNotes.tsx';
+
+const [firstOption] = exchangeCatalogue as [(typeof exchangeCatalogue)[number]];
+const emptyDraft = (label: string): ConnectionDraft => ({ label, apiKey: '', apiSecret: '', passphrase: '' });
+
+export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
+  const [option, setOption] = useState(firstOption);
+  const [draft, setDraft] = useState(emptyDraft(firstOption.label));
+  const { isBusy, outcome, run } = useAction();
+  const edit = (changes: Partial<ConnectionDraft>) => setDraft((last) => ({ ...last, ...changes }));
+
+  function choose(id: string) {
+    const chosen = exchangeCatalogue.find((entry) => entry.id === id)!;
+    setOption(chosen);
+    const isOwnLabel = draft.label.trim() && exchangeCatalogue.every(({ label }) => label !== draft.label);
+    if (!isOwnLabel) edit({ label: chosen.label });
+  }
+
+  const save = () =>
+    run('Speichern fehlgeschlagen', async () => {
+      await connectExchange(option, draft);
+      setDraft(emptyDraft(option.label));
+      onSaved();
+    });
+
+  return (
+    <section className="card form">
+      <h2>Neue Verbindung</h2>
+      <KeyRightsNotes />
+      <label>
+        Exchange
+        <select value={option.id} onChange={({ target }) => choose(target.value)}>
+          {exchangeCatalogue.map(({ id, label, supported }) => (
+            <option key={id} value={id} disabled={!supported}>
+              {supported ? label : `${label} (in Arbeit)`}
+            </option>
+          ))}
+        </select>
+      </label>
+      <ExchangeSuggestion />
+      <label>
+        Bezeichnung
+        <input
+          placeholder="z. B. Binance Spot Hauptkonto"
+          value={draft.label}
+          onChange={({ target }) => edit({ label: target.value })}
+        />
+      </label>
+      <label>
+        API-Key
+        <input
+          autoComplete="off"
+          autoCapitalize="off"
+          spellCheck={false}
+          value={draft.apiKey}
+          onChange={({ target }) => edit({ apiKey: target.value })}
+        />
+      </label>
+      <label htmlFor="api-secret">API-Secret</label>
+      <SecretField
+        id="api-secret"
+        toggleLabel="Secret anzeigen oder verbergen"
+        value={draft.apiSecret}
+        onChange={(apiSecret) => edit({ apiSecret })}
+      />
+      {option.needsPassphrase && (
+        <>
+          <label htmlFor="api-passphrase">API-Passphrase</label>
+          <SecretField
+            id="api-passphrase"
+            placeholder={`Bei der ${option.label}-API-Erstellung vergebene Passphrase`}
+            toggleLabel="Passphrase anzeigen oder verbergen"
+            value={draft.passphrase}
+            onChange={(passphrase) => edit({ passphrase })}
+          />
+        </>
+      )}
+      <OutcomeText outcome={outcome} />
+      <button type="button" className="primary" disabled={isBusy} onClick={() => void save()}>
+        {isBusy ? 'Teste & speichere…' : 'Verbindung speichern + testen'}
+      </button>
+    </section>
+  );
+}

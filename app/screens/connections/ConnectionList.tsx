@@ -1,0 +1,80 @@
+import { retestConnection } from '../../engine/connectionChanges.ts';
+import { connectionStore } from '../../engine/connectionStore.ts';
+import type { ConnectionRecord } from '../../engine/records.ts';
+import { OutcomeText, useAction } from '../useAction.tsx';
+
+interface Props {
+  connections: ConnectionRecord[];
+  /** The stored list is another one. */
+  onChange: () => Promise<void>;
+  /** The same, and other devices are to hear of it. */
+  onChanged: () => void;
+}
+
+const shownMessageLength = 80;
+
+export function ConnectionList({ connections, onChange, onChanged }: Props) {
+  const { outcome, run } = useAction();
+
+  const retest = (connection: ConnectionRecord) =>
+    run('Speichern fehlgeschlagen', async () => {
+      await retestConnection(connection, () => void onChange());
+      onChanged();
+    });
+
+  async function remove({ id }: ConnectionRecord) {
+    if (!window.confirm('Verbindung wirklich entfernen?')) return;
+    await run('Speichern fehlgeschlagen', async () => {
+      await connectionStore.remove(id);
+      onChanged();
+    });
+  }
+
+  return (
+    <section className="card">
+      <h2>Verbindungen ({connections.length})</h2>
+      {connections.length === 0 && <p className="muted">Noch keine Verbindungen angelegt.</p>}
+      <ul className="connection-rows">
+        {connections.map((connection) => (
+          <li key={connection.id}>
+            <ConnectionSummary connection={connection} />
+            <div className="actions">
+              <button type="button" onClick={() => void retest(connection)}>
+                Erneut testen
+              </button>
+              <button type="button" className="danger" onClick={() => void remove(connection)}>
+                Entfernen
+              </button>
+            </div>
+          </li>
+        ))}
+      </ul>
+      <OutcomeText outcome={outcome} />
+    </section>
+  );
+}
+
+function ConnectionSummary({ connection }: { connection: ConnectionRecord }) {
+  const { label, exchange, apiKey, lastTestStatus, lastTestMessage = '' } = connection;
+  const isLong = lastTestMessage.length > shownMessageLength;
+  const message = isLong ? `${lastTestMessage.slice(0, shownMessageLength)}…` : lastTestMessage;
+  return (
+    <div>
+      <strong>{label}</strong>
+      <p className="muted">
+        {exchange} · {apiKey.slice(0, 6)}…{apiKey.slice(-4)}
+      </p>
+      <p className="test-result">
+        {lastTestStatus === 'ok' && <span className="chip ok">✓ verbunden</span>}
+        {lastTestStatus === 'error' && <span className="chip failed">✗ Fehler</span>}
+        {!lastTestStatus && <span className="chip">… nicht getestet</span>}
+        {message && (
+          <span className="muted" title={lastTestMessage}>
+            {' — '}
+            {message}
+          </span>
+        )}
+      </p>
+    </div>
+  );
+}

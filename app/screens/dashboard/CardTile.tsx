@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react';
+import { readCardAddresses } from '../../engine/cardAddresses.ts';
+import { type CardBalance, readCardBalance } from '../../engine/cardBalance.ts';
+import type { BalanceSnapshot, CardAddresses } from '../../engine/records.ts';
+import { Sign } from '../Sign.tsx';
+
+const euros = new Intl.NumberFormat('de-AT', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+const dollars = new Intl.NumberFormat('de-AT', { maximumFractionDigits: 2 });
+
+/** The payment card's balance, read again with every refresh. There only when its addresses are known. */
+export function CardTile({ balances }: { balances: BalanceSnapshot[] }) {
+  const [reading, setReading] = useState<{ after: BalanceSnapshot[]; balance: CardBalance }>();
+
+  useEffect(() => {
+    let isCurrent = true;
+    async function read(addresses: CardAddresses) {
+      const balance = await readCardBalance(addresses);
+      if (isCurrent) setReading({ after: balances, balance });
+    }
+    const addresses = readCardAddresses();
+    if (addresses) void read(addresses);
+    return () => {
+      isCurrent = false;
+    };
+  }, [balances]);
+
+  if (!readCardAddresses()) return null;
+  return (
+    <section className="card card-tile">
+      <div className="card-tile-head">
+        <h2>
+          <Sign emoji="💳" /> Kartenguthaben
+        </h2>
+        {reading?.after !== balances && <span className="muted">wird gelesen…</span>}
+      </div>
+      <Amounts balance={reading?.balance} />
+    </section>
+  );
+}
+
+function Amounts({ balance }: { balance: CardBalance | undefined }) {
+  const [firstError] = balance?.errors ?? [];
+  if (balance && firstError && balance.euros === 0) {
+    return <p className="warn">Konnte nicht gelesen werden: {firstError}</p>;
+  }
+  return (
+    <>
+      <p className="card-euros">{balance ? euros.format(balance.euros) : '—'}&nbsp;€</p>
+      <p className="muted">
+        {balance && balance.unconverted > 0 && (
+          <>
+            <span className="warn">
+              <Sign emoji="⚠️" /> {dollars.format(balance.unconverted)} noch umzuwandeln — nicht ausgebbar
+            </span>
+            {' · '}
+          </>
+        )}
+        nicht im Portfolio oben enthalten
+      </p>
+    </>
+  );
+}

@@ -1,0 +1,61 @@
+import { useEffect, useState } from 'react';
+import { type AssetQuote, collectQuotes } from '../../engine/quotes.ts';
+import type { BalanceSnapshot } from '../../engine/records.ts';
+import { createRunOrder } from '../../engine/runOrder.ts';
+import { assetsWithoutPair } from '../../engine/valuation.ts';
+import {
+  recallQuotes,
+  recallWithoutPair,
+  rememberQuotes,
+  rememberWithoutPair,
+} from '../../engine/viewMemory.ts';
+
+interface Prices {
+  quotes: AssetQuote[];
+  /** What could not be read, and why. */
+  failure: string;
+  withoutPair: string[];
+  /** No price is known yet, but one may come any moment. */
+  isPending: boolean;
+}
+
+const patienceMs = 3000;
+
+function lastPrices(): Prices {
+  const quotes = recallQuotes();
+  return { quotes, failure: '', withoutPair: recallWithoutPair(), isPending: quotes.length === 0 };
+}
+
+/** The prices of everything held: the last known ones at once, new ones whenever the balances change. */
+export function useQuotes(balances: BalanceSnapshot[]): Prices {
+  const [prices, setPrices] = useState(lastPrices);
+  const [runs] = useState(createRunOrder);
+  const isAnythingHeld = balances.some((snapshot) => snapshot.balances.length > 0);
+
+  useEffect(() => {
+    if (!isAnythingHeld) return;
+    const run = runs.start();
+
+    async function collect() {
+      const { quotes, failed, unpriced } = await collectQuotes(balances);
+      if (!runs.deliver(run)) return;
+      const withoutPair = assetsWithoutPair({ failed, unpriced }, balances);
+      rememberQuotes(quotes);
+      rememberWithoutPair(withoutPair);
+      const failure = failed.map(({ exchange, message }) => `${exchange}: ${message}`).join(' · ');
+      setPrices({ quotes, failure, withoutPair, isPending: false });
+    }
+
+    function fail(error: unknown) {
+      const failure = error instanceof Error ? error.message : 'Kursabruf fehlgeschlagen';
+      if (runs.deliver(run)) setPrices((last) => ({ ...last, failure, isPending: false }));
+    }
+
+    collect().catch(fail);
+    const stopWaiting = () => setPrices((last) => ({ ...last, isPending: false }));
+    const patience = setTimeout(stopWaiting, patienceMs);
+    return () => clearTimeout(patience);
+  }, [balances, isAnythingHeld, runs]);
+
+  return isAnythingHeld ? prices : { ...prices, withoutPair: [], isPending: balances.length === 0 };
+}
