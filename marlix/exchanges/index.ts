@@ -4,6 +4,6 @@ export { bybiteu } from './bybiteu.ts';
 export { gate } from './gate/index.ts';
 export { htx } from './htx/index.ts';
 export { kucoin, kucoinfutures } from './kucoin/index.ts';
-export { myokx, okx, okxus } from './okx/index.ts';
 export { mexc } from './mexc/index.ts';
+export { myokx, okx, okxus } from './okx/index.ts';
 export { onetrading } from './onetrading/index.ts';

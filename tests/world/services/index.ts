@@ -6,6 +6,7 @@ import { gate } from './gate.ts';
 import { htx } from './htx.ts';
 import { kucoin } from './kucoin.ts';
 import { maker } from './maker.ts';
+import { mexc } from './mexc.ts';
 import { arbitrumNode, baseNode, solanaNode } from './nodes.ts';
 import { okx } from './okx.ts';
 import { onetrading } from './onetrading.ts';
@@ -20,6 +21,7 @@ export const exchanges: Record<string, ExchangeService> = {
   gateio: gate,
   htx,
   kucoin,
+  mexc,
   okx,
 };
 

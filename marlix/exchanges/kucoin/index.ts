@@ -1,0 +1,60 @@
+import { BadRequest } from '../../base/errors.ts';
+import type { Dict, Strings, Tickers, Transfer } from '../../base/records.ts';
+import { KucoinMargin } from './margin.ts';
+
+/** KuCoin: classic accounts, those with high-frequency trading, and unified ones. */
+export class kucoin extends KucoinMargin {}
+
+const transferTypes = { spot: 'TRADE', funding: 'MAIN' };
+const contractAccounts = new Set(['future', 'swap', 'contract']);
+
+/** The same exchange with contracts as the usual markets. */
+export class kucoinfutures extends kucoin {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'kucoinfutures',
+      name: 'KuCoin Futures',
+      has: { spot: false, margin: false, swap: true, future: true, option: undefined, fetchBidsAsks: true },
+      urls: { www: 'https://futures.kucoin.com' },
+      options: {
+        fetchMarkets: { types: ['swap', 'future', 'contract'], fetchTickersFees: false },
+        defaultType: 'swap',
+      },
+    });
+  }
+
+  override async fetchBidsAsks(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+    return this.fetchTickers(symbols, { method: 'futuresPublicGetAllTickers', ...params });
+  }
+
+  override async transfer(
+    code: string,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+    params: Dict = {},
+  ): Promise<Transfer> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const amountText = this.currencyToPrecision(code, amount);
+    const request = { currency: currency.id, amount: amountText };
+    const toType = this.parseTransferType(toAccount);
+    let response: Dict;
+    if (toType === 'TRADE' || toType === 'MAIN') {
+      response = await this.futuresPrivatePostTransferOut({ ...request, recAccountType: toType, ...params });
+    } else if (contractAccounts.has(toAccount)) {
+      const payAccountType = this.parseTransferType(fromAccount);
+      response = await this.futuresPrivatePostTransferIn({ ...request, payAccountType, ...params });
+    } else {
+      throw new BadRequest(
+        `${this.id} transfer() only supports transfers between future/swap, spot and funding accounts`,
+      );
+    }
+    const transfer = this.parseTransfer(response.data, currency);
+    return { ...transfer, amount: this.parseNumber(amountText), fromAccount, toAccount };
+  }
+
+  parseTransferType(account: string): string {
+    return this.safeString(transferTypes, account, account);
+  }
+}

@@ -1,0 +1,321 @@
+import {
+  AuthenticationError,
+  BadRequest,
+  InvalidAddress,
+  InvalidOrder,
+  RateLimitExceeded,
+} from '../../../../marlix/base/errors.ts';
+import { kucoin, kucoinfutures } from '../../../../marlix/exchanges/kucoin/index.ts';
+import { reply, testAdapter } from '../../harness.ts';
+import { credentials, highFrequency, markets, success, unified } from './venue.ts';
+
+const spotSymbol = {
+  symbol: 'BTC-USDT',
+  enableTrading: true,
+  baseIncrement: '0.00001',
+  priceIncrement: '0.1',
+};
+const contracts = [
+  {
+    symbol: 'XBTUSDTM',
+    baseCurrency: 'XBT',
+    quoteCurrency: 'USDT',
+    settleCurrency: 'USDT',
+    multiplier: 0.001,
+    status: 'Open',
+    isInverse: false,
+    nextFundingRateTime: 5000,
+  },
+  {
+    symbol: 'XBTMH25',
+    baseCurrency: 'XBT',
+    quoteCurrency: 'USD',
+    settleCurrency: 'XBT',
+    multiplier: -1,
+    status: 'Open',
+    isInverse: true,
+    nextFundingRateTime: null,
+    expireDate: Date.UTC(2025, 2, 28, 8),
+  },
+];
+
+testAdapter(kucoin, { ...credentials, options: {} }, undefined, {
+  'the balance road asks for the kind of account first and then reads the trading account': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'GET /api/ua/v1/account/mode': success({ selfAccountMode: 'CLASSIC' }),
+      'GET /api/v3/currencies': success([{ currency: 'BTC', chains: [] }, { currency: '00' }]),
+      'GET /api/v2/symbols': success([spotSymbol]),
+      'GET /api/v3/margin/symbols': success({ items: [] }),
+      'GET /api/v1/isolated/symbols': success([{ symbol: 'BTC-USDT' }]),
+      'GET /api/v1/market/allTickers': success({ ticker: [] }),
+      'GET /api/v1/contracts/active': success([]),
+      'GET /api/v1/hf/accounts/opened': success(false),
+      'GET /api/v1/accounts?type=trade': success([
+        { type: 'main', currency: 'BTC', balance: '9', available: '9', holds: '0' },
+        { type: 'trade', currency: 'BTC', balance: '2', available: '1.5', holds: '0.5' },
+      ]),
+    },
+    headers: {
+      'kc-api-key': 'key',
+      'kc-api-key-version': '2',
+      'kc-api-timestamp': '1735787045678',
+      'kc-api-passphrase': '+n/mrTSNU7CrscsmDK22syRThdivpLcovw6amkVEEug=',
+      'kc-api-sign': 'FMtZ1QknOwiIqbiUcN7m49BzgQTtpJrrgD/pcdoZ1Qs=',
+    },
+    returns: { BTC: { free: 1.5, used: 0.5, total: 2 }, total: { BTC: 2 } },
+  },
+  'the price road needs no login, and rates are fractions': {
+    call: async (exchange) => ({ tickers: await exchange.fetchTickers(), markets: exchange.markets }),
+    settings: { apiKey: '' },
+    dialogue: {
+      'GET /api/v3/currencies': success([]),
+      'GET /api/v2/symbols': success([spotSymbol]),
+      'GET https://api-futures.kucoin.com/api/v1/contracts/active': success(contracts),
+      'GET /api/v1/market/allTickers': success({
+        time: 1735787045000,
+        ticker: [
+          {
+            symbol: 'BTC-USDT',
+            last: '102.5',
+            changePrice: '2.5',
+            changeRate: '0.025',
+            takerFeeRate: '0.001',
+            takerCoefficient: '2',
+          },
+          { symbol: 'NEW-USDT', last: '1' },
+        ],
+      }),
+    },
+    returns: {
+      tickers: {
+        'BTC/USDT': { last: 102.5, percentage: 2.5, timestamp: 1735787045000 },
+        'NEW/USDT': { last: 1 },
+      },
+      markets: {
+        'BTC/USDT': { taker: 0.002, precision: { amount: 0.00001, price: 0.1 }, margin: false },
+        'BTC/USDT:USDT': { id: 'XBTUSDTM', swap: true, linear: true, contractSize: 0.001 },
+        'BTC/USD:BTC-250328': { future: true, inverse: true, contractSize: 1 },
+      },
+    },
+  },
+  'a dated future of a unified account does not stand for the perpetual contract': {
+    call: (exchange) => exchange.fetchMarkets({ uta: true }),
+    dialogue: {
+      'GET /api/ua/v1/market/instrument?tradeType=SPOT': success({ list: [] }),
+      'GET /api/ua/v1/market/instrument?tradeType=FUTURES': success({
+        list: contracts.map(({ settleCurrency, expireDate, ...contract }) => ({
+          ...contract,
+          settlementCurrency: settleCurrency,
+          contractType: expireDate ? '1' : '0',
+          expiryTime: expireDate,
+        })),
+      }),
+    },
+    returns: [
+      { symbol: 'BTC/USDT:USDT', swap: true },
+      { symbol: 'BTC/USD:BTC-250328', future: true },
+    ],
+  },
+});
+
+const hfRow = { currency: 'BTC', balance: '2', available: '2', holds: '0' };
+
+testAdapter(kucoin, credentials, markets, {
+  'a high-frequency account may still be listed under the old name': {
+    call: (exchange) => exchange.fetchBalance(),
+    settings: highFrequency,
+    dialogue: { 'GET /api/v1/accounts?type=trade_hf': success([{ type: 'trade', ...hfRow }]) },
+    returns: { total: { BTC: 2 } },
+  },
+  'high-frequency trading does not turn the margin account into the trading account': {
+    call: (exchange) => exchange.fetchBalance({ type: 'margin' }),
+    settings: highFrequency,
+    dialogue: {
+      'GET /api/v1/margin/account': success({
+        accounts: [
+          { currency: 'BTC', totalBalance: '3', availableBalance: '1', liability: '1', interest: '0.01' },
+        ],
+      }),
+    },
+    returns: { BTC: { total: 3, used: 2, debt: 1.01 } },
+  },
+  'a unified account has one balance': {
+    call: (exchange) => exchange.fetchBalance(),
+    settings: unified,
+    dialogue: {
+      'GET /api/ua/v1/unified/account/balance': success({
+        ts: 1735787045000,
+        accounts: [{ currencies: [{ currency: 'BTC', available: '1', hold: '0.5' }] }],
+      }),
+    },
+    returns: { BTC: { total: 1.5 }, timestamp: 1735787045000 },
+  },
+  'a transfer to a market means its isolated margin': {
+    call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'BTC/USDT', { clientOid: 'c1' }),
+    dialogue: { 'POST /api/v3/accounts/universal-transfer': success({ orderId: 't1' }) },
+    body: {
+      currency: 'USDT',
+      amount: '5',
+      clientOid: 'c1',
+      toAccountTag: 'BTC-USDT',
+      type: 'INTERNAL',
+      fromAccountType: 'TRADE',
+      toAccountType: 'ISOLATED',
+    },
+    returns: { id: 't1', amount: 5, fromAccount: 'spot', toAccount: 'BTC/USDT', status: 'ok' },
+  },
+  'the ledger of contracts tells the direction by the kind or the sign': {
+    call: (exchange) => exchange.fetchLedger('USDT', undefined, 3, { type: 'swap' }),
+    settings: highFrequency,
+    dialogue: {
+      'GET /api/v1/accounts': success([]),
+      'GET /api/v1/transaction-history?currency=USDT&maxCount=3': success({
+        dataList: [
+          { time: 1, type: 'RealisedPNL', amount: -1.5, currency: 'USDT', status: 'Completed' },
+          { time: 2, type: 'RealisedPNL', amount: 2, currency: 'USDT' },
+          { time: 3, type: 'TransferOut', amount: 4, currency: 'USDT' },
+        ],
+      }),
+    },
+    returns: [
+      { type: 'trade', direction: 'out', amount: 1.5, account: 'CONTRACT', status: 'ok' },
+      { direction: 'in', amount: 2 },
+      { type: 'transfer', direction: 'out', amount: 4 },
+    ],
+  },
+  'a withdrawal names the chain and is no deposit': {
+    call: (exchange) =>
+      exchange.withdraw('USDT', 10, 'T-address', undefined, { network: 'TRC20', includeFee: true }),
+    dialogue: { 'POST /api/v3/withdrawals': success({ withdrawalId: 'w1' }) },
+    body: {
+      currency: 'USDT',
+      toAddress: 'T-address',
+      withdrawType: 'ADDRESS',
+      chain: 'trx',
+      amount: 10,
+      feeDeductType: 'INTERNAL',
+    },
+    returns: { id: 'w1', type: 'withdrawal', currency: 'USDT' },
+  },
+  'old deposits are asked for and stamped in seconds': {
+    call: (exchange) => exchange.fetchDeposits('BTC', Date.UTC(2018, 0), 5, { until: Date.UTC(2018, 1) }),
+    dialogue: {
+      'GET /api/v1/hist-deposits?currency=BTC&pageSize=5&startAt=1514764800&endAt=1517443200': success({
+        items: [
+          { currency: 'BTC', createAt: 1515000000, amount: '1', walletTxId: 'hash@address', isInner: true },
+        ],
+      }),
+    },
+    returns: [{ type: 'deposit', timestamp: 1515000000000, txid: 'hash', address: 'address' }],
+  },
+  'an address is found under either name of its network': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRX' }),
+    settings: unified,
+    dialogue: {
+      'GET /api/ua/v1/asset/deposit/address?currency=USDT': success([
+        { chainId: 'eth', address: '0xabc' },
+        { chainId: 'trx', address: 'Tabc', memo: '7' },
+      ]),
+    },
+    returns: { address: 'Tabc', network: 'TRC20', tag: '7', currency: 'USDT' },
+  },
+  'an address on another network is not given instead': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'SOL' }),
+    settings: unified,
+    dialogue: {
+      'GET /api/ua/v1/asset/deposit/address?currency=USDT': success([{ chainId: 'eth', address: '0xabc' }]),
+    },
+    throws: new InvalidAddress(),
+  },
+  'interest is owed on both currencies of an isolated account': {
+    call: (exchange) =>
+      exchange.fetchBorrowInterest(undefined, 'BTC/USDT', undefined, undefined, { marginMode: 'isolated' }),
+    dialogue: {
+      'GET /api/v3/isolated/accounts': success({
+        assets: [
+          {
+            symbol: 'BTC-USDT',
+            baseAsset: { currency: 'BTC', liabilityPrincipal: '1', liabilityInterest: '0.1' },
+            quoteAsset: { currency: 'USDT', liabilityPrincipal: '50', liabilityInterest: '2' },
+          },
+        ],
+      }),
+    },
+    returns: [
+      { currency: 'BTC', amountBorrowed: 1, interest: 0.1, symbol: 'BTC/USDT', marginMode: 'isolated' },
+      { currency: 'USDT', amountBorrowed: 50, interest: 2 },
+    ],
+  },
+  'candles come in two forms': {
+    call: async (exchange) => [
+      await exchange.fetchOHLCV('BTC/USDT', '1h', 1735780000000, 1),
+      await exchange.fetchOHLCV('BTC/USDT:USDT', '1h', undefined, 1),
+    ],
+    dialogue: {
+      'GET /api/v1/market/candles?symbol=BTC-USDT&type=1hour&startAt=1735780000&endAt=1735783600': success([
+        ['1735780000', '1', '2', '4', '0.5', '7'],
+      ]),
+      'GET /api/v1/kline/query?symbol=XBTUSDTM&granularity=60&from=1735783445678&to=1735787045678': success([
+        [1735783200000, 1, 4, 0.5, 2, 7],
+      ]),
+    },
+    returns: [[[1735780000000, 1, 4, 0.5, 2, 7]], [[1735783200000, 1, 4, 0.5, 2, 7]]],
+  },
+  'single orders of a book begin with their ids, and times may count nanoseconds': {
+    call: (exchange) => exchange.fetchL3OrderBook('BTC/USDT'),
+    dialogue: {
+      'GET /api/v3/market/orderbook/level3?symbol=BTC-USDT': success({
+        sequence: '5',
+        ts: 1735787045123456800,
+        bids: [['60e1', '99', '1', '1735787045123456789']],
+        asks: [['60e2', '101', '2', '1735787045123456789']],
+      }),
+    },
+    returns: { bids: [[99, 1]], asks: [[101, 2]], nonce: 5, timestamp: 1735787045123 },
+  },
+  'a text refuses whatever the code': {
+    call: (exchange) => exchange.fetchTime(),
+    dialogue: { 'GET /api/v1/timestamp': { code: '200', msg: 'Order size increment invalid.' } },
+    throws: new InvalidOrder('kucoin {"code":"200","msg":"Order size increment invalid."}'),
+  },
+  'a refusal has the class of its code': {
+    call: (exchange) => exchange.fetchTime(),
+    dialogue: { 'GET /api/v1/timestamp': reply({ status: 400, body: { code: '400100', msg: 'No.' } }) },
+    throws: new BadRequest('kucoin {"code":"400100","msg":"No."}'),
+  },
+  'a page instead of an answer may still name the reason': {
+    call: (exchange) => exchange.fetchTime(),
+    dialogue: { 'GET /api/v1/timestamp': 'Exceeded the access frequency' },
+    throws: new RateLimitExceeded('Exceeded the access frequency'),
+  },
+  'no private call goes out without the passphrase': {
+    call: (exchange) => exchange.fetchBalance(),
+    settings: { password: '' },
+    dialogue: {},
+    throws: new AuthenticationError('kucoin requires "password" credential'),
+  },
+});
+
+testAdapter(kucoinfutures, credentials, markets, {
+  'the futures account is paid from others': {
+    call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'future'),
+    dialogue: { 'POST https://api-futures.kucoin.com/api/v1/transfer-in': success({ applyId: 't1' }) },
+    body: { currency: 'USDT', amount: '5', payAccountType: 'TRADE' },
+    returns: { id: 't1', amount: 5, fromAccount: 'spot', toAccount: 'future' },
+  },
+  'and pays them': {
+    call: (exchange) => exchange.transfer('USDT', 5, 'future', 'funding'),
+    dialogue: { 'POST https://api-futures.kucoin.com/api/v2/transfer-out': success({ applyId: 't1' }) },
+    body: { currency: 'USDT', amount: '5', recAccountType: 'MAIN' },
+  },
+  'contracts are the usual markets': {
+    call: (exchange) => exchange.fetchBidsAsks(),
+    dialogue: {
+      'GET /api/v1/allTickers': success([
+        { symbol: 'XBTUSDTM', bestBidPrice: '99', ts: 1735787045123456800 },
+      ]),
+    },
+    returns: { 'BTC/USDT:USDT': { bid: 99, timestamp: 1735787045123 } },
+  },
+});

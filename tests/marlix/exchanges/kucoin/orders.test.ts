@@ -1,0 +1,307 @@
+import {
+  ArgumentsRequired,
+  BadRequest,
+  InsufficientFunds,
+  InvalidOrder,
+} from '../../../../marlix/base/errors.ts';
+import { kucoin } from '../../../../marlix/exchanges/kucoin/index.ts';
+import { reply, testAdapter } from '../../harness.ts';
+import { credentials, highFrequency, markets, success, unified } from './venue.ts';
+
+const id = { clientOrderId: 'c1' };
+const placed = success({ orderId: 'o1' });
+const contractOrder = { clientOid: 'c1', symbol: 'XBTUSDTM', type: 'market', leverage: 1, size: 2 };
+
+testAdapter(kucoin, credentials, markets, {
+  'a limit order is signed with its body, and the partner signs too': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'limit', 'buy', 0.5, 60000.123, { ...id, timeInForce: 'GTC' }),
+    settings: { options: { uta: false, hf: true, partner: { spot: { key: 'partner-key' } } } },
+    dialogue: { 'POST /api/v1/hf/orders': placed },
+    headers: {
+      'content-type': 'application/json',
+      'kc-api-sign': 'iiPpSDSdmv3aQFidhT9sUozHWsU0RkXy8uhYX/YvuT8=',
+      'kc-api-partner': 'marlix',
+      'kc-api-partner-sign': 'COdNNIAZ7oqxqo/ouIVFMR1jru78ONuUhq9j8jHWFrs=',
+    },
+    body: '{"clientOid":"c1","side":"buy","symbol":"BTC-USDT","type":"limit","size":"0.5","price":"60000.12","timeInForce":"GTC"}',
+    returns: { id: 'o1', symbol: 'BTC/USDT' },
+  },
+  'a market order may name its cost': {
+    call: (exchange) => exchange.createMarketBuyOrderWithCost('BTC/USDT', 10.019, id),
+    dialogue: { 'POST /api/v1/orders': placed },
+    body: { clientOid: 'c1', side: 'buy', symbol: 'BTC-USDT', type: 'market', funds: '10.01' },
+  },
+  'a cost below the step is not sent': {
+    call: (exchange) => exchange.createMarketBuyOrderWithCost('BTC/USDT', 0.001, id),
+    dialogue: {},
+    throws: new InvalidOrder(),
+  },
+  'the high-frequency margin endpoint has its own word for isolated margin': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'limit', 'sell', 1, 9, { ...id, marginMode: 'isolated' }),
+    settings: highFrequency,
+    dialogue: { 'POST /api/v3/hf/margin/order': placed },
+    body: {
+      clientOid: 'c1',
+      side: 'sell',
+      symbol: 'BTC-USDT',
+      type: 'limit',
+      size: '1',
+      price: '9',
+      isIsolated: true,
+    },
+  },
+  'a spot buy that limits a loss waits for a rise': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'market', 'buy', 1, undefined, { ...id, stopLossPrice: 110 }),
+    dialogue: { 'POST /api/v1/stop-order': placed },
+    body: {
+      clientOid: 'c1',
+      side: 'buy',
+      symbol: 'BTC-USDT',
+      type: 'market',
+      size: '1',
+      stopPrice: '110',
+      stop: 'entry',
+    },
+  },
+  'a hedged stop-loss order closes the position of the other side': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT:USDT', 'market', 'sell', 2.7, undefined, {
+        ...id,
+        stopLossPrice: 90,
+        hedged: true,
+      }),
+    dialogue: { 'POST https://api-futures.kucoin.com/api/v1/orders': placed },
+    body: {
+      ...contractOrder,
+      side: 'sell',
+      stop: 'down',
+      stopPrice: '90',
+      stopPriceType: 'MP',
+      reduceOnly: true,
+      positionSide: 'LONG',
+    },
+  },
+  'the caller decides which way the price must go': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT:USDT', 'market', 'buy', 2, undefined, {
+        ...id,
+        triggerPrice: 90,
+        triggerDirection: 'descending',
+        triggerPriceType: 'last',
+      }),
+    dialogue: { 'POST /api/v1/orders': placed },
+    body: { ...contractOrder, side: 'buy', stop: 'down', stopPrice: '90', stopPriceType: 'TP' },
+  },
+  'stop-loss and take-profit can be attached': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT:USDT', 'market', 'buy', 2, undefined, {
+        ...id,
+        stopLoss: { triggerPrice: 90 },
+        takeProfit: { triggerPrice: 110, triggerPriceType: 'last' },
+      }),
+    dialogue: { 'POST /api/v1/st-orders': placed },
+    body: {
+      ...contractOrder,
+      side: 'buy',
+      triggerStopDownPrice: '90',
+      triggerStopUpPrice: '110',
+      stopPriceType: 'TP',
+    },
+  },
+  'a unified account takes its own form': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT:USDT', 'limit', 'buy', 2, 100, {
+        ...id,
+        timeInForce: 'GTD',
+        takeProfitPrice: 90,
+      }),
+    settings: unified,
+    dialogue: { 'POST /api/ua/v1/unified/order/place': placed },
+    body: {
+      tradeType: 'FUTURES',
+      clientOid: 'c1',
+      symbol: 'XBTUSDTM',
+      side: 'BUY',
+      orderType: 'LIMIT',
+      sizeUnit: 'UNIT',
+      size: '2',
+      price: '100',
+      timeInForce: 'GTT',
+      triggerDirection: 'DOWN',
+      triggerPrice: '90',
+      triggerPriceType: 'MP',
+    },
+  },
+  'a refused order has the class of its code': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 9),
+    dialogue: {
+      'POST /api/v1/orders': reply({ status: 400, body: { code: '200004', msg: 'Balance insufficient!' } }),
+    },
+    throws: new InsufficientFunds('kucoin {"code":"200004","msg":"Balance insufficient!"}'),
+  },
+  'a batch keeps what it accepted': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 9 },
+        { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 8 },
+      ]),
+    settings: highFrequency,
+    dialogue: {
+      'POST /api/v1/hf/orders/multi': success([
+        { orderId: 'o1', success: true },
+        { success: false, failMsg: 'Exceeded the access frequency' },
+      ]),
+    },
+    returns: [
+      { id: 'o1', symbol: 'BTC/USDT', status: undefined },
+      { symbol: 'BTC/USDT', status: 'rejected' },
+    ],
+  },
+  'the older batch has its list one level deeper': {
+    call: (exchange) =>
+      exchange.createOrders([{ symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 9 }]),
+    dialogue: { 'POST /api/v1/orders/multi': success({ data: [{ id: 'o1', status: 'fail' }] }) },
+    returns: [{ id: 'o1', status: 'rejected' }],
+  },
+  'a batch of contract orders is a bare list': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: 'BTC/USDT:USDT', type: 'market', side: 'buy', amount: 2, params: { clientOid: 'c1' } },
+      ]),
+    dialogue: {
+      'POST https://api-futures.kucoin.com/api/v1/orders/multi': success([
+        { symbol: 'XBTUSDTM', orderId: 'o1', code: '300003', msg: 'Balance insufficient' },
+      ]),
+    },
+    body: [{ ...contractOrder, side: 'buy' }],
+    returns: [{ id: 'o1', symbol: 'BTC/USDT:USDT', status: 'rejected' }],
+  },
+  'a batch does not mix spot and contracts': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 9 },
+        { symbol: 'BTC/USDT:USDT', type: 'limit', side: 'buy', amount: 1, price: 9 },
+      ]),
+    dialogue: {},
+    throws: new BadRequest('kucoin createOrders() requires all orders to be either spot or contract'),
+  },
+  'a cancellation needs something to cancel': {
+    call: (exchange) => exchange.cancelOrder('', 'BTC/USDT'),
+    dialogue: {},
+    throws: new ArgumentsRequired('kucoin cancelOrder() requires an id argument or clientOrderId parameter'),
+  },
+  'an id in the address is escaped, and the answer names it in a list': {
+    call: (exchange) => exchange.cancelOrder('o/1?'),
+    dialogue: { 'DELETE /api/v1/orders/o%2F1%3F': success({ cancelledOrderIds: ['o/1?'] }) },
+    returns: { id: 'o/1?' },
+  },
+  'spot orders of a classic account are cancelled together through the unified endpoint': {
+    call: (exchange) => exchange.cancelOrders(['o1', 'o2'], 'BTC/USDT'),
+    dialogue: {
+      'POST /api/ua/v1/classic/order/cancel-batch?tradeType=SPOT': success({
+        items: [
+          { orderId: 'o1', code: '200000' },
+          { orderId: 'o2', code: '400100' },
+        ],
+      }),
+    },
+    body: {
+      tradeType: 'SPOT',
+      cancelOrderList: [
+        { symbol: 'BTC-USDT', orderId: 'o1' },
+        { symbol: 'BTC-USDT', orderId: 'o2' },
+      ],
+    },
+    returns: [{ id: 'o1' }, { id: 'o2', status: 'rejected' }],
+  },
+  'contract orders are cancelled together with a body': {
+    call: (exchange) => exchange.cancelOrders(['o1']),
+    dialogue: {
+      'DELETE https://api-futures.kucoin.com/api/v1/orders/multi-cancel': success([
+        { orderId: 'o1', code: '200' },
+      ]),
+    },
+    body: { orderIdsList: ['o1'] },
+    returns: [{ id: 'o1' }],
+  },
+  'closed high-frequency orders are limited, and an empty stop makes no stop order': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', undefined, 5),
+    settings: highFrequency,
+    dialogue: {
+      'GET /api/v1/hf/orders/done?symbol=BTC-USDT&tradeType=TRADE&status=done&limit=5': success({
+        items: [
+          { id: 'o1', stop: '', active: false, size: '1', dealSize: '1', dealFunds: '9', createdAt: 1 },
+          { id: 'o2', stop: 'loss', status: 'DONE', isActive: false, stopTriggered: false, createdAt: 2 },
+        ],
+      }),
+    },
+    returns: [
+      { id: 'o1', status: 'closed', average: 9 },
+      { id: 'o2', status: 'canceled' },
+    ],
+  },
+  'all pages of closed orders are asked for with their status': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT:USDT', undefined, undefined, { paginate: true }),
+    dialogue: {
+      'GET /api/v1/orders?symbol=XBTUSDTM&pageSize=100&status=done': success({
+        items: [{ id: 'o2', symbol: 'XBTUSDTM', createdAt: 2000, filledSize: 2, filledValue: '0.2' }],
+      }),
+      'GET /api/v1/orders?symbol=XBTUSDTM&pageSize=100&status=done&endAt=1999': success({ items: [] }),
+    },
+    returns: [{ id: 'o2', average: 100 }],
+  },
+  'an order by cost tells what was bought for it': {
+    call: (exchange) => exchange.fetchOrder('o1', 'BTC/USDT'),
+    settings: unified,
+    dialogue: {
+      'GET /api/ua/v1/unified/order/detail?symbol=BTC-USDT&orderId=o1&tradeType=SPOT': success({
+        orderId: 'o1',
+        symbol: 'BTC-USDT',
+        sizeUnit: 'QUOTECCY',
+        filledSize: '0.000500003',
+        avgPrice: '50000.3',
+        status: 3,
+        timeInForce: 'GTT',
+        orderTime: '1735787045123456789',
+      }),
+    },
+    returns: { filled: 1e-8, status: 'closed', timeInForce: 'GTD', timestamp: 1735787045123 },
+  },
+  'a fee without a currency is taken from what was received': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USDT'),
+    dialogue: {
+      'GET /api/v1/fills?symbol=BTC-USDT': success({
+        items: [{ tradeId: 't1', side: 'sell', price: '9', size: '2', fee: '0.1', createdAt: 7 }],
+      }),
+    },
+    returns: [{ id: 't1', cost: 18, timestamp: 7, fee: { cost: 0.1, currency: 'USDT' } }],
+  },
+  'margin is added at the precision of the currency, not of the contracts': {
+    call: (exchange) => exchange.addMargin('BTC/USDT:USDT', 1.5, { bizNo: 'b1' }),
+    dialogue: { 'POST /api/v1/position/margin/deposit-margin': success({ settleCurrency: 'USDT' }) },
+    body: { symbol: 'XBTUSDTM', margin: '1.5', bizNo: 'b1' },
+    returns: { amount: 1.5, code: 'USDT', direction: 'in' },
+  },
+  'the side of a position shows in the sign of its size, and no position has none': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'GET /api/v1/positions': success([
+        { symbol: 'XBTUSDTM', currentQty: -3, posCost: '-300', posInit: '30', crossMode: false },
+        { symbol: 'XBTUSDTM', currentQty: 0 },
+      ]),
+    },
+    returns: [
+      { side: 'short', contracts: 3, notional: 300, initialMarginPercentage: 0.1, marginMode: 'isolated' },
+      { side: undefined, contracts: 0 },
+    ],
+  },
+  'leverage of a contract is set for cross margin': {
+    call: (exchange) => exchange.setLeverage(5, 'BTC/USDT:USDT'),
+    dialogue: { 'POST /api/v2/changeCrossUserLeverage': success({ symbol: 'XBTUSDTM', leverage: '5' }) },
+    body: { symbol: 'XBTUSDTM', leverage: '5' },
+    returns: { longLeverage: 5, shortLeverage: 5 },
+  },
+});
