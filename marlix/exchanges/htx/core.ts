@@ -2,6 +2,7 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
+import type { SignedRequest } from '../../base/exchange/requests.ts';
 import type { Dict, Market } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
@@ -109,7 +110,12 @@ export class HtxCore extends HtxApi {
     return this.exchangeMilliseconds();
   }
 
-  override sign(path: string, group: string | string[] = 'public', method = 'GET', params: any = {}) {
+  override sign(
+    path: string,
+    group: string | string[] = 'public',
+    method = 'GET',
+    params: any = {},
+  ): SignedRequest {
     const isNested = Array.isArray(group);
     const [service, access] = isNested ? group : [group, /private$/i.test(group) ? 'private' : 'public'];
     const host = this.hostOf(group);

@@ -1,0 +1,325 @@
+import { expect, test } from 'vitest';
+import {
+  AuthenticationError,
+  BadRequest,
+  ExchangeError,
+  InsufficientFunds,
+  OnMaintenance,
+} from '../../../marlix/base/errors.ts';
+import { htx } from '../../../marlix/exchanges/htx/index.ts';
+import { hostPicker } from '../../../server/upstreams.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const login =
+  'AccessKeyId=key&SignatureMethod=HmacSHA256&SignatureVersion=2&Timestamp=2025-01-02T03%3A04%3A05';
+const spotBalance = `/v1/account/accounts/2/balance?${login}&Signature=XGcepiIweeISr0lzJT352S%2BhtS%2B07nrngcZlwxqHq3o%3D`;
+
+const loading = {
+  'GET https://api.huobi.pro/v2/reference/currencies': {
+    code: 200,
+    data: [
+      {
+        currency: 'usdt',
+        assetType: 1,
+        instStatus: 'normal',
+        chains: [
+          { chain: 'trc20usdt', baseChain: 'TRX', withdrawStatus: 'allowed', withdrawPrecision: 6 },
+          { chain: 'usdterc20', baseChain: 'ETH', withdrawStatus: 'prohibited', transactFeeWithdraw: 4 },
+        ],
+      },
+      { currency: 'eth', chains: [{ chain: 'eth', displayName: 'ETH', transactFeeWithdraw: '0.001' }] },
+    ],
+  },
+  'GET https://api.huobi.pro/v1/common/symbols': {
+    status: 'ok',
+    data: [
+      {
+        'base-currency': 'btc',
+        'quote-currency': 'usdt',
+        'price-precision': 2,
+        'amount-precision': 6,
+        'value-precision': 8,
+        'leverage-ratio': 5,
+        state: 'online',
+      },
+    ],
+  },
+  'GET https://api.hbdm.com/linear-swap-api/v1/swap_contract_info?business_type=all': {
+    status: 'ok',
+    data: [
+      { symbol: 'BTC', contract_code: 'BTC-USDT', business_type: 'swap', contract_size: 0.001 },
+      {
+        symbol: 'BTC',
+        contract_code: 'BTC-USDT-240628',
+        pair: 'BTC-USDT',
+        business_type: 'futures',
+        delivery_date: '20240628',
+        delivery_time: '1719561600000',
+      },
+    ],
+  },
+  'GET https://api.hbdm.com/swap-api/v1/swap_contract_info': {
+    status: 'ok',
+    data: [{ symbol: 'BTC', contract_code: 'BTC-USD', contract_size: 100, create_date: '20200325' }],
+  },
+  'GET https://api.hbdm.com/api/v1/contract_contract_info': {
+    status: 'ok',
+    data: [
+      {
+        symbol: 'BTC',
+        contract_code: 'BTC240628',
+        contract_type: 'quarter',
+        delivery_date: '20240628',
+        delivery_time: '1719561600000',
+      },
+    ],
+  },
+};
+
+testAdapter(htx, credentials, undefined, {
+  'the balance road signs with the spot host and adds free and frozen amounts': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      ...loading,
+      'GET https://api.huobi.pro/v1/account/accounts?*': {
+        status: 'ok',
+        data: [
+          { id: 1, type: 'point' },
+          { id: 2, type: 'spot' },
+        ],
+      },
+      [`GET https://api.huobi.pro${spotBalance}`]: {
+        status: 'ok',
+        data: {
+          list: [
+            { currency: 'usdt', type: 'trade', balance: '10' },
+            { currency: 'usdt', type: 'frozen', balance: '2' },
+            { currency: 'btc', type: 'loan', balance: '1' },
+          ],
+        },
+      },
+    },
+    returns: { USDT: { free: 10, used: 2, total: 12 }, BTC: { free: undefined, total: undefined } },
+  },
+  'the price road needs no login and gives every ticker by symbol': {
+    call: (exchange) => exchange.fetchTickers(),
+    settings: { apiKey: '', secret: '' },
+    dialogue: {
+      ...loading,
+      'GET https://api.huobi.pro/market/tickers': {
+        status: 'ok',
+        data: [
+          { symbol: 'btcusdt', open: 100, close: 110, bid: 109, bidSize: 2 },
+          { symbol: 'abcusdt', close: 3 },
+        ],
+      },
+    },
+    returns: {
+      'BTC/USDT': { last: 110, change: 10, percentage: 10, bid: 109, bidVolume: 2 },
+      abcusdt: { last: 3 },
+    },
+  },
+  'the five kinds of markets': {
+    call: (exchange) => exchange.loadMarkets(),
+    dialogue: loading,
+    returns: {
+      'BTC/USDT': { id: 'btcusdt', margin: true, precision: { price: 0.01, amount: 1e-6, cost: 1e-8 } },
+      'BTC/USDT:USDT': { id: 'BTC-USDT', linear: true, type: 'swap', limits: { amount: { min: 0.001 } } },
+      'BTC/USDT:USDT-240628': { linear: true, type: 'future', expiry: 1719561600000 },
+      'BTC/USD:BTC': { inverse: true, limits: { cost: { min: 100 } }, created: Date.UTC(2020, 2, 25) },
+      'BTC/USD:BTC-240628': { id: 'BTC240628', inverse: true, quoteId: 'USD', settleId: 'btc' },
+    },
+  },
+  'a dated contract that is named by its term': {
+    call: (exchange) => exchange.fetchTickers(undefined, { subType: 'inverse', type: 'future' }),
+    dialogue: {
+      ...loading,
+      'GET https://api.hbdm.com/market/detail/batch_merged': {
+        status: 'ok',
+        ticks: [{ symbol: 'BTC_CQ', bid: [9, 1], ask: [11, 2], close: 10 }],
+      },
+    },
+    returns: { 'BTC/USD:BTC-240628': { last: 10, bid: 9, ask: 11, askVolume: 2 } },
+  },
+});
+
+const markets = [
+  { id: 'btcusdt', symbol: 'BTC/USDT' },
+  { id: 'BTC-USDT', symbol: 'BTC/USDT:USDT' },
+  { id: 'BTC-USD', symbol: 'BTC/USD:BTC' },
+];
+const accounts = [{ id: '2', type: 'spot', info: {} }];
+const order = { id: 7, symbol: 'btcusdt', type: 'buy-limit', state: 'submitted' };
+const hour = 3_600_000;
+const openOrders = (firstId: number, count: number) =>
+  Array.from({ length: count }, (_, index) => ({ order_id: firstId + index, contract_code: 'BTC-USD' }));
+
+testAdapter(htx, { ...credentials, accounts }, markets, {
+  'behind a relay the signature still names the host of the exchange': {
+    call: (exchange) => exchange.fetchBalance(),
+    settings: { urls: { api: { spot: 'http://relay.test/proxy/htx' } } },
+    dialogue: { [`GET http://relay.test/proxy/htx${spotBalance}`]: { status: 'ok', data: { list: [] } } },
+  },
+  'fields are signed in the order of their names': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', undefined, 5),
+    dialogue: {
+      [`GET /v1/order/orders?${login}&size=5&states=filled&symbol=btcusdt&Signature=3DS2ooAZT0ZGR4HsQ4NuxSAzorth8qD3pzZTtwM8iko%3D`]:
+        { status: 'ok', data: [] },
+    },
+    returns: [],
+  },
+  'an id in the address is escaped and signed so': {
+    call: (exchange) => exchange.fetchOrder('a/..?b'),
+    dialogue: {
+      [`GET /v1/order/orders/a%2F..%3Fb?${login}&Signature=8Z6SQqbH5zhCxYQpcQr22%2BwpcuVRXB6WF1vzzEmAKps%3D`]:
+        {
+          status: 'ok',
+          data: order,
+        },
+    },
+    returns: { id: '7', side: 'buy', type: 'limit', status: 'open' },
+  },
+  'without an account nothing is signed': {
+    call: (exchange) => exchange.fetchBalance(),
+    settings: { accounts: [] },
+    dialogue: {},
+    throws: new ExchangeError('htx could not find a spot account'),
+  },
+  'a margin order never falls back to the spot account': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 100, { marginMode: 'isolated' }),
+    dialogue: {},
+    throws: new ExchangeError('htx could not find a margin account for BTC/USDT'),
+  },
+  'an error with a known code': {
+    call: (exchange) => exchange.fetchTicker('BTC/USDT'),
+    dialogue: {
+      'GET /market/detail/merged?symbol=btcusdt': { status: 'error', 'err-code': 'api-signature-not-valid' },
+    },
+    throws: new AuthenticationError('htx {"status":"error","err-code":"api-signature-not-valid"}'),
+  },
+  'an error that speaks of maintenance': {
+    call: (exchange) => exchange.fetchTicker('BTC/USDT'),
+    dialogue: {
+      'GET /market/detail/merged?symbol=btcusdt': { status: 'error', 'err-code': 'x', 'err-msg': 'maintain' },
+    },
+    throws: new OnMaintenance(),
+  },
+  'a code other than 200 is an error, known or not': {
+    call: (exchange) => exchange.fetchBalance({ type: 'swap' }),
+    dialogue: { 'GET https://api.hbdm.com/v5/account/balance?*': { code: 4711, message: 'no' } },
+    throws: new ExchangeError('htx {"code":4711,"message":"no"}'),
+  },
+  'a batch of which nothing was accepted': {
+    call: (exchange) =>
+      exchange.createOrders([
+        {
+          symbol: 'BTC/USD:BTC',
+          type: 'limit',
+          side: 'buy',
+          amount: 1,
+          price: 9,
+          params: { offset: 'open' },
+        },
+      ]),
+    dialogue: {
+      'POST https://api.hbdm.com/swap-api/v1/swap_batchorder?*': {
+        status: 'ok',
+        data: { errors: [{ index: 1, err_code: 1047, err_msg: 'Insufficient margin' }], success: [] },
+      },
+    },
+    throws: new InsufficientFunds(),
+  },
+  'the balance of inverse contracts includes the margin that positions hold': {
+    call: (exchange) => exchange.fetchBalance({ type: 'swap', subType: 'inverse' }),
+    dialogue: {
+      'POST /swap-api/v1/swap_account_info?*': {
+        status: 'ok',
+        data: [{ symbol: 'BTC', margin_available: 1, margin_frozen: 0.25, margin_position: 0.5 }],
+      },
+    },
+    returns: { BTC: { free: 1, used: 0.75, total: 1.75 } },
+  },
+  'isolated margin has a balance for each market': {
+    call: (exchange) => exchange.fetchBalance({ marginMode: 'isolated' }),
+    dialogue: {
+      'GET /v1/margin/accounts/balance?*': {
+        status: 'ok',
+        data: [{ symbol: 'btcusdt', list: [{ currency: 'btc', type: 'trade', balance: '1' }] }],
+      },
+    },
+    returns: { 'BTC/USDT': { BTC: { free: 1 }, free: { BTC: 1 } } },
+  },
+  'candles with only an end count back from it': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USDT:USDT', '1h', undefined, 10, { until: 10 * hour }),
+    dialogue: {
+      'GET /linear-swap-ex/market/history/kline?period=60min&contract_code=BTC-USDT&size=10&from=3600&to=36000':
+        { status: 'ok', data: [{ id: 3600, open: 1, high: 4, low: 1, close: 2, amount: 5 }] },
+    },
+    returns: [[hour, 1, 4, 1, 2, 5]],
+  },
+  'no candles of a price that the contracts have none for': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USDT:USDT', '1h', 0, 10, { price: 'index' }),
+    dialogue: {},
+    throws: new BadRequest('htx swap has no api endpoint for index kline data'),
+  },
+  'a fee that was paid in points': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USDT'),
+    dialogue: {
+      'GET /v1/order/matchresults?*': {
+        status: 'ok',
+        data: [
+          {
+            id: 1,
+            'trade-id': 5,
+            symbol: 'btcusdt',
+            type: 'sell-limit-maker',
+            price: '10',
+            'filled-amount': '2',
+            'filled-fees': '0',
+            'filled-points': '0.3',
+            'fee-deduct-currency': 'ht',
+            role: 'MAKER',
+          },
+        ],
+      },
+    },
+    returns: [{ id: '5', side: 'sell', type: 'limit', cost: 20, fee: { cost: 0.3, currency: 'HT' } }],
+  },
+  'a history since a time goes on behind days without records': {
+    call: (exchange) =>
+      exchange.fetchClosedOrders('BTC/USDT', now - 96 * hour, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /v1/order/orders?*end-time=${now - 48 * hour - 1}&*`]: { status: 'ok', data: [] },
+      [`GET /v1/order/orders?*end-time=${now - 1}&*`]: {
+        status: 'ok',
+        data: [{ ...order, state: 'filled', 'created-at': now - hour }],
+      },
+      [`GET /v1/order/orders?*end-time=${now - hour}&*`]: { status: 'ok', data: [] },
+      [`GET /v1/order/orders?*end-time=${now}&*`]: { status: 'ok', data: [] },
+    },
+    returns: [{ id: '7', status: 'closed' }],
+  },
+  'open orders are read to the last page': {
+    call: async (exchange) => (await exchange.fetchOpenOrders('BTC/USD:BTC')).length,
+    dialogue: {
+      'POST /swap-api/v1/swap_openorders?*': inTurn(
+        ...[openOrders(1, 50), openOrders(51, 1)].map((orders, index) =>
+          reply({
+            body: { status: 'ok', data: { orders } },
+            expects: { body: { contract_code: 'BTC-USD', page_size: 50, page_index: index + 1 } },
+          }),
+        ),
+      ),
+    },
+    returns: 51,
+  },
+});
+
+test('the relay finds the hosts of spot and of contracts', () => {
+  const pickHost = hostPicker(new htx().describe());
+  const hosts = Object.keys(loading).map((request) => new URL(request.replace('GET ', '')));
+  expect(hosts.map(({ pathname }) => pickHost('GET', pathname).origin)).toEqual(
+    hosts.map(({ origin }) => origin),
+  );
+});

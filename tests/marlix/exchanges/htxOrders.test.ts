@@ -1,0 +1,331 @@
+import { describe, expect, test } from 'vitest';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  type ErrorClass,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { htx } from '../../../marlix/exchanges/htx/index.ts';
+import { completeMarket, inTurn, outcomeOf, reply, testAdapter } from '../harness.ts';
+
+const settings = {
+  apiKey: 'key',
+  secret: 'secret',
+  accounts: [
+    { id: '2', type: 'spot', info: {} },
+    { id: '3', type: 'super-margin', info: {} },
+    { id: '4', type: 'margin', info: { subtype: 'btcusdt' } },
+  ],
+};
+const markets = [
+  { id: 'btcusdt', symbol: 'BTC/USDT', precision: { amount: 0.01, price: 0.1, cost: 0.001 } },
+  { id: 'BTC-USDT', symbol: 'BTC/USDT:USDT', precision: { amount: 1, price: 0.1 } },
+  { id: 'BTC-USDT-250328', symbol: 'BTC/USDT:USDT-250328' },
+  { id: 'BTC-USD', symbol: 'BTC/USD:BTC', precision: { amount: 1, price: 0.1 } },
+  { id: 'BTC250328', symbol: 'BTC/USD:BTC-250328', settleId: 'btc' },
+];
+const ok = (data: unknown) => ({ status: 'ok', data });
+
+testAdapter(htx, settings, markets, {
+  'a limit order': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'limit', 'sell', 1.509, 100.04, {
+        clientOrderId: 'c1',
+        postOnly: true,
+      }),
+    dialogue: { 'POST /v1/order/orders/place?*': ok('59') },
+    headers: { 'content-type': 'application/json' },
+    body: {
+      'account-id': '2',
+      symbol: 'btcusdt',
+      type: 'sell-limit-maker',
+      'client-order-id': 'c1',
+      amount: '1.5',
+      price: '100',
+    },
+    returns: { id: '59', symbol: 'BTC/USDT', amount: 1.509 },
+  },
+  'a market buy names the cost at its own precision': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 0.015, 100.1),
+    dialogue: { 'POST /v1/order/orders/place?*': ok('59') },
+    body: /"type":"buy-market","client-order-id":"CD84884dce[\da-f-]{36}","amount":"1.501"}$/,
+    returns: { id: '59', cost: 1.501, amount: undefined },
+  },
+  'a repetition of an order keeps its id': {
+    call: async (exchange) => {
+      const { body } = exchange.sign('v1/order/orders/place', ['spot', 'private'], 'POST', {});
+      const params = {};
+      const bodies = [1, 2].map(
+        () => exchange.sign('v1/order/orders/place', ['spot', 'private'], 'POST', params).body,
+      );
+      return [bodies[0] === bodies[1], bodies[0] === body];
+    },
+    dialogue: {},
+    returns: [true, false],
+  },
+  'a linear order with a stop attached': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT:USDT', 'limit', 'sell', 2, 100, {
+        hedged: true,
+        reduceOnly: true,
+        clientOrderId: 12,
+        stopLoss: { triggerPrice: 120.04, type: 'market' },
+      }),
+    dialogue: { 'POST https://api.hbdm.com/v5/trade/order?*': { code: 200, data: { order_id: 8 } } },
+    body: {
+      contract_code: 'BTC-USDT',
+      volume: '2',
+      side: 'sell',
+      margin_mode: 'cross',
+      time_in_force: 'gtc',
+      position_side: 'long',
+      client_order_id: 12,
+      sl_trigger_price: '120',
+      sl_type: 'market',
+      reduce_only: 1,
+      type: 'limit',
+      price: '100',
+      channel_code: 'CD84884dce',
+    },
+    returns: { id: '8', amount: 2, price: 100 },
+  },
+  'a trailing order': {
+    call: (exchange) =>
+      exchange.createTrailingPercentOrder('BTC/USDT:USDT', 'market', 'sell', 2, undefined, 1.5, 90),
+    dialogue: { 'POST /v5/algo/order?*': { code: 200, data: [{ algo_id: 8 }] } },
+    body: {
+      contract_code: 'BTC-USDT',
+      volume: '2',
+      side: 'sell',
+      margin_mode: 'cross',
+      time_in_force: 'gtc',
+      callback_rate: 0.015,
+      order_price_type: 'formula_price',
+      active_price: 90,
+      type: 'trailing_stop',
+      channel_code: 'CD84884dce',
+    },
+  },
+  'an inverse order that waits for a rise; the position mode tells whether it opens or closes': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USD:BTC-250328', 'limit', 'buy', 1, 100, {
+        hedged: true,
+        triggerPrice: 99,
+        triggerDirection: 'ascending',
+        leverage: 5,
+      }),
+    dialogue: { 'POST /api/v1/contract_trigger_order?*': ok({ order_id: 8 }) },
+    body: {
+      contract_code: 'BTC250328',
+      volume: '1',
+      direction: 'buy',
+      offset: 'open',
+      lever_rate: 5,
+      order_price_type: 'limit',
+      trigger_price: '99',
+      trigger_type: 'ge',
+      order_price: '100',
+      channel_code: 'CD84884dce',
+    },
+    returns: { id: '8' },
+  },
+  'a batch that is accepted in part returns the refused orders too': {
+    call: (exchange) =>
+      exchange.createOrders(
+        [1, 2].map((amount) => ({
+          symbol: 'BTC/USD:BTC',
+          type: 'limit',
+          side: 'buy',
+          amount,
+          price: 100,
+          params: { offset: 'open' },
+        })),
+      ),
+    dialogue: {
+      'POST /swap-api/v1/swap_batchorder?*': ok({
+        errors: [{ index: 2, err_code: 1047, err_msg: 'Insufficient margin' }],
+        success: [{ order_id: 8, index: 1 }],
+      }),
+    },
+    returns: [{ id: '8' }, { status: 'rejected', symbol: 'BTC/USD:BTC' }],
+  },
+  'a spot batch with one refusal': {
+    call: (exchange) =>
+      exchange.createOrders([{ symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 100 }]),
+    dialogue: {
+      'POST https://api.huobi.pro/v1/order/batch-orders?*': ok([{ 'err-code': 'invalid-amount' }]),
+    },
+    returns: [{ status: 'rejected' }],
+  },
+  'an order of another market in a batch': {
+    call: (exchange) =>
+      exchange.createOrders(
+        ['BTC/USDT', 'BTC/USDT:USDT'].map((symbol) => ({
+          symbol,
+          type: 'limit',
+          side: 'buy',
+          amount: 1,
+          price: 9,
+        })),
+      ),
+    dialogue: {},
+    throws: new BadRequest('htx createOrders() requires all orders to have the same symbol'),
+  },
+
+  'a cancellation of a linear conditional order': {
+    call: (exchange) => exchange.cancelOrder('8', 'BTC/USDT:USDT-250328', { trigger: true }),
+    dialogue: { 'POST /v5/algo/cancel_orders?*': { code: 200, data: [{ algo_id: 8 }] } },
+    body: [{ contract_code: 'BTC-USDT-250328', algo_id: '8' }],
+    returns: { id: '8', status: 'canceled' },
+  },
+  'a list of them': {
+    call: (exchange) => exchange.cancelOrders(['8', '9'], 'BTC/USDT:USDT', { trigger: true }),
+    dialogue: { 'POST /v5/algo/cancel_orders?*': { code: 200, data: [{ algo_id: 8 }, { algo_id: 9 }] } },
+    body: [
+      { contract_code: 'BTC-USDT', algo_id: '8' },
+      { contract_code: 'BTC-USDT', algo_id: '9' },
+    ],
+    returns: [{ id: '8' }, { id: '9' }],
+  },
+  'all of them, which leaves ordinary orders alone': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USDT:USDT', { trigger: true }),
+    dialogue: {
+      'GET /v5/algo/order/opens?*contract_code=BTC-USDT*type=trigger*': { code: 200, data: [{ algo_id: 8 }] },
+      'POST /v5/algo/cancel_orders?*': { code: 200, data: [{ algo_id: 8 }] },
+    },
+    returns: [{ id: '8', status: 'canceled' }],
+  },
+  'a linear dated contract names itself, an inverse one its coin': {
+    call: async (exchange) => {
+      await exchange.cancelOrder('8', 'BTC/USDT:USDT-250328');
+      return exchange.cancelOrder('9', 'BTC/USD:BTC-250328');
+    },
+    dialogue: {
+      'POST /v5/trade/cancel_order?*': reply({
+        body: { code: 200, data: { order_id: 8 } },
+        expects: { body: { contract_code: 'BTC-USDT-250328', order_id: '8' } },
+      }),
+      'POST /api/v1/contract_cancel?*': reply({
+        body: ok({ errors: [], successes: '9' }),
+        expects: { body: { symbol: 'btc', order_id: '9' } },
+      }),
+    },
+    returns: { id: '9', status: 'canceled' },
+  },
+  'an order that is not there': {
+    call: (exchange) => exchange.cancelOrder('9', 'BTC/USD:BTC'),
+    dialogue: {
+      'POST /swap-api/v1/swap_cancel?*': ok({ errors: [{ order_id: 9, err_code: 1061 }], successes: '' }),
+    },
+    throws: new OrderNotFound(),
+  },
+  'an unknown client id, which the exchange answers with "ok"': {
+    call: (exchange) => exchange.cancelOrderWithClientOrderId('c1'),
+    dialogue: { 'POST /v1/order/orders/submitCancelClientOrder?*': ok(0) },
+    body: { 'client-order-id': 'c1' },
+    throws: new OrderNotFound('htx {"status":"ok","data":"0"}'),
+  },
+  'all spot orders, also beyond the first hundred': {
+    call: async (exchange) => (await exchange.cancelAllOrders('BTC/USDT')).length,
+    dialogue: {
+      'POST /v1/order/orders/batchCancelOpenOrders?*': inTurn(
+        ok({ 'success-count': 100, 'failed-count': 0, 'next-id': 777 }),
+        ok({ 'success-count': 3, 'failed-count': 0, 'next-id': -1 }),
+      ),
+    },
+    returns: 2,
+  },
+  'the switch that cancels everything never fires early': {
+    call: (exchange) => exchange.cancelAllOrdersAfter(10_001),
+    dialogue: { 'POST /v2/algo-orders/cancel-all-after?*': { code: 200 } },
+    body: { timeout: 11 },
+  },
+
+  'the spot market buy of a list of orders has spent its amount': {
+    call: (exchange) => exchange.fetchOrders('BTC/USDT'),
+    dialogue: {
+      'GET /v1/order/orders?*': ok([
+        {
+          id: 7,
+          symbol: 'btcusdt',
+          type: 'buy-market',
+          amount: '10',
+          'field-cash-amount': '10',
+          state: 'filled',
+        },
+      ]),
+    },
+    returns: [{ side: 'buy', type: 'market', cost: 10, amount: undefined, status: 'closed' }],
+  },
+  'a position of an inverse contract': {
+    call: (exchange) => exchange.fetchPosition('BTC/USD:BTC'),
+    dialogue: {
+      'POST /swap-api/v1/swap_account_position_info?*': {
+        ...ok([
+          {
+            margin_balance: 1,
+            adjust_factor: 0.01,
+            positions: [
+              { contract_code: 'BTC-USD', volume: 2, last_price: 50, direction: 'sell', lever_rate: 10 },
+            ],
+          },
+        ]),
+        ts: 5,
+      },
+    },
+    returns: {
+      side: 'short',
+      contracts: 2,
+      notional: 0.04,
+      marginMode: 'cross',
+      maintenanceMarginPercentage: 0.001,
+      maintenanceMargin: 0.00004,
+      timestamp: 5,
+    },
+  },
+});
+
+describe('orders that would be filled at once, or otherwise than asked, are not sent', () => {
+  const exchange = new htx(settings);
+  exchange.setMarkets(markets.map((market) => completeMarket(market, exchange)));
+  const waiting = { triggerPrice: 9 };
+  const cases: [symbol: string, type: string, params: Dict, ErrorType: ErrorClass][] = [
+    ['BTC/USDT', 'limit', { stopLossPrice: 9 }, NotSupported],
+    ['BTC/USDT', 'limit', { takeProfit: waiting }, NotSupported],
+    ['BTC/USDT', 'limit', { ...waiting, timeInForce: 'IOC' }, InvalidOrder],
+    ['BTC/USDT', 'limit', { ...waiting, postOnly: true }, InvalidOrder],
+    ['BTC/USDT', 'market', waiting, NotSupported],
+    ['BTC/USDT', 'stop-limit', {}, ArgumentsRequired],
+    ['BTC/USD:BTC', 'limit', { offset: 'open', stopLoss: waiting }, NotSupported],
+    ['BTC/USD:BTC', 'limit', {}, ArgumentsRequired],
+  ];
+  test.each(cases)('%s %s %o', async (symbol, type, params, ErrorType) => {
+    const { error } = await outcomeOf(() => exchange.createOrder(symbol, type, 'buy', 1, 10, params));
+    expect(error?.constructor).toBe(ErrorType);
+  });
+
+  test('nor are waiting orders in a batch of contract orders', async () => {
+    const order = {
+      symbol: 'BTC/USDT:USDT',
+      type: 'limit',
+      side: 'buy',
+      amount: 1,
+      price: 10,
+      params: waiting,
+    };
+    const { error } = await outcomeOf(() => exchange.createOrders([order]));
+    expect(error?.constructor).toBe(NotSupported);
+  });
+
+  test.each([
+    ['market', { timeInForce: 'IOC' }, 'sell-market'],
+    ['limit', { timeInForce: 'IOC' }, 'sell-ioc'],
+    ['limit', { ...waiting, timeInForce: 'FOK' }, 'sell-stop-limit-fok'],
+  ])('%s %o is sent as %s', async (type, params, sent) => {
+    const request = await exchange.createSpotOrderRequest('BTC/USDT', type, 'sell', 1, 10, params);
+    expect(request.type).toBe(sent);
+  });
+});
