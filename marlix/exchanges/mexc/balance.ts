@@ -130,12 +130,12 @@ export class MexcBalance extends MexcMarketData {
     const [type, query] = this.handleMarketTypeAndParams('fetchOrderTrades', market, params);
     if (!isSpotType(type)) {
       const response = await this.contractPrivateGetOrderDealDetailsOrderId({ order_id: id, ...query });
-      return this.parseTrades(this.safeList(response, 'data', []), market, since, limit, query);
+      return this.parseTrades(this.safeList(response, 'data', []), market, since, limit);
     }
     if (market === undefined) {
       throw new ArgumentsRequired(`${this.id} fetchOrderTrades() requires a symbol argument`);
     }
     const trades = await this.spotPrivateGetMyTrades({ symbol: market.id, orderId: id, ...query });
-    return this.parseTrades(trades, market, since, limit, query);
+    return this.parseTrades(trades, market, since, limit);
   }
 }

@@ -19,6 +19,9 @@ const websiteHost = 'https://www.mexc.com';
 /** Own contract orders and deals say what they do to a position: open long, close short, open short, close long. */
 const sides = { BUY: 'buy', SELL: 'sell', 1: 'buy', 2: 'buy', 3: 'sell', 4: 'sell' };
 
+/** What contract requests and records call the margin modes. */
+export const openTypes = { isolated: 1, cross: 2 };
+
 /** Isolated margin is traded through the spot interface. */
 export const isSpotType = (type: Str): boolean => type === 'spot' || type === 'margin';
 

@@ -68,7 +68,8 @@ export class MexcMarketData extends MexcMarkets {
     const [method, query] = this.handleParamString(params, 'method', usual);
     const endpoint = tradeEndpoints.find((name) => name === method);
     if (endpoint === undefined) throw new NotSupported(`${this.id} fetchTrades() not support this method`);
-    const trades = await this[endpoint]({ ...request, startTime: since, endTime: until, ...query });
+    const range = { startTime: since, endTime: until };
+    const trades = await this[endpoint]({ ...request, ...range, ...this.omit(query, 'until') });
     return this.parseTrades(trades, market, since, limit);
   }
 

@@ -1,0 +1,351 @@
+import { ArgumentsRequired, BadRequest, ExchangeError, InvalidAddress } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Currency,
+  DepositAddress,
+  DepositAddresses,
+  DepositWithdrawFee,
+  DepositWithdrawFees,
+  Dict,
+  Int,
+  Str,
+  Strings,
+  Transaction,
+  Transfer,
+} from '../../base/records.ts';
+import { isSpotType } from './core.ts';
+import { MexcDerivatives } from './derivatives.ts';
+
+const depositStatuses = {
+  1: 'failed',
+  2: 'pending',
+  3: 'pending',
+  4: 'pending',
+  5: 'ok',
+  6: 'pending',
+  7: 'failed',
+};
+
+const withdrawalStatuses = {
+  1: 'pending',
+  2: 'pending',
+  3: 'pending',
+  4: 'pending',
+  5: 'pending',
+  6: 'pending',
+  7: 'ok',
+  8: 'failed',
+  9: 'canceled',
+  10: 'pending',
+};
+
+const transferStatuses = { SUCCESS: 'ok', FAILED: 'failed', WAIT: 'pending' };
+
+const accountsById = { SPOT: 'spot', MAIN: 'spot', FUTURES: 'swap', CONTRACT: 'swap' };
+const accountIds = { spot: 'SPOT', swap: 'FUTURES', future: 'FUTURES' };
+const accountIdsOfHistory = { ...accountIds, futures: 'FUTURES', margin: 'SPOT' };
+
+/** Deposits, withdrawals, transfers and their fees. */
+export class MexcFunds extends MexcDerivatives {
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const [networkCode, query] = this.handleNetworkCodeAndParams(params);
+    const network = networkCode && this.networkNameOf(networkCode, currency);
+    const response = await this.spotPrivateGetCapitalDepositAddress({ coin: currency.id, network, ...query });
+    return this.indexBy(this.parseDepositAddresses(response, undefined, false), 'network');
+  }
+
+  /** Deposit addresses go by the network's name, not by the short id that withdrawals take. */
+  private networkNameOf(network: string, currency: Currency): string {
+    const known = this.safeDict(currency.networks, this.networkIdToCode(network, currency.code));
+    return this.safeString(known?.info, 'network') ?? this.networkCodeToId(network, currency.code);
+  }
+
+  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+    const addresses = await this.fetchDepositAddressesByNetwork(code, params);
+    const [network] = this.handleNetworkCodeAndParams(params);
+    const wanted =
+      network === undefined
+        ? this.safeString(this.options.defaultNetworks, code, Object.keys(addresses)[0]!)
+        : this.networkIdToCode(network, code);
+    const address = this.safeDict(addresses, wanted);
+    if (address !== undefined) return address as DepositAddress;
+    throw new InvalidAddress(
+      `${this.id} fetchDepositAddress() cannot find a deposit address for ${code}, and network${network ?? ''}consider creating one using .createDepositAddress() method or in MEXC website`,
+    );
+  }
+
+  override async createDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const [networkCode, query] = this.handleNetworkCodeAndParams(params);
+    if (networkCode === undefined) {
+      throw new ArgumentsRequired(`${this.id} createDepositAddress requires a \`network\` parameter`);
+    }
+    const request = { coin: currency.id, network: this.networkNameOf(networkCode, currency), ...query };
+    return this.parseDepositAddress(await this.spotPrivatePostCapitalDepositAddress(request), currency);
+  }
+
+  override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
+    const code = this.safeCurrencyCode(this.safeString(raw, 'coin'), currency);
+    return {
+      currency: code,
+      network: this.networkCodeOf(raw, code),
+      address: this.safeString(raw, 'address')!,
+      tag: this.safeString(raw, 'memo'),
+      info: raw,
+    };
+  }
+
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const currency = code === undefined ? undefined : this.currency(code);
+    const request = this.historyRequest(currency, since, limit);
+    let query = params;
+    if (currency !== undefined && params.network !== undefined) {
+      request.coin = `${currency.id}-${this.networkCodeToId(params.network, currency.code)}`;
+      query = this.omit(params, 'network');
+    }
+    const deposits = await this.spotPrivateGetCapitalDepositHisrec({ ...request, ...query });
+    return this.parseTransactions(deposits, currency, since, limit);
+  }
+
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const currency = code === undefined ? undefined : this.currency(code);
+    const request = this.historyRequest(currency, since, limit);
+    const withdrawals = await this.spotPrivateGetCapitalWithdrawHistory({ ...request, ...params });
+    return this.parseTransactions(withdrawals, currency, since, limit);
+  }
+
+  private historyRequest(currency?: Currency, since?: Int, limit?: Int): Dict {
+    if (limit !== undefined && limit > 1000) {
+      throw new ExchangeError('This exchange supports a maximum limit of 1000');
+    }
+    return { coin: currency?.id, startTime: since, limit };
+  }
+
+  /** Only withdrawals have an id. Their amount includes the fee. */
+  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+    const id = this.safeString2(raw, 'id', 'tranId');
+    const type = id === undefined ? 'deposit' : 'withdrawal';
+    // The exchange writes coin and network as one: USDT-TRX.
+    const [currencyId] = this.safeString(raw, 'coin')?.split('-') ?? [];
+    const code = this.safeCurrencyCode(currencyId, currency);
+    const timestamp = this.safeInteger2(raw, 'insertTime', 'applyTime');
+    const amount = this.safeString(raw, 'amount');
+    const fee = this.safeString(raw, 'transactionFee');
+    const address = this.safeString(raw, 'address');
+    return {
+      id,
+      txid: this.safeString2(raw, 'transHash', 'txId'),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      network: this.networkCodeOf(raw, code),
+      address,
+      addressTo: address,
+      addressFrom: undefined,
+      tag: this.safeString(raw, 'memo'),
+      tagTo: undefined,
+      tagFrom: undefined,
+      type,
+      amount: this.parseNumber(id === undefined ? amount : Precise.stringSub(amount, fee)),
+      currency: code,
+      status: this.parseTransactionStatusByType(this.safeString(raw, 'status'), type),
+      updated: this.safeInteger(raw, 'updateTime'),
+      comment: this.safeString(raw, 'remark'),
+      internal: undefined,
+      fee: fee === undefined ? undefined : { cost: this.parseNumber(fee), currency: code },
+      info: raw,
+    };
+  }
+
+  parseTransactionStatusByType(status: Str, type: Str): Str {
+    const statuses = type === 'deposit' ? depositStatuses : withdrawalStatuses;
+    return this.safeString(statuses, status ?? '', status);
+  }
+
+  override async withdraw(
+    code: string,
+    amount: number,
+    address: string,
+    tag?: Str | Dict,
+    params: Dict = {},
+  ): Promise<Transaction> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const [memo, afterTag] = this.handleWithdrawTagAndParams(tag, params);
+    const [isInternal, afterInternal] = this.handleParamBool(afterTag, 'internal', false);
+    if (isInternal) {
+      if (afterInternal.toAccountType === undefined) {
+        throw new ArgumentsRequired(
+          `${this.id} withdraw() requires a toAccountType parameter for internal transfer to be of: EMAIL | UID | MOBILE`,
+        );
+      }
+      const request = { asset: currency.id, amount, toAccount: address, ...afterInternal };
+      return this.parseTransaction(await this.spotPrivatePostCapitalTransferInternal(request), currency);
+    }
+    this.checkAddress(address);
+    const { networkCode, network, netWork, ...query } = afterInternal;
+    const wanted = networkCode ?? network ?? netWork;
+    const request = {
+      coin: currency.id,
+      address,
+      amount,
+      memo,
+      netWork: wanted && this.networkCodeToId(wanted, currency.code),
+    };
+    return this.parseTransaction(
+      await this.spotPrivatePostCapitalWithdraw({ ...request, ...query }),
+      currency,
+    );
+  }
+
+  override async fetchTransfer(id: string, code?: Str, params: Dict = {}): Promise<Transfer> {
+    const [type, query] = this.handleMarketTypeAndParams('fetchTransfer', undefined, params);
+    await this.loadMarkets();
+    if (!isSpotType(type)) {
+      throw new BadRequest(`${this.id} fetchTransfer() is not supported for ${type}`);
+    }
+    const request = { transact_id: id, ...query };
+    const response = await this.spotPrivateGetAssetInternalTransferRecord(request);
+    return this.parseTransfer(this.safeDict(response, 'data', {}));
+  }
+
+  override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const [type, afterType] = this.handleMarketTypeAndParams('fetchTransfers', undefined, params);
+    await this.loadMarkets();
+    const currency = code === undefined ? undefined : this.currency(code);
+    const [fromAccountType, afterFrom] = this.handleHistoryAccount('fromAccountType', afterType);
+    const [toAccountType, query] = this.handleHistoryAccount('toAccountType', afterFrom);
+    const request = { fromAccountType, toAccountType, ...query };
+    if (!isSpotType(type)) {
+      const response = await this.contractPrivateGetAccountTransferRecord({ page_size: limit, ...request });
+      const transfers = this.safeList(response.data, 'resultList', []);
+      return this.parseTransfers(transfers, currency, since, limit);
+    }
+    if (limit !== undefined && limit > 100) {
+      throw new ExchangeError(`${this.id} fetchTransfers() supports a maximum limit of 100`);
+    }
+    const response = await this.spotPrivateGetCapitalTransfer({ startTime: since, size: limit, ...request });
+    return this.parseTransfers(this.safeList(response, 'rows', []), currency, since, limit);
+  }
+
+  private handleHistoryAccount(name: string, params: Dict): [account: string, params: Dict] {
+    const [account, query] = this.handleOptionAndParams(params, 'fetchTransfers', name);
+    if (account !== undefined) return [this.safeString(accountIdsOfHistory, account, account), query];
+    throw new ArgumentsRequired(
+      `${this.id} fetchTransfers() requires a ${name} parameter, one of "SPOT", "FUTURES"`,
+    );
+  }
+
+  override async transfer(
+    code: string,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+    params: Dict = {},
+  ): Promise<Transfer> {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    for (const [name, account] of Object.entries({ fromAccount, toAccount })) {
+      if (account === undefined) {
+        throw new ExchangeError(`${this.id} ${name} must be one of ${Object.keys(accountIds).join(', ')}`);
+      }
+    }
+    const fromAccountType = this.safeString(accountIds, fromAccount, fromAccount);
+    const toAccountType = this.safeString(accountIds, toAccount, toAccount);
+    const { symbol, ...query } = params;
+    const isIsolated = [fromAccountType, toAccountType].includes('ISOLATED_MARGIN');
+    if (isIsolated && symbol === undefined) {
+      throw new ArgumentsRequired(`${this.id} transfer() requires a symbol argument for isolated margin`);
+    }
+    const response = await this.spotPrivatePostCapitalTransfer({
+      asset: currency.id,
+      amount,
+      fromAccountType,
+      toAccountType,
+      symbol: isIsolated ? this.marketId(symbol) : symbol,
+      ...query,
+    });
+    return { ...this.parseTransfer(response, currency), amount, fromAccount, toAccount };
+  }
+
+  override parseTransfer(raw: Dict, currency?: Currency): Transfer {
+    const timestamp = this.safeInteger2(raw, 'createTime', 'timestamp');
+    const [fromId, toId] = this.accountsOfTransfer(raw);
+    return {
+      id: this.safeStringN(raw, ['transact_id', 'txid', 'tranId']),
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      currency: this.safeCurrencyCode(this.safeString2(raw, 'currency', 'asset'), currency),
+      amount: this.safeNumber(raw, 'amount'),
+      fromAccount: this.parseAccountId(fromId),
+      toAccount: this.parseAccountId(toId),
+      status: this.parseTransferStatus(this.safeStringN(raw, ['transact_state', 'state', 'status'])),
+      info: raw,
+    };
+  }
+
+  private accountsOfTransfer(raw: Dict): Str[] {
+    const accounts = [this.safeString(raw, 'fromAccountType'), this.safeString(raw, 'toAccountType')];
+    if (!accounts.includes(undefined)) return accounts;
+    const type = this.safeString(raw, 'type');
+    if (type === undefined) return [this.safeString(raw, 'from'), this.safeString(raw, 'to')];
+    return type === 'IN' ? ['MAIN', 'CONTRACT'] : ['CONTRACT', 'MAIN'];
+  }
+
+  parseAccountId(account: Str): Str {
+    return this.safeString(accountsById, account ?? '', account);
+  }
+
+  parseTransferStatus(status: Str): Str {
+    return this.safeString(transferStatuses, status ?? '', status);
+  }
+
+  override async fetchTransactionFees(codes?: Strings, params: Dict = {}): Promise<any> {
+    await this.loadMarkets();
+    return this.parseTransactionFees(await this.spotPrivateGetCapitalConfigGetall(params), codes);
+  }
+
+  parseTransactionFees(response: Dict[], codes?: Strings): Dict {
+    const withdraw: Dict = {};
+    for (const raw of response) {
+      const currency = this.safeCurrency(this.safeString(raw, 'coin'));
+      if (codes === undefined || codes.includes(currency.code)) {
+        withdraw[currency.code] = this.parseTransactionFee(raw, currency);
+      }
+    }
+    return { withdraw, deposit: {}, info: response };
+  }
+
+  /** What a withdrawal costs on each network. */
+  parseTransactionFee(raw: Dict, _currency?: Currency): Dict {
+    const fees = this.safeList(raw, 'networkList', []).map((entry) => {
+      const network = this.safeString(entry, 'network', '');
+      return [
+        this.safeString(this.options.networks, network, network),
+        this.safeNumber(entry, 'withdrawFee'),
+      ];
+    });
+    return Object.fromEntries(fees);
+  }
+
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {
+    await this.loadMarkets();
+    const response = await this.spotPrivateGetCapitalConfigGetall(params);
+    return this.parseDepositWithdrawFees(response, codes, 'coin');
+  }
+
+  override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
+    const result = this.depositWithdrawFee(raw);
+    for (const entry of this.safeList(raw, 'networkList', [])) {
+      result.networks[this.networkCodeOf(entry, currency?.code)] = {
+        withdraw: { fee: this.safeNumber(entry, 'withdrawFee'), percentage: undefined },
+        deposit: { fee: undefined, percentage: undefined },
+      };
+    }
+    return this.assignDefaultDepositWithdrawFees(result);
+  }
+}

@@ -1,0 +1,297 @@
+import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import { MexcBalance } from './balance.ts';
+import { isSpotType } from './core.ts';
+
+/** For plain trading, and for isolated margin. */
+const spotEndpoints = {
+  fetchOrder: ['spotPrivateGetOrder', 'spotPrivateGetMarginOrder'],
+  fetchOrders: ['spotPrivateGetAllOrders', 'spotPrivateGetMarginAllOrders'],
+  fetchOpenOrders: ['spotPrivateGetOpenOrders', 'spotPrivateGetMarginOpenOrders'],
+  cancelOrder: ['spotPrivateDeleteOrder', 'spotPrivateDeleteMarginOrder'],
+  cancelAllOrders: ['spotPrivateDeleteOpenOrders', 'spotPrivateDeleteMarginOpenOrders'],
+} as const;
+
+/** For plain orders, and for trigger orders; the option of the operation's name chooses. */
+const contractEndpoints = {
+  fetchOrders: ['contractPrivateGetOrderListHistoryOrders', 'contractPrivateGetPlanorderListOrders'],
+  cancelOrder: ['contractPrivatePostOrderCancel', 'contractPrivatePostPlanorderCancel'],
+  cancelAllOrders: ['contractPrivatePostOrderCancelAll', 'contractPrivatePostPlanorderCancelAll'],
+} as const;
+
+const orderTypes = {
+  MARKET: 'market',
+  LIMIT: 'limit',
+  LIMIT_MAKER: 'limit',
+  IMMEDIATE_OR_CANCEL: 'limit',
+  FILL_OR_KILL: 'limit',
+};
+
+const timesInForceOfTypes = {
+  LIMIT: 'GTC',
+  LIMIT_MAKER: 'POST_ONLY',
+  IMMEDIATE_OR_CANCEL: 'IOC',
+  MARKET: 'IOC',
+  FILL_OR_KILL: 'FOK',
+};
+
+const orderStatuses = {
+  NEW: 'open',
+  PARTIALLY_FILLED: 'open',
+  FILLED: 'closed',
+  CANCELED: 'canceled',
+  PARTIALLY_CANCELED: 'canceled',
+  2: 'open',
+  3: 'closed',
+  4: 'canceled',
+};
+
+/** The states of trigger orders have the same numbers and other meanings. */
+const triggerOrderStatuses = { 1: 'open', 2: 'canceled', 3: 'closed', 4: 'rejected', 5: 'rejected' };
+
+/** Looks orders up, cancels and reads them. */
+export class MexcOrderQueries extends MexcBalance {
+  protected checkSpotMarginMode(operation: string, marginMode: Str): void {
+    if (marginMode !== undefined && marginMode !== 'isolated') {
+      throw new BadRequest(
+        `${this.id} ${operation}() does not support marginMode ${marginMode} for spot-margin trading`,
+      );
+    }
+  }
+
+  private async callSpot(
+    operation: keyof typeof spotEndpoints,
+    marginMode: Str,
+    request: Dict,
+  ): Promise<any> {
+    this.checkSpotMarginMode(operation, marginMode);
+    const [plain, isolated] = spotEndpoints[operation];
+    return this[marginMode === undefined ? plain : isolated](request);
+  }
+
+  /** What the parameter `method` or the option of the operation names, else the endpoint for plain orders. */
+  private handleContractEndpoint(operation: keyof typeof contractEndpoints, params: Dict) {
+    const endpoints = contractEndpoints[operation];
+    const usual = this.safeString(this.options, operation, endpoints[0]);
+    const [method, query] = this.handleParamString(params, 'method', usual);
+    const endpoint = endpoints.find((name) => name === method);
+    if (endpoint) return [endpoint, query] as const;
+    throw new NotSupported(`${this.id} ${operation}() not support this method`);
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    if (symbol === undefined) {
+      throw new ArgumentsRequired(`${this.id} fetchOrder() requires a symbol argument`);
+    }
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (!market.spot) {
+      const request = { order_id: id, symbol: market.id, ...params };
+      const response = await this.contractPrivateGetOrderGetOrderId(request);
+      return this.parseOrder(this.safeDict(response, 'data', {}), market);
+    }
+    const [marginMode, query] = this.handleMarginModeAndParams('fetchOrder', params);
+    const request = { symbol: market.id, ...this.spotOrderId(id, query) };
+    return this.parseOrder(await this.callSpot('fetchOrder', marginMode, request), market);
+  }
+
+  /** An order of one's own name, else the one of the exchange's id; and the other parameters. */
+  private spotOrderId(id: string, { clientOrderId, ...query }: Dict): Dict {
+    return clientOrderId === undefined
+      ? { orderId: id, ...query }
+      : { origClientOrderId: clientOrderId, ...query };
+  }
+
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [isSpot, marginMode, query] = this.handleSpotAndParams('fetchOrders', market, params);
+    if (!isSpot) return this.fetchContractOrders(market, since, limit, query);
+    if (market === undefined) {
+      throw new ArgumentsRequired(`${this.id} fetchOrders() requires a symbol argument for spot market`);
+    }
+    const start = { symbol: market.id, startTime: since, limit };
+    const [request, rest] = this.handleUntilOption('endTime', start, query);
+    const orders = await this.callSpot('fetchOrders', marginMode, { ...request, ...rest });
+    return this.parseOrders(orders, market, since, limit);
+  }
+
+  private async fetchContractOrders(
+    market: Market | undefined,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<Order[]> {
+    const [range, afterRange] = this.handleRangeAndParams(since, params);
+    const [endpoint, query] = this.handleContractEndpoint('fetchOrders', afterRange);
+    const request = { symbol: market?.id, ...range, page_size: limit, ...query };
+    const response = await this[endpoint](request);
+    return this.parseOrders(this.safeList(response, 'data', []), market, since, limit);
+  }
+
+  async fetchOrdersByIds(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const query = this.contractOnly('fetchOrdersByIds', market, params, BadRequest);
+    const request = { symbol: market?.id, order_ids: ids.join(','), ...query };
+    const response = await this.contractPrivateGetOrderBatchQuery(request);
+    return this.parseOrders(this.safeList(response, 'data', []), market);
+  }
+
+  /** The parameters without the market type, which must be that of contracts. */
+  private contractOnly(
+    operation: string,
+    market: Market | undefined,
+    params: Dict,
+    Refusal: typeof BadRequest | typeof NotSupported,
+  ): Dict {
+    const [type, query] = this.handleMarketTypeAndParams(operation, market, params);
+    if (isSpotType(type)) throw new Refusal(`${this.id} ${operation}() is not supported for ${type}`);
+    return query;
+  }
+
+  override async fetchOpenOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [isSpot, marginMode, query] = this.handleSpotAndParams('fetchOpenOrders', market, params);
+    if (isSpot) {
+      const request = { symbol: market?.id, ...query };
+      const orders = await this.callSpot('fetchOpenOrders', marginMode, request);
+      return this.parseOrders(orders, market, since, limit);
+    }
+    // All contracts come together: a smaller page might miss the orders of the one that was asked for.
+    const response = await this.contractPrivateGetOrderListOpenOrders({ page_size: 100, ...query });
+    return this.parseOrders(this.safeList(response, 'data', []), market, since, limit);
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchOrdersByState('3', symbol, since, limit, params);
+  }
+
+  override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchOrdersByState('4', symbol, since, limit, params);
+  }
+
+  async fetchOrdersByState(state: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    this.contractOnly('fetchOrdersByState', this.marketOrNull(symbol), params, NotSupported);
+    return this.fetchOrders(symbol, since, limit, { ...params, states: state });
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [isSpot, marginMode, query] = this.handleSpotAndParams('cancelOrder', market, params);
+    if (!isSpot) return this.cancelContractOrderById(id, market, query);
+    if (market === undefined) {
+      throw new ArgumentsRequired(`${this.id} cancelOrder() requires a symbol argument`);
+    }
+    const request = { symbol: market.id, ...this.spotOrderId(id, query) };
+    return this.parseOrder(await this.callSpot('cancelOrder', marginMode, request), market);
+  }
+
+  private async cancelContractOrderById(id: string, market?: Market, params: Dict = {}): Promise<Order> {
+    const [endpoint] = this.handleContractEndpoint('cancelOrder', params);
+    const { data } = await this[endpoint]([id]);
+    const [result = {}] = data ?? [];
+    const errorMsg = this.safeString(result, 'errorMsg', '');
+    if (errorMsg !== 'success') {
+      throw new InvalidOrder(
+        `${this.id} cancelOrder() the order with id ${id} cannot be cancelled: ${errorMsg}`,
+      );
+    }
+    return { ...this.parseOrder(result, market), info: data };
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    this.contractOnly('cancelOrders', market, params, BadRequest);
+    const response = await this.contractPrivatePostOrderCancel(ids);
+    return this.parseOrders(this.safeList(response, 'data', []), market);
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [isSpot, marginMode, query] = this.handleSpotAndParams('cancelAllOrders', market, params);
+    if (!isSpot) {
+      const [endpoint, rest] = this.handleContractEndpoint('cancelAllOrders', query);
+      const response = await this[endpoint]({ symbol: market?.id, ...rest });
+      return this.parseOrders(this.safeList(response, 'data', []), market);
+    }
+    if (market === undefined) {
+      throw new ArgumentsRequired(`${this.id} cancelAllOrders() requires a symbol argument on spot`);
+    }
+    const request = { symbol: market.id, ...query };
+    return this.parseOrders(await this.callSpot('cancelAllOrders', marginMode, request), market);
+  }
+
+  /** Reads an order, the refused entry of a batch, the result of a cancel, or a bare id. */
+  override parseOrder(raw: any, market?: Market): Order {
+    const clientOrderId = this.safeStringN(raw, ['clientOrderId', 'newClientOrderId', 'externalOid']);
+    const id = typeof raw === 'string' ? raw : this.safeString2(raw, 'orderId', 'id');
+    const errorMsg = this.safeString(raw, 'errorMsg') || 'success';
+    if (this.safeInteger(raw, 'code') !== undefined || errorMsg !== 'success') {
+      const order = { id, clientOrderId, symbol: market?.symbol, status: 'rejected', info: raw };
+      return this.safeOrder(order, market);
+    }
+    const orderMarket = this.safeMarket(this.safeString(raw, 'symbol'), market);
+    const rawType = this.safeString(raw, 'type');
+    const status = this.safeString2(raw, 'status', 'state');
+    const isTrigger = this.safeString(raw, 'executeCycle') !== undefined;
+    const feeCurrency = this.safeString(raw, 'feeCurrency');
+    return this.safeOrder(
+      {
+        id,
+        clientOrderId,
+        timestamp: this.safeIntegerN(raw, ['time', 'createTime', 'transactTime']),
+        lastUpdateTimestamp: this.safeInteger(raw, 'updateTime'),
+        status: isTrigger
+          ? this.safeString(triggerOrderStatuses, status ?? '', status)
+          : this.parseOrderStatus(status),
+        symbol: orderMarket.symbol,
+        type: this.parseOrderType(rawType),
+        timeInForce:
+          this.parseOrderTimeInForce(this.safeString(raw, 'timeInForce')) ??
+          this.getTifFromRawOrderType(rawType),
+        postOnly: rawType === 'LIMIT_MAKER' ? true : undefined,
+        side: this.parseOrderSide(this.safeString(raw, 'side')),
+        price: this.safeString(raw, 'price'),
+        triggerPrice: this.safeString2(raw, 'stopPrice', 'triggerPrice'),
+        average: this.safeString(raw, 'dealAvgPrice'),
+        amount: this.safeString2(raw, 'origQty', 'vol'),
+        cost: this.safeString(raw, 'cummulativeQuoteQty'),
+        filled: this.safeString2(raw, 'executedQty', 'dealVol'),
+        fee: feeCurrency && {
+          currency: feeCurrency,
+          cost: Precise.stringAdd(this.safeString(raw, 'takerFee'), this.safeString(raw, 'makerFee')),
+        },
+        info: raw,
+      },
+      orderMarket,
+    );
+  }
+
+  parseOrderType(type: Str): Str {
+    return this.safeString(orderTypes, type ?? '', type);
+  }
+
+  parseOrderStatus(status: Str): Str {
+    return this.safeString(orderStatuses, status ?? '', status);
+  }
+
+  parseOrderTimeInForce(timeInForce: Str): Str {
+    return timeInForce;
+  }
+
+  getTifFromRawOrderType(type: Str): Str {
+    return this.safeString(timesInForceOfTypes, type ?? '', type);
+  }
+}

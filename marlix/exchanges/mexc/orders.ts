@@ -1,0 +1,235 @@
+import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Dict,
+  Market,
+  Num,
+  Order,
+  OrderRequest,
+  OrderSide,
+  OrderType,
+  Str,
+} from '../../base/records.ts';
+import { openTypes } from './core.ts';
+import { MexcOrderQueries } from './orderQueries.ts';
+
+const typesOfTimeInForce = { IOC: 'IMMEDIATE_OR_CANCEL', FOK: 'FILL_OR_KILL' };
+
+const contractTypes = { limit: 1, market: 6 };
+const contractTypesOfTimeInForce = { IOC: 3, FOK: 4 };
+const POST_ONLY = 2;
+/** Trigger orders know only this kind of market order. */
+const MARKET = 5;
+
+const openingSides = { buy: 1, sell: 3 };
+const closingSides = { buy: 2, sell: 4 };
+
+const triggerPriceTypes = { last: 1, mark: 2, index: 3 };
+
+/** Places orders on the spot market and on contracts. */
+export class MexcOrders extends MexcOrderQueries {
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [marginMode, query] = this.handleMarginModeAndParams('createOrder', params);
+    return market.spot
+      ? this.createSpotOrder(market, type, side, amount, price, marginMode, query)
+      : this.createSwapOrder(market, type, side, amount, price, marginMode, query);
+  }
+
+  override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
+    return this.createOrderWithCost('createMarketBuyOrderWithCost', symbol, 'buy', cost, params);
+  }
+
+  override async createMarketSellOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
+    return this.createOrderWithCost('createMarketSellOrderWithCost', symbol, 'sell', cost, params);
+  }
+
+  private async createOrderWithCost(
+    operation: string,
+    symbol: string,
+    side: OrderSide,
+    cost: number,
+    params: Dict,
+  ): Promise<Order> {
+    await this.loadMarkets();
+    if (!this.market(symbol).spot) {
+      throw new NotSupported(`${this.id} ${operation}() supports spot orders only`);
+    }
+    return this.createOrder(symbol, 'market', side, 0, undefined, { ...params, cost });
+  }
+
+  async createSpotOrder(
+    market: Market,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    marginMode?: Str,
+    params: Dict = {},
+  ): Promise<Order> {
+    const [isTest, query] = this.handleParamBool(params, 'test', false);
+    const request = this.createSpotOrderRequest(market, type, side, amount, price, marginMode, query);
+    const response = isTest
+      ? await this.spotPrivatePostOrderTest(request)
+      : await this.spotPrivatePostOrder(request);
+    const order = this.parseOrder(response, market);
+    order.side = side;
+    order.type = type;
+    order.price ??= price;
+    order.amount ??= amount || undefined;
+    return order;
+  }
+
+  createSpotOrderRequest(
+    market: Market,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    marginMode?: Str,
+    params: Dict = {},
+  ): Dict {
+    this.checkSpotMarginMode('createOrder', marginMode);
+    const { symbol } = market;
+    const upperType = type.toUpperCase();
+    const isMarket = upperType === 'MARKET';
+    const [isPostOnly, query] = this.handlePostOnly(isMarket, upperType === 'LIMIT_MAKER', params);
+    const typeOfTimeInForce = this.safeString(
+      typesOfTimeInForce,
+      this.safeStringUpper(query, 'timeInForce', ''),
+      upperType,
+    );
+    const worth = Precise.stringMul(this.numberToString(amount), this.numberToString(price));
+    const cost = isMarket ? (this.safeString2(query, 'cost', 'quoteOrderQty') ?? worth) : undefined;
+    const { clientOrderId } = query;
+    return {
+      symbol: market.id,
+      side: side.toUpperCase(),
+      type: isPostOnly ? 'LIMIT_MAKER' : typeOfTimeInForce,
+      quantity: cost === undefined ? this.amountToPrecision(symbol, amount) : undefined,
+      quoteOrderQty: this.costToPrecision(symbol, cost),
+      price: this.priceToPrecision(symbol, price),
+      newClientOrderId: clientOrderId,
+      ...this.omit(query, 'cost', 'quoteOrderQty', 'timeInForce', 'clientOrderId', 'type'),
+    };
+  }
+
+  async createSwapOrder(
+    market: Market,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    marginMode?: Str,
+    params: Dict = {},
+  ): Promise<Order> {
+    const { symbol } = market;
+    const [typeCode, afterType] = this.contractTypeAndParams(type, params);
+    const isMarket = typeCode >= MARKET;
+    const { reduceOnly, hedged, clientOrderId, externalOid = clientOrderId } = afterType;
+    const request = {
+      symbol: market.id,
+      vol: Number(this.amountToPrecision(symbol, amount)),
+      type: typeCode,
+      openType: this.openTypeOf(marginMode, params),
+      price: isMarket ? undefined : this.parseNumber(this.priceToPrecision(symbol, price)),
+      positionMode: hedged ? 1 : undefined,
+      side: (reduceOnly ? closingSides : openingSides)[side as 'buy' | 'sell'],
+      externalOid,
+    };
+    const [trigger, afterTrigger] = this.triggerAndParams(symbol, isMarket ? MARKET : typeCode, afterType);
+    const query = this.omit(afterTrigger, 'reduceOnly', 'hedged', 'clientOrderId', 'externalOid');
+    const response = trigger
+      ? await this.contractPrivatePostPlanorderPlace({ ...request, ...trigger, ...query })
+      : await this.contractPrivatePostOrderCreate({ ...request, ...query });
+    return this.safeOrder(
+      {
+        id: this.safeString(response.data, 'orderId') ?? this.safeString(response, 'data'),
+        clientOrderId: externalOid,
+        timestamp: this.safeInteger(response.data, 'ts'),
+        symbol,
+        info: response,
+      },
+      market,
+    );
+  }
+
+  private openTypeOf(marginMode: Str, params: Dict): number {
+    const openType =
+      marginMode === undefined
+        ? this.safeInteger(params, 'openType', openTypes.cross)
+        : this.safeInteger(openTypes, marginMode);
+    if (openType === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} createSwapOrder() marginMode parameter should be either "cross" or "isolated"`,
+      );
+    }
+    if (openType === openTypes.isolated && this.safeInteger(params, 'leverage') === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} createSwapOrder() requires a leverage parameter for isolated margin orders`,
+      );
+    }
+    return openType;
+  }
+
+  /** The exchange counts its order types; callers may pass the number itself. */
+  private contractTypeAndParams(type: OrderType, params: Dict): [code: number, params: Dict] {
+    const named = this.safeInteger(contractTypes, type);
+    const code = named ?? this.safeInteger([type], 0, 0);
+    if (code < 1 || code > 6) {
+      throw new InvalidOrder(
+        `${this.id} createSwapOrder() order type must either limit, market, or 1 for limit orders, 2 for post-only orders, 3 for IOC orders, 4 for FOK orders, 5 for market orders or 6 to convert market price to current price`,
+      );
+    }
+    const [isPostOnly, query] = this.handlePostOnly(type === 'market', code === POST_ONLY, params);
+    const rest = this.omit(query, 'postOnly', 'timeInForce');
+    if (isPostOnly) return [POST_ONLY, rest];
+    const timeInForce = this.safeStringUpper(query, 'timeInForce', '');
+    return [type === 'limit' ? this.safeInteger(contractTypesOfTimeInForce, timeInForce, code) : code, rest];
+  }
+
+  private triggerAndParams(
+    symbol: string,
+    orderType: number,
+    params: Dict,
+  ): [trigger: Dict | undefined, params: Dict] {
+    const triggerPrice = this.safeNumber2(params, 'triggerPrice', 'stopPrice');
+    const query = this.omit(params, 'triggerPrice', 'stopPrice');
+    if (!triggerPrice) return [undefined, query];
+    const [direction, afterDirection] = this.handleTriggerDirectionAndParams(query, 'triggerType', true);
+    const priceType = this.safeString(afterDirection, 'triggerPriceType', 'last');
+    const trigger = {
+      triggerPrice: this.priceToPrecision(symbol, triggerPrice),
+      triggerType: direction === 'descending' ? 2 : 1,
+      executeCycle: 1,
+      trend: this.safeInteger(triggerPriceTypes, priceType, 1),
+      orderType,
+    };
+    return [trigger, this.omit(afterDirection, 'triggerPriceType')];
+  }
+
+  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.market(orders[0]?.symbol);
+    const [marginMode] = this.handleMarginModeAndParams('createOrder', params);
+    const requests = orders.map((order) => {
+      const { spot, symbol } = this.market(order.symbol);
+      if (!spot) throw new NotSupported(`${this.id} createOrders() is only supported for spot markets`);
+      if (symbol !== market.symbol) {
+        throw new BadRequest(`${this.id} createOrders() requires all orders to have the same symbol`);
+      }
+      const { type, side, amount, price } = order;
+      return this.createSpotOrderRequest(market, type, side, amount, price, marginMode, order.params);
+    });
+    const response = await this.spotPrivatePostBatchOrders({ batchOrders: this.json(requests) });
+    return this.parseOrders(response, market);
+  }
+}

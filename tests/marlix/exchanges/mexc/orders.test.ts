@@ -1,0 +1,228 @@
+import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../../../marlix/base/errors.ts';
+import { mexc } from '../../../../marlix/exchanges/mexc/index.ts';
+import { testAdapter } from '../../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const markets = [
+  { id: 'BTCUSDT', symbol: 'BTC/USDT' },
+  { id: 'ETHUSDT', symbol: 'ETH/USDT' },
+  { id: 'BTC_USDT', symbol: 'BTC/USDT:USDT', precision: { amount: 1, price: 0.1 } },
+  { id: 'ETH_USDT', symbol: 'ETH/USDT:USDT' },
+];
+const swap = 'BTC/USDT:USDT';
+const isolated = { marginMode: 'isolated', leverage: 20 };
+
+testAdapter(mexc, credentials, markets, {
+  'a limit order travels in the signed query': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'limit', 'buy', 1.5, 100.5, { clientOrderId: 'c 1', postOnly: true }),
+    dialogue: {
+      'POST /api/v3/order?symbol=BTCUSDT&side=BUY&type=LIMIT_MAKER&quantity=1.5&price=100.5&newClientOrderId=c%201&timestamp=1735787045678&recvWindow=5000&signature=aeb7736fecda193fe7c933168662a1a6013a36250b864ea5c5147f8b4b86c2d7':
+        { symbol: 'BTCUSDT', orderId: 'o1', type: 'LIMIT_MAKER', transactTime: 5 },
+    },
+    headers: { 'content-type': 'application/json' },
+    body: '',
+    returns: {
+      id: 'o1',
+      timestamp: 5,
+      type: 'limit',
+      side: 'buy',
+      price: 100.5,
+      amount: 1.5,
+      postOnly: true,
+      timeInForce: 'POST_ONLY',
+    },
+  },
+  'what spot orders become': {
+    call: (exchange) => {
+      const orders: [type: string, amount: number, price?: number, params?: object][] = [
+        ['market', 2, 1.5],
+        ['market', 2, undefined, { cost: 50 }],
+        ['market', 2],
+        ['limit', 2, 1.5, { timeInForce: 'IOC' }],
+      ];
+      return orders.map(([type, amount, price, params]) =>
+        exchange.omit(
+          exchange.createSpotOrderRequest(
+            exchange.market('BTC/USDT'),
+            type,
+            'buy',
+            amount,
+            price,
+            undefined,
+            params,
+          ),
+          'symbol',
+          'side',
+        ),
+      );
+    },
+    dialogue: {},
+    returns: [
+      { type: 'MARKET', quoteOrderQty: '3', price: '1.5', quantity: undefined },
+      { type: 'MARKET', quoteOrderQty: '50', price: undefined, quantity: undefined },
+      { type: 'MARKET', quoteOrderQty: undefined, quantity: '2' },
+      { type: 'IMMEDIATE_OR_CANCEL', price: '1.5', quantity: '2' },
+    ],
+  },
+  'the refused order of a batch stays in the result': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 100 },
+        { symbol: 'BTC/USDT', type: 'limit', side: 'sell', amount: 2, price: 200 },
+      ]),
+    dialogue: {
+      'POST /api/v3/batchOrders?batchOrders=%5B%7B%22symbol%22%3A%22BTCUSDT%22%2C%22side%22%3A%22BUY%22*': [
+        { symbol: 'BTCUSDT', orderId: 'o1', newClientOrderId: 'a' },
+        { newClientOrderId: 'b', msg: 'Insufficient position', code: 30004 },
+      ],
+    },
+    returns: [
+      { id: 'o1', clientOrderId: 'a', status: undefined },
+      { clientOrderId: 'b', status: 'rejected', symbol: 'BTC/USDT' },
+    ],
+  },
+  'a batch is for one symbol': {
+    call: (exchange) =>
+      exchange.createOrders(
+        ['BTC/USDT', 'ETH/USDT'].map((symbol) => ({
+          symbol,
+          type: 'limit',
+          side: 'buy',
+          amount: 1,
+          price: 1,
+        })),
+      ),
+    dialogue: {},
+    throws: new BadRequest('mexc createOrders() requires all orders to have the same symbol'),
+  },
+  'a contract order signs its body; closing a long position in hedged mode is a 4': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'market', 'sell', 3, undefined, {
+        ...isolated,
+        hedged: true,
+        reduceOnly: true,
+      }),
+    dialogue: { 'POST /api/v1/private/order/create': { success: true, data: { orderId: 'o2', ts: 5 } } },
+    headers: {
+      apikey: 'key',
+      'request-time': '1735787045678',
+      signature: '38842663fff5104b100b48eca6c1688ea8d47834f7cdde20a6ac02a5b05d1723',
+    },
+    body: '{"symbol":"BTC_USDT","vol":3,"type":6,"openType":1,"positionMode":1,"side":4,"leverage":20}',
+    returns: { id: 'o2', timestamp: 5, symbol: swap },
+  },
+  'a market order that waits for the price to fall': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'market', 'sell', 3, undefined, {
+        triggerPrice: 90,
+        triggerDirection: 'down',
+        triggerPriceType: 'mark',
+      }),
+    dialogue: { 'POST /api/v1/private/planorder/place': { success: true, data: 77 } },
+    body: {
+      symbol: 'BTC_USDT',
+      vol: 3,
+      type: 6,
+      openType: 2,
+      side: 3,
+      triggerPrice: '90',
+      triggerType: 2,
+      executeCycle: 1,
+      trend: 2,
+      orderType: 5,
+    },
+    returns: { id: '77' },
+  },
+  'a contract order that must be filled at once': {
+    call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 3, 100.04, { timeInForce: 'FOK' }),
+    dialogue: { 'POST /api/v1/private/order/create': { success: true, data: { orderId: 'o3' } } },
+    body: { symbol: 'BTC_USDT', vol: 3, type: 4, openType: 2, price: 100, side: 1 },
+    returns: { id: 'o3' },
+  },
+  'isolated margin needs a leverage': {
+    call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 3, 100, { marginMode: 'isolated' }),
+    dialogue: {},
+    throws: new ArgumentsRequired(
+      'mexc createSwapOrder() requires a leverage parameter for isolated margin orders',
+    ),
+  },
+  'closed contract orders; the sorted query is signed': {
+    call: (exchange) => exchange.fetchClosedOrders(swap, undefined, 5),
+    dialogue: {
+      'GET /api/v1/private/order/list/history_orders?page_size=5&states=3&symbol=BTC_USDT': {
+        success: true,
+        data: [
+          {
+            orderId: 'o1',
+            symbol: 'BTC_USDT',
+            side: 2,
+            state: 3,
+            vol: 4,
+            dealVol: 4,
+            dealAvgPrice: 100,
+            feeCurrency: 'USDT',
+            takerFee: 0.1,
+            makerFee: 0,
+          },
+        ],
+      },
+    },
+    headers: { signature: 'ffba5b8e1055597bfaf217a97a096b2bdafb3148b192cc8c2cbbf63e92b66d55' },
+    returns: [{ id: 'o1', side: 'buy', status: 'closed', filled: 4, cost: 400, fee: { cost: 0.1 } }],
+  },
+  'closed spot orders cannot be asked for': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT'),
+    dialogue: {},
+    throws: new NotSupported('mexc fetchOrdersByState() is not supported for spot'),
+  },
+  'the history of contracts spans 90 days': {
+    call: (exchange) => exchange.fetchOrders(swap, 1, undefined, { end_time: 91 * 86400000 }),
+    dialogue: {},
+    throws: new BadRequest('mexc end is invalid, i.e. exceeds allowed 90 days.'),
+  },
+  'open contract orders come together, and are cut to the symbol here': {
+    call: (exchange) => exchange.fetchOpenOrders(swap, undefined, 1),
+    dialogue: {
+      'GET /api/v1/private/order/list/open_orders?page_size=100': {
+        success: true,
+        data: [
+          { orderId: 'o1', symbol: 'BTC_USDT', state: 2, createTime: 1 },
+          { orderId: 'o2', symbol: 'ETH_USDT', state: 2, createTime: 2 },
+        ],
+      },
+    },
+    returns: [{ id: 'o1', status: 'open' }],
+  },
+  'one refused cancel of several': {
+    call: (exchange) => exchange.cancelOrders(['1', '2'], swap),
+    dialogue: {
+      'POST /api/v1/private/order/cancel': {
+        success: true,
+        data: [
+          { orderId: 1, errorCode: 0, errorMsg: 'success' },
+          { orderId: 2, errorCode: 2041, errorMsg: 'order state cannot be cancelled' },
+        ],
+      },
+    },
+    body: ['1', '2'],
+    returns: [
+      { id: '1', status: undefined },
+      { id: '2', status: 'rejected' },
+    ],
+  },
+  'a refused cancel': {
+    call: (exchange) => exchange.cancelOrder('2', swap),
+    dialogue: {
+      'POST /api/v1/private/order/cancel': { success: true, data: [{ orderId: 2, errorMsg: 'too late' }] },
+    },
+    throws: new InvalidOrder('mexc cancelOrder() the order with id 2 cannot be cancelled: too late'),
+  },
+  'orders of isolated margin are cancelled on the spot interface': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USDT', { type: 'margin' }),
+    dialogue: {
+      'DELETE /api/v3/margin/openOrders?symbol=BTCUSDT&*': [{ orderId: 'o1', status: 'CANCELED' }],
+    },
+    returns: [{ id: 'o1', status: 'canceled' }],
+  },
+});
