@@ -280,6 +280,7 @@ export class KucoinBalance extends KucoinMarketData {
     params: Dict = {},
   ): Promise<LedgerEntry[]> {
     await this.loadMarkets();
+    // Callers look the accounts of the entries up in `accounts`.
     await this.loadAccounts();
     const [paginates, rest] = this.handleOptionAndParams(params, 'fetchLedger', 'paginate', false);
     const [isUta, afterUta] = await this.handleUtaAndParams('fetchLedger', rest);
