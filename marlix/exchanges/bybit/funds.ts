@@ -217,13 +217,11 @@ export class BybitFunds extends BybitOrderQueries {
       maxRetriesOnFailure: 0,
     };
     const response = await this.privatePostV5AssetWithdrawCreate({ ...request, ...query });
-    const result = this.isDictionary(response) ? this.safeDict(response, 'result') : undefined;
-    if (!this.safeString(result, 'id')) {
-      throw new BadResponse(
-        `${this.id} withdraw() got no withdrawal id in return. The money may be on its way: see the withdrawal history before trying again`,
-      );
-    }
-    return this.parseTransaction(result!, currency);
+    const transaction = this.parseTransaction(this.safeDict(response, 'result', {}), currency);
+    if (transaction.id) return transaction;
+    throw new BadResponse(
+      `${this.id} withdraw() got no withdrawal id in return. The money may be on its way: see the withdrawal history before trying again`,
+    );
   }
 
   override async fetchLedger(
@@ -241,7 +239,12 @@ export class BybitFunds extends BybitOrderQueries {
     const [subType, query] = this.handleOptionAndParams(params, 'fetchLedger', 'subType');
     const request = isUnifiedAccount
       ? { currency: currency?.id, startTime: since, limit, ...query }
-      : { coin: currency?.id, start_date: since && this.yyyymmdd(since), limit, ...query };
+      : {
+          coin: currency?.id,
+          start_date: since === undefined ? undefined : this.yyyymmdd(since),
+          limit,
+          ...query,
+        };
     const isOfContracts = !isUnifiedAccount || (subType === 'inverse' && this.keepsInverseApart());
     const response = isOfContracts
       ? await this.privateGetV5AccountContractTransactionLog(request)

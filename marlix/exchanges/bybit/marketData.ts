@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import { BadRequest, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -36,17 +36,11 @@ export class BybitMarketData extends BybitBalance {
 
   /** Loads the markets and names one of them, with its category, in the request. */
   protected async requestForSymbol(operation: string, symbol: Str, params: Dict): Promise<[Market, Dict]> {
-    this.requireSymbol(operation, symbol);
+    this.checkRequiredArgument(operation, symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
     const [category, query] = this.getBybitType(operation, market, params);
     return [market, { symbol: market.id, category, ...query }];
-  }
-
-  protected requireSymbol(operation: string, symbol: Str): void {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} ${operation}() requires a symbol argument`);
-    }
   }
 
   override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
@@ -110,7 +104,7 @@ export class BybitMarketData extends BybitBalance {
     limit?: Int,
     params: Dict = {},
   ): Promise<OHLCV[]> {
-    this.requireSymbol('fetchOHLCV', symbol);
+    this.checkRequiredArgument('fetchOHLCV', symbol, 'symbol');
     await this.loadMarkets();
     if (this.wantsPages('fetchOHLCV', params)) {
       return this.fetchPaginatedCallDeterministic(
@@ -210,7 +204,7 @@ export class BybitMarketData extends BybitBalance {
     limit?: Int,
     params: Dict = {},
   ): Promise<FundingRateHistoryEntry[]> {
-    this.requireSymbol('fetchFundingRateHistory', symbol);
+    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingRateHistory', params)) {
       return this.fetchPaginatedCallDynamic('fetchFundingRateHistory', symbol, since, limit, params, 200);
@@ -300,7 +294,7 @@ export class BybitMarketData extends BybitBalance {
   }
 
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
-    this.requireSymbol('fetchOrderBook', symbol);
+    this.checkRequiredArgument('fetchOrderBook', symbol, 'symbol');
     await this.loadMarkets();
     const { id, spot, option, linear } = this.market(symbol);
     const request = {

@@ -32,14 +32,14 @@ export class BybitOrderQueries extends BybitOrders {
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
-    this.requireSymbol('cancelOrder', symbol);
+    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
     const response = await this.privatePostV5OrderCancel(this.cancelOrderRequest(id, symbol!, params));
     return this.parseOrder(this.safeDict(response, 'result', {}), this.market(symbol));
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
-    this.requireSymbol('cancelOrders', symbol);
+    this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
     await this.requireUnifiedAccount('cancelOrders');
@@ -158,7 +158,7 @@ export class BybitOrderQueries extends BybitOrders {
 
   /** Accounts that are not unified find orders only in the history, and none of the spot market. */
   async fetchOrderClassic(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
-    this.requireSymbol('fetchOrder', symbol);
+    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
     await this.loadMarkets();
     if (this.market(symbol).spot) {
       throw new NotSupported(`${this.id} fetchOrder() is not supported for spot markets`);

@@ -420,7 +420,7 @@ export class BybitOrders extends BybitMarketData {
     price?: Num,
     params: Dict = {},
   ): Promise<Order> {
-    this.requireSymbol('editOrder', symbol);
+    this.checkRequiredArgument('editOrder', symbol, 'symbol');
     await this.loadMarkets();
     const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
     const response = await this.privatePostV5OrderAmend(request);

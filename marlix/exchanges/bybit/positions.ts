@@ -345,7 +345,7 @@ export class BybitPositions extends BybitFunds {
   }
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<any> {
-    this.requireSymbol('setLeverage', symbol);
+    this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     await this.loadMarkets();
     const { id, linear, inverse } = this.market(symbol);
     if (!linear && !inverse) {
