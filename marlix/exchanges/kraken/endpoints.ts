@@ -1,6 +1,5 @@
 /** Every endpoint with what a call takes from the rate limit. */
 export const api = {
-  zendesk: { get: ['360000292886', '201893608'] },
   public: {
     get: {
       Time: 1,
@@ -68,4 +67,5 @@ export const api = {
       'Earn/Allocations': 3,
     },
   },
+  zendesk: { get: ['360000292886', '201893608'] },
 } as const;
