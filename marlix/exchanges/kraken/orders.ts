@@ -1,0 +1,239 @@
+import { BadRequest, InvalidOrder, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import type { Dict, Num, Order, OrderRequest, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { KrakenOrderQueries } from './orderQueries.ts';
+
+/** A stop order is what the exchange calls a stop loss. */
+const stopLossKeys = ['stopLossPrice', 'triggerPrice', 'stopPrice'];
+const trailingKeys = ['trailingAmount', 'trailingPercent', 'trailingLimitAmount', 'trailingLimitPercent'];
+const triggerKeys = [...stopLossKeys, 'takeProfitPrice', ...trailingKeys, 'offset'];
+const consumedKeys = [
+  ...triggerKeys,
+  'clientOrderId',
+  'cost',
+  'oflags',
+  'close',
+  'reduceOnly',
+  'timeInForce',
+  'timeinforce',
+];
+
+const DAY = 86400000;
+/** Of the orders that one request can cancel. */
+const CANCELLATION_BATCH = 50;
+
+/** Places, edits and cancels orders. */
+export class KrakenOrders extends KrakenOrderQueries {
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const order = { pair: market.id, type: side, ordertype: type };
+    const [request, query] = this.orderRequest('createOrder', symbol, type, order, amount, price, params);
+    const { result } = await this.privatePostAddOrder({ ...request, ...query });
+    return this.parseOrder({ ...result, usingCost: isByCost(request) }, market);
+  }
+
+  override async createMarketOrderWithCost(
+    symbol: string,
+    side: OrderSide,
+    cost: number,
+    params: Dict = {},
+  ): Promise<Order> {
+    return this.createOrder(symbol, 'market', side, cost, undefined, { ...params, cost });
+  }
+
+  override async createMarketBuyOrderWithCost(
+    symbol: string,
+    cost: number,
+    params: Dict = {},
+  ): Promise<Order> {
+    return this.createMarketOrderWithCost(symbol, 'buy', cost, params);
+  }
+
+  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const symbols = this.marketSymbols(
+      orders.map(({ symbol }) => symbol),
+      undefined,
+      false,
+      true,
+      true,
+    );
+    const market = this.market(symbols[0]);
+    if (symbols.some((symbol) => symbol !== market.symbol)) {
+      throw new BadRequest(`${this.id} createOrders() requires all orders to have the same symbol`);
+    }
+    const requests = orders.map(({ symbol, type, side, amount, price, params: own }) => {
+      const order = { pair: market.id, type: side, ordertype: type };
+      const [request, query] = this.orderRequest('createOrders', symbol, type, order, amount, price, own);
+      return { ...request, ...query };
+    });
+    const { result } = await this.privatePostAddOrderBatch({ orders: requests, pair: market.id, ...params });
+    return this.safeList(result, 'orders', []).map((raw: Dict, index: number) =>
+      this.parseOrder({ ...raw, usingCost: isByCost(requests[index]) }, market),
+    );
+  }
+
+  /** Adds amount, prices and conditions to a request that names pair, side and type. */
+  orderRequest(
+    methodName: string,
+    symbol: string,
+    type: OrderType,
+    request: Dict,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): [request: Dict, params: Dict] {
+    const isMarket = type === 'market';
+    const isLimit = type.endsWith('limit');
+    const [isPostOnly, query] = this.handlePostOnly(isMarket, false, params);
+    const flags = new Set(this.safeString(query, 'oflags')?.split(','));
+    const cost = this.safeString(query, 'cost');
+    if (isMarket && cost !== undefined) flags.add('viqc');
+    if (isPostOnly) flags.add('post');
+    const byCost = isMarket && flags.has('viqc');
+    const limitPrice = isLimit ? this.priceToPrecision(symbol, price) : undefined;
+    const close = this.safeDict(query, 'close');
+    const order = {
+      ...request,
+      volume: byCost ? this.costToPrecision(symbol, cost ?? amount) : this.amountToPrecision(symbol, amount),
+      price: limitPrice,
+      ...this.triggerOfRequest(symbol, isLimit, limitPrice, query),
+      cl_ord_id: this.safeString(query, 'clientOrderId'),
+      oflags: [...flags].join(',') || undefined,
+      timeinforce: this.safeString2(query, 'timeInForce', 'timeinforce'),
+      reduce_only: this.safeBool2(query, 'reduceOnly', 'reduce_only') ? 'true' : undefined,
+      close: close && {
+        ...close,
+        price: this.priceToPrecision(symbol, close.price),
+        price2: this.priceToPrecision(symbol, close.price2),
+      },
+    };
+    return [order, this.omit(query, consumedKeys)];
+  }
+
+  /** What differs for an order that waits: its type, and two prices or two distances from the market. */
+  private triggerOfRequest(symbol: string, isLimit: boolean, limitPrice: Str, params: Dict): Dict {
+    const stopLossPrice = this.safeStringN(params, stopLossKeys);
+    const triggerPrice = stopLossPrice ?? this.safeString(params, 'takeProfitPrice');
+    if (triggerPrice !== undefined) {
+      const kind = stopLossPrice === undefined ? 'take-profit' : 'stop-loss';
+      return {
+        ordertype: isLimit ? `${kind}-limit` : kind,
+        price: this.priceToPrecision(symbol, triggerPrice),
+        price2: limitPrice,
+      };
+    }
+    const distance = this.distanceIn(params, 'trailing');
+    if (distance === undefined) return {};
+    const limitDistance = this.distanceIn(params, 'trailingLimit');
+    const sign = this.safeString(params, 'offset', '-');
+    return {
+      ordertype: isLimit || limitDistance ? 'trailing-stop-limit' : 'trailing-stop',
+      trigger: this.safeString(params, 'trigger', 'last'),
+      price: `+${distance}`,
+      price2: limitDistance && sign + limitDistance,
+    };
+  }
+
+  private distanceIn(params: Dict, name: 'trailing' | 'trailingLimit'): Str {
+    const percent = this.safeString(params, `${name}Percent`);
+    if (percent === undefined) return this.safeString(params, `${name}Amount`);
+    return percent.endsWith('%') ? percent : `${percent}%`;
+  }
+
+  override async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (!market.spot) {
+      throw new NotSupported(
+        `${this.id} editOrder() does not support ${market.type} orders, only spot orders are accepted`,
+      );
+    }
+    const [isPostOnly, query] = this.handlePostOnly(type === 'market', false, params);
+    const request = {
+      ...this.idOfRequest(id, query),
+      order_qty: this.amountToPrecision(symbol, amount),
+      limit_price: this.priceToPrecision(symbol, price),
+      trigger_price: this.editedTrigger(symbol, query),
+      post_only: isPostOnly ? 'true' : undefined,
+    };
+    const rest = this.omit(query, triggerKeys, 'clientOrderId', 'cl_ord_id');
+    const { result } = await this.privatePostAmendOrder({ ...request, ...rest });
+    return this.parseOrder({ ...result }, market);
+  }
+
+  /** A price, or a distance from the market behind its sign. */
+  private editedTrigger(symbol: string, params: Dict): Str {
+    const price = this.safeStringN(params, [...stopLossKeys, 'takeProfitPrice']);
+    const offset = this.safeString(params, 'offset');
+    if (price !== undefined)
+      return offset === undefined ? this.priceToPrecision(symbol, price) : offset + price;
+    const distance = this.distanceIn(params, 'trailing') ?? this.distanceIn(params, 'trailingLimit');
+    return distance && (offset ?? '+') + distance;
+  }
+
+  private idOfRequest(id: string, params: Dict): Dict {
+    const clientOrderId = this.safeString2(params, 'clientOrderId', 'cl_ord_id');
+    return clientOrderId === undefined ? { txid: id } : { cl_ord_id: clientOrderId };
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const { userref = id, ...query } = params;
+    const rest = this.omit(query, 'clientOrderId', 'cl_ord_id');
+    try {
+      const response = await this.privatePostCancelOrder({ ...this.idOfRequest(userref, query), ...rest });
+      return this.safeOrder({ info: response });
+    } catch (cause) {
+      const answer = cause instanceof InvalidOrder ? cause.message.slice(this.id.length + 1) : '';
+      if (!answer.includes('EOrder:Unknown order')) throw cause;
+      throw new OrderNotFound(`${this.id} cancelOrder() error ${answer}`, { cause });
+    }
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    const response = await this.privatePostCancelOrderBatch({ orders: ids, ...params });
+    return [this.safeOrder({ info: response })];
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    if (symbol === undefined) {
+      return [this.safeOrder({ info: await this.privatePostCancelAll(params) })];
+    }
+    // The exchange itself knows no cancellation by market.
+    const ids = (await this.fetchOpenOrders(symbol)).map((order) => order.id);
+    const answers: Order[] = [];
+    while (ids.length > 0) {
+      answers.push(...(await this.cancelOrders(ids.splice(0, CANCELLATION_BATCH), symbol, params)));
+    }
+    return answers;
+  }
+
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<any> {
+    if (timeoutMs > DAY) {
+      throw new BadRequest(`${this.id} cancelAllOrdersAfter timeout should be less than ${DAY} milliseconds`);
+    }
+    await this.loadMarkets();
+    // 0 would switch the timer off.
+    const timeout = timeoutMs > 0 ? Math.max(1, this.parseToInt(timeoutMs / 1000)) : 0;
+    return this.privatePostCancelAllOrdersAfter({ timeout, ...params });
+  }
+}
+
+const isByCost = (request: Dict | undefined): boolean => Boolean(request?.oflags?.includes('viqc'));
