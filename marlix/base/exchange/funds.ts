@@ -1,3 +1,4 @@
+import { BadResponse } from '../errors.ts';
 import { Precise } from '../precise.ts';
 import type {
   BorrowRate,
@@ -72,6 +73,14 @@ export class FundsLink extends CandlesLink {
   ): Transaction[] {
     const records = this.parseEach(transactions, (raw) => this.parseTransaction(raw, currency), params);
     return this.cutToCurrency(records, currency?.code, since, limit);
+  }
+
+  /** The record of a withdrawal just asked for. Without an id it must not pass for one that was sent. */
+  requireWithdrawalId(withdrawal: Transaction): Transaction {
+    if (withdrawal.id) return withdrawal;
+    throw new BadResponse(
+      `${this.id} withdraw() got no withdrawal id in return. The money may be on its way: see the withdrawal history before trying again`,
+    );
   }
 
   parseTransfers(
