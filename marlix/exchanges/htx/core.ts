@@ -85,7 +85,6 @@ export class HtxCore extends HtxApi {
         },
         www: 'https://www.htx.com',
         doc: 'https://www.htx.com/en-us/opend/newApiPages/',
-        fees: 'https://www.htx.com/en-us/fee/',
       },
       api,
       fees: { trading: { feeSide: 'get', tierBased: false, percentage: true, maker: 0.002, taker: 0.002 } },

@@ -424,11 +424,7 @@ export class HtxOrderQueries extends HtxMarketData {
     const cost = this.omitZero(this.safeStringN(raw, ['fee', 'filled-fees', 'field-fees']));
     if (cost === undefined) return undefined;
     const currencyId = this.safeString2(raw, 'fee_asset', 'fee_currency');
-    const currency = currencyId
-      ? this.safeCurrencyCode(currencyId)
-      : side === 'sell'
-        ? market.quote
-        : market.base;
-    return { cost, currency };
+    const received = side === 'sell' ? market.quote : market.base;
+    return { cost, currency: currencyId ? this.safeCurrencyCode(currencyId) : received };
   }
 }

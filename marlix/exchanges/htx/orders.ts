@@ -165,13 +165,13 @@ export class HtxOrders extends HtxOrderQueries {
     const condition = this.conditionOf(params);
     const isMarket = type === 'market';
     const [isPostOnly, afterPostOnly] = this.handlePostOnly(isMarket, type === 'post_only', params);
-    const given = this.safeStringLower2(params, 'timeInForce', 'time_in_force', 'gtc');
+    const given = this.safeStringLower2(afterPostOnly, 'timeInForce', 'time_in_force', 'gtc');
     if (condition === 'trigger') this.checkTriggerTerms(isPostOnly, given.toUpperCase());
     // A market order never waits in the book anyway.
     const timeInForce = isMarket && given === 'ioc' ? 'gtc' : given;
-    // Inverse markets have it in the place of the type.
-    const isType = !market.linear && ['ioc', 'fok'].includes(timeInForce);
-    const orderType = isType ? timeInForce : isPostOnly ? 'post_only' : type;
+    const ownType = isPostOnly ? 'post_only' : type;
+    // Inverse markets take the time in force for a type.
+    const orderType = !market.linear && ['ioc', 'fok'].includes(timeInForce) ? timeInForce : ownType;
 
     const [marginMode, afterMode] = this.handleMarginModeAndParams('createOrder', afterPostOnly, 'cross');
     const clientOrderId = this.safeIntegerN(params, clientOrderIdKeys);

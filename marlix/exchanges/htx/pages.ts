@@ -1,7 +1,8 @@
 import type { Dict, Int, Str } from '../../base/records.ts';
 import { HtxBalance } from './balance.ts';
 
-const dayMs = 86_400_000;
+const hourMs = 3_600_000;
+const dayMs = 24 * hourMs;
 
 interface Following {
   /** How many records a full page has; without it, only a page with nothing new is the last one. */
@@ -42,7 +43,8 @@ export class HtxPages extends HtxBalance {
   ): Promise<any[]> {
     const end = this.safeInteger2(params, 'until', 'till', this.milliseconds());
     let records: any[] = [];
-    for (let start = since; start <= end; start += days * dayMs) {
+    const first = Math.max(since, this.oldestTime(method, symbolOrCode));
+    for (let start = first; start <= end; start += days * dayMs) {
       let until = Math.min(start + days * dayMs - 1, end);
       for (;;) {
         const range = { ...this.omit(params, 'till'), until };
@@ -62,6 +64,15 @@ export class HtxPages extends HtxBalance {
       if (limit !== undefined && records.length >= limit) break;
     }
     return this.filterBySinceLimit(this.sortBy(records, 'timestamp'), since, limit);
+  }
+
+  /** The exchange refuses questions about times of which it keeps no records any more. */
+  private oldestTime(method: string, symbolOrCode: Str): number {
+    const market = this.safeDict(this.markets, symbolOrCode ?? '');
+    const type = market?.type ?? 'spot';
+    const daysOfOthers = type === 'spot' ? 180 : 90;
+    const days = this.featureValueByType(type, market?.subType, method, 'daysBack', daysOfOthers);
+    return this.milliseconds() - days * dayMs + hourMs;
   }
 
   /** Joins the raw records of all pages; each page is asked for by its number or by the last record before it. */

@@ -300,6 +300,14 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
     },
     returns: [{ id: '7', status: 'closed' }],
   },
+  'a history since ever begins where the exchange has records': {
+    call: (exchange) => exchange.fetchLedger(undefined, 0, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /v2/account/ledger?*startTime=${now - 180 * 24 * hour + hour}&*`]: { code: 200, data: [] },
+      'GET /v2/account/ledger?*': { code: 200, data: [] },
+    },
+    returns: [],
+  },
   'open orders are read to the last page': {
     call: async (exchange) => (await exchange.fetchOpenOrders('BTC/USD:BTC')).length,
     dialogue: {

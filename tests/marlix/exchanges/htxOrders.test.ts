@@ -328,4 +328,12 @@ describe('orders that would be filled at once, or otherwise than asked, are not 
     const request = await exchange.createSpotOrderRequest('BTC/USDT', type, 'sell', 1, 10, params);
     expect(request.type).toBe(sent);
   });
+
+  test.each([
+    ['BTC/USDT:USDT', 'limit', { timeInForce: 'PO' }, { type: 'post_only', time_in_force: 'gtc' }],
+    ['BTC/USDT:USDT', 'market', { timeInForce: 'IOC' }, { type: 'market', time_in_force: 'gtc' }],
+    ['BTC/USD:BTC', 'limit', { timeInForce: 'IOC' }, { order_price_type: 'ioc', lever_rate: 1 }],
+  ])('%s %s %o is sent as %o', (symbol, type, params, sent) => {
+    expect(exchange.createContractOrderRequest(symbol, type, 'sell', 1, 10, params)).toMatchObject(sent);
+  });
 });
