@@ -6,8 +6,8 @@ export type AdapterClass = new (settings?: Dict) => Exchange;
 /** The app's exchange ids to the adapters that serve them, each loaded on demand. */
 export const exchangeAdapters: Record<string, () => Promise<AdapterClass>> = {
   bybit: async () => (await import('../marlix/exchanges/bybit/index.ts')).bybit,
+  kraken: async () => (await import('../marlix/exchanges/kraken/index.ts')).kraken,
   // Not written yet; each line joins the map together with its adapter.
-  // kraken: async () => (await import('../marlix/exchanges/kraken/index.ts')).kraken,
   // coinbase: async () => (await import('../marlix/exchanges/coinbase/index.ts')).coinbase,
   okx: async () => (await import('../marlix/exchanges/okx/index.ts')).okx,
   kucoin: async () => (await import('../marlix/exchanges/kucoin/index.ts')).kucoin,

@@ -3,6 +3,7 @@ export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
 export { gate } from './gate/index.ts';
 export { htx } from './htx/index.ts';
+export { kraken } from './kraken/index.ts';
 export { kucoin, kucoinfutures } from './kucoin/index.ts';
 export { mexc } from './mexc/index.ts';
 export { myokx, okx, okxus } from './okx/index.ts';

@@ -4,6 +4,7 @@ import { bitget } from './bitget.ts';
 import { bybit } from './bybit.ts';
 import { gate } from './gate.ts';
 import { htx } from './htx.ts';
+import { kraken } from './kraken.ts';
 import { kucoin } from './kucoin.ts';
 import { maker } from './maker.ts';
 import { mexc } from './mexc.ts';
@@ -20,6 +21,7 @@ export const exchanges: Record<string, ExchangeService> = {
   bitpanda: onetrading,
   gateio: gate,
   htx,
+  kraken,
   kucoin,
   mexc,
   okx,

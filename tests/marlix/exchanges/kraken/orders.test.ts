@@ -1,0 +1,307 @@
+import {
+  ArgumentsRequired,
+  BadRequest,
+  InsufficientFunds,
+  InvalidOrder,
+  OrderNotFound,
+} from '../../../../marlix/base/errors.ts';
+import type { Dict } from '../../../../marlix/base/records.ts';
+import { kraken } from '../../../../marlix/exchanges/kraken/index.ts';
+import { inTurn, now, reply, testAdapter } from '../../harness.ts';
+import { credentials, markets } from './account.ts';
+
+const nonce = String(now);
+const placed = (order: string) => ({
+  'POST /0/private/AddOrder': { result: { descr: { order }, txid: ['O1'] } },
+});
+const sent = { nonce, pair: 'XXBTZUSD', type: 'sell', volume: '0.5' };
+
+/** Sells half a coin, and checks what goes over the wire. */
+const selling = (type: string, price: number | undefined, params: Dict, body: Dict) => ({
+  call: (exchange: kraken) => exchange.createOrder('BTC/USD', type, 'sell', 0.5, price, params),
+  dialogue: placed('sell 0.5 XBTUSD @ market'),
+  body: { ...sent, ...body },
+  returns: { id: 'O1' },
+});
+
+testAdapter(kraken, credentials, markets, {
+  'a limit order is signed': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USD', 'limit', 'buy', 0.5, 60000.12, { clientOrderId: 'c1' }),
+    dialogue: placed('buy 0.50000000 XXBTZUSD @ limit 60000.1'),
+    body: `nonce=${nonce}&pair=XXBTZUSD&type=buy&ordertype=limit&volume=0.5&price=60000.1&cl_ord_id=c1`,
+    headers: {
+      'api-key': 'key',
+      'api-sign': 'DJx+pRaEbTPoBFfk7lc5xvf1CzzWjxclwepkKJEVNNmlZczGWfKd/Yle+d9FesT6DFCI2vVzmzAs3gDh67dcgA==',
+      'content-type': 'application/x-www-form-urlencoded',
+    },
+    returns: { id: 'O1', symbol: 'BTC/USD', side: 'buy', type: 'limit', amount: 0.5, price: 60000.1 },
+  },
+  'a batch is signed as JSON': {
+    call: (exchange) => exchange.cancelOrders(['O1', 'O2']),
+    dialogue: { 'POST /0/private/CancelOrderBatch': { result: { count: '2' } } },
+    body: `{"nonce":"${nonce}","orders":["O1","O2"]}`,
+    headers: {
+      'api-sign': 'uOlz3w7oJWrZgWqYRgWNazE6QzpjGQnwHZA3axW4pm2d32iVh2ssMDeCngvz/QFiR2N6kmTEGfCPDNIyHrPgmA==',
+      'content-type': 'application/json',
+    },
+    returns: [{ info: { result: { count: '2' } } }],
+  },
+  'a market order by cost names what is spent, and so does its answer': {
+    call: (exchange) => exchange.createMarketBuyOrderWithCost('BTC/USD', 100.19, { oflags: 'fcib' }),
+    dialogue: placed('buy 100.1 XXBTZUSD @ market'),
+    body: { ...sent, type: 'buy', ordertype: 'market', volume: '100.1', oflags: 'fcib,viqc' },
+    returns: { cost: 100.1, amount: undefined },
+  },
+  'a stop loss with a limit': selling(
+    'limit',
+    89,
+    { stopLossPrice: 90 },
+    { ordertype: 'stop-loss-limit', price: '90', price2: '89' },
+  ),
+  'a take profit': selling(
+    'market',
+    undefined,
+    { takeProfitPrice: 99 },
+    { ordertype: 'take-profit', price: '99' },
+  ),
+  'a trailing percentage': selling(
+    'market',
+    undefined,
+    { trailingPercent: 5 },
+    { ordertype: 'trailing-stop', trigger: 'last', price: '+5%' },
+  ),
+  'a trailing amount with a limit': selling(
+    'limit',
+    undefined,
+    { trailingAmount: 10, trailingLimitAmount: 5 },
+    { ordertype: 'trailing-stop-limit', trigger: 'last', price: '+10', price2: '-5' },
+  ),
+  'an order that may only add to the book and closes itself': selling(
+    'limit',
+    90,
+    { timeInForce: 'PO', oflags: 'fcib', reduceOnly: true, close: { ordertype: 'limit', price: 95.04 } },
+    {
+      ordertype: 'limit',
+      price: '90',
+      oflags: 'fcib,post',
+      reduce_only: 'true',
+      'close[ordertype]': 'limit',
+      'close[price]': '95',
+    },
+  ),
+  'a stop order must not go out as a plain market order': {
+    call: (exchange) => exchange.createStopMarketOrder('BTC/USD', 'sell', 0.5, 90),
+    dialogue: placed('sell 0.50000000 XXBTZUSD @ stop loss 90.0'),
+    body: { ...sent, ordertype: 'stop-loss', price: '90' },
+    returns: { type: 'market', side: 'sell', stopLossPrice: 90, triggerPrice: 90, price: undefined },
+  },
+  'orders of a batch keep their own parameters': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: 'BTC/USD', type: 'limit', side: 'buy', amount: 1, price: 90, params: { userref: 7 } },
+        { symbol: 'BTC/USD', type: 'market', side: 'buy', params: { cost: 50 } },
+      ]),
+    dialogue: {
+      'POST /0/private/AddOrderBatch': {
+        result: {
+          orders: [
+            { txid: 'O1', descr: { order: 'buy 1 XXBTZUSD @ limit 90.0' } },
+            { txid: 'O2', descr: { order: 'buy 50 XXBTZUSD @ market' } },
+          ],
+        },
+      },
+    },
+    body: {
+      nonce,
+      pair: 'XXBTZUSD',
+      orders: [
+        { pair: 'XXBTZUSD', type: 'buy', ordertype: 'limit', volume: '1', price: '90', userref: 7 },
+        { pair: 'XXBTZUSD', type: 'buy', ordertype: 'market', volume: '50', oflags: 'viqc' },
+      ],
+    },
+    returns: [
+      { id: 'O1', amount: 1 },
+      { id: 'O2', cost: 50 },
+    ],
+  },
+  'a batch with one refusal raises it, and still names the order that was placed': {
+    call: (exchange) => {
+      const order = { symbol: 'BTC/USD', type: 'limit', side: 'buy', amount: 1, price: 90 };
+      return exchange.createOrders([order, order]);
+    },
+    dialogue: {
+      'POST /0/private/AddOrderBatch': {
+        result: { orders: [{ txid: 'O1' }, { error: 'EOrder:Insufficient funds' }] },
+      },
+    },
+    throws: new InsufficientFunds(
+      'kraken {"result":{"orders":[{"txid":"O1"},{"error":"EOrder:Insufficient funds"}]}}',
+    ),
+  },
+  'orders of different markets make no batch': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: 'BTC/USD', type: 'market', side: 'buy', amount: 1 },
+        { symbol: 'ETH/USDT', type: 'market', side: 'buy', amount: 1 },
+      ]),
+    dialogue: {},
+    throws: new BadRequest('kraken createOrders() requires all orders to have the same symbol'),
+  },
+  'a refused order': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'market', 'buy', 1),
+    dialogue: { 'POST /0/private/AddOrder': { error: ['EOrder:Order minimum not met'] } },
+    throws: new InvalidOrder('kraken {"error":["EOrder:Order minimum not met"]}'),
+  },
+  'an order edited by its client id; a trailing distance is no price': {
+    call: (exchange) =>
+      exchange.editOrder('', 'BTC/USD', 'limit', 'buy', 2, 80.04, {
+        clientOrderId: 'c1',
+        trailingPercent: 5,
+      }),
+    dialogue: { 'POST /0/private/AmendOrder': { result: { amend_id: 'A1' } } },
+    body: { nonce, cl_ord_id: 'c1', order_qty: '2', limit_price: '80', trigger_price: '+5%' },
+    returns: { id: 'A1', postOnly: undefined },
+  },
+  'cancelling an order that is not there': {
+    call: (exchange) => exchange.cancelOrder('O9'),
+    dialogue: { 'POST /0/private/CancelOrder': { error: ['EOrder:Unknown order'] } },
+    body: { nonce, txid: 'O9' },
+    throws: new OrderNotFound('kraken cancelOrder() error {"error":["EOrder:Unknown order"]}'),
+  },
+  'cancelling all orders of a market spares those of others': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USD'),
+    dialogue: {
+      'POST /0/private/OpenOrders': {
+        result: {
+          open: { O1: { descr: { pair: 'XXBTZUSD' } }, O2: { descr: { pair: 'ETHUSDT' } } },
+        },
+      },
+      'POST /0/private/CancelOrderBatch': reply({
+        expects: { body: { nonce: String(now + 1), orders: ['O1'] } },
+      }),
+    },
+  },
+  'the timer of a cancellation counts in seconds': {
+    call: (exchange) => exchange.cancelAllOrdersAfter(60000),
+    dialogue: { 'POST /0/private/CancelAllOrdersAfter': {} },
+    body: { nonce, timeout: '60' },
+  },
+  'closed orders: prices, fees and trades, also on a market that is gone': {
+    call: (exchange) => exchange.fetchClosedOrders(undefined, 5500, undefined, { until: 9500 }),
+    dialogue: {
+      'POST /0/private/ClosedOrders': {
+        result: {
+          closed: {
+            O1: {
+              status: 'closed',
+              opentm: 6.5,
+              vol: '2',
+              vol_exec: '2',
+              price: '98',
+              fee: '0.1',
+              oflags: 'fciq',
+              descr: {
+                pair: 'XETHXXBT',
+                type: 'sell',
+                ordertype: 'stop-loss-limit',
+                price: '100',
+                price2: '97',
+              },
+              trades: ['T1'],
+            },
+            O2: {
+              status: 'canceled',
+              opentm: 7,
+              vol: '1',
+              descr: { pair: 'XXBTZUSD', type: 'buy', ordertype: 'trailing-stop', price: '+5.0000%' },
+            },
+          },
+        },
+      },
+    },
+    body: { nonce, start: '5', end: '10' },
+    returns: [
+      {
+        id: 'O1',
+        symbol: 'ETH/BTC',
+        timestamp: 6500,
+        type: 'limit',
+        price: 97,
+        stopLossPrice: 100,
+        average: 98,
+        fee: { cost: 0.1, currency: 'BTC' },
+        trades: [{ id: 'T1', order: 'O1' }],
+      },
+      { id: 'O2', symbol: 'BTC/USD', status: 'canceled', price: undefined },
+    ],
+  },
+  'an order that the answer lacks': {
+    call: (exchange) => exchange.fetchOrder('O1'),
+    dialogue: { 'POST /0/private/QueryOrders': { result: {} } },
+    body: { nonce, trades: 'true', txid: 'O1' },
+    throws: new OrderNotFound('kraken fetchOrder() could not find order id O1'),
+  },
+  'the trades of an order are asked for in batches': {
+    call: (exchange) =>
+      exchange.fetchOrderTrades('O1', undefined, undefined, undefined, {
+        trades: ['T1', { id: 'T2' }, 'T3'],
+      }),
+    settings: { options: { fetchOrderTrades: { batchSize: 2 } } },
+    dialogue: {
+      'POST /0/private/QueryTrades': inTurn(
+        reply({
+          expects: { body: { nonce, txid: 'T1,T2' } },
+          body: {
+            result: {
+              T1: { ordertxid: 'O1', pair: 'XXBTZUSD', time: 2.5 },
+              T2: { ordertxid: 'O1', time: 3 },
+            },
+          },
+        }),
+        {
+          result: {
+            T3: {
+              ordertxid: 'O1',
+              pair: 'XXBTZUSD',
+              time: 1,
+              type: 'buy',
+              ordertype: 'limit',
+              price: '9',
+              vol: '2',
+              fee: '1',
+            },
+          },
+        },
+      ),
+    },
+    returns: [
+      { id: 'T3', symbol: 'BTC/USD', side: 'buy', cost: 18, fee: { cost: 1, currency: 'USD' } },
+      { id: 'T1', order: 'O1', timestamp: 2500 },
+      { id: 'T2' },
+    ],
+  },
+  'the trades of an order are not found without their ids': {
+    call: (exchange) => exchange.fetchOrderTrades('O1'),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'public trades; the newest tells where to go on': {
+    call: (exchange) => exchange.fetchTrades('BTC/USD', 5500, 2),
+    dialogue: {
+      'GET /0/public/Trades?pair=XXBTZUSD&since=5&count=2': {
+        result: {
+          XXBTZUSD: [
+            ['9', '2', 6.25, 's', 'l', '', 11],
+            ['8', '1', 7, 'b', 'm', '', 12],
+          ],
+          last: '7000000000',
+        },
+      },
+    },
+    returns: [
+      { id: '11', timestamp: 6250, side: 'sell', type: 'limit', price: 9, amount: 2, cost: 18 },
+      { id: '12', side: 'buy', type: 'market', info: ['8', '1', 7, 'b', 'm', '', 12, '7000000000'] },
+    ],
+  },
+});
