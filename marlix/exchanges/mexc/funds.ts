@@ -196,10 +196,8 @@ export class MexcFunds extends MexcDerivatives {
       memo,
       netWork: wanted && this.networkCodeToId(wanted, currency.code),
     };
-    return this.parseTransaction(
-      await this.spotPrivatePostCapitalWithdraw({ ...request, ...query }),
-      currency,
-    );
+    const response = await this.spotPrivatePostCapitalWithdraw({ ...request, ...query });
+    return this.requireWithdrawalId(this.parseTransaction(response, currency));
   }
 
   override async fetchTransfer(id: string, code?: Str, params: Dict = {}): Promise<Transfer> {
