@@ -92,6 +92,10 @@ export class CurrenciesLink extends FiltersLink {
     );
   }
 
+  currencyOrNull(code?: Str): Currency | undefined {
+    return this.valueIsDefined(code) ? this.currency(code!) : undefined;
+  }
+
   /** The currency of an exchange id; for an unknown id, one made of the id. */
   safeCurrency(currencyId: Str, currency?: Currency): Currency {
     if (!this.valueIsDefined(currencyId)) return currency ?? this.safeCurrencyStructure();

@@ -101,7 +101,7 @@ export class OkxDerivatives extends OkxPositions {
     params: Dict = {},
   ): Promise<BorrowInterest[]> {
     await this.loadMarkets();
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const [mgnMode, query] = this.handleMarginModeAndParams('fetchBorrowInterest', params, 'cross');
     const response = await this.privateGetAccountInterestAccrued({
       mgnMode,
@@ -211,8 +211,8 @@ export class OkxDerivatives extends OkxPositions {
       );
     }
     await this.loadMarkets();
-    const isMarket = symbol in this.markets! || symbol in this.markets_by_id!;
-    const market = isMarket ? this.market(symbol) : undefined;
+    const isMarket = this.safeDict(this.markets, symbol) ?? this.safeList(this.markets_by_id, symbol);
+    const market = isMarket && this.market(symbol);
     const [type, others] = this.handleMarketTypeAndParams('fetchOpenInterestHistory', market, params);
     const isOption = this.convertToInstrumentType(type) === 'OPTION';
     const request = { ccy: market ? market.baseId : this.currency(symbol).id, period };
@@ -275,7 +275,9 @@ export class OkxDerivatives extends OkxPositions {
     const uly = `${market.baseId}-${market.quoteId}`;
     const request = { instType, uly, before: this.justBefore(since), limit };
     const response = await this.publicGetPublicDeliveryExerciseHistory({ ...request, ...query });
-    return this.cutToMarket(this.parseSettlements(this.dataOf(response), market), market, since, limit);
+    const settlements = this.parseSettlements(this.dataOf(response), market);
+    // A future that is still listed has no settlement yet: the history is that of its predecessors.
+    return this.cutToMarket(settlements, market.future ? undefined : market, since, limit);
   }
 
   parseSettlements(settlements: Dict[], market?: Market): Settlement[] {
@@ -290,10 +292,13 @@ export class OkxDerivatives extends OkxPositions {
     });
   }
 
+  /** Settled futures are no longer listed; they differ from the given one by their date. */
   parseSettlement(raw: Dict, market?: Market): Settlement {
+    const id = this.textOf(raw, 'insId');
+    const date = /-(\d{6})$/.exec(id ?? '')?.[1];
     return {
       info: raw,
-      symbol: this.safeSymbol(this.textOf(raw, 'insId'), market),
+      symbol: date && market?.future ? market.symbol.replace(/\d{6}$/, date) : this.safeSymbol(id, market),
       price: this.safeNumber(raw, 'px'),
       timestamp: undefined,
       datetime: undefined,

@@ -44,7 +44,7 @@ export class OkxFunds extends OkxOrderQueries {
     if (this.wantsPages('fetchLedger', params)) {
       return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, params, 100);
     }
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const [method, afterMethod] = this.handleOptionAndParams(params, 'fetchLedger', 'method');
     const [givenMode, { mgnMode = givenMode, ...afterMode }] = this.handleMarginModeAndParams(
       'fetchLedger',
@@ -213,23 +213,25 @@ export class OkxFunds extends OkxOrderQueries {
     if (this.wantsPages(operation, params)) {
       return this.fetchPaginatedCallDynamic(operation, code, since, limit, params, 100);
     }
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const terms = { ccy: currency?.id, before: this.justBefore(since), limit };
     const [request, query] = this.handleUntilOption('after', terms, params);
     const response = await send({ ...request, ...query });
-    return this.parseTransactions(this.dataOf(response), currency, since, limit, query);
+    // The exchange's own `type` must not take the place of ours.
+    const others = this.omit(query, 'type');
+    return this.parseTransactions(this.dataOf(response), currency, since, limit, others);
   }
 
   override async fetchDeposit(id: string, code?: Str, params: Dict = {}): Promise<Transaction> {
     await this.loadMarkets();
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const request = { depId: id, ccy: currency?.id, ...params };
     return this.parseTransaction(this.firstOf(await this.privateGetAssetDepositHistory(request)), currency);
   }
 
   override async fetchWithdrawal(id: string, code?: Str, params: Dict = {}): Promise<Transaction> {
     await this.loadMarkets();
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const request = { wdId: id, ccy: currency?.id, ...params };
     return this.parseTransaction(
       this.firstOf(await this.privateGetAssetWithdrawalHistory(request)),
@@ -313,7 +315,7 @@ export class OkxFunds extends OkxOrderQueries {
     params: Dict = {},
   ): Promise<Transfer[]> {
     await this.loadMarkets();
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const request = { type: '1', ccy: currency?.id, begin: since, limit, ...params };
     const response = await this.privateGetAccountBillsArchive(request);
     return this.parseTransfers(this.dataOf(response), currency, since, limit, params);

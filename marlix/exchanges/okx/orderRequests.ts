@@ -12,8 +12,8 @@ type Leg = (typeof legs)[number];
 
 const readByCreation = `
   ccy clOrdId clientOrderId cost createMarketBuyOrderRequiresPrice currency hedged margin marginMode positionSide
-  postOnly slOrdPx stopLoss stopLossPrice stopPrice sz takeProfit takeProfitPrice tgtCcy timeInForce tpOrdPx
-  trailingAmount trailingPercent trailingPrice trailingTriggerPrice triggerPrice`
+  post_only postOnly slOrdPx stopLoss stopLossPrice stopPrice sz takeProfit takeProfitPrice tgtCcy timeInForce
+  tpOrdPx trailingAmount trailingPercent trailingPrice trailingTriggerPrice triggerPrice`
   .trim()
   .split(/\s+/);
 const readByEditing =

@@ -1,0 +1,203 @@
+import { expect, test } from 'vitest';
+import { BadRequest, ExchangeError, NotSupported } from '../../../../marlix/base/errors.ts';
+import type { Dict } from '../../../../marlix/base/records.ts';
+import { myokx, okx, okxus } from '../../../../marlix/exchanges/okx/index.ts';
+import { completeMarket, now, testAdapter } from '../../harness.ts';
+import { credentials, markets, success } from './fixtures.ts';
+
+const exchange = new okx();
+exchange.setMarkets(markets.map((market) => completeMarket(market, exchange)));
+
+test.each<[string, Dict, Dict]>([
+  [
+    'a short one on cross margin',
+    {
+      instId: 'BTC-USDT-SWAP',
+      mgnMode: 'cross',
+      posSide: 'net',
+      pos: '-2',
+      imr: '100',
+      upl: '-10',
+      notionalUsd: '1000',
+      mmr: '5',
+    },
+    {
+      side: 'short',
+      contracts: 2,
+      hedged: false,
+      collateral: 90,
+      initialMarginPercentage: 0.1,
+      maintenanceMarginPercentage: 0.005,
+      marginRatio: 0.0555,
+    },
+  ],
+  [
+    'an isolated one that is hedged',
+    {
+      instId: 'BTC-USDT-SWAP',
+      mgnMode: 'isolated',
+      posSide: 'long',
+      pos: '1',
+      lever: '4',
+      notionalUsd: '1000',
+    },
+    { side: 'long', hedged: true, initialMarginPercentage: 0.25, initialMargin: 250 },
+  ],
+  [
+    'an inverse one, whose worth follows from the price',
+    {
+      instId: 'BTC-USD-SWAP',
+      mgnMode: 'isolated',
+      posSide: 'net',
+      pos: '10',
+      lever: '5',
+      avgPx: '50000',
+      markPx: '40000',
+      notionalUsd: '1000',
+    },
+    { notional: 0.025, initialMargin: 0.004 },
+  ],
+  [
+    'one without any size',
+    {
+      instId: 'BTC-USDT-SWAP',
+      mgnMode: 'cross',
+      posSide: 'net',
+      pos: '0',
+      imr: '',
+      notionalUsd: '0',
+      mmr: '0',
+    },
+    { side: undefined, initialMarginPercentage: undefined, maintenanceMarginPercentage: undefined },
+  ],
+  [
+    'one on a spot market',
+    { instId: 'BTC-USDT', mgnMode: 'cross', posSide: 'net', posCcy: 'BTC', pos: '1' },
+    { symbol: 'BTC/USDT', side: 'long' },
+  ],
+])('reads a position: %s', (_name, raw, expected) => {
+  expect(exchange.parsePosition(raw)).toMatchObject(expected);
+});
+
+test.each([
+  [28800000, '8h'],
+  [1800000, '1800000'],
+])('funding every %i ms has the interval %s', (ms, interval) => {
+  const raw = { instId: 'BTC-USDT-SWAP', fundingTime: '1000', nextFundingTime: String(1000 + ms) };
+  expect(exchange.parseFundingRate(raw)).toMatchObject({ symbol: 'BTC/USDT:USDT', interval });
+});
+
+test('the regional exchanges are the same with hosts of their own, on spot markets only', () => {
+  const adapters = [new myokx(), new okxus()];
+  const urls = adapters.map((adapter) => adapter.sign('public/time').url);
+  expect(urls).toEqual(['https://eea.okx.com/api/v5/public/time', 'https://us.okx.com/api/v5/public/time']);
+  for (const { has, features } of adapters) {
+    expect(has).toMatchObject({ spot: true, margin: undefined, swap: false, fetchBalance: true });
+    expect(features).toMatchObject({ spot: { sandbox: true }, swap: { linear: undefined } });
+  }
+});
+
+const day = 86_400_000;
+
+testAdapter(okx, credentials, markets, {
+  'leverage may differ between the sides': {
+    call: (instance) => instance.fetchLeverage('BTC/USDT:USDT', { marginMode: 'isolated' }),
+    dialogue: {
+      'GET /api/v5/account/leverage-info?instId=BTC-USDT-SWAP&mgnMode=isolated': success(
+        { instId: 'BTC-USDT-SWAP', mgnMode: 'isolated', posSide: 'long', lever: '10' },
+        { instId: 'BTC-USDT-SWAP', mgnMode: 'isolated', posSide: 'short', lever: '5' },
+      ),
+    },
+    returns: { symbol: 'BTC/USDT:USDT', marginMode: 'isolated', longLeverage: 10, shortLeverage: 5 },
+  },
+  'isolated leverage names the side of the position': {
+    call: (instance) => instance.setLeverage(125, 'BTC/USDT:USDT', { marginMode: 'isolated' }),
+    dialogue: { 'POST /api/v5/account/set-leverage': success() },
+    body: { lever: 125, mgnMode: 'isolated', instId: 'BTC-USDT-SWAP', posSide: 'net' },
+  },
+  'too much leverage is refused before anything is sent': {
+    call: (instance) => instance.setLeverage(126, 'BTC/USDT:USDT'),
+    dialogue: {},
+    throws: new BadRequest('okx setLeverage() leverage should be between 1 and 125'),
+  },
+  'one of several accounts must be named': {
+    call: (instance) => instance.fetchPositionMode(),
+    dialogue: { 'GET /api/v5/account/config': success({ uid: '1' }, { uid: '2' }) },
+    throws: new ExchangeError(
+      'okx fetchPositionMode() can not detect position mode, because you have multiple accounts. Set params["accountId"] to desired id from: 1, 2',
+    ),
+  },
+  'margin taken out some weeks ago stands in the archive': {
+    call: (instance) =>
+      instance.fetchMarginAdjustmentHistory('BTC/USD:BTC', 'reduce', now - 30 * day, undefined, {
+        until: now,
+      }),
+    dialogue: {
+      [`GET /api/v5/account/bills-archive?subType=161&mgnMode=isolated&begin=${now - 30 * day}&end=${now}`]:
+        success({ instId: 'BTC-USD-SWAP', type: '6', posBalChg: '-0.5', ts: String(now - day) }),
+    },
+    returns: [{ symbol: 'BTC/USD:BTC', type: 'reduce', amount: 0.5, code: 'BTC' }],
+  },
+  'the first symbol tells whose open interest is meant': {
+    call: (instance) => instance.fetchOpenInterests(['BTC/USD:BTC-250328']),
+    dialogue: {
+      'GET /api/v5/public/open-interest?instType=FUTURES': success(
+        { instId: 'BTC-USD-250328', oi: '5', oiCcy: '0.01', oiUsd: '500', ts: '7' },
+        { instId: 'BTC-USD-250627', oi: '9' },
+      ),
+    },
+    returns: {
+      'BTC/USD:BTC-250328': { openInterestAmount: 5, openInterestValue: 500, baseVolume: 0.01, timestamp: 7 },
+    },
+  },
+  'the open interest of options is counted in the underlying': {
+    call: (instance) =>
+      instance.fetchOpenInterestHistory('BTC', '1h', undefined, undefined, { type: 'option' }),
+    dialogue: {
+      'GET /api/v5/rubik/stat/option/open-interest-volume?ccy=BTC&period=1H': success(['7', '123', '456']),
+    },
+    returns: [{ timestamp: 7, openInterestAmount: 123, baseVolume: 456 }],
+  },
+  'other timeframes have no such history': {
+    call: (instance) => instance.fetchOpenInterestHistory('BTC', '8h'),
+    dialogue: {},
+    throws: new BadRequest('okx fetchOpenInterestHistory cannot only use the 5m, 1h, and 1d timeframe'),
+  },
+  'a future is followed by the settlements of those before it': {
+    call: (instance) => instance.fetchSettlementHistory('BTC/USD:BTC-250328', 1000),
+    dialogue: {
+      'GET /api/v5/public/delivery-exercise-history?instType=FUTURES&uly=BTC-USD&before=999': success({
+        ts: '2000',
+        details: [
+          { insId: 'BTC-USD-241227', px: '60000' },
+          { insId: 'BTC-USD-241220', px: '1' },
+        ],
+      }),
+    },
+    returns: [
+      { symbol: 'BTC/USD:BTC-241227', price: 60000, timestamp: 2000 },
+      { symbol: 'BTC/USD:BTC-241220', price: 1, timestamp: 2000 },
+    ],
+  },
+  'swaps are never settled': {
+    call: (instance) => instance.fetchSettlementHistory('BTC/USDT:USDT'),
+    dialogue: {},
+    throws: new NotSupported('okx fetchSettlementHistory() supports futures and options markets only'),
+  },
+  'greeks come for all options of one day': {
+    call: (instance) => instance.fetchGreeks('BTC/USD:BTC-250328-60000-C'),
+    dialogue: {
+      'GET /api/v5/public/opt-summary?uly=BTC-USD&instFamily=BTC-USD&expTime=250328': success(
+        { instId: 'BTC-USD-250328-50000-C', delta: '1' },
+        { instId: 'BTC-USD-250328-60000-C', delta: '0.5', markVol: '0.6' },
+      ),
+    },
+    returns: { symbol: 'BTC/USD:BTC-250328-60000-C', delta: 0.5, markImpliedVolatility: 0.6 },
+  },
+  'a loan is paid back by its id': {
+    call: (instance) => instance.repayCrossMargin('BTC', 0.5, { id: '7' }),
+    dialogue: { 'POST /api/v5/account/borrow-repay': success({ ccy: 'BTC', amt: '0.5' }) },
+    body: { ccy: 'BTC', amt: '0.5', side: 'repay', ordId: '7' },
+    returns: { currency: 'BTC', amount: 0.5 },
+  },
+});

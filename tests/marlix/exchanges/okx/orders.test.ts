@@ -1,0 +1,336 @@
+import { describe, expect, test } from 'vitest';
+import { ArgumentsRequired, BadRequest, InvalidOrder } from '../../../../marlix/base/errors.ts';
+import type { Dict } from '../../../../marlix/base/records.ts';
+import { okx } from '../../../../marlix/exchanges/okx/index.ts';
+import { completeMarket, testAdapter } from '../../harness.ts';
+import { credentials, markets, success } from './fixtures.ts';
+
+const exchange = new okx({ uuid16: () => '1' });
+exchange.setMarkets(markets.map((market) => completeMarket(market, exchange)));
+const ids = { clOrdId: 'c', algoClOrdId: 'c' };
+
+type Order = [symbol: string, type: string, side: string, amount: number, price?: number, params?: Dict];
+const spot = 'BTC/USDT';
+const swap = 'BTC/USDT:USDT';
+
+/** The requests without `instId` and `side`; all orders have the client id "c". */
+describe('what is asked of the exchange', () => {
+  test.each<[string, Order, Dict]>([
+    [
+      'the cost of a purchase at the market',
+      [spot, 'market', 'buy', 1, undefined, { cost: 99.99 }],
+      { ordType: 'market', sz: '99.9', tgtCcy: 'quote_ccy', tdMode: 'cash' },
+    ],
+    [
+      'the cost made of amount and price',
+      [spot, 'market', 'buy', 2, 50.05, { tgtCcy: 'quote_ccy', createMarketBuyOrderRequiresPrice: true }],
+      { ordType: 'market', sz: '100.1', tgtCcy: 'quote_ccy', tdMode: 'cash' },
+    ],
+    [
+      'a sale on margin, which borrows the base currency',
+      [spot, 'limit', 'sell', 1, 100, { marginMode: 'isolated', timeInForce: 'IOC' }],
+      { ordType: 'ioc', px: '100', sz: '1', tdMode: 'isolated', ccy: 'BTC' },
+    ],
+    [
+      'a contract at the market or not at all',
+      [swap, 'market', 'buy', 1, undefined, { timeInForce: 'IOC' }],
+      { ordType: 'optimal_limit_ioc', sz: '1', tdMode: 'cross' },
+    ],
+    [
+      'the end of a hedged short position',
+      [swap, 'limit', 'buy', 1, 100, { hedged: true, reduceOnly: true }],
+      { ordType: 'limit', px: '100', sz: '1', tdMode: 'cross', posSide: 'short' },
+    ],
+    [
+      'a trigger with a limit',
+      [swap, 'limit', 'buy', 1, 100, { triggerPrice: 95.04 }],
+      { ...ids, ordType: 'trigger', triggerPx: '95', orderPx: '100', sz: '1', tdMode: 'cross' },
+    ],
+    [
+      'a stop at the market, whatever price comes along',
+      [spot, 'market', 'sell', 1, 100, { stopLossPrice: 90 }],
+      {
+        ...ids,
+        ordType: 'conditional',
+        slTriggerPx: '90',
+        slOrdPx: '-1',
+        slTriggerPxType: 'last',
+        sz: '1',
+        tdMode: 'cross',
+      },
+    ],
+    [
+      'whichever of two stops comes first, for all of the position',
+      [swap, 'limit', 'sell', 1, 100, { stopLossPrice: 90, takeProfitPrice: 110, closeFraction: '1' }],
+      {
+        ...ids,
+        ordType: 'oco',
+        slTriggerPx: '90',
+        slOrdPx: '100',
+        slTriggerPxType: 'last',
+        tpTriggerPx: '110',
+        tpOrdPx: '100',
+        tpTriggerPxType: 'last',
+        closeFraction: '1',
+        tdMode: 'cross',
+      },
+    ],
+    [
+      'an order that follows the price from a certain one on',
+      [swap, 'market', 'sell', 1, undefined, { trailingPercent: 1.5, trailingTriggerPrice: 120 }],
+      {
+        ...ids,
+        ordType: 'move_order_stop',
+        callbackRatio: '0.015',
+        activePx: '120',
+        sz: '1',
+        tdMode: 'cross',
+      },
+    ],
+    [
+      'stops that begin with the order',
+      [
+        swap,
+        'limit',
+        'buy',
+        1,
+        100,
+        {
+          stopLoss: { triggerPrice: 90, priceType: 'mark' },
+          takeProfit: { triggerPrice: 110, price: 111 },
+        },
+      ],
+      {
+        ordType: 'limit',
+        px: '100',
+        sz: '1',
+        tdMode: 'cross',
+        attachAlgoOrds: [
+          {
+            slTriggerPx: '90',
+            slOrdPx: '-1',
+            slTriggerPxType: 'mark',
+            tpTriggerPx: '110',
+            tpOrdKind: 'limit',
+            tpOrdPx: '111',
+            tpTriggerPxType: 'last',
+          },
+        ],
+      },
+    ],
+  ])('%s', (_name, [symbol, type, side, amount, price, params], expected) => {
+    const order = { clientOrderId: 'c', ...params };
+    const {
+      instId,
+      side: sentSide,
+      ...request
+    } = exchange.createOrderRequest(symbol, type, side, amount, price, order);
+    expect([instId, sentSide]).toEqual([exchange.marketId(symbol), side]);
+    expect(request).toEqual({ clOrdId: 'c', ...expected });
+  });
+
+  test.each<[Order, Error]>([
+    [
+      [spot, 'market', 'buy', 1, undefined, { postOnly: true }],
+      new InvalidOrder('okx market orders cannot be postOnly'),
+    ],
+    [
+      [spot, 'limit', 'buy', 1, 100, { stopLoss: { price: 90 } }],
+      new InvalidOrder(
+        'okx createOrder() requires a trigger price in params["stopLoss"]["triggerPrice"], or params["stopLoss"]["stopPrice"], or params["stopLoss"]["slTriggerPx"] for a stop loss order',
+      ),
+    ],
+    [
+      [spot, 'limit', 'buy', 1, 100, { takeProfit: { triggerPrice: 110, type: 'limit' } }],
+      new InvalidOrder(
+        'okx createOrder() requires a limit price in params["takeProfit"]["price"] or params["takeProfit"]["tpOrdPx"] for a take profit limit order',
+      ),
+    ],
+  ])('%j is refused', (order, error) => {
+    expect(() => exchange.createOrderRequest(...order)).toThrow(error);
+  });
+});
+
+testAdapter(okx, credentials, markets, {
+  'a limit order travels in a batch of one': {
+    call: (instance) =>
+      instance.createOrder('BTC/USDT', 'limit', 'buy', 0.001, 60000.12, { clientOrderId: 'mine' }),
+    dialogue: {
+      'POST /api/v5/trade/batch-orders': success({ ordId: '7', clOrdId: 'mine', tag: '', sCode: '0' }),
+    },
+    headers: { 'ok-access-sign': 'BklS9P7p2OldffMQ+90trP03eUQ7HsvTWOzE65K8sIE=' },
+    returns: { id: '7', clientOrderId: 'mine', symbol: 'BTC/USDT', type: 'limit', side: 'buy' },
+  },
+  'a sale may name what it shall bring': {
+    call: (instance) => instance.createMarketSellOrderWithCost('BTC/USDT', 99.99),
+    settings: { uuid16: () => '1', options: { brokerId: 'tag' } },
+    dialogue: { 'POST /api/v5/trade/batch-orders': success({ ordId: '7' }) },
+    body: [
+      {
+        instId: 'BTC-USDT',
+        side: 'sell',
+        ordType: 'market',
+        sz: '99.9',
+        tgtCcy: 'quote_ccy',
+        tdMode: 'cash',
+        clOrdId: 'tag1',
+        tag: 'tag',
+      },
+    ],
+  },
+  'one refused order of a batch stands beside the accepted one': {
+    call: (instance) =>
+      instance.createOrders([
+        { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 1, params: { clOrdId: 'a' } },
+        {
+          symbol: 'BTC/USDT:USDT',
+          type: 'limit',
+          side: 'buy',
+          amount: 1,
+          price: 1,
+          params: { clOrdId: 'b' },
+        },
+      ]),
+    dialogue: {
+      'POST /api/v5/trade/batch-orders': {
+        code: '2',
+        data: [
+          { clOrdId: 'b', ordId: '', sCode: '51008', sMsg: 'Insufficient balance' },
+          { clOrdId: 'a', ordId: '7', sCode: '0' },
+        ],
+      },
+    },
+    returns: [
+      { clientOrderId: 'b', symbol: 'BTC/USDT:USDT', status: 'rejected' },
+      { clientOrderId: 'a', symbol: 'BTC/USDT', id: '7' },
+    ],
+  },
+  'a new price of an order': {
+    call: (instance) =>
+      instance.editOrder('7', 'BTC/USDT', 'limit', 'buy', undefined, 61000, { stopLossPrice: 9 }),
+    dialogue: { 'POST /api/v5/trade/amend-order': success({ ordId: '7' }) },
+    body: {
+      instId: 'BTC-USDT',
+      ordId: '7',
+      newPx: '61000',
+      newSlTriggerPx: '9',
+      newSlTriggerPxType: 'last',
+    },
+  },
+  'a stop of its own is changed with its order price': {
+    call: (instance) =>
+      instance.editOrder('7', 'BTC/USDT', 'conditional', 'sell', 1, undefined, { stopLossPrice: 9 }),
+    dialogue: {},
+    throws: new BadRequest('okx editOrder() requires a newSlOrdPx parameter for editing an algo order'),
+  },
+  'a triggered order is cancelled where such orders wait': {
+    call: (instance) => instance.cancelOrder('7', 'BTC/USDT', { trigger: true }),
+    dialogue: {
+      'POST /api/v5/trade/cancel-algos': { code: '2', data: [{ algoId: '7', sCode: '51400' }] },
+    },
+    body: [{ instId: 'BTC-USDT', algoId: '7' }],
+    returns: { id: '7', symbol: 'BTC/USDT', status: 'rejected' },
+  },
+  'orders known by their client ids alone': {
+    call: (instance) => instance.cancelOrdersWithClientOrderIds(['a', 'b'], 'BTC/USDT'),
+    dialogue: { 'POST /api/v5/trade/cancel-batch-orders': success({ clOrdId: 'a' }, { clOrdId: 'b' }) },
+    body: [
+      { instId: 'BTC-USDT', clOrdId: 'a' },
+      { instId: 'BTC-USDT', clOrdId: 'b' },
+    ],
+    returns: [{ clientOrderId: 'a' }, { clientOrderId: 'b' }],
+  },
+  'nothing to cancel': {
+    call: (instance) => instance.cancelOrders([], 'BTC/USDT'),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'a short countdown does not end it': {
+    call: (instance) => instance.cancelAllOrdersAfter(500),
+    dialogue: { 'POST /api/v5/trade/cancel-all-after': success() },
+    body: { timeOut: 1 },
+  },
+  'a trailing order is found by its own kind of id': {
+    call: (instance) => instance.fetchOrder('7', 'BTC/USDT:USDT', { trailing: true }),
+    dialogue: {
+      'GET /api/v5/trade/order-algo?algoId=7&instId=BTC-USDT-SWAP': success({
+        instId: 'BTC-USDT-SWAP',
+        algoId: '7',
+        ordId: '8',
+        algoClOrdId: 'c',
+        ordType: 'move_order_stop',
+        ordPx: '-1',
+        state: 'effective',
+      }),
+    },
+    returns: { id: '7', clientOrderId: 'c', price: undefined, status: 'closed' },
+  },
+  'a purchase for a cost, as the exchange tells of it': {
+    call: (instance) => instance.fetchOrder('8', 'BTC/USDT'),
+    dialogue: {
+      'GET /api/v5/trade/order?ordId=8&instId=BTC-USDT': success({
+        instId: 'BTC-USDT',
+        instType: 'SPOT',
+        ordId: '8',
+        algoId: '7',
+        ordType: 'market',
+        side: 'buy',
+        tgtCcy: 'quote_ccy',
+        sz: '100',
+        accFillSz: '0.002',
+        avgPx: '50000',
+        px: '',
+        fee: '-0.000002',
+        feeCcy: 'BTC',
+        reduceOnly: 'false',
+        state: 'filled',
+        cTime: '5',
+      }),
+    },
+    returns: {
+      id: '8',
+      cost: 100,
+      amount: 0.002,
+      average: 50000,
+      fee: { cost: 0.000002, currency: 'BTC' },
+      reduceOnly: false,
+      status: 'closed',
+    },
+  },
+  'pages of open orders go back from the oldest id': {
+    call: (instance) => instance.fetchOpenOrders(undefined, undefined, undefined, { paginate: true }),
+    dialogue: {
+      'GET /api/v5/trade/orders-pending?limit=100': success({ ordId: '9', cTime: '9', ordType: 'fok' }),
+      'GET /api/v5/trade/orders-pending?limit=100&after=9': success(),
+    },
+    returns: [{ id: '9', type: 'limit', timeInForce: 'FOK' }],
+  },
+  'closed orders of a waiting kind have no time range': {
+    call: (instance) => instance.fetchClosedOrders(undefined, 5, 500, { ordType: 'conditional', until: 9 }),
+    dialogue: {
+      'GET /api/v5/trade/orders-algo-history?instType=SPOT&limit=100&state=effective&ordType=conditional':
+        success(),
+    },
+    returns: [],
+  },
+  'cancelled ones need their kind': {
+    call: (instance) => instance.fetchCanceledOrders('BTC/USDT', undefined, undefined, { trigger: true }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'own trades of an order': {
+    call: (instance) => instance.fetchOrderTrades('8', 'BTC/USDT', undefined, 50),
+    dialogue: {
+      'GET /api/v5/trade/fills-history?instId=BTC-USDT&instType=SPOT&limit=50&ordId=8': success({
+        instId: 'BTC-USDT',
+        tradeId: '1',
+        fillPx: '100',
+        fillSz: '2',
+        fee: '-0.1',
+        feeCcy: 'USDT',
+        execType: 'M',
+      }),
+    },
+    returns: [{ id: '1', cost: 200, takerOrMaker: 'maker', fee: { cost: 0.1, currency: 'USDT' } }],
+  },
+});
