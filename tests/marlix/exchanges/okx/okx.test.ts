@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import {
   AuthenticationError,
   BadSymbol,
@@ -286,6 +286,16 @@ testAdapter(okx, credentials, markets, {
       fee: '0.1',
     },
     returns: { id: 'w1', type: 'withdrawal', network: 'ARBONE', currency: 'USDT' },
+  },
+  'a withdrawal whose answer is lost is not sent again': {
+    call: async (exchange) => {
+      const send = vi.spyOn(exchange, 'fetch');
+      await exchange.withdraw('USDT', 10, '0xabc', undefined, { fee: 0 }).catch(() => undefined);
+      return send.mock.calls.length;
+    },
+    settings: { options: { maxRetriesOnFailure: 3 } },
+    dialogue: { 'POST /api/v5/asset/withdrawal': reply({ status: 504 }) },
+    returns: 1,
   },
   'a transfer to a sub-account goes between its funding accounts': {
     call: (exchange) => exchange.transfer('USDT', 1.5, 'master', 'sub1'),
