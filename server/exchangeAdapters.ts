@@ -7,13 +7,13 @@ export type AdapterClass = new (settings?: Dict) => Exchange;
 export const exchangeAdapters: Record<string, () => Promise<AdapterClass>> = {
   bybit: async () => (await import('../marlix/exchanges/bybit/index.ts')).bybit,
   kraken: async () => (await import('../marlix/exchanges/kraken/index.ts')).kraken,
-  // Not written yet; each line joins the map together with its adapter.
-  // coinbase: async () => (await import('../marlix/exchanges/coinbase/index.ts')).coinbase,
+  coinbase: async () => (await import('../marlix/exchanges/coinbase/index.ts')).coinbase,
   okx: async () => (await import('../marlix/exchanges/okx/index.ts')).okx,
   kucoin: async () => (await import('../marlix/exchanges/kucoin/index.ts')).kucoin,
   gateio: async () => (await import('../marlix/exchanges/gate/index.ts')).gate,
   htx: async () => (await import('../marlix/exchanges/htx/index.ts')).htx,
   mexc: async () => (await import('../marlix/exchanges/mexc/index.ts')).mexc,
+  // Not written yet; each line joins the map together with its adapter.
   // cryptocom: async () => (await import('../marlix/exchanges/cryptocom/index.ts')).cryptocom,
   bitpanda: async () => (await import('../marlix/exchanges/onetrading/index.ts')).onetrading,
 };

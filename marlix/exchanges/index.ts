@@ -1,6 +1,7 @@
 // One line per adapter, in alphabetical order.
 export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
+export { coinbase } from './coinbase/index.ts';
 export { gate } from './gate/index.ts';
 export { htx } from './htx/index.ts';
 export { kraken } from './kraken/index.ts';

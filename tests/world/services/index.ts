@@ -2,6 +2,7 @@ import type { ExchangeService, Service } from '../service.ts';
 import { binance } from './binance.ts';
 import { bitget } from './bitget.ts';
 import { bybit } from './bybit.ts';
+import { coinbase } from './coinbase.ts';
 import { gate } from './gate.ts';
 import { htx } from './htx.ts';
 import { kraken } from './kraken.ts';
@@ -19,6 +20,7 @@ export const exchanges: Record<string, ExchangeService> = {
   bitget,
   bybit,
   bitpanda: onetrading,
+  coinbase,
   gateio: gate,
   htx,
   kraken,
