@@ -12,25 +12,22 @@ export class CoinbaseMarkets extends CoinbaseCore {
 
   async fetchMarketsV3(params: Dict = {}): Promise<Market[]> {
     const [usePrivate, query] = this.handleOptionAndParams(params, 'fetchMarkets', 'usePrivate', false);
-    const [products, summary, futures] = await Promise.all([
+    const [products, summary, ...futures] = await Promise.all([
       usePrivate ? this.v3PrivateGetBrokerageProducts(query) : this.v3PublicGetBrokerageMarketProducts(query),
       this.checkRequiredCredentials(false) ? this.v3PrivateGetBrokerageTransactionSummary() : undefined,
       this.fetchFutures(query),
+      this.fetchFutures({ ...query, contract_expiry_type: 'PERPETUAL' }),
     ]);
-    const markets = [...this.parseProducts({ ...products, fee_tier: summary?.fee_tier }), ...futures];
+    const markets = [...this.parseProducts({ ...products, fee_tier: summary?.fee_tier }), ...futures.flat()];
     // Perpetual futures stand in both lists of futures.
     return Object.values(this.indexBy(markets, 'id'));
   }
 
-  /** Spot markets stay usable while the futures fail. */
+  /** The other markets stay usable while a list of futures fails. */
   private async fetchFutures(params: Dict): Promise<Market[]> {
-    const request = { ...params, product_type: 'FUTURE' };
     try {
-      const lists = await Promise.all([
-        this.v3PublicGetBrokerageMarketProducts(request),
-        this.v3PublicGetBrokerageMarketProducts({ ...request, contract_expiry_type: 'PERPETUAL' }),
-      ]);
-      return lists.flatMap((list) => this.parseProducts(list));
+      const request = { ...params, product_type: 'FUTURE' };
+      return this.parseProducts(await this.v3PublicGetBrokerageMarketProducts(request));
     } catch {
       return [];
     }

@@ -125,7 +125,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
       this.safeString(error, name),
     );
     const message = `${this.id} ${this.json(response)}`;
-    this.throwMatchedException(message, { exact: reasons, broad: message });
+    this.throwMatchedException(message, { exact: reasons, broad: message }, null);
     throw new ExchangeError(message);
   }
 
