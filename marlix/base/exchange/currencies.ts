@@ -28,11 +28,12 @@ export class CurrenciesLink extends FiltersLink {
       fee: undefined,
       fees: {},
       networks: {},
+      ...currency,
       limits: {
         deposit: { min: undefined, max: undefined },
         withdraw: { min: undefined, max: undefined },
+        ...currency.limits,
       },
-      ...currency,
     } as unknown as Currency;
     const networks = Object.values(record.networks ?? {}).filter(this.isDictionary);
     if (networks.length > 0) this.foldNetworks(record, networks);

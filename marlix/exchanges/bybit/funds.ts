@@ -1,4 +1,4 @@
-import { BadResponse, NotSupported } from '../../base/errors.ts';
+import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Currency,
@@ -217,11 +217,7 @@ export class BybitFunds extends BybitOrderQueries {
       maxRetriesOnFailure: 0,
     };
     const response = await this.privatePostV5AssetWithdrawCreate({ ...request, ...query });
-    const transaction = this.parseTransaction(this.safeDict(response, 'result', {}), currency);
-    if (transaction.id) return transaction;
-    throw new BadResponse(
-      `${this.id} withdraw() got no withdrawal id in return. The money may be on its way: see the withdrawal history before trying again`,
-    );
+    return this.requireWithdrawalId(this.parseTransaction(this.safeDict(response, 'result', {}), currency));
   }
 
   override async fetchLedger(

@@ -181,7 +181,10 @@ export class BybitOrders extends BybitMarketData {
     };
   }
 
-  /** A spot market order may name what it spends or brings in, in the quote currency. */
+  /**
+   * A spot market order may name what it spends or brings in, in the quote currency: as `cost`, or as the amount
+   * with a price of 1. Hence a price always makes a cost of the amount.
+   */
   private quantityFields(draft: Draft, isUnifiedAccount: boolean): Dict {
     const { market, type, side, amount, price, trailingAmount, params } = draft;
     const cost = this.safeString(params, 'cost');
@@ -256,7 +259,7 @@ export class BybitOrders extends BybitMarketData {
           `${this.id} createOrder(): attached ${name} is not supported for spot market orders`,
         );
       }
-      fields[name] = this.getPrice(market.symbol, this.exitTrigger(exit));
+      fields[name] = this.getPrice(market.symbol, this.exitTrigger(name, exit));
       const limitPrice = this.safeString(exit, 'price');
       if (limitPrice !== undefined) {
         fields.tpslMode = 'Partial';
@@ -270,10 +273,11 @@ export class BybitOrders extends BybitMarketData {
   }
 
   /** An attached exit is a price, or a dictionary with more about it. */
-  private exitTrigger(exit: any): Str {
-    return this.isDictionary(exit)
-      ? this.safeString2(exit, 'triggerPrice', 'stopPrice')
-      : this.numberToString(exit);
+  private exitTrigger(name: string, exit: any): Str {
+    if (!this.isDictionary(exit)) return this.numberToString(exit);
+    const trigger = this.safeString2(exit, 'triggerPrice', 'stopPrice');
+    if (trigger !== undefined) return trigger;
+    throw new ArgumentsRequired(`${this.id} an attached ${name} requires a triggerPrice`);
   }
 
   private positionExitFields({ market, amount, triggerPrice, params }: Draft): Dict {
@@ -406,7 +410,7 @@ export class BybitOrders extends BybitMarketData {
     const ownTrigger = ['stopLossPrice', 'takeProfitPrice', 'triggerPrice', 'stopPrice'];
     setTrigger(this.safeStringN(query, ownTrigger), 'triggerPrice', 'triggerBy');
     for (const { name, prefix } of exits) {
-      setTrigger(this.exitTrigger(query[name]), name, `${prefix}TriggerBy`);
+      setTrigger(this.exitTrigger(name, query[name]), name, `${prefix}TriggerBy`);
     }
     return { ...request, ...this.omit(query, triggerParameters) };
   }

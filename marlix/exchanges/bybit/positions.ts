@@ -256,7 +256,7 @@ export class BybitPositions extends BybitFunds {
       return this.followCursor('fetchFundingHistory', symbol, since, limit, params, 100);
     }
     const market = this.marketOrNull(symbol);
-    const query = { size: limit ?? 100, ...params };
+    const query = { size: limit ?? 100, limit, ...params };
     const executions = await this.fetchExecutions('fetchFundingHistory', 'Funding', market, since, query);
     return this.parseIncomes(executions, market, since, limit);
   }

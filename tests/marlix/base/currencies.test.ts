@@ -24,6 +24,8 @@ test('a currency is open and as cheap as its best network', () => {
   });
   expect(currency).toMatchObject({ code: 'USDT', withdraw: true, fee: 1, precision: 0.1, fees: {} });
   expect(currency.limits).toEqual({ withdraw: { min: 3, max: 90 }, deposit: { min: 5 } });
+  const { limits: ofAmountsOnly } = exchange.safeCurrencyStructure({ limits: { amount: { min: 1 } } });
+  expect(ofAmountsOnly).toEqual({ amount: { min: 1 }, withdraw: {}, deposit: {} });
 });
 
 test.each([

@@ -78,9 +78,9 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     ),
   },
   'funding is paid in the currency of settlement': {
-    call: (exchange) => exchange.fetchFundingHistory('BTC/USD:BTC'),
+    call: (exchange) => exchange.fetchFundingHistory('BTC/USD:BTC', undefined, 100),
     dialogue: {
-      'GET /v5/execution/list?execType=Funding&symbol=BTCUSD&category=inverse&size=100': listed({
+      'GET /v5/execution/list?execType=Funding&symbol=BTCUSD&category=inverse&size=100&limit=100': listed({
         symbol: 'BTCUSD',
         execFee: '0.0001',
         execTime: '7',

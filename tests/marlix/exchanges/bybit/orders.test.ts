@@ -77,6 +77,13 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     dialogue: { 'POST /v5/order/create': answer({ orderId: 'o1' }) },
     body: { ...spot, side: 'Sell', orderType: 'Market', marketUnit: 'quoteCoin', qty: '20' },
   },
+  'a sum may also come as the amount, with a price of 1': places(['BTC/USDT', 'market', 'sell', 20, 1], {
+    ...spot,
+    side: 'Sell',
+    orderType: 'Market',
+    marketUnit: 'quoteCoin',
+    qty: '20',
+  }),
   'a trigger order waits for the price to fall': places(
     ['BTC/USDT:USDT', 'market', 'sell', 1, undefined, { triggerPrice: 90, triggerDirection: 'descending' }],
     { ...contract, side: 'Sell', orderType: 'Market', qty: '1', triggerDirection: 2, triggerPrice: '90' },
@@ -125,6 +132,10 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       slLimitPrice: '89',
       takeProfit: '110',
     },
+  ),
+  'an attached exit that does not say where': refuses(
+    ['BTC/USDT:USDT', 'limit', 'buy', 1, 100, { stopLoss: { price: 89 } }],
+    new ArgumentsRequired('bybit an attached stopLoss requires a triggerPrice'),
   ),
   'both exits of a position': places(
     ['BTC/USDT:USDT', 'market', 'sell', 0, undefined, { stopLossPrice: 90, takeProfitPrice: 110 }],
