@@ -1,0 +1,243 @@
+import { BadRequest } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Balances,
+  Currencies,
+  Currency,
+  Dict,
+  Int,
+  Market,
+  OHLCV,
+  OrderBook,
+  Strings,
+  Ticker,
+  Tickers,
+  Trade,
+} from '../../base/records.ts';
+import { CryptocomCore } from './core.ts';
+
+const marketTypes = { CCY_PAIR: 'spot', PERPETUAL_SWAP: 'swap', FUTURE: 'future', WARRANT: 'option' };
+
+/** Currencies, markets and their prices; the balance of the account. */
+export class CryptocomMarketData extends CryptocomCore {
+  /** Only accounts are told the currencies; without a login they are derived from the markets. */
+  override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
+    const [isSkipped, query] = this.handleOptionAndParams(params, 'fetchCurrencies', 'skipFetchCurrencies');
+    if (isSkipped || !this.checkRequiredCredentials(false)) return {};
+    try {
+      const currencies = await this.fetchCurrencyMap(query);
+      return this.parseCurrencies(this.addKeyInArrayItems(currencies, '_coin_id'));
+    } catch (error) {
+      // The list fails now and then, and the markets can do without it.
+      if (String(error).includes('SYS_ERROR')) return {};
+      throw error;
+    }
+  }
+
+  /** What the exchange tells about its currencies, by their ids. */
+  protected async fetchCurrencyMap(params: Dict): Promise<Dict> {
+    const { result } = await this.v1PrivatePostPrivateGetCurrencyNetworks(params);
+    return this.safeDict(result, 'currency_map', {});
+  }
+
+  override parseCurrency(raw: Dict): Currency {
+    const { _coin_id: id, ...info } = raw;
+    const code = this.safeCurrencyCode(id);
+    const networks = this.safeList(raw, 'network_list', []).map((network: Dict) => ({
+      id: this.safeString(network, 'network_id'),
+      network: this.networkIdToCode(this.safeString(network, 'network_id'), code),
+      deposit: this.safeBool(network, 'deposit_enabled', false),
+      withdraw: this.safeBool(network, 'withdraw_enabled', false),
+      fee: this.safeNumber(network, 'withdrawal_fee'),
+      limits: { withdraw: { min: this.safeNumber(network, 'min_withdrawal_amount') } },
+      info: network,
+    }));
+    return this.safeCurrencyStructure({
+      id,
+      code,
+      name: this.safeString(raw, 'full_name'),
+      type: 'crypto',
+      networks: this.indexBy(networks, 'network'),
+      info,
+    });
+  }
+
+  override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
+    const { result } = await this.v1PublicGetPublicGetInstruments(params);
+    const markets = this.parseMarkets(this.safeList(result, 'data', []));
+    // An instrument of a new kind has the symbol of the pair, whose place it must not take: the later one wins.
+    return [...markets.filter(({ type }) => !type), ...markets.filter(({ type }) => type)];
+  }
+
+  override parseMarket(raw: Dict): Market {
+    const quoteId = this.safeString(raw, 'quote_ccy');
+    const type = this.safeString(marketTypes, this.safeString(raw, 'inst_type', ''));
+    const market = this.buildMarket({
+      id: this.safeString(raw, 'symbol'),
+      baseId: this.safeString(raw, 'base_ccy'),
+      quoteId,
+      ...(type !== 'spot' && { settleId: quoteId }),
+      type: type ?? 'spot',
+      margin: this.safeBool(raw, 'margin_buy_enabled') || this.safeBool(raw, 'margin_sell_enabled'),
+      active: this.safeBool(raw, 'tradable'),
+      contractSize: this.safeNumber(raw, 'contract_size'),
+      expiry: this.safeIntegerOmitZero(raw, 'expiry_timestamp_ms'),
+      strike: this.safeNumber(raw, 'strike'),
+      optionType: this.safeStringLower(raw, 'put_call'),
+      precision: {
+        amount: this.safeNumber(raw, 'qty_tick_size'),
+        price: this.safeNumber(raw, 'price_tick_size'),
+      },
+      limits: { leverage: { min: 1, max: this.safeNumber(raw, 'max_leverage') } },
+      info: raw,
+    });
+    return type ? market : Object.assign(market, { type, spot: undefined, contract: undefined });
+  }
+
+  /** Of one market or of all of them; the exchange has nothing in between. */
+  override async fetchTickers(symbols?: Strings | string, params: Dict = {}): Promise<Tickers> {
+    const wanted = symbols === undefined ? undefined : [symbols].flat();
+    if (wanted && wanted.length > 1) {
+      throw new BadRequest(`${this.id} fetchTickers() symbols argument cannot contain more than 1 symbol`);
+    }
+    await this.loadMarkets();
+    const request = { instrument_name: this.getMarketFromSymbols(wanted)?.id };
+    const { result } = await this.v1PublicGetPublicGetTickers({ ...request, ...params });
+    return this.parseTickers(this.safeList(result, 'data', []), wanted);
+  }
+
+  override parseTicker(raw: Dict, market?: Market): Ticker {
+    const ownMarket = this.safeMarket(this.safeString(raw, 'i'), market, '_');
+    const timestamp = this.safeInteger(raw, 't');
+    const last = this.safeString(raw, 'a');
+    const ticker = {
+      symbol: ownMarket.symbol,
+      timestamp,
+      datetime: this.iso8601(timestamp),
+      high: this.safeString(raw, 'h'),
+      low: this.safeString(raw, 'l'),
+      bid: this.safeString(raw, 'b'),
+      ask: this.safeString(raw, 'k'),
+      last,
+      close: last,
+      // The exchange gives a ratio: 0.05 is a rise by 5 %.
+      percentage: Precise.stringMul(this.safeString(raw, 'c'), '100'),
+      baseVolume: this.safeString(raw, 'v'),
+      // This one is always in US dollars.
+      quoteVolume: ownMarket.quote === 'USD' ? this.safeString(raw, 'vv') : undefined,
+      info: raw,
+    };
+    return this.safeTicker(ticker, ownMarket);
+  }
+
+  override async fetchOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 300);
+    }
+    const market = this.market(symbol);
+    const count = limit && Math.min(limit, 300);
+    const [request, query] = this.handleUntilOption(
+      'end_ts',
+      {
+        instrument_name: market.id,
+        timeframe: this.safeString(this.timeframes, timeframe, timeframe),
+        count,
+        end_ts: this.milliseconds(),
+      },
+      params,
+    );
+    if (since !== undefined) {
+      const lengthMs = this.parseTimeframe(timeframe) * 1000;
+      request.start_ts = since - lengthMs;
+      if (count) request.end_ts = since + count * lengthMs;
+    }
+    const { result } = await this.v1PublicGetPublicGetCandlestick({ ...request, ...query });
+    return this.parseOHLCVs(this.safeList(result, 'data', []), market, timeframe, since, limit);
+  }
+
+  override parseOHLCV(raw: Dict, market?: Market): OHLCV {
+    return [
+      this.safeInteger(raw, 't'),
+      this.safeNumber(raw, 'o'),
+      this.safeNumber(raw, 'h'),
+      this.safeNumber(raw, 'l'),
+      this.safeNumber(raw, 'c'),
+      this.safeNumber(raw, 'v'),
+    ];
+  }
+
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
+    await this.loadMarkets();
+    const request = {
+      instrument_name: this.marketId(symbol),
+      depth: limit ? Math.min(limit, 50) : undefined,
+    };
+    const { result } = await this.v1PublicGetPublicGetBook({ ...request, ...params });
+    const [book] = this.safeList(result, 'data', []);
+    return this.parseOrderBook(book, symbol, this.safeInteger(book, 't'));
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchTrades', params)) {
+      return this.fetchPaginatedCallDynamic('fetchTrades', symbol, since, limit, params);
+    }
+    const market = this.market(symbol);
+    const [request, query] = this.handleUntilOption(
+      'end_ts',
+      { instrument_name: market.id, start_ts: since, count: limit },
+      params,
+    );
+    const { result } = await this.v1PublicGetPublicGetTrades({ ...request, ...query });
+    return this.parseTrades(this.safeList(result, 'data', []), market, since, limit);
+  }
+
+  /** Public trades have short names for what the account's own call by long ones. */
+  override parseTrade(raw: Dict, market?: Market): Trade {
+    const timestamp = this.safeInteger2(raw, 't', 'create_time');
+    return this.safeTrade(
+      {
+        id: this.safeString2(raw, 'd', 'trade_id'),
+        order: this.safeString(raw, 'order_id'),
+        timestamp,
+        datetime: this.iso8601(timestamp),
+        symbol: this.safeSymbol(this.safeString2(raw, 'i', 'instrument_name'), market, '_'),
+        side: this.safeStringLower2(raw, 's', 'side'),
+        takerOrMaker: this.safeStringLower(raw, 'taker_side'),
+        price: this.safeString2(raw, 'p', 'traded_price'),
+        amount: this.safeString2(raw, 'q', 'traded_quantity'),
+        fee: {
+          currency: this.safeCurrencyCode(this.safeString(raw, 'fee_instrument_name')),
+          // What the account pays is below zero.
+          cost: Precise.stringNeg(this.safeString(raw, 'fees')),
+        },
+        info: raw,
+      },
+      market,
+    );
+  }
+
+  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+    await this.loadMarkets();
+    return this.parseBalance(await this.v1PrivatePostPrivateUserBalance(params));
+  }
+
+  override parseBalance(response: Dict): Balances {
+    const balance = { info: response };
+    const [account] = this.safeList(response.result, 'data', []);
+    for (const raw of this.safeList(account, 'position_balances', [])) {
+      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'instrument_name')), {
+        total: this.safeString(raw, 'quantity'),
+        used: this.safeString(raw, 'reserved_qty'),
+      });
+    }
+    return this.safeBalance(balance);
+  }
+}
