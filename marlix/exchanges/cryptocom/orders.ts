@@ -1,0 +1,327 @@
+import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  CancellationRequest,
+  Dict,
+  Int,
+  Market,
+  Num,
+  Order,
+  OrderRequest,
+  OrderSide,
+  OrderType,
+  Str,
+  Trade,
+} from '../../base/records.ts';
+import { CryptocomMarketData } from './marketData.ts';
+
+const orderStatuses = {
+  ACTIVE: 'open',
+  CANCELED: 'canceled',
+  FILLED: 'closed',
+  REJECTED: 'rejected',
+  EXPIRED: 'expired',
+};
+
+const timesInForce = { GOOD_TILL_CANCEL: 'GTC', IMMEDIATE_OR_CANCEL: 'IOC', FILL_OR_KILL: 'FOK' };
+const timeInForceIds = { GTC: 'GOOD_TILL_CANCEL', IOC: 'IMMEDIATE_OR_CANCEL', FOK: 'FILL_OR_KILL' };
+
+const limitTypes = ['LIMIT', 'STOP_LIMIT', 'TAKE_PROFIT_LIMIT'];
+const marketTypes = ['MARKET', 'STOP_LOSS', 'TAKE_PROFIT'];
+
+/** Places, changes, cancels and lists orders; lists the account's own trades. */
+export class CryptocomOrders extends CryptocomMarketData {
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const { result } = await this.v1PrivatePostPrivateCreateOrder(request);
+    return this.parseOrder(result, this.market(symbol));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    const [marginMode, ofMarket] = this.customHandleMarginModeAndParams('createOrder', params);
+    const [marketType, query] = this.handleMarketTypeAndParams('createOrder', market, ofMarket);
+    const [request, rest] = this.orderTerms(market, type, side, price, query);
+    const isOnMargin = marginMode !== undefined || marketType === 'margin';
+    return {
+      ...request,
+      quantity: this.amountToPrecision(market.symbol, amount),
+      spot_margin: isOnMargin ? 'MARGIN' : marketType === 'spot' ? 'SPOT' : undefined,
+      ...rest,
+    };
+  }
+
+  /** One entry of a list of orders, where a market buy names what it may spend. */
+  createAdvancedOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    const [request, query] = this.orderTerms(market, type, side, price, params);
+    if (side !== 'buy' || !marketTypes.includes(type.toUpperCase())) {
+      return { ...request, quantity: this.amountToPrecision(market.symbol, amount), ...query };
+    }
+    const [cost, rest] = this.marketBuyCost(amount, price, query, {
+      costKeys: ['cost', 'notional'],
+      costPlace: '(quote quantity) in the amount argument',
+    });
+    return { ...request, notional: this.costToPrecision(market.symbol, cost), ...rest };
+  }
+
+  /** What a single order and an entry of a list have in common, and the parameters that it leaves. */
+  private orderTerms(
+    market: Market,
+    type: OrderType,
+    side: OrderSide,
+    price: Num,
+    params: Dict,
+  ): [request: Dict, params: Dict] {
+    const timeInForce = this.safeStringUpper2(params, 'timeInForce', 'time_in_force');
+    const isPostOnly = this.safeBool(params, 'postOnly') || timeInForce === 'PO';
+    const isLimit = limitTypes.includes(type.toUpperCase());
+    const request = {
+      instrument_name: market.id,
+      side: side.toUpperCase(),
+      ...this.triggerTerms(market, type, side, price, params),
+      price: isLimit ? this.priceToPrecision(market.symbol, price) : undefined,
+      time_in_force: isPostOnly
+        ? 'GOOD_TILL_CANCEL'
+        : this.safeString(timeInForceIds, timeInForce ?? '', timeInForce),
+      exec_inst: isPostOnly ? ['POST_ONLY'] : undefined,
+      client_oid: this.safeString(params, 'clientOrderId'),
+      broker_id: this.safeString(this.options, 'broker', 'MARLIX'),
+    };
+    const consumed = ['postOnly', 'clientOrderId', 'timeInForce', 'stopPrice', 'triggerPrice'];
+    return [request, this.omit(params, consumed, 'stopLossPrice', 'takeProfitPrice')];
+  }
+
+  /** The exchange's type of the order, and the price that sets it off. */
+  private triggerTerms(market: Market, type: OrderType, side: OrderSide, price: Num, params: Dict): Dict {
+    const upperType = type.toUpperCase();
+    const trigger = this.safeStringN(params, ['stopPrice', 'triggerPrice', 'ref_price']);
+    const stopLoss = this.safeString(params, 'stopLossPrice');
+    const referencePrice = trigger ?? stopLoss ?? this.safeString(params, 'takeProfitPrice');
+    if (referencePrice === undefined) return { type: upperType };
+    const isBelow = Precise.stringLt(this.numberToString(price), trigger);
+    const takesProfit = trigger === undefined ? stopLoss === undefined : (side === 'buy') === isBelow;
+    const [limitType, marketType] = takesProfit
+      ? ['TAKE_PROFIT_LIMIT', 'TAKE_PROFIT']
+      : ['STOP_LIMIT', 'STOP_LOSS'];
+    return {
+      type: limitTypes.includes(upperType) ? limitType : marketType,
+      ref_price: this.priceToPrecision(market.symbol, referencePrice),
+    };
+  }
+
+  /** The parameter `margin` asks for cross margin as well, the only mode there is. */
+  customHandleMarginModeAndParams(methodName: string, params: Dict = {}): [marginMode: Str, params: Dict] {
+    const [marginMode, rest] = this.handleMarginModeAndParams(methodName, this.omit(params, 'margin'));
+    if (marginMode !== undefined && marginMode !== 'cross') {
+      throw new NotSupported(`${this.id} only cross margin is supported`);
+    }
+    const isOnMargin = this.safeBool(params, 'margin') || this.options.defaultType === 'margin';
+    return [marginMode ?? (isOnMargin ? 'cross' : undefined), rest];
+  }
+
+  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const entries = orders.map((order) =>
+      this.createAdvancedOrderRequest(
+        order.symbol,
+        order.type,
+        order.side,
+        order.amount,
+        order.price,
+        order.params,
+      ),
+    );
+    const request = { contingency_type: 'LIST', order_list: entries, ...params };
+    const response = await this.v1PrivatePostPrivateCreateOrderList(request);
+    const listId = this.safeString(response.result, 'list_id');
+    if (listId !== undefined) return [this.safeOrder({ id: listId, info: response })];
+    return this.parseOrders(this.safeList(response, 'result', []));
+  }
+
+  override async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const request = this.editOrderRequest(id, symbol, amount, price, params);
+    const { result } = await this.v1PrivatePostPrivateAmendOrder(request);
+    return this.parseOrder(result);
+  }
+
+  editOrderRequest(id: Str, symbol: string, amount?: Num, price?: Num, params: Dict = {}): Dict {
+    const clientOrderId = this.safeString2(params, 'orig_client_oid', 'clientOrderId');
+    if (!id && !clientOrderId) {
+      throw new ArgumentsRequired(
+        `${this.id} editOrder() requires an id argument or orig_client_oid parameter`,
+      );
+    }
+    if (amount === undefined || price === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} editOrder() requires both amount and price arguments. If you do not want to change the amount or price, you should pass the original values`,
+      );
+    }
+    return {
+      ...(id ? { order_id: id } : { orig_client_oid: clientOrderId }),
+      new_quantity: this.amountToPrecision(symbol, amount),
+      new_price: this.priceToPrecision(symbol, price),
+      ...this.omit(params, 'orig_client_oid', 'clientOrderId'),
+    };
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const { result } = await this.v1PrivatePostPrivateCancelOrder({ order_id: id, ...params });
+    return this.parseOrder(result, market);
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const request = { instrument_name: this.marketOrNull(symbol)?.id };
+    const response = await this.v1PrivatePostPrivateCancelAllOrders({ ...request, ...params });
+    return [this.safeOrder({ info: response })];
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    if (symbol === undefined) {
+      throw new ArgumentsRequired(`${this.id} cancelOrders() requires a symbol argument`);
+    }
+    await this.loadMarkets();
+    const orders = ids.map((id) => ({ id, symbol }));
+    const canceled = await this.cancelOrderList(orders, params);
+    return this.parseOrders(canceled, this.market(symbol), undefined, undefined, params);
+  }
+
+  override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    return this.parseOrders(await this.cancelOrderList(orders, params));
+  }
+
+  private async cancelOrderList(orders: CancellationRequest[], params: Dict): Promise<Dict[]> {
+    const entries = orders.map(({ id, symbol }) => ({
+      instrument_name: this.marketId(symbol),
+      order_id: String(id),
+    }));
+    const request = { contingency_type: 'LIST', order_list: entries, ...params };
+    return this.safeList(await this.v1PrivatePostPrivateCancelOrderList(request), 'result', []);
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const { result } = await this.v1PrivatePostPrivateGetOrderDetail({ order_id: id, ...params });
+    return this.parseOrder(result, market);
+  }
+
+  override async fetchOpenOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const request = { instrument_name: market?.id, ...params };
+    const { result } = await this.v1PrivatePostPrivateGetOpenOrders(request);
+    return this.parseOrders(this.safeList(result, 'data', []), market, since, limit);
+  }
+
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchOrders', params)) {
+      return this.fetchPaginatedCallDynamic('fetchOrders', symbol, since, limit, params, 100);
+    }
+    const market = this.marketOrNull(symbol);
+    const request = this.historyRequest(market, since, limit, params);
+    const { result } = await this.v1PrivatePostPrivateGetOrderHistory(request);
+    return this.parseOrders(this.safeList(result, 'data', []), market, since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchMyTrades', params)) {
+      return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, params, 100);
+    }
+    const market = this.marketOrNull(symbol);
+    const request = this.historyRequest(market, since, limit, params);
+    const { result } = await this.v1PrivatePostPrivateGetTrades(request);
+    return this.parseTrades(this.safeList(result, 'data', []), market, since, limit);
+  }
+
+  protected historyRequest(market: Market | undefined, since: Int, limit: Int, params: Dict): Dict {
+    const range = { instrument_name: market?.id, start_time: since, limit };
+    const [request, query] = this.handleUntilOption('end_time', range, params);
+    return { ...request, ...query };
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const id = this.safeString(raw, 'order_id');
+    const clientOrderId = this.safeString(raw, 'client_oid');
+    // An entry of a list that was refused says little more than why.
+    if (this.safeString(raw, 'code', '0') !== '0') {
+      return this.safeOrder({ id, clientOrderId, symbol: market?.symbol, status: 'rejected', info: raw });
+    }
+    return this.safeOrder(
+      {
+        id,
+        clientOrderId,
+        timestamp: this.safeInteger(raw, 'create_time'),
+        lastTradeTimestamp: this.safeInteger(raw, 'update_time'),
+        status: this.parseOrderStatus(this.safeString(raw, 'status')),
+        symbol: this.safeSymbol(this.safeString(raw, 'instrument_name'), market),
+        type: this.safeStringLower(raw, 'order_type'),
+        timeInForce: this.parseTimeInForce(this.safeString(raw, 'time_in_force')),
+        postOnly: this.safeList(raw, 'exec_inst')?.includes('POST_ONLY'),
+        side: this.safeStringLower(raw, 'side'),
+        price: this.safeString(raw, 'limit_price'),
+        amount: this.safeString(raw, 'quantity'),
+        filled: this.safeString(raw, 'cumulative_quantity'),
+        average: this.safeString(raw, 'avg_price'),
+        cost: this.safeString(raw, 'cumulative_value'),
+        fee: {
+          currency: this.safeCurrencyCode(this.safeString(raw, 'fee_instrument_name')),
+          cost: this.safeString(raw, 'cumulative_fee'),
+        },
+        trades: [],
+        info: raw,
+      },
+      market,
+    );
+  }
+
+  parseOrderStatus(status: Str): Str {
+    return this.safeString(orderStatuses, status ?? '', status);
+  }
+
+  parseTimeInForce(timeInForce: Str): Str {
+    return this.safeString(timesInForce, timeInForce ?? '', timeInForce);
+  }
+}
