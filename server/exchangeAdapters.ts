@@ -13,7 +13,6 @@ export const exchangeAdapters: Record<string, () => Promise<AdapterClass>> = {
   gateio: async () => (await import('../marlix/exchanges/gate/index.ts')).gate,
   htx: async () => (await import('../marlix/exchanges/htx/index.ts')).htx,
   mexc: async () => (await import('../marlix/exchanges/mexc/index.ts')).mexc,
-  // Not written yet; each line joins the map together with its adapter.
-  // cryptocom: async () => (await import('../marlix/exchanges/cryptocom/index.ts')).cryptocom,
+  cryptocom: async () => (await import('../marlix/exchanges/cryptocom/index.ts')).cryptocom,
   bitpanda: async () => (await import('../marlix/exchanges/onetrading/index.ts')).onetrading,
 };

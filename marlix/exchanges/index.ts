@@ -2,6 +2,7 @@
 export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
 export { coinbase } from './coinbase/index.ts';
+export { cryptocom } from './cryptocom/index.ts';
 export { gate } from './gate/index.ts';
 export { htx } from './htx/index.ts';
 export { kraken } from './kraken/index.ts';

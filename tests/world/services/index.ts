@@ -3,6 +3,7 @@ import { binance } from './binance.ts';
 import { bitget } from './bitget.ts';
 import { bybit } from './bybit.ts';
 import { coinbase } from './coinbase.ts';
+import { cryptocom } from './cryptocom.ts';
 import { gate } from './gate.ts';
 import { htx } from './htx.ts';
 import { kraken } from './kraken.ts';
@@ -21,6 +22,7 @@ export const exchanges: Record<string, ExchangeService> = {
   bybit,
   bitpanda: onetrading,
   coinbase,
+  cryptocom,
   gateio: gate,
   htx,
   kraken,

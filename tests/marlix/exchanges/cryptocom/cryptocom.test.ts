@@ -1,0 +1,142 @@
+import {
+  AuthenticationError,
+  BadRequest,
+  ExchangeError,
+  NotSupported,
+} from '../../../../marlix/base/errors.ts';
+import type { Dict } from '../../../../marlix/base/records.ts';
+import { cryptocom } from '../../../../marlix/exchanges/cryptocom/index.ts';
+import { reply, testAdapter } from '../../harness.ts';
+import { credentials, markets, nonce, success } from './wire.ts';
+
+const instruments = {
+  'GET /exchange/v1/public/get-instruments': success({
+    data: [
+      ['BTC_USD', 'CCY_PAIR', {}],
+      ['BTCUSD-PERP', 'PERPETUAL_SWAP', { expiry_timestamp_ms: 0 }],
+      ['BTCUSD-240628', 'FUTURE', { expiry_timestamp_ms: 1719561600000 }],
+      [
+        'BTCUSD-240628-50000-P',
+        'WARRANT',
+        { expiry_timestamp_ms: 1719561600000, strike: '50000', put_call: 'PUT' },
+      ],
+      ['BTCUSD-INDEX', 'NEW_KIND', {}],
+    ].map(([symbol, inst_type, terms]) => ({
+      symbol,
+      inst_type,
+      base_ccy: 'BTC',
+      quote_ccy: 'USD',
+      price_tick_size: '0.01',
+      qty_tick_size: '0.00001',
+      tradable: true,
+      ...(terms as Dict),
+    })),
+  }),
+};
+
+testAdapter(cryptocom, credentials, undefined, {
+  'the balance road signs, and adds up two entries of one code': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'POST /exchange/v1/private/get-currency-networks': success({
+        currency_map: { BTC: { full_name: 'Bitcoin', network_list: null } },
+      }),
+      ...instruments,
+      'POST /exchange/v1/private/user-balance': success({
+        data: [
+          {
+            position_balances: [
+              { instrument_name: 'BTC', quantity: '2.5', reserved_qty: '0.5' },
+              { instrument_name: 'USD_STABLE_COIN', quantity: '10', reserved_qty: '1' },
+              { instrument_name: 'USDC', quantity: '5', reserved_qty: '0' },
+            ],
+          },
+        ],
+      }),
+    },
+    headers: { 'content-type': 'application/json' },
+    body: `{"id":"${nonce}","method":"private/user-balance","params":{},"api_key":"key","sig":"7235534d59fcb0780369fbdc6a76254aafbd57c58ae1aef602bf44d7c8b9787b","nonce":"${nonce}"}`,
+    returns: { BTC: { free: 2, used: 0.5, total: 2.5 }, USDC: { free: 14, used: 1, total: 15 } },
+  },
+  'the balance is also read while the list of currencies is out of order': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'POST /exchange/v1/private/get-currency-networks': reply({
+        status: 500,
+        body: { code: 50001, message: 'SYS_ERROR' },
+      }),
+      ...instruments,
+      'POST /exchange/v1/private/user-balance': success({ data: [] }),
+    },
+    returns: { total: {} },
+  },
+  'a wrong key ends the balance road at its first request': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'POST /exchange/v1/private/get-currency-networks': reply({ status: 401, body: { code: 40101 } }),
+    },
+    throws: new AuthenticationError('cryptocom {"code":40101}'),
+  },
+  'the price road needs no login and names every kind of market': {
+    call: async (exchange) => {
+      await exchange.loadMarkets();
+      return { ...(await exchange.fetchTickers()), spotId: exchange.marketId('BTC/USD') };
+    },
+    settings: { apiKey: undefined, secret: undefined },
+    dialogue: {
+      ...instruments,
+      'GET /exchange/v1/public/get-tickers': success({
+        data: [
+          { i: 'BTC_USD', a: '105', c: '0.05', v: '2', vv: '210', t: 7 },
+          { i: 'BTCUSD-PERP', a: '106' },
+          { i: 'BTCUSD-240628', a: '107' },
+          { i: 'BTCUSD-240628-50000-P', a: '108' },
+          { i: 'ABC_USDT', a: '1', vv: '9' },
+        ],
+      }),
+    },
+    returns: {
+      // Not the instrument of a kind yet unknown, which is named after the same pair.
+      spotId: 'BTC_USD',
+      'BTC/USD': { last: 105, percentage: 5, open: 100, quoteVolume: 210 },
+      'BTC/USD:USD': { last: 106 },
+      'BTC/USD:USD-240628': { last: 107 },
+      'BTC/USD:USD-240628-50000-P': { last: 108 },
+      'ABC/USDT': { last: 1, quoteVolume: undefined },
+    },
+  },
+});
+
+testAdapter(cryptocom, credentials, markets, {
+  'tickers come for one market or for all': {
+    call: (exchange) => exchange.fetchTickers(['BTC/USD', 'ETH/USDT']),
+    dialogue: {},
+    throws: new BadRequest('cryptocom fetchTickers() symbols argument cannot contain more than 1 symbol'),
+  },
+  'candles are asked for from one before the first': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USD', '1h', 36_000_000, 1000),
+    dialogue: {
+      'GET /exchange/v1/public/get-candlestick?instrument_name=BTC_USD&timeframe=1h&count=300&end_ts=1116000000&start_ts=32400000':
+        success({
+          data: [
+            { t: 36_000_000, o: '1', h: '4', l: '0.5', c: '2', v: '7' },
+            { t: 32_400_000, o: '1', h: '1', l: '1', c: '1', v: '1' },
+          ],
+        }),
+    },
+    returns: [[36_000_000, 1, 4, 0.5, 2, 7]],
+  },
+  'a page from something in between is no answer': {
+    call: (exchange) => exchange.fetchOrder('1'),
+    dialogue: { 'POST /exchange/v1/private/get-order-detail': '<html>' },
+    throws: new ExchangeError('cryptocom <html>'),
+  },
+  'the sandbox has no announcements': {
+    call: (exchange) => {
+      exchange.setSandboxMode(true);
+      return exchange.basePublicGetV1PublicGetAnnouncements();
+    },
+    dialogue: {},
+    throws: new NotSupported('cryptocom does not offer v1/public/get-announcements in its sandbox'),
+  },
+});

@@ -1,0 +1,228 @@
+import { expect, test } from 'vitest';
+import {
+  ArgumentsRequired,
+  InsufficientFunds,
+  InvalidOrder,
+  NotSupported,
+} from '../../../../marlix/base/errors.ts';
+import { cryptocom } from '../../../../marlix/exchanges/cryptocom/index.ts';
+import { completeMarket, reply, testAdapter } from '../../harness.ts';
+import { answer, credentials, markets, success } from './wire.ts';
+
+testAdapter(cryptocom, credentials, markets, {
+  'a post-only order is signed with its list of instructions': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USD', 'limit', 'buy', 1.5, 100, { timeInForce: 'PO', clientOrderId: 'c1' }),
+    dialogue: {
+      'POST /exchange/v1/private/create-order': answer(
+        'private/create-order',
+        {
+          instrument_name: 'BTC_USD',
+          side: 'BUY',
+          type: 'LIMIT',
+          price: '100',
+          quantity: '1.5',
+          time_in_force: 'GOOD_TILL_CANCEL',
+          exec_inst: ['POST_ONLY'],
+          client_oid: 'c1',
+          broker_id: 'MARLIX',
+          spot_margin: 'SPOT',
+        },
+        { order_id: '18342311', client_oid: 'c1' },
+        'c4f280175b2889494f370127dfdf4a53c6434edac90609b7d12701735a6f6372',
+      ),
+    },
+    returns: { id: '18342311', clientOrderId: 'c1', symbol: 'BTC/USD' },
+  },
+  'a refused order raises the class of its code': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'market', 'sell', 1),
+    dialogue: { 'POST /exchange/v1/private/create-order': reply({ status: 500, body: { code: 306 } }) },
+    throws: new InsufficientFunds('cryptocom {"code":306}'),
+  },
+  'a list of orders names what a market buy may spend, and what sets an order off': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: 'BTC/USD', type: 'market', side: 'buy', amount: 2, price: 50 },
+        {
+          symbol: 'BTC/USD',
+          type: 'limit',
+          side: 'sell',
+          amount: 2,
+          price: 90,
+          params: { stopLossPrice: 95 },
+        },
+      ]),
+    dialogue: {
+      'POST /exchange/v1/private/create-order-list': answer(
+        'private/create-order-list',
+        {
+          contingency_type: 'LIST',
+          order_list: [
+            { instrument_name: 'BTC_USD', side: 'BUY', type: 'MARKET', notional: '100', broker_id: 'MARLIX' },
+            {
+              instrument_name: 'BTC_USD',
+              side: 'SELL',
+              type: 'STOP_LIMIT',
+              ref_price: '95',
+              price: '90',
+              quantity: '2',
+              broker_id: 'MARLIX',
+            },
+          ],
+        },
+        [
+          { code: 0, index: 0, order_id: '1' },
+          { code: 20007, index: 1, order_id: '2', message: 'INVALID_REQUEST' },
+        ],
+      ),
+    },
+    returns: [
+      { id: '1', status: undefined },
+      { id: '2', status: 'rejected' },
+    ],
+  },
+  'a market buy in a list needs a price or a cost': {
+    call: (exchange) =>
+      exchange.createOrders([{ symbol: 'BTC/USD', type: 'market', side: 'buy', amount: 2 }]),
+    dialogue: {},
+    throws: new InvalidOrder(),
+  },
+  'an order that could not be cancelled stays in the result': {
+    call: (exchange) => exchange.cancelOrders(['1', '2'], 'BTC/USD'),
+    dialogue: {
+      'POST /exchange/v1/private/cancel-order-list': answer(
+        'private/cancel-order-list',
+        {
+          contingency_type: 'LIST',
+          order_list: [
+            { instrument_name: 'BTC_USD', order_id: '1' },
+            { instrument_name: 'BTC_USD', order_id: '2' },
+          ],
+        },
+        [
+          { code: 0, order_id: '1' },
+          { code: 40401, order_id: '2' },
+        ],
+        'd25b64a8fa64acf6842133689f7ffeff6c27784db540f608c5e7d1ddc82c1798',
+      ),
+    },
+    returns: [{ id: '1' }, { id: '2', status: 'rejected' }],
+  },
+  'an order is changed by its client id, as a whole': {
+    call: (exchange) => exchange.editOrder('', 'BTC/USD', 'limit', 'buy', 1, 99.999, { clientOrderId: 'c1' }),
+    dialogue: {
+      'POST /exchange/v1/private/amend-order': answer(
+        'private/amend-order',
+        { orig_client_oid: 'c1', new_quantity: '1', new_price: '100' },
+        { order_id: '3' },
+      ),
+    },
+    returns: { id: '3' },
+  },
+  'a change needs amount and price': {
+    call: (exchange) => exchange.editOrder('1', 'BTC/USD', 'limit', 'buy', 1),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'an order of the history is complete': {
+    call: (exchange) => exchange.fetchOrders('BTC/USD', 5, 10, { until: 9 }),
+    dialogue: {
+      'POST /exchange/v1/private/get-order-history': answer(
+        'private/get-order-history',
+        { instrument_name: 'BTC_USD', start_time: 5, limit: 10, end_time: 9 },
+        {
+          data: [
+            {
+              order_id: '1',
+              instrument_name: 'BTC_USD',
+              create_time: 6,
+              update_time: 7,
+              status: 'FILLED',
+              order_type: 'LIMIT',
+              side: 'SELL',
+              time_in_force: 'GOOD_TILL_CANCEL',
+              exec_inst: [],
+              limit_price: '100',
+              quantity: '2',
+              cumulative_quantity: '2',
+              avg_price: '101',
+              cumulative_value: '202',
+              fee_instrument_name: 'USD',
+              cumulative_fee: '0.2',
+            },
+          ],
+        },
+      ),
+    },
+    returns: [
+      {
+        id: '1',
+        status: 'closed',
+        type: 'limit',
+        side: 'sell',
+        timeInForce: 'GTC',
+        postOnly: false,
+        average: 101,
+        cost: 202,
+        remaining: 0,
+        lastTradeTimestamp: 7,
+        fee: { cost: 0.2, currency: 'USD' },
+      },
+    ],
+  },
+  'the fee of an own trade is what the account pays': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USD'),
+    dialogue: {
+      'POST /exchange/v1/private/get-trades': success({
+        data: [
+          {
+            trade_id: 't1',
+            order_id: '1',
+            instrument_name: 'BTC_USD',
+            create_time: 6,
+            side: 'BUY',
+            taker_side: 'MAKER',
+            traded_price: '100',
+            traded_quantity: '2',
+            fees: '-0.1',
+            fee_instrument_name: 'USD_STABLE_COIN',
+          },
+        ],
+      }),
+    },
+    returns: [
+      { id: 't1', side: 'buy', takerOrMaker: 'maker', cost: 200, fee: { cost: 0.1, currency: 'USDC' } },
+    ],
+  },
+});
+
+const exchange = new cryptocom(credentials);
+exchange.setMarkets(markets.map((market) => completeMarket(market, exchange)));
+
+test.each([
+  ['limit', 'sell', 100, { triggerPrice: 90 }, { type: 'TAKE_PROFIT_LIMIT', ref_price: '90' }],
+  ['limit', 'buy', 100, { triggerPrice: 110 }, { type: 'TAKE_PROFIT_LIMIT' }],
+  ['limit', 'buy', 100, { stopPrice: 90 }, { type: 'STOP_LIMIT', price: '100' }],
+  ['market', 'buy', undefined, { triggerPrice: 90 }, { type: 'STOP_LOSS', price: undefined }],
+  ['market', 'sell', undefined, { triggerPrice: 90 }, { type: 'TAKE_PROFIT' }],
+  [
+    'limit',
+    'sell',
+    100,
+    { stopLossPrice: 90, takeProfitPrice: 120 },
+    { type: 'STOP_LIMIT', ref_price: '90' },
+  ],
+  ['market', 'sell', undefined, { takeProfitPrice: 120 }, { type: 'TAKE_PROFIT', ref_price: '120' }],
+  ['limit', 'buy', 100, { timeInForce: 'IOC' }, { type: 'LIMIT', time_in_force: 'IMMEDIATE_OR_CANCEL' }],
+  ['limit', 'buy', 100, { marginMode: 'cross' }, { spot_margin: 'MARGIN' }],
+  ['limit', 'buy', 100, { margin: true }, { spot_margin: 'MARGIN' }],
+])('a %s %s order at %s with %j', (type, side, price, params, expected) => {
+  expect(exchange.createOrderRequest('BTC/USD', type, side, 1, price, params)).toMatchObject(expected);
+});
+
+test('only spot orders name an account, and there is no isolated margin', () => {
+  expect(exchange.createOrderRequest('BTC/USD:USD', 'limit', 'buy', 1, 100).spot_margin).toBeUndefined();
+  expect(() =>
+    exchange.createOrderRequest('BTC/USD', 'limit', 'buy', 1, 100, { marginMode: 'isolated' }),
+  ).toThrow(new NotSupported('cryptocom only cross margin is supported'));
+});
