@@ -73,7 +73,7 @@ export class Exchange extends StreamingLink {
   private layOver(entries: Dict): void {
     const members = this as Dict;
     for (const [name, value] of Object.entries(entries)) {
-      if (value === undefined || name === '__proto__') continue;
+      if (value === undefined || value === null || name === '__proto__') continue;
       members[name] = isPlain(value) ? deepExtend(members[name], value) : value;
     }
   }

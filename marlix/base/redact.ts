@@ -1,7 +1,7 @@
 import type { Dict } from './records.ts';
 // Single files: the app's first page loads this one, and must not load the whole library with it.
 import { isPlain } from './support/dictionaries.ts';
-import { stringToBase64 } from './support/encoding.ts';
+import { encode, stringToBase64 } from './support/encoding.ts';
 import { percentEncode } from './support/query.ts';
 import { isArray } from './support/types.ts';
 
@@ -45,7 +45,15 @@ function maskText(text: string, secrets: string[]): string {
 function spellingsOf(secret: unknown): string[] {
   if (typeof secret !== 'string' || secret.length < SHORTEST_SECRET) return [];
   const inJson = JSON.stringify(secret).slice(1, -1);
-  return [
-    ...new Set([secret, encodeURIComponent(secret), percentEncode(secret), inJson, stringToBase64(secret)]),
-  ];
+  const plain = [secret, encodeURIComponent(secret), percentEncode(secret), inJson];
+  return [...new Set([...plain, stringToBase64(secret), ...inBase64(secret)])];
+}
+
+/** Inside of a longer text, Base64 writes a secret in one of three ways, and shares signs with what stands around it. */
+function inBase64(secret: string): string[] {
+  const { length } = encode(secret);
+  return [0, 1, 2].map((before) => {
+    const signs = stringToBase64(' '.repeat(before) + secret);
+    return signs.slice(Math.ceil((before * 4) / 3), Math.floor(((before + length) * 4) / 3));
+  });
 }

@@ -12,7 +12,6 @@ type OwnForm =
   | 'safeNumber2'
   | 'safeNumberN'
   | 'safeNumberOmitZero'
-  | 'findTimeframe'
   | 'timeout'
   | 'parseJson';
 

@@ -364,17 +364,13 @@ export class DescriptionLink {
     defaultValue: Default,
   ): number | Default;
   safeNumber2(container: any, key1: string | number, key2: string | number, defaultValue?: unknown): unknown {
-    return this.safeNumberN(container, [key1, key2], defaultValue);
+    return this.parseNumber(toolbox.safeString2(container, key1, key2), defaultValue);
   }
 
   safeNumberN(container: any, keys: (string | number)[]): Num;
   safeNumberN<Default>(container: any, keys: (string | number)[], defaultValue: Default): number | Default;
   safeNumberN(container: any, keys: (string | number)[], defaultValue?: unknown): unknown {
-    for (const key of keys) {
-      const number = this.safeNumber(container, key);
-      if (number !== undefined) return number;
-    }
-    return defaultValue;
+    return this.parseNumber(toolbox.safeStringN(container, keys), defaultValue);
   }
 
   safeNumberOmitZero(container: any, key: string | number): Num;

@@ -37,7 +37,7 @@ export class SettingsLink extends DescriptionLink {
   ): [value: any, params: Given] {
     const [value, rest] = this.handleOptionAndParams(params, methodName, optionName1);
     if (value !== undefined) return [value, omit(rest, optionName2)];
-    return this.handleOptionAndParams(rest, methodName, optionName2, defaultValue);
+    return this.handleOptionAndParams(params, methodName, optionName2, defaultValue);
   }
 
   handleOption(methodName: string, optionName: string, defaultValue?: any): any {

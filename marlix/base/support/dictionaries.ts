@@ -47,6 +47,7 @@ export function deepExtend(...dicts: any[]): Dict {
 }
 
 export const merge = deepExtend;
+export const deepExtendSafe = deepExtend;
 
 /** A copy without the given keys; a list comes back as it is. */
 export function omit<Value>(dict: Value, ...keys: (Key | readonly Key[])[]): Value;

@@ -27,6 +27,8 @@ export function indexBy<Item = any>(items: ListOrDict<Item>, key: Key): { [value
   return result;
 }
 
+export const indexBySafe = indexBy;
+
 export function groupBy<Item = any>(items: ListOrDict<Item>, key: Key): { [value: string]: Item[] } {
   const result: { [value: string]: Item[] } = {};
   for (const item of toArray(items)) {

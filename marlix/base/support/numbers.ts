@@ -43,10 +43,7 @@ export function omitZero<Value>(value: Value): Value | undefined {
 export const parseToInt = (value: string | number): number =>
   Math.trunc(Number.parseFloat(String(value))) + 0;
 
-export function parseToNumeric(value: string | number): number {
-  const text = numberToString(value);
-  return text.includes('.') ? Number.parseFloat(text) : parseToInt(text);
-}
+export const parseToNumeric = (value: string | number): number => Number.parseFloat(String(value));
 
 export const isRoundNumber = (value: number): boolean => value % 1 === 0;
 

@@ -43,5 +43,5 @@ export const fixStringifiedJsonMembers = (text: string): string =>
 
 export function exceptionMessage(error: any, includeStack = true): string {
   const text = (includeStack ? error?.stack : undefined) ?? error?.message ?? String(error);
-  return `[${error?.constructor?.name ?? typeof error}] ${text}`.slice(0, 100_000);
+  return `[${error?.name ?? typeof error}] ${text}`.slice(0, 100_000);
 }

@@ -1,6 +1,5 @@
 import { NotSupported } from '../errors.ts';
 import { ROUND_DOWN, ROUND_UP } from '../precision.ts';
-import type { Dict } from '../records.ts';
 
 export const now = (): number => Date.now();
 export const milliseconds = now;
@@ -84,10 +83,6 @@ export function timeframeFromMilliseconds(ms: number): string {
   const unit = ['w', 'd', 'h', 'm', 's'].find((letter) => ms % (unitSeconds[letter]! * 1000) === 0);
   return unit ? `${ms / (unitSeconds[unit]! * 1000)}${unit}` : '';
 }
-
-/** The unified timeframe of an exchange's own one. */
-export const findTimeframe = (timeframeId: unknown, timeframes: Dict | undefined): string | undefined =>
-  Object.keys(timeframes ?? {}).find((timeframe) => timeframes![timeframe] === timeframeId);
 
 /** A time-based identifier with fixed clock sequence and node, without dashes. */
 export function uuidv1(): string {

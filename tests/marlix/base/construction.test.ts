@@ -43,12 +43,14 @@ describe('settings', () => {
       rateLimit: 0,
       enableRateLimit: false,
       password: undefined,
+      origin: null,
       options: { fetchMarkets: { types: ['linear'] }, networks: { ERC20: 'ETH' } },
     });
     expect(exchange).toMatchObject({
       timeout: 45000,
       rateLimit: 0,
       enableRateLimit: false,
+      origin: '*',
       options: {
         fetchMarkets: { types: ['linear'], limit: 5 },
         networksById: { TRX: 'TRC20', ETH: 'ERC20' },

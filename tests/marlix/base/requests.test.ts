@@ -149,10 +149,13 @@ testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
     },
     settings: { verbose: true },
     dialogue: {
-      'GET /me/balance?*': reply({ status: 400, body: 'my-api-key, my%2Fsecret%3D, bXkvc2VjcmV0PQ==' }),
+      'GET /me/balance?*': reply({
+        status: 400,
+        body: 'my-api-key, my%2Fsecret%3D, bXkvc2VjcmV0PQ==, Basic bXktYXBpLWtleTpteS9zZWNyZXQ9',
+      }),
     },
     returns: [
-      'venue GET https://api.venue.test/me/balance?api_key=***&signature=*** 400 Bad Request ***, ***, ***',
+      'venue GET https://api.venue.test/me/balance?api_key=***&signature=*** 400 Bad Request ***, ***, ***, Basic ***Tp***',
       false,
       2,
     ],

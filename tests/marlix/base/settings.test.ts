@@ -23,12 +23,13 @@ test('an option is read from the params, then from its operation, then from the 
 });
 
 test('of two names of an option the first wins and both leave the params', () => {
-  const exchange = create({ b: 3 });
+  const exchange = create({ b: 3, caller: { b: 4 } });
   const read = (params: Dict) => exchange.handleOptionAndParams2(params, 'any', 'a', 'b', 0);
-  expect([read({ a: 1, b: 2 }), read({ b: 2 }), read({})]).toEqual([
+  expect([read({ a: 1, b: 2 }), read({ b: 2 }), read({}), read({ callerMethodName: 'caller' })]).toEqual([
     [1, {}],
     [2, {}],
     [3, {}],
+    [4, {}],
   ]);
 });
 

@@ -47,19 +47,21 @@ test('the time-based identifier holds its time in the order of version 1', () =>
   vi.useRealTimers();
 });
 
-const early = (callback: () => void, ms: number) => setTimeout(callback, ms / 2);
+const early = (callback: () => void, ms: number) => setTimeout(callback, Math.ceil(ms / 2));
 
 test('a timer that fires early goes on until its time is over, and can be cancelled', async () => {
-  const start = performance.now();
-  await new Promise<void>((resolve) => support.setTimeout_safe(resolve, 40, early));
-  expect(performance.now() - start).toBeGreaterThanOrEqual(40);
-
+  vi.useFakeTimers();
   const callback = vi.fn<() => void>();
-  const cancel = support.setTimeout_safe(callback, 20, early);
-  await support.sleep(12);
-  cancel();
-  await support.sleep(20);
+  support.setTimeout_safe(callback, 40, early);
+  const cancel = support.setTimeout_safe(callback, 60, early);
+  vi.advanceTimersByTime(39);
   expect(callback).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(callback).toHaveBeenCalledTimes(1);
+  cancel();
+  vi.advanceTimersByTime(100);
+  expect(callback).toHaveBeenCalledTimes(1);
+  vi.useRealTimers();
   await expect(support.sleep(2147483647)).rejects.toThrow('unrealistic value of 2147483647');
 });
 
