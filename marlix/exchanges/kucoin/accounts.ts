@@ -67,16 +67,16 @@ export class KucoinAccounts extends KucoinBalance {
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
     const record = this.depositWithdrawFee(raw);
     record.withdraw.percentage = false;
-    const chains: Dict[] | undefined = this.safeList(raw, 'chains');
-    for (const chain of chains ?? []) {
+    const chains: Dict[] = this.safeList(raw, 'chains', []);
+    for (const chain of chains) {
       const network = this.networkIdToCode(this.safeString(chain, 'chainId'), currency?.code);
       record.networks[network] = termsOf(this.safeNumber2(chain, 'withdrawalMinFee', 'withdrawMinFee'));
     }
-    if (chains === undefined) {
-      const fee = this.safeNumber(raw, 'withdrawMinFee');
+    const quotaChain = this.safeString(raw, 'chain');
+    if (quotaChain !== undefined) {
       const { code } = this.safeCurrency(this.safeString(raw, 'currency'), currency);
-      record.withdraw.fee = fee;
-      record.networks[this.networkIdToCode(this.safeString(raw, 'chain'), code)] = termsOf(fee);
+      record.withdraw.fee = this.safeNumber(raw, 'withdrawMinFee');
+      record.networks[this.networkIdToCode(quotaChain, code)] = termsOf(record.withdraw.fee);
     }
     return record;
   }
@@ -151,8 +151,7 @@ export class KucoinAccounts extends KucoinBalance {
     const { data } = isUta
       ? await this.utaPrivateGetAssetDepositAddress(request)
       : await this.privateGetDepositAddresses({ version: 'v2', ...request });
-    const codes = [currency.code];
-    const addresses = this.parseDepositAddresses(data, codes, false, { currency: currency.code });
+    const addresses = this.parseDepositAddresses(data, undefined, false, { currency: currency.code });
     return this.indexBy(addresses, 'network');
   }
 

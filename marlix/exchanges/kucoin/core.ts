@@ -125,6 +125,11 @@ export class KucoinCore extends KucoinApi {
     return this.exchangeMilliseconds();
   }
 
+  /** Ids of trades and times have more digits than a number can hold; other numbers stay what they are. */
+  override onJsonResponse(text: string): string {
+    return text.replace(/([^\\]":)(\d{16,})(?=[,}])/g, '$1"$2"');
+  }
+
   /** Milliseconds of a time that the exchange counts in nanoseconds here and in milliseconds there. */
   protected timeOf(raw: Dict | undefined, ...keys: string[]): Int {
     return this.safeInteger([this.safeStringN(raw, keys)?.slice(0, 13)], 0);

@@ -206,7 +206,6 @@ export class KucoinDerivatives extends KucoinFunds {
     const initialMargin = this.safeString2(raw, 'posInit', 'initialMargin');
     const timestamp = this.timeOf(raw, 'currentTimestamp', 'creationTime');
     const isCross = this.safeBool(raw, 'crossMode');
-    const marginMode = isCross === undefined ? this.safeStringLower(raw, 'marginMode') : isCross && 'cross';
     return this.safePosition({
       info: raw,
       id: this.safeStringN(raw, ['id', 'positionId', 'closeId']),
@@ -230,7 +229,8 @@ export class KucoinDerivatives extends KucoinFunds {
       markPrice: this.safeNumber(raw, 'markPrice'),
       lastPrice: this.safeNumber(raw, 'closePrice'),
       collateral: this.safeNumber(raw, 'maintMargin'),
-      marginMode: marginMode === false ? 'isolated' : marginMode,
+      marginMode:
+        isCross === undefined ? this.safeStringLower(raw, 'marginMode') : isCross ? 'cross' : 'isolated',
       side: this.sideOfPosition(raw, size),
       percentage: undefined,
       stopLossPrice: undefined,

@@ -156,7 +156,8 @@ export class KucoinMargin extends KucoinDerivatives {
     await this.loadMarkets();
     const currency = this.currency(code);
     const size = this.currencyToPrecision(code, amount);
-    const request = { currency: currency.id, size, timeInForce: 'FOK', ...params };
+    // A repetition after a lost answer would borrow twice.
+    const request = { currency: currency.id, size, timeInForce: 'FOK', maxRetriesOnFailure: 0, ...params };
     return this.parseMarginLoan((await this.privatePostMarginBorrow(request)).data, currency);
   }
 

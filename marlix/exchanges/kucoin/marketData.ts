@@ -4,6 +4,8 @@ import type { Dict, Int, Market, OHLCV, OrderBook, Strings, Ticker, Tickers } fr
 import { isSpotType } from './core.ts';
 import { KucoinMarkets } from './markets.ts';
 
+type CandleArguments = [symbol: string, timeframe?: string, since?: Int, limit?: Int, params?: Dict];
+
 /** Tickers, candles and order books. */
 export class KucoinMarketData extends KucoinMarkets {
   override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
@@ -135,91 +137,54 @@ export class KucoinMarketData extends KucoinMarkets {
       : this.fetchSpotOHLCV(symbol, timeframe, since, limit, query);
   }
 
-  override async fetchSpotOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<OHLCV[]> {
-    await this.loadMarkets();
-    const market = this.market(symbol);
-    const [paginates, rest] = this.handleOptionAndParams(params, 'fetchOHLCV', 'paginate', false);
-    if (paginates) {
-      return this.fetchPaginatedCallDeterministic(
-        'fetchSpotOHLCV',
-        symbol,
-        since,
-        limit,
-        timeframe,
-        rest,
-        1500,
-      );
-    }
-    const [start, end, query] = this.candleWindow(timeframe, since, limit, 1500, rest);
-    const request = {
-      symbol: market.id,
-      type: this.safeString(this.timeframes, timeframe, timeframe),
-      startAt: inSeconds(start),
-      endAt: inSeconds(end),
-    };
-    const response = await this.publicGetMarketCandles({ ...request, ...query });
-    return this.parseOHLCVs(response.data, market, timeframe, since, limit);
+  override async fetchSpotOHLCV(...wanted: CandleArguments): Promise<OHLCV[]> {
+    return this.fetchCandles('fetchSpotOHLCV', 1500, wanted, (market, timeframe, start, end, query) =>
+      this.publicGetMarketCandles({
+        symbol: market.id,
+        type: this.safeString(this.timeframes, timeframe, timeframe),
+        startAt: inSeconds(start),
+        endAt: inSeconds(end),
+        ...query,
+      }),
+    );
   }
 
-  async fetchUTAOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
+  async fetchUTAOHLCV(...wanted: CandleArguments): Promise<OHLCV[]> {
+    return this.fetchCandles('fetchUTAOHLCV', 1500, wanted, (market, timeframe, start, end, params) => {
+      const [type, query] = this.handleMarketTypeAndParams('fetchOHLCV', market, params);
+      return this.utaGetMarketKline({
+        symbol: market.id,
+        tradeType: isSpotType(type) ? 'SPOT' : 'FUTURES',
+        interval: this.safeString(this.timeframes, timeframe, timeframe),
+        startAt: inSeconds(start),
+        endAt: inSeconds(end),
+        ...query,
+      });
+    });
+  }
+
+  override async fetchContractOHLCV(...wanted: CandleArguments): Promise<OHLCV[]> {
+    return this.fetchCandles('fetchContractOHLCV', 200, wanted, (market, timeframe, from, to, query) => {
+      const granularity = this.safeString(this.options.timeframes.swap, timeframe, timeframe);
+      return this.futuresPublicGetKlineQuery({ symbol: market.id, granularity, from, to, ...query });
+    });
+  }
+
+  private async fetchCandles(
+    method: string,
+    pageSize: number,
+    [symbol, timeframe = '1m', since, limit, params = {}]: CandleArguments,
+    ask: (market: Market, timeframe: string, start: Int, end: number, query: Dict) => Promise<Dict>,
   ): Promise<OHLCV[]> {
     await this.loadMarkets();
-    const market = this.market(symbol);
     const [paginates, rest] = this.handleOptionAndParams(params, 'fetchOHLCV', 'paginate', false);
     if (paginates) {
-      return this.fetchPaginatedCallDeterministic(
-        'fetchUTAOHLCV',
-        symbol,
-        since,
-        limit,
-        timeframe,
-        rest,
-        1500,
-      );
+      return this.fetchPaginatedCallDeterministic(method, symbol, since, limit, timeframe, rest, pageSize);
     }
-    const [type, afterType] = this.handleMarketTypeAndParams('fetchOHLCV', market, rest);
-    const [start, end, query] = this.candleWindow(timeframe, since, limit, 1500, afterType);
-    const request = {
-      symbol: market.id,
-      tradeType: isSpotType(type) ? 'SPOT' : 'FUTURES',
-      interval: this.safeString(this.timeframes, timeframe, timeframe),
-      startAt: inSeconds(start),
-      endAt: inSeconds(end),
-    };
-    const response = await this.utaGetMarketKline({ ...request, ...query });
+    const market = this.market(symbol);
+    const [start, end, query] = this.candleWindow(timeframe, since, limit, pageSize, rest);
+    const response = await ask(market, timeframe, start, end, query);
     return this.parseOHLCVs(this.rowsOf(response), market, timeframe, since, limit);
-  }
-
-  override async fetchContractOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<OHLCV[]> {
-    await this.loadMarkets();
-    const market = this.market(symbol);
-    const [paginates, rest] = this.handleOptionAndParams(params, 'fetchOHLCV', 'paginate', false);
-    if (paginates) {
-      const method = 'fetchContractOHLCV';
-      return this.fetchPaginatedCallDeterministic(method, symbol, since, limit, timeframe, rest, 200);
-    }
-    const [from, to, query] = this.candleWindow(timeframe, since, limit, 200, rest);
-    const granularity = this.safeString(this.options.timeframes.swap, timeframe, timeframe);
-    const request = { symbol: market.id, granularity, from, to };
-    const response = await this.futuresPublicGetKlineQuery({ ...request, ...query });
-    return this.parseOHLCVs(response.data, market, timeframe, since, limit);
   }
 
   /** The wanted time, which the exchange takes instead of a limit, and the params without its end. */
@@ -261,12 +226,16 @@ export class KucoinMarketData extends KucoinMarkets {
     const level = this.safeInteger(params, 'level', 2);
     const [isUta, afterUta] = this.handleOptionAndParams(params, 'fetchOrderBook', 'uta', false);
     const [type, query] = this.handleMarketTypeAndParams('fetchOrderBook', market, afterUta);
+    const isSpot = isSpotType(type);
+    if (level !== 2 && (isUta || !isSpot)) {
+      throw new BadRequest(`${this.id} fetchOrderBook() can only return level 2`);
+    }
     const request = { symbol: market.id, ...query };
     const { data } = isUta
-      ? await this.fetchUtaBook(isSpotType(type) ? 'SPOT' : 'FUTURES', limit, request)
-      : isSpotType(type)
+      ? await this.fetchUtaBook(isSpot ? 'SPOT' : 'FUTURES', limit, request)
+      : isSpot
         ? await this.fetchSpotBook(level, limit, request)
-        : await this.fetchContractBook(level, limit, request);
+        : await this.fetchContractBook(limit, request);
     // Rows of single orders begin with the order's id.
     const [priceKey, amountKey, noKey] = [level - 2, level - 1, -1];
     const time = this.timeOf(data, 'time', 'ts');
@@ -285,8 +254,7 @@ export class KucoinMarketData extends KucoinMarkets {
     return this.utaPrivateGetMarketOrderbook({ tradeType, limit, ...request });
   }
 
-  private fetchContractBook(level: number, limit: Int, request: Dict): Promise<Dict> {
-    if (level !== 2) throw new BadRequest(`${this.id} fetchOrderBook() can only return level 2`);
+  private fetchContractBook(limit: Int, request: Dict): Promise<Dict> {
     if (limit === undefined || limit === 20) return this.futuresPublicGetLevel2Depth20(request);
     if (limit === 100) return this.futuresPublicGetLevel2Depth100(request);
     throw new BadRequest(`${this.id} fetchOrderBook() limit argument must be 20 or 100`);

@@ -1,5 +1,14 @@
 import { Precise } from '../../base/precise.ts';
-import type { Currencies, Currency, Dict, ExchangeStatus, Int, Market, Network } from '../../base/records.ts';
+import type {
+  Currencies,
+  Currency,
+  Dict,
+  ExchangeStatus,
+  Int,
+  Market,
+  Network,
+  Num,
+} from '../../base/records.ts';
 import { isSpotType, KucoinCore } from './core.ts';
 
 /** Status, clock, markets and currencies. */
@@ -128,8 +137,7 @@ export class KucoinMarkets extends KucoinCore {
       active: this.safeString(raw, 'status') === 'Open',
       taker: this.safeNumber(raw, 'takerFeeRate'),
       maker: this.safeNumber(raw, 'makerFeeRate'),
-      // Inverse contracts have a negative one.
-      contractSize: this.parseNumber(Precise.stringAbs(this.safeString(raw, 'multiplier'))),
+      contractSize: this.contractSizeIn(raw, 'multiplier'),
       precision: { amount: this.safeNumber(raw, 'lotSize'), price: this.safeNumber(raw, 'tickSize') },
       limits: {
         leverage: { min: 1, max: this.safeNumber(raw, 'maxLeverage') },
@@ -168,7 +176,7 @@ export class KucoinMarkets extends KucoinCore {
       active: this.safeString(raw, 'tradingStatus') === '1',
       taker: this.safeNumber(raw, 'takerFeeRate'),
       maker: this.safeNumber(raw, 'makerFeeRate'),
-      contractSize: this.safeNumber(raw, 'unitSize'),
+      contractSize: this.contractSizeIn(raw, 'unitSize'),
       precision: {
         amount: this.safeNumber2(raw, 'lotSize', 'baseOrderStep'),
         price: this.safeNumber(raw, 'tickSize'),
@@ -195,6 +203,11 @@ export class KucoinMarkets extends KucoinCore {
       ...terms,
       settleId,
     });
+  }
+
+  /** Inverse contracts have a negative one. */
+  private contractSizeIn(raw: Dict, key: string): Num {
+    return this.parseNumber(Precise.stringAbs(this.safeString(raw, key)));
   }
 
   /** A perpetual contract that is to be delisted expires too, but is no dated one. */

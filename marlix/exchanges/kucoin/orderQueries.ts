@@ -1,5 +1,11 @@
-import { ArgumentsRequired, BadRequest, InvalidOrder, type ErrorClass } from '../../base/errors.ts';
-import type { Dict, Int, Order, Str } from '../../base/records.ts';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  InvalidOrder,
+  OrderNotFound,
+  type ErrorClass,
+} from '../../base/errors.ts';
+import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { isSpotType } from './core.ts';
 import {
   cancelsByClientId,
@@ -13,6 +19,7 @@ import { KucoinOrderRecords } from './orderRecords.ts';
 const marketTypes = new Set<Str>(['spot', 'margin', 'swap', 'future', 'contract']);
 const noIdToCancel = 'cancelOrder() requires an id argument or clientOrderId parameter';
 const exchangeStates = { open: 'active', closed: 'done' };
+const marginModesOfTrades = { MARGIN_TRADE: 'cross', MARGIN_ISOLATED_TRADE: 'isolated' };
 
 /** Cancels and looks up orders. */
 export class KucoinOrderQueries extends KucoinOrderRecords {
@@ -92,11 +99,12 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
   /** How a spot order was placed, and the params without what tells it. */
   private spotPlacement(methodName: string, params: Dict) {
     const [isHf, afterHf] = this.handleHfAndParams(params);
-    const [marginMode, afterMode] = this.handleMarginModeAndParams(methodName, afterHf);
+    const [given, afterMode] = this.handleMarginModeAndParams(methodName, afterHf);
     const isStop = this.safeBool2(afterMode, 'stop', 'trigger', false);
-    const isMargin = marginMode !== undefined || afterMode.tradeType === 'MARGIN_TRADE';
+    const tradeType = this.safeString(afterMode, 'tradeType', '');
+    const marginMode: Str = given ?? this.safeString(marginModesOfTrades, tradeType);
     const query = this.omit(afterMode, 'stop', 'trigger', 'tradeType');
-    return [{ isStop, isMargin, isHf, marginMode }, query] as const;
+    return [{ isStop, isMargin: marginMode !== undefined, isHf, marginMode }, query] as const;
   }
 
   /**
@@ -148,7 +156,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     } as const;
     const response = await this[endpoint[kind]]({
       symbol: this.marketOrNull(symbol)?.id,
-      tradeType: placement.isMargin ? this.marginTradeType(marginMode, 'MARGIN_TRADE') : undefined,
+      tradeType: this.marginTradeType(marginMode),
       ...query,
     });
     return [this.safeOrder({ info: response })];
@@ -177,11 +185,9 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     const market = this.market(symbol);
     const isTrigger = this.safeBool2(params, 'trigger', 'stop', false);
     const response = await this.utaPrivatePostAccountModeOrderCancelAll({
-      accountMode: 'unified',
       symbol: market.id,
-      tradeType: market.contract ? 'FUTURES' : 'SPOT',
       orderFilter: isTrigger ? 'ADVANCED' : 'NORMAL',
-      ...this.omit(params, 'trigger', 'stop'),
+      ...this.utaTerms(market.contract, this.omit(params, 'trigger', 'stop'), 'cancelAllOrders'),
     });
     const orders = this.parseOrders(this.rowsOf(response), market);
     return orders.map((order) => (order.status === 'rejected' ? order : { ...order, status: 'canceled' }));
@@ -400,19 +406,25 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     const needsSymbol = kind === 'hf' || kind === 'margin' || (kind === 'stop' && isByClientId);
     const endpoint = (isByClientId ? queriesByClientId : queriesById)[kind];
     const request = { ...reference, symbol: needsSymbol ? market?.id : undefined };
-    const { data } = await this[endpoint]({ ...request, ...query });
-    return this.parseOrder([data].flat()[0] ?? {}, market);
+    return this.parseFoundOrder(await this[endpoint]({ ...request, ...query }), market);
+  }
+
+  /** The exchange may answer with nothing where it knows no such order. */
+  private parseFoundOrder(response: Dict, market?: Market): Order {
+    const raw = [response.data].flat()[0];
+    if (this.isEmpty(raw)) throw new OrderNotFound(`${this.id} fetchOrder() ${this.json(response)}`);
+    return this.parseOrder(raw, market);
   }
 
   async fetchContractOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
     await this.loadMarkets();
     const refusal = 'fetchOrder() requires an order id argument or clientOrderId in params';
     const [reference, query] = this.orderReference(id, params, refusal);
-    const { data } =
+    const response =
       'clientOid' in reference
         ? await this.futuresPrivateGetOrdersByClientOid({ ...reference, ...query })
         : await this.futuresPrivateGetOrdersOrderId({ ...reference, ...query });
-    return this.parseOrder(data, this.marketOrNull(symbol));
+    return this.parseFoundOrder(response, this.marketOrNull(symbol));
   }
 
   async fetchUtaOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
@@ -428,7 +440,6 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       ...reference,
       ...this.utaTerms(market.contract, rest, 'fetchOrder'),
     };
-    const { data } = await this.utaPrivateGetAccountModeOrderDetail(request);
-    return this.parseOrder(data, market);
+    return this.parseFoundOrder(await this.utaPrivateGetAccountModeOrderDetail(request), market);
   }
 }

@@ -299,6 +299,7 @@ export class KucoinOrders extends KucoinOrderQueries {
     price?: Num,
     params: Dict = {},
   ): Dict {
+    this.refuseTrial(params);
     const market = this.market(symbol);
     const isMarket = type.toLowerCase() === 'market';
     const [marginMode] = this.handleMarginModeAndParams('createOrder', params);
@@ -334,6 +335,12 @@ export class KucoinOrders extends KucoinOrderQueries {
       positionSide: hedged ? positionSideOf(side, isReduceOnly) : undefined,
       ...query,
     };
+  }
+
+  /** Where the exchange knows only real orders, a trial must not become one. */
+  private refuseTrial(params: Dict): void {
+    if (!params.test) return;
+    throw new NotSupported(`${this.id} createOrder() cannot test orders of unified accounts or batches`);
   }
 
   /** Stop-loss and take-profit orders close a position, whether they say so or not. */
@@ -391,6 +398,7 @@ export class KucoinOrders extends KucoinOrderQueries {
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
     await this.loadMarkets();
+    for (const order of orders) this.refuseTrial({ ...params, ...order.params });
     const markets = orders.map(({ symbol }) => this.market(symbol));
     if (markets.every(({ spot }) => spot)) return this.createSpotOrders(orders, params);
     if (markets.every(({ contract }) => contract)) return this.createContractOrders(orders, params);

@@ -1,6 +1,7 @@
 import {
   AuthenticationError,
   BadRequest,
+  BadResponse,
   InvalidAddress,
   InvalidOrder,
   RateLimitExceeded,
@@ -184,6 +185,14 @@ testAdapter(kucoin, credentials, markets, {
       { type: 'transfer', direction: 'out', amount: 4 },
     ],
   },
+  'ids keep all their digits, also in a text within the answer': {
+    call: (exchange) => exchange.fetchLedger('USDT', undefined, undefined, { type: 'spot' }),
+    dialogue: {
+      'GET /api/v1/accounts': success([]),
+      'GET /api/v1/accounts/ledgers?currency=USDT': String.raw`{"code":"200000","data":{"items":[{"id":11067996711960579,"currency":"USDT","amount":"1","context":"{\"tradeId\":11067996711960577,\"orderId\":\"o1\"}","createdAt":5}]}}`,
+    },
+    returns: [{ id: '11067996711960579', referenceId: '11067996711960577', timestamp: 5 }],
+  },
   'a withdrawal names the chain and is no deposit': {
     call: (exchange) =>
       exchange.withdraw('USDT', 10, 'T-address', undefined, { network: 'TRC20', includeFee: true }),
@@ -197,6 +206,24 @@ testAdapter(kucoin, credentials, markets, {
       feeDeductType: 'INTERNAL',
     },
     returns: { id: 'w1', type: 'withdrawal', currency: 'USDT' },
+  },
+  'a withdrawal without an id is not reported as sent': {
+    call: (exchange) => exchange.withdraw('USDT', 10, 'T-address'),
+    dialogue: { 'POST /api/v3/withdrawals': success({}) },
+    throws: new BadResponse(),
+  },
+  'withdrawal fees stand at the chains, and money without chains has none': {
+    call: (exchange) => exchange.fetchDepositWithdrawFees(),
+    dialogue: {
+      'GET /api/v3/currencies': success([
+        { currency: 'USDT', chains: [{ chainId: 'trx', withdrawalMinFee: '1.5' }] },
+        { currency: 'EUR', chains: null },
+      ]),
+    },
+    returns: {
+      USDT: { withdraw: { fee: undefined }, networks: { TRC20: { withdraw: { fee: 1.5 } } } },
+      EUR: { networks: {} },
+    },
   },
   'old deposits are asked for and stamped in seconds': {
     call: (exchange) => exchange.fetchDeposits('BTC', Date.UTC(2018, 0), 5, { until: Date.UTC(2018, 1) }),

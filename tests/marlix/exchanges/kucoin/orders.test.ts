@@ -3,6 +3,8 @@ import {
   BadRequest,
   InsufficientFunds,
   InvalidOrder,
+  NotSupported,
+  OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
 import { kucoin } from '../../../../marlix/exchanges/kucoin/index.ts';
 import { reply, testAdapter } from '../../harness.ts';
@@ -135,6 +137,12 @@ testAdapter(kucoin, credentials, markets, {
       triggerPriceType: 'MP',
     },
   },
+  'a trial does not become a real order where the exchange has no trials': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 9, { test: true }),
+    settings: unified,
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'a refused order has the class of its code': {
     call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 9),
     dialogue: {
@@ -242,6 +250,27 @@ testAdapter(kucoin, credentials, markets, {
       { id: 'o1', status: 'closed', average: 9 },
       { id: 'o2', status: 'canceled' },
     ],
+  },
+  "the exchange's own word for isolated margin leads to the orders of that margin": {
+    call: (exchange) =>
+      exchange.fetchOpenOrders('BTC/USDT', undefined, undefined, { tradeType: 'MARGIN_ISOLATED_TRADE' }),
+    dialogue: {
+      'GET /api/v3/hf/margin/orders/active?symbol=BTC-USDT&tradeType=MARGIN_ISOLATED_TRADE': success([]),
+    },
+    returns: [],
+  },
+  'cancelling all margin orders of a unified account leaves its spot orders alone': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USDT', { marginMode: 'cross' }),
+    settings: unified,
+    dialogue: { 'POST /api/ua/v1/unified/order/cancel-all': success({ items: [{ orderId: 'o1' }] }) },
+    body: { symbol: 'BTC-USDT', orderFilter: 'NORMAL', tradeType: 'MARGIN' },
+    returns: [{ id: 'o1', status: 'canceled' }],
+  },
+  'an unknown order is no empty one': {
+    call: (exchange) => exchange.fetchOrder('o9', 'BTC/USDT'),
+    settings: highFrequency,
+    dialogue: { 'GET /api/v1/hf/orders/o9?symbol=BTC-USDT': success(null) },
+    throws: new OrderNotFound(),
   },
   'all pages of closed orders are asked for with their status': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDT:USDT', undefined, undefined, { paginate: true }),
