@@ -77,9 +77,18 @@ export class FundsLink extends CandlesLink {
 
   /** The record of a withdrawal just asked for. Without an id it must not pass for one that was sent. */
   requireWithdrawalId(withdrawal: Transaction): Transaction {
-    if (withdrawal.id) return withdrawal;
+    return this.requireId(withdrawal, 'withdraw', 'withdrawal');
+  }
+
+  /** The same for a transfer. */
+  requireTransferId(transfer: Transfer): Transfer {
+    return this.requireId(transfer, 'transfer', 'transfer');
+  }
+
+  private requireId<Entry extends { id?: Str }>(record: Entry, methodName: string, kind: string): Entry {
+    if (record.id) return record;
     throw new BadResponse(
-      `${this.id} withdraw() got no withdrawal id in return. The money may be on its way: see the withdrawal history before trying again`,
+      `${this.id} ${methodName}() got no ${kind} id in return. The money may be on its way: see the ${kind} history before trying again`,
     );
   }
 

@@ -25,6 +25,8 @@ export interface SignedRequest {
 
 type Group = string | string[];
 
+const sendsMoney = /withdraw|transfer/i;
+
 /** Shared by all instances, so that the next one finds the connection open. */
 const keepAliveAgent = createKeepAliveAgent();
 
@@ -58,10 +60,10 @@ export class RequestsLink extends ResponsesLink {
     if (this.enableRateLimit) {
       await this.throttle(this.calculateRateLimiterCost(api, method, path, params, config));
     }
-    const [retries, others] = this.handleOptionAndParams(params, path, 'maxRetriesOnFailure', 0);
+    const [retries, others] = this.handleRetriesAndParams(path, method, params);
     const [retryDelayMs, rest] = this.handleOptionAndParams(others, path, 'maxRetriesOnFailureDelay', 0);
     // Every attempt signs the same object: an order id that signing adds to it stays the same in a repetition.
-    const request = Array.isArray(rest) ? [...rest] : this.omit(rest, 'paginate');
+    const request = Array.isArray(rest) ? [...rest] : this.omit(rest, 'paginate', 'defaultPaginate');
     for (let attempt = 1; ; attempt++) {
       try {
         this.setLastRestRequestTimestamp();
@@ -75,6 +77,13 @@ export class RequestsLink extends ResponsesLink {
         if (retryDelayMs) await sleep(retryDelayMs);
       }
     }
+  }
+
+  /** A withdrawal or transfer whose answer got lost may have been carried out: only the call itself may repeat it. */
+  private handleRetriesAndParams(path: string, method: string, params: Params): [retries: number, Params] {
+    const [retries, rest] = this.handleOptionAndParams(params, path, 'maxRetriesOnFailure', 0);
+    const isAskedFor = this.safeValue(params, 'maxRetriesOnFailure') !== undefined;
+    return [method !== 'GET' && sendsMoney.test(path) && !isAskedFor ? 0 : retries, rest];
   }
 
   /** Builds address, headers and body of an endpoint call; every adapter brings its own. */
@@ -148,13 +157,6 @@ export class RequestsLink extends ResponsesLink {
   /** The exchange's clock in milliseconds, as far as `loadTimeDifference` has measured it. */
   exchangeMilliseconds(): number {
     return this.milliseconds() - this.safeInteger(this.options, 'timeDifference', 0);
-  }
-
-  /** Lets the last raw record of a page carry the cursor of the next one, where pagination looks for it. */
-  attachCursor(records: Dict[], cursor: unknown, name = 'cursor'): Dict[] {
-    const last = records.at(-1);
-    if (last !== undefined && cursor !== undefined && cursor !== '') last[name] = cursor;
-    return records;
   }
 
   encodeURIComponent(text: string | number | boolean): string {

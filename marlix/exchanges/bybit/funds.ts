@@ -213,8 +213,6 @@ export class BybitFunds extends BybitOrderQueries {
       accountType,
       tag: tagText,
       chain: networkCode && this.networkCodeToId(networkCode, currency.code).toUpperCase(),
-      // Whoever repeats requests in general must not pay twice.
-      maxRetriesOnFailure: 0,
     };
     const response = await this.privatePostV5AssetWithdrawCreate({ ...request, ...query });
     return this.requireWithdrawalId(this.parseTransaction(this.safeDict(response, 'result', {}), currency));

@@ -75,8 +75,6 @@ export class CryptocomFunds extends CryptocomOrders {
     );
     const { result } = await this.v1PrivatePostPrivateCreateWithdrawal({
       ...request,
-      // A repetition after a lost answer would send the money twice.
-      maxRetriesOnFailure: 0,
       ...rest,
     });
     return this.requireWithdrawalId(this.parseTransaction(asWithdrawal(result), currency));

@@ -165,7 +165,7 @@ export class GateFunds extends GatePositions {
         networkCode && (currency.networks[networkCode]?.id ?? this.networkCodeToId(network, currency.code)),
     };
     const response = await this.privateWithdrawalsPostWithdrawals({ ...request, ...rest });
-    return this.parseTransaction(response, currency);
+    return this.requireWithdrawalId(this.parseTransaction(response, currency));
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
@@ -232,7 +232,7 @@ export class GateFunds extends GatePositions {
       settle: isOfContracts ? currency.id : undefined,
     };
     const response = await this.privateWalletPostTransfers({ ...request, ...rest });
-    return this.parseTransfer(response, currency);
+    return this.requireTransferId(this.parseTransfer(response, currency));
   }
 
   /** An account by its name, or the isolated margin account of a pair by its symbol. */

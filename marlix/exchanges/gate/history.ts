@@ -165,7 +165,7 @@ export class GateHistory extends GateFunds {
     this.checkRequiredArgument('fetchSettlementHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
-    const [type, query] = this.handleMarketTypeAndParams('fetchSettlementHistory', market, params);
+    const [type, query] = this.handleProductAndParams('fetchSettlementHistory', market, params);
     if (type !== 'option') {
       throw new NotSupported(`${this.id} fetchSettlementHistory() supports option markets only`);
     }
@@ -183,7 +183,7 @@ export class GateHistory extends GateFunds {
   ): Promise<Settlement[]> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [type, ofType] = this.handleMarketTypeAndParams('fetchMySettlementHistory', market, params);
+    const [type, ofType] = this.handleProductAndParams('fetchMySettlementHistory', market, params);
     if (type !== 'option' && type !== 'future') {
       throw new NotSupported(`${this.id} fetchMySettlementHistory() supports option and future markets only`);
     }

@@ -217,7 +217,7 @@ export class GatePositions extends GateOrderQueries {
   override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}): Promise<LeverageTier[]> {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const [type, query] = this.handleMarketTypeAndParams('fetchMarketLeverageTiers', market, params);
+    const [type, query] = this.handleProductAndParams('fetchMarketLeverageTiers', market, params);
     if (type !== 'swap' && type !== 'future') {
       throw new BadRequest(`${this.id} fetchMarketLeverageTiers only supports swap and future`);
     }

@@ -209,7 +209,7 @@ export class GateTrades extends GateMarketData {
   ): Promise<FundingHistoryEntry[]> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [type, ofType] = this.handleMarketTypeAndParams('fetchFundingHistory', market, params);
+    const [type, ofType] = this.handleProductAndParams('fetchFundingHistory', market, params);
     const [base, query] = this.prepareRequest(market, type, ofType);
     const [range, rest] = this.prepareRange(since, limit, query);
     const response = await this.callRoute(

@@ -277,8 +277,6 @@ export class KrakenFunds extends KrakenOrders {
       asset: currency.id,
       amount,
       address: address ? this.checkAddress(address) : undefined,
-      // Whoever repeats requests in general must not pay twice.
-      maxRetriesOnFailure: 0,
     };
     const response = await this.privatePostWithdraw({ ...request, ...query });
     return this.requireWithdrawalId(this.parseTransaction(this.safeDict(response, 'result', {}), currency));

@@ -151,8 +151,6 @@ export class OkxFunds extends OkxOrderQueries {
       amt: this.numberToString(amount),
       chain: network && `${currency.id}-${network}`,
       fee: this.numberToString(fee),
-      // A repetition after a lost answer would send the money twice.
-      maxRetriesOnFailure: 0,
       ...query,
     });
     return this.requireWithdrawalId(this.parseTransaction(this.firstOf(response), currency));
@@ -300,7 +298,7 @@ export class OkxFunds extends OkxOrderQueries {
       Object.assign(request, { type: isFromMaster ? '1' : '2', from: '6', to: '6' });
       request.subAcct = isFromMaster ? toAccount : fromAccount;
     }
-    const response = await this.privatePostAssetTransfer({ ...request, maxRetriesOnFailure: 0, ...params });
+    const response = await this.privatePostAssetTransfer({ ...request, ...params });
     return this.parseTransfer(this.firstOf(response), currency);
   }
 

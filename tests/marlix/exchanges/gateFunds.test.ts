@@ -1,6 +1,13 @@
-import { ArgumentsRequired, BadRequest, InvalidAddress, NotSupported } from '../../../marlix/base/errors.ts';
+import { vi } from 'vitest';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  BadResponse,
+  InvalidAddress,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
 import { gate } from '../../../marlix/exchanges/gate/index.ts';
-import { testAdapter } from '../harness.ts';
+import { reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret', options: { unifiedAccount: false } };
 const markets = [
@@ -52,6 +59,36 @@ testAdapter(gate, credentials, markets, {
     dialogue: { 'POST /api/v4/withdrawals': { id: 'w1' } },
     body: { currency: 'USDT', address: '0xabc', amount: '1', chain: 'MATIC' },
   },
+  'withdrawals and transfers whose answer is lost are not sent again, unlike other requests': {
+    call: async (exchange) => {
+      const send = vi.spyOn(exchange, 'fetch');
+      await exchange.withdraw('USDT', 1, '0xabc').catch(() => undefined);
+      await exchange.transfer('USDT', 1, 'spot', 'swap').catch(() => undefined);
+      await exchange.fetchTradingFees().catch(() => undefined);
+      return send.mock.calls.map(([url]) => url.split('/').at(-1)).join();
+    },
+    settings: { options: { unifiedAccount: false, maxRetriesOnFailure: 1 } },
+    dialogue: {
+      'POST /api/v4/withdrawals': reply({ status: 504 }),
+      'POST /api/v4/wallet/transfers': reply({ status: 504 }),
+      'GET /api/v4/wallet/fee': reply({ status: 504 }),
+    },
+    returns: 'withdrawals,transfers,fee,fee',
+  },
+  'a withdrawal without an id does not pass for one that was sent': {
+    call: (exchange) => exchange.withdraw('USDT', 1, '0xabc'),
+    dialogue: { 'POST /api/v4/withdrawals': {} },
+    throws: new BadResponse(
+      'gate withdraw() got no withdrawal id in return. The money may be on its way: see the withdrawal history before trying again',
+    ),
+  },
+  'nor does a transfer': {
+    call: (exchange) => exchange.transfer('USDT', 1, 'spot', 'swap'),
+    dialogue: { 'POST /api/v4/wallet/transfers': {} },
+    throws: new BadResponse(
+      'gate transfer() got no transfer id in return. The money may be on its way: see the transfer history before trying again',
+    ),
+  },
   'a withdrawal to nowhere is not sent': {
     call: (exchange) => exchange.withdraw('USDT', 1, 'not an address'),
     dialogue: {},
@@ -90,7 +127,7 @@ testAdapter(gate, credentials, markets, {
   },
   'a transfer to a pair goes to its margin account': {
     call: (exchange) => exchange.transfer('USDT', 1, 'funding', 'BTC/USDT'),
-    dialogue: { 'POST /api/v4/wallet/transfers': {} },
+    dialogue: { 'POST /api/v4/wallet/transfers': { tx_id: 5 } },
     body: { currency: 'USDT', amount: '1', from: 'spot', to: 'margin', currency_pair: 'BTC_USDT' },
   },
   'margin accounts are told apart by their pair': {
