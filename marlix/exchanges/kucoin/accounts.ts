@@ -72,10 +72,10 @@ export class KucoinAccounts extends KucoinBalance {
       const network = this.networkIdToCode(this.safeString(chain, 'chainId'), currency?.code);
       record.networks[network] = termsOf(this.safeNumber2(chain, 'withdrawalMinFee', 'withdrawMinFee'));
     }
+    record.withdraw.fee = this.safeNumber(raw, 'withdrawMinFee');
     const quotaChain = this.safeString(raw, 'chain');
     if (quotaChain !== undefined) {
       const { code } = this.safeCurrency(this.safeString(raw, 'currency'), currency);
-      record.withdraw.fee = this.safeNumber(raw, 'withdrawMinFee');
       record.networks[this.networkIdToCode(quotaChain, code)] = termsOf(record.withdraw.fee);
     }
     return record;
