@@ -243,6 +243,7 @@ export class KucoinBalance extends KucoinMarketData {
     fromAccount: string,
     toAccount: string,
   ): Transfer {
+    this.requireTransferId(transfer);
     const isFilled = this.handleOption('transfer', 'fillResponseFromRequest', true);
     return isFilled ? { ...transfer, amount, fromAccount, toAccount, status: 'ok' } : transfer;
   }
