@@ -25,7 +25,7 @@ export interface SignedRequest {
 
 type Group = string | string[];
 
-const sendsMoney = /withdraw|transfer/i;
+const movesMoney = /withdraw|transfer|borrow|loan|repay/i;
 
 /** Shared by all instances, so that the next one finds the connection open. */
 const keepAliveAgent = createKeepAliveAgent();
@@ -79,11 +79,14 @@ export class RequestsLink extends ResponsesLink {
     }
   }
 
-  /** A withdrawal or transfer whose answer got lost may have been carried out: only the call itself may repeat it. */
+  /**
+   * What moves money may have been carried out although its answer got lost: only the call itself may ask for a
+   * repetition. An adapter whose path does not tell switches it off in the request.
+   */
   private handleRetriesAndParams(path: string, method: string, params: Params): [retries: number, Params] {
     const [retries, rest] = this.handleOptionAndParams(params, path, 'maxRetriesOnFailure', 0);
     const isAskedFor = this.safeValue(params, 'maxRetriesOnFailure') !== undefined;
-    return [method !== 'GET' && sendsMoney.test(path) && !isAskedFor ? 0 : retries, rest];
+    return [method !== 'GET' && movesMoney.test(path) && !isAskedFor ? 0 : retries, rest];
   }
 
   /** Builds address, headers and body of an endpoint call; every adapter brings its own. */

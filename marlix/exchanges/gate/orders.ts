@@ -365,13 +365,15 @@ export class GateOrders extends GateTrades {
   }
 
   /** Reads an order, a trigger order, which holds the order to place within it, and what became of one of a batch. */
-  override parseOrder(raw: Dict, market?: Market): Order {
+  override parseOrder(raw: Dict, givenMarket?: Market): Order {
     const marketType = 'currency_pair' in raw || 'market' in raw ? 'spot' : 'contract';
     const inner = this.safeDict2(raw, 'put', 'initial', {});
     const order: Dict = { ...inner, ...raw };
     const contract = this.safeString(order, 'contract');
     const marketId = this.safeString2(raw, 'currency_pair', 'market') ?? contract;
-    const symbol = this.safeSymbol(marketId, market, '_', marketType);
+    // Lists of all markets come without one, and the cost depends on the size of the contract.
+    const market = this.safeMarket(marketId, givenMarket, '_', marketType);
+    const { symbol } = market;
     const id = this.safeString(raw, 'id');
     if (raw.succeeded === false) {
       const clientOrderId = this.safeString(raw, 'text');

@@ -219,8 +219,6 @@ export class KucoinFunds extends KucoinOrders {
       chain: this.networkCodeToId(networkCode, code)?.toLowerCase(),
       amount: this.parseToNumeric(this.currencyToPrecision(code, amount, networkCode)),
       feeDeductType: includesFee ? 'INTERNAL' : undefined,
-      // A repetition after a lost answer would send the money twice.
-      maxRetriesOnFailure: 0,
     };
     const { data } = await this.privatePostWithdrawals({ ...request, ...query });
     return this.requireWithdrawalId({ ...this.parseTransaction(data, currency), type: 'withdrawal' });

@@ -37,8 +37,7 @@ export class kucoinfutures extends kucoin {
     await this.loadMarkets();
     const currency = this.currency(code);
     const amountText = this.currencyToPrecision(code, amount);
-    // Nothing in these requests would tell a repetition from a second transfer.
-    const request = { currency: currency.id, amount: amountText, maxRetriesOnFailure: 0 };
+    const request = { currency: currency.id, amount: amountText };
     const toType = this.parseTransferType(toAccount);
     let response: Dict;
     if (toType === 'TRADE' || toType === 'MAIN') {

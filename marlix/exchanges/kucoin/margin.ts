@@ -156,8 +156,7 @@ export class KucoinMargin extends KucoinDerivatives {
     await this.loadMarkets();
     const currency = this.currency(code);
     const size = this.currencyToPrecision(code, amount);
-    // A repetition after a lost answer would borrow twice.
-    const request = { currency: currency.id, size, timeInForce: 'FOK', maxRetriesOnFailure: 0, ...params };
+    const request = { currency: currency.id, size, timeInForce: 'FOK', ...params };
     return this.parseMarginLoan((await this.privatePostMarginBorrow(request)).data, currency);
   }
 

@@ -59,11 +59,12 @@ testAdapter(gate, credentials, markets, {
     dialogue: { 'POST /api/v4/withdrawals': { id: 'w1' } },
     body: { currency: 'USDT', address: '0xabc', amount: '1', chain: 'MATIC' },
   },
-  'withdrawals and transfers whose answer is lost are not sent again, unlike other requests': {
+  'what moves money is not sent again when its answer is lost, unlike other requests': {
     call: async (exchange) => {
       const send = vi.spyOn(exchange, 'fetch');
       await exchange.withdraw('USDT', 1, '0xabc').catch(() => undefined);
       await exchange.transfer('USDT', 1, 'spot', 'swap').catch(() => undefined);
+      await exchange.borrowCrossMargin('USDT', 1).catch(() => undefined);
       await exchange.fetchTradingFees().catch(() => undefined);
       return send.mock.calls.map(([url]) => url.split('/').at(-1)).join();
     },
@@ -71,9 +72,10 @@ testAdapter(gate, credentials, markets, {
     dialogue: {
       'POST /api/v4/withdrawals': reply({ status: 504 }),
       'POST /api/v4/wallet/transfers': reply({ status: 504 }),
+      'POST /api/v4/margin/cross/loans': reply({ status: 504 }),
       'GET /api/v4/wallet/fee': reply({ status: 504 }),
     },
-    returns: 'withdrawals,transfers,fee,fee',
+    returns: 'withdrawals,transfers,loans,fee,fee',
   },
   'a withdrawal without an id does not pass for one that was sent': {
     call: (exchange) => exchange.withdraw('USDT', 1, '0xabc'),

@@ -13,7 +13,13 @@ const credentials = { apiKey: 'key', secret: 'secret', options: { unifiedAccount
 const unified = { options: { unifiedAccount: true } };
 const markets = [
   { id: 'BTC_USDT', symbol: 'BTC/USDT', margin: true },
-  { id: 'BTC_USDT', symbol: 'BTC/USDT:USDT', settleId: 'usdt', precision: { amount: 1, price: 0.1 } },
+  {
+    id: 'BTC_USDT',
+    symbol: 'BTC/USDT:USDT',
+    settleId: 'usdt',
+    contractSize: 0.01,
+    precision: { amount: 1, price: 0.1 },
+  },
   { id: 'BTC_USDT_20250328', symbol: 'BTC/USDT:USDT-250328', settleId: 'usdt' },
 ];
 const swap = 'BTC/USDT:USDT';
@@ -276,6 +282,15 @@ testAdapter(gate, credentials, markets, {
       { id: '1', symbol: 'BTC/USDT' },
       { id: '2', symbol: 'ETH/USDT' },
     ],
+  },
+  'orders of all contracts cost what their contracts are worth': {
+    call: (exchange) => exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'swap' }),
+    dialogue: {
+      'GET /api/v4/futures/usdt/orders?status=open': [
+        { id: 1, contract: 'BTC_USDT', size: 5, left: 3, price: '100', fill_price: '99', tif: 'gtc' },
+      ],
+    },
+    returns: [{ symbol: swap, filled: 2, cost: 1.98 }],
   },
   'closed contract orders since a time have an endpoint of their own': {
     call: (exchange) => exchange.fetchClosedOrders(swap, 1735787045678, 5),
