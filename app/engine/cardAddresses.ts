@@ -21,6 +21,16 @@ export function readAddressFields(): CardAddresses {
   }
 }
 
+/** Stores what the user entered for Base and Arbitrum, emptied or not; gives whether the store took it. */
+export function storeEnteredAddress(evm: string): boolean {
+  try {
+    localStorage.setItem(keys.evm, evm);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** Stores the addresses that are given; never removes one. */
 export function storeCardAddresses(addresses: CardAddresses | undefined): void {
   try {

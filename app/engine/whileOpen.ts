@@ -1,10 +1,10 @@
 import { Capacitor } from '@capacitor/core';
 
-/** Calls back at every interval and whenever the user returns to the app, until the returned function is called. */
-export function whileOpen(intervalMs: number, callBack: () => void): () => void {
+/** Calls back at every interval, if any, and whenever the user returns to the app, until the returned function is called. */
+export function whileOpen(intervalMs: number | undefined, callBack: () => void): () => void {
   const end = new AbortController();
   const { signal } = end;
-  const timer = setInterval(callBack, intervalMs);
+  const timer = intervalMs && setInterval(callBack, intervalMs);
   signal.addEventListener('abort', () => clearInterval(timer));
   window.addEventListener('focus', callBack, { signal });
   const onVisibility = () => document.visibilityState === 'visible' && callBack();

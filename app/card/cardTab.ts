@@ -1,0 +1,194 @@
+import { readAddressFields, storeEnteredAddress } from '../engine/cardAddresses.ts';
+import { type CardBalance, readCardBalance } from '../engine/cardBalance.ts';
+import { fetchEurUsdtRate } from '../engine/exchangeRates.ts';
+import { loadReminderWatch, saveReminderWatch } from '../engine/makerService.ts';
+import type { BalanceSnapshot, CardAddresses, ConnectionRecord } from '../engine/records.ts';
+import { type CardStore, cardStore } from './cardStore.ts';
+import { type CardRate, decideFromEuros, estimatedRate } from './conversion.ts';
+import type { TopUpDecision } from './decision.ts';
+import { chooseTopUpSource, type TopUpCandidate } from './source.ts';
+import type { Bookings } from './bookings.ts';
+import { bookings, isCompleteAddress, topUp, type TopUpOrder } from './topUp.ts';
+
+/** What was read, and where. */
+interface CardReading extends CardBalance {
+  addresses: CardAddresses;
+}
+
+export interface CardTabState {
+  /** The text of the address field; it serves Base and Arbitrum. */
+  address: string;
+  /** No field shows it; device sync and the backup file bring it. */
+  solana: string;
+  /** The last one that worked. */
+  reading?: CardReading;
+  isReading: boolean;
+  readErrors: string[];
+  rate: CardRate;
+  isReminderOn: boolean;
+  isReminderBusy: boolean;
+}
+
+interface Plan {
+  source?: TopUpCandidate;
+  decision?: TopUpDecision;
+}
+
+/** Everything around the tab, so that a test can play many of them. */
+export interface CardTabSurroundings {
+  store: CardStore;
+  bookings: Bookings;
+  topUp: (order: TopUpOrder) => Promise<void>;
+  readCard: (addresses: CardAddresses) => Promise<CardBalance>;
+  fetchRate: typeof fetchEurUsdtRate;
+  addresses: { read: () => CardAddresses; store: (evm: string) => boolean };
+  now: () => number;
+}
+
+const usualSurroundings: CardTabSurroundings = {
+  store: cardStore,
+  bookings,
+  topUp,
+  readCard: readCardBalance,
+  fetchRate: fetchEurUsdtRate,
+  addresses: { read: readAddressFields, store: storeEnteredAddress },
+  now: Date.now,
+};
+
+/** What the card tab knows and does while it is open. */
+export function createCardTab(surroundings = usualSurroundings) {
+  const { store, readCard, fetchRate, addresses, now } = surroundings;
+  const listeners = new Set<() => void>();
+  let portfolio: { balances: BalanceSnapshot[]; connections: ConnectionRecord[] } = {
+    balances: [],
+    connections: [],
+  };
+  let state: CardTabState = {
+    address: addresses.read().evm ?? '',
+    solana: addresses.read().solana ?? '',
+    isReading: false,
+    readErrors: [],
+    rate: estimatedRate,
+    isReminderOn: false,
+    isReminderBusy: false,
+  };
+  let isOpen = true;
+  let isAddressEdited = false;
+  let running: { of: string; result: Promise<CardReading | undefined> } | undefined;
+  let rateFetch: Promise<void> | undefined;
+
+  function change(changes: Partial<CardTabState>): void {
+    state = { ...state, ...changes };
+    for (const listener of listeners) listener();
+  }
+
+  /** Reads the balance at the entered address. Gives nothing when there is none or the euros are not readable. */
+  async function readBalance(): Promise<CardReading | undefined> {
+    const stored = addresses.read();
+    if (!isAddressEdited) change({ address: stored.evm ?? '' });
+    const evm = state.address.trim();
+    const solana = (stored.solana ?? '').trim();
+    if (evm && !isCompleteAddress(evm)) {
+      change({ readErrors: ['Die Empfangsadresse ist unvollständig.'] });
+      return undefined;
+    }
+    if (isAddressEdited) isAddressEdited = !addresses.store(evm);
+    if (!evm && !solana) {
+      running = undefined;
+      change({ reading: undefined, readErrors: [], isReading: false });
+      return undefined;
+    }
+    const of = `${evm} ${solana}`;
+    if (running?.of !== of) running = { of, result: startReading(of, { evm, solana }) };
+    return running.result;
+  }
+
+  async function startReading(of: string, owners: CardAddresses): Promise<CardReading | undefined> {
+    const { reading: last } = state;
+    const isSameCard = last?.addresses.evm === owners.evm && last?.addresses.solana === owners.solana;
+    change({ isReading: true, solana: owners.solana ?? '', ...(!isSameCard && { reading: undefined }) });
+    const reading = { ...(await readCard(owners)), addresses: owners };
+    if (running?.of !== of) return undefined;
+    running = undefined;
+    change({ isReading: false, readErrors: reading.errors, ...(reading.areEurosKnown && { reading }) });
+    return reading.areEurosKnown ? reading : undefined;
+  }
+
+  function refreshRate(): void {
+    rateFetch = fetchRate().then((found) => change({ rate: found ?? { ...state.rate, source: '' } }));
+  }
+
+  function plan(reading = state.reading): Plan {
+    const { config, history } = store.getState();
+    const { balances, connections } = portfolio;
+    const source = chooseTopUpSource(balances, connections, reading?.euros, config.soll);
+    if (!source || !reading) return { source };
+    return { source, decision: decideFromEuros(reading, config, source, state.rate, history, now()) };
+  }
+
+  async function carryOut({ source, decision }: Plan, isAutomatic: boolean): Promise<void> {
+    if (!source || !decision?.handeln) return;
+    const { isDryRun } = store.getState();
+    const evm = state.address.trim();
+    // Money goes only where the balance was read.
+    const isRead = evm === state.reading?.addresses.evm;
+    const destination = { evm: isDryRun || isRead ? evm : '', solana: state.solana };
+    const { rate } = state;
+    await surroundings.topUp({ decision, source, rate, addresses: destination, isDryRun, isAutomatic });
+  }
+
+  /** Tops up by itself where that is due and wanted. */
+  async function check(): Promise<void> {
+    const reading = await readBalance();
+    await rateFetch;
+    if (!isOpen || !reading || reading.errors.length > 0 || !store.getState().isAutomatic) return;
+    await carryOut(plan(reading), true);
+  }
+
+  return {
+    getState: () => state,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    setPortfolio(balances: BalanceSnapshot[], connections: ConnectionRecord[]): void {
+      portfolio = { balances, connections };
+    },
+    editAddress(address: string): void {
+      isAddressEdited = true;
+      change({ address });
+    },
+    plan,
+    readBalance,
+    refreshRate,
+    check,
+    async topUpNow(shown: Plan): Promise<void> {
+      await carryOut(shown, false);
+      // Before sending, the procedure may have found more on the card than the screen shows.
+      if (isOpen && !store.getState().isDryRun) await readBalance();
+    },
+    async switchReminder(): Promise<void> {
+      const { isReminderOn, address, solana } = state;
+      change({ isReminderBusy: true });
+      const { mindest } = store.getState().config;
+      const isSaved = await saveReminderWatch(!isReminderOn, address.trim(), solana.trim(), mindest);
+      if (!isSaved) store.appendLogEntry('Erinnerung konnte nicht umgestellt werden.', false);
+      change({ isReminderBusy: false, isReminderOn: isSaved ? !isReminderOn : isReminderOn });
+    },
+    /** Gives the function that closes the tab; what still runs then changes nothing any more but a started top-up. */
+    open(): () => void {
+      isOpen = true;
+      store.refresh();
+      store.storeMissingSettings();
+      // A browser that was killed may have kept a payment only there.
+      surroundings.bookings.read().then(
+        (history) => store.show({ history }),
+        () => {},
+      );
+      refreshRate();
+      void loadReminderWatch().then(({ aktiv }) => change({ isReminderOn: aktiv === true }));
+      void check();
+      return () => void (isOpen = false);
+    },
+  };
+}

@@ -1,0 +1,33 @@
+import type { CardBalance } from '../engine/cardBalance.ts';
+import type { EurUsdtRate } from '../engine/exchangeRates.ts';
+import { round6 } from './amounts.ts';
+import { decideTopUp, type TopUpConfig, type TopUpDecision } from './decision.ts';
+import { todayUtc, type TopUpHistory } from './history.ts';
+import type { TopUpCandidate } from './source.ts';
+
+/** Serves for USDC as well. Without a source it is only an estimate. */
+export type CardRate = EurUsdtRate;
+
+export const estimatedRate: CardRate = { rate: 1.16, source: '' };
+
+/** The decision about a card and settings in euros, made and given in the source's coin. */
+export function decideFromEuros(
+  { euros, unconverted }: Pick<CardBalance, 'euros' | 'unconverted'>,
+  config: TopUpConfig,
+  { route, frei }: TopUpCandidate,
+  { rate }: CardRate,
+  history: TopUpHistory,
+  now: number,
+): TopUpDecision {
+  const inCoin = (amount: number) => round6(amount * rate);
+  const { asset, network, fee, min, obenDrauf } = route;
+  const limits = {
+    soll: inCoin(config.soll),
+    mindest: inCoin(config.mindest),
+    maxJeAuszahlung: inCoin(config.maxJeAuszahlung),
+    maxProTag: inCoin(config.maxProTag),
+    sperrfristMin: config.sperrfristMin,
+  };
+  const source = { asset, network, fee, min, frei, gebuehrObenDrauf: Boolean(obenDrauf) };
+  return decideTopUp(inCoin(euros), limits, source, history, now, todayUtc(now), unconverted);
+}

@@ -1,0 +1,141 @@
+import { Capacitor } from '@capacitor/core';
+import { type CardBalance, readCardBalance } from '../engine/cardBalance.ts';
+import { messageOf } from '../engine/failures.ts';
+import type { CardAddresses } from '../engine/records.ts';
+import { type Bookings, browserDisk, createBookings } from './bookings.ts';
+import { type CardStore, cardStore } from './cardStore.ts';
+import { type CardRate, decideFromEuros } from './conversion.ts';
+import type { DueTopUp } from './decision.ts';
+import { todayUtc, type TopUpHistory, updateTopUpHistory } from './history.ts';
+import type { TopUpCandidate } from './source.ts';
+import { dryRunText, noDestination, noRate, outcomeText } from './topUpTexts.ts';
+import { withdrawViaAdapter } from './withdrawal.ts';
+
+/** A top-up as the screen or the automatic check wants it. */
+export interface TopUpOrder {
+  decision: DueTopUp;
+  source: TopUpCandidate;
+  rate: CardRate;
+  /** Those whose balance led to the decision. */
+  addresses: CardAddresses;
+  isDryRun: boolean;
+  isAutomatic: boolean;
+}
+
+/** Everything around the procedure, so that a test can play many windows. */
+export interface TopUpSurroundings {
+  store: CardStore;
+  bookings: Bookings;
+  exclusively: (isDryRun: boolean, work: () => Promise<void>) => Promise<void>;
+  readCard: (addresses: CardAddresses) => Promise<CardBalance>;
+  withdraw: typeof withdrawViaAdapter;
+  now: () => number;
+}
+
+/** Far less than a cool-down. */
+const longestPreparationMs = 2 * 60_000;
+
+/**
+ * The one place that sends money. A withdrawal cannot be called back, so it is booked before it is sent, and the
+ * booking goes only when the exchange has surely sent nothing.
+ */
+export function createTopUp(surroundings: TopUpSurroundings) {
+  const { store, bookings, exclusively, readCard, withdraw, now } = surroundings;
+  const log = (text: string, gut: boolean) => store.appendLogEntry(text, gut, now());
+
+  async function recordDryRun({ decision, source, rate, addresses }: TopUpOrder): Promise<void> {
+    const destination = destinationOf(source, addresses);
+    if (!destination) return log(noDestination, false);
+    const history = await bookings.read().catch(() => store.getState().history);
+    store.save({ history: updateTopUpHistory(history, decision.belastung, now(), todayUtc(now())) });
+    log(dryRunText(decision, source, rate, destination), true);
+  }
+
+  async function send({ source, rate, addresses, isAutomatic }: TopUpOrder): Promise<void> {
+    const { conn, route } = source;
+    const destination = destinationOf(source, addresses);
+    if (!destination || (route.chain !== 'solana' && !isCompleteAddress(destination))) {
+      return log(noDestination, false);
+    }
+    // Money that arrives while the card is read must still fall into the cool-down.
+    const readingSince = now();
+    const card = await readCard(addresses);
+    if (card.errors.length > 0) {
+      return log(`Kartenstand konnte nicht gelesen werden: ${card.errors.join(' · ')}`, false);
+    }
+
+    const before = await bookings.read();
+    const stored = store.read();
+    if (stored.isDryRun || (isAutomatic && !stored.isAutomatic)) return;
+    const { config } = store.getState();
+    const decision = decideFromEuros(card, config, source, rate, before, readingSince);
+    if (!decision.handeln) return store.show({ history: before });
+
+    const { senden, belastung } = decision;
+    const booked = updateTopUpHistory(before, belastung, now(), todayUtc(now()));
+    try {
+      await bookings.write(booked);
+    } catch (error) {
+      await settle(before);
+      return log(
+        `Die Buchung ließ sich nicht speichern, deshalb wurde nichts gesendet: ${messageOf(error)}`,
+        false,
+      );
+    }
+
+    const latest = booked.letzteAuszahlungTs + longestPreparationMs;
+    const result = await withdraw(conn, route.asset, senden, destination, route.network, latest);
+    const isRefused = !result.ok && !result.isUnclear;
+    await settle(isRefused ? before : { ...booked, letzteAuszahlungTs: now() });
+    log(outcomeText(result, decision, source, rate), result.ok);
+  }
+
+  /** Where this fails, the booking stands as it was made: rather one top-up too few. */
+  const settle = (history: TopUpHistory) => bookings.write(history).catch(() => {});
+
+  /** Carries out a due top-up, or says in the log why not. Never raises. */
+  return async function topUp(order: TopUpOrder): Promise<void> {
+    const { isDryRun, rate } = order;
+    if (store.getState().isBusy) return;
+    if (!isDryRun && !rate.source) return log(noRate, false);
+    store.show({ isBusy: true });
+    try {
+      await exclusively(isDryRun, () => (isDryRun ? recordDryRun(order) : send(order)));
+    } catch (error) {
+      log(`Aufbuchen fehlgeschlagen — ${messageOf(error)}`, false);
+    } finally {
+      store.show({ isBusy: false });
+    }
+  };
+}
+
+/** Whether it can be an address on Base and Arbitrum. */
+export const isCompleteAddress = (address: string): boolean => /^(0x)?[\da-f]{40}$/i.test(address);
+
+function destinationOf({ route }: TopUpCandidate, { evm = '', solana = '' }: CardAddresses): string {
+  return (route.chain === 'solana' ? solana : evm).trim();
+}
+
+/** Runs the work unless any window is doing some already. */
+async function withoutOtherWindows(isDryRun: boolean, work: () => Promise<void>): Promise<void> {
+  const { locks } = navigator;
+  if (locks) {
+    await locks.request('tallora_aufbuchen', { ifAvailable: true }, (lock) => (lock ? work() : undefined));
+  } else if (isDryRun || Capacitor.isNativePlatform()) {
+    await work();
+  } else {
+    // A second window could send at the same time.
+    throw new Error('Echtes Geld sendet diese Seite nur über https oder auf diesem Rechner (localhost).');
+  }
+}
+
+export const bookings = createBookings(cardStore, browserDisk);
+
+export const topUp = createTopUp({
+  store: cardStore,
+  bookings,
+  exclusively: withoutOtherWindows,
+  readCard: readCardBalance,
+  withdraw: withdrawViaAdapter,
+  now: Date.now,
+});

@@ -1,0 +1,42 @@
+import { chainLabels } from '../engine/chainBalances.ts';
+import { exchangeDisplayNames } from '../engine/labels.ts';
+import { formatCardAmount } from './amounts.ts';
+import type { CardRate } from './conversion.ts';
+import type { DueTopUp } from './decision.ts';
+import type { TopUpCandidate } from './source.ts';
+import type { WithdrawResult } from './withdrawal.ts';
+
+export const nameOf = (exchange: string): string => exchangeDisplayNames[exchange] ?? exchange;
+
+export const noDestination = 'Keine Zieladresse für diese Kette hinterlegt — nichts gesendet.';
+
+export const noRate =
+  'Nicht aufgebucht: der Wechselkurs EUR/USDT war nicht abrufbar. Mit geschätztem Kurs würde der Betrag danebenliegen.';
+
+const shownMessageLength = 220;
+
+export function dryRunText(
+  { senden, fee, belastung }: DueTopUp,
+  { conn, route }: TopUpCandidate,
+  { rate, source }: CardRate,
+  destination: string,
+): string {
+  return `TROCKENLAUF — hätte ${formatCardAmount(senden)} ${route.asset} von ${nameOf(conn.exchange)} über ${chainLabels[route.chain]} an ${destination.slice(0, 10)}… gesendet (Gebühr ${formatCardAmount(fee)}, Konto −${formatCardAmount(belastung)}). Kurs ${formatCardAmount(rate)} ${route.asset}/€ (${source || 'GESCHÄTZT'}). Nichts bewegt.`;
+}
+
+export function outcomeText(
+  result: WithdrawResult,
+  { senden, ankommend, fee }: DueTopUp,
+  { conn, route }: TopUpCandidate,
+  { rate, source }: CardRate,
+): string {
+  if (result.ok) {
+    return `${formatCardAmount(ankommend)} ${route.asset} unterwegs von ${nameOf(conn.exchange)} über ${chainLabels[route.chain]} (gesendet ${formatCardAmount(senden)}, Gebühr ${formatCardAmount(fee)}). Gerechnet mit Kurs ${formatCardAmount(rate)} ${route.asset}/€ (${source}) — entspricht ${formatCardAmount(senden / rate)} €.`;
+  }
+  const { fehler, roh = fehler, isUnclear } = result;
+  const original = roh.slice(0, shownMessageLength);
+  if (isUnclear) {
+    return `Aufbuchen unklar — ${original}. Sieh im Auszahlungsverlauf der Börse nach; bis dahin zählt der Betrag als gesendet.`;
+  }
+  return `Aufbuchen fehlgeschlagen — ${fehler}${roh === fehler ? '' : `  ⟨Original: ${original}⟩`}`;
+}

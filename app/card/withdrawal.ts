@@ -1,0 +1,62 @@
+import { connectAdapter } from '../engine/adapters.ts';
+import { messageOf, withoutSecrets } from '../engine/failures.ts';
+import type { ConnectionRecord } from '../engine/records.ts';
+import { explainBybitWithdrawError } from './bybitErrors.ts';
+
+export type WithdrawResult =
+  | { ok: true; id?: string }
+  | {
+      ok: false;
+      fehler: string;
+      /** The library's own message. */
+      roh?: string;
+      /** The money may be on its way all the same. */
+      isUnclear?: boolean;
+    };
+
+/** Server time-out, server error and inner error of Bybit: nobody knows how far the withdrawal came. */
+const unclearCodes = ['10000', '10016', '131003'];
+
+/**
+ * Sends the coin from the exchange account, once. Never raises. A page may sleep for hours in the middle of it: what has
+ * not left by `latest` is not sent any more.
+ */
+export async function withdrawViaAdapter(
+  connection: ConnectionRecord,
+  asset: string,
+  amount: number,
+  address: string,
+  network: string,
+  latest = Infinity,
+): Promise<WithdrawResult> {
+  if (!(amount > 0)) return { ok: false, fehler: 'Betrag muss größer als 0 sein.' };
+  const destination = address.trim();
+  if (!destination) return { ok: false, fehler: 'Keine Zieladresse angegeben.' };
+
+  const { exchange } = connection;
+  let adapter: Awaited<ReturnType<typeof connectAdapter>>;
+  try {
+    adapter = await connectAdapter(connection);
+    if (!adapter) return { ok: false, fehler: `${exchange} wird nicht unterstützt.` };
+    await adapter.loadMarkets();
+    if (Date.now() > latest) return { ok: false, fehler: 'Die Börse hat zu spät geantwortet.' };
+    const params = { network, ...(exchange === 'bybit' && { accountType: 'FUND,UTA', forceChain: 1 }) };
+    const { id } = await adapter.withdraw(asset, amount, destination, undefined, params);
+    return { ok: true, id };
+  } catch (error) {
+    const roh = withoutSecrets(messageOf(error), connection);
+    const hasLeft = adapter?.last_request_url?.includes('withdraw/create') ?? false;
+    return {
+      ok: false,
+      fehler: explainBybitWithdrawError(roh),
+      roh,
+      isUnclear: hasLeft && !isRefusal(roh),
+    };
+  }
+}
+
+/** Only an answer with a result code of the exchange says that nothing was sent. */
+function isRefusal(message: string): boolean {
+  const [, code] = /"ret_?code":\s*"?(\d+)/i.exec(message) ?? [];
+  return code !== undefined && !unclearCodes.includes(code) && !/time ?out/i.test(message);
+}
