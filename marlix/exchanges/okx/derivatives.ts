@@ -184,14 +184,18 @@ export class OkxDerivatives extends OkxPositions {
     const market = this.getMarketFromSymbols(wanted);
     const [subType, others] = this.handleSubTypeAndParams('fetchOpenInterests', undefined, params);
     const [type, query] = this.handleMarketTypeAndParams('fetchOpenInterests', market, others, 'swap');
-    const choice = this.convertToInstrumentType(subType ?? type);
+    // A sub-type may also be "linear" or "inverse", which leaves the kind of contract open.
+    const usualChoice = this.convertToInstrumentType(type);
+    const choice = this.safeString(this.options.exchangeType, subType ?? '', usualChoice);
     const instType = choice === 'FUTURES' || choice === 'OPTION' ? choice : 'SWAP';
-    if (instType === 'OPTION' && this.textOf(query, 'uly', 'instFamily') === undefined) {
+    const isOption = instType === 'OPTION';
+    const request = { instType, uly: isOption ? this.textOf(market?.info, 'uly') : undefined, ...query };
+    if (isOption && this.textOf(request, 'uly', 'instFamily') === undefined) {
       throw new BadRequest(
         `${this.id} fetchOpenInterests() requires either uly or instFamily parameter for OPTION markets`,
       );
     }
-    const response = await this.publicGetPublicOpenInterest({ instType, ...query });
+    const response = await this.publicGetPublicOpenInterest(request);
     return this.parseOpenInterests(this.dataOf(response), wanted);
   }
 

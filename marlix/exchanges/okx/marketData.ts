@@ -102,8 +102,8 @@ export class OkxMarketData extends OkxMarkets {
     const [type, query] = this.handleMarketTypeAndParams(methodName, market, params, defaultType);
     const request = { instType: this.convertToInstrumentType(type) };
     if (request.instType !== 'OPTION') return { ...request, ...query };
-    const underlying = [this.safeValue(this.options, 'defaultUnderlying', 'BTC-USD')].flat()[0];
-    const uly = this.textOf(query, 'uly', 'marketId') ?? underlying;
+    const usual = [this.safeValue(this.options, 'defaultUnderlying', 'BTC-USD')].flat()[0];
+    const uly = this.textOf(query, 'uly', 'marketId') ?? this.textOf(market?.info, 'uly') ?? usual;
     if (uly) return { ...request, uly, ...query };
     throw new ArgumentsRequired(
       `${this.id} ${methodName}() requires an underlying uly or marketId parameter for options markets`,

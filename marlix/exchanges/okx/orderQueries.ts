@@ -22,7 +22,8 @@ export class OkxOrderQueries extends OkxOrders {
     );
     if (trailing) query.ordType = 'move_order_stop';
     else if (stop || trigger) query.ordType ??= 'trigger';
-    const isAlgo = this.isAlgoType(query.ordType) || /Algo/.test(method);
+    const isAskedFor = Boolean(trailing || stop || trigger || query.algoId);
+    const isAlgo = isAskedFor || this.isAlgoType(query.ordType) || /Algo/.test(method);
     return { isAlgo, method, query };
   }
 

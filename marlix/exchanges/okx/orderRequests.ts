@@ -13,7 +13,7 @@ type Leg = (typeof legs)[number];
 const readByCreation = `
   ccy clOrdId clientOrderId cost createMarketBuyOrderRequiresPrice currency hedged margin marginMode positionSide
   post_only postOnly slOrdPx stopLoss stopLossPrice stopPrice sz takeProfit takeProfitPrice tgtCcy timeInForce
-  tpOrdPx trailingAmount trailingPercent trailingPrice trailingTriggerPrice triggerPrice`
+  tpOrdPx trailingAmount trailingPercent trailingPrice trailingTriggerPrice triggerPrice triggerPriceType`
   .trim()
   .split(/\s+/);
 const readByEditing =
@@ -42,7 +42,7 @@ export class OkxOrderRequests extends OkxBalance {
     const atMarket = type === 'market' || type === 'optimal_limit_ioc';
     const limitPrice = atMarket ? undefined : this.numberToString(price);
     const order: Dict = this.trailingTerms(symbol, type, params) ??
-      this.triggerTerms(symbol, type, limitPrice, params) ??
+      this.triggerTerms(symbol, type, atMarket ? AT_MARKET : limitPrice, params) ??
       this.stopTerms(symbol, type, limitPrice, params) ?? {
         ordType: plainType,
         px: this.priceToPrecision(symbol, limitPrice),
@@ -57,14 +57,16 @@ export class OkxOrderRequests extends OkxBalance {
       price,
       params,
     );
-    const isCash = market.spot && !this.isOnMargin(params);
+    // On margin, and for stops that sell, the exchange is told the unit of the size only where it was chosen.
+    const isUnitChosen = params.tgtCcy !== undefined || (atMarket && tgtCcy === 'quote_ccy');
+    const isUnitUsual = !this.isOnMargin(params) && !(isStop && side === 'sell');
     const [isHedged] = this.handleOptionAndParams(params, 'createOrder', 'hedged', false);
     return {
       instId: market.id,
       side,
       ...order,
       sz,
-      ...(isCash && !(isStop && side === 'sell') && { tgtCcy }),
+      ...(market.spot && (isUnitChosen || isUnitUsual) && { tgtCcy }),
       ...this.tradeMode(market, side, isStop, isHedged, params),
       ...(order.ordType !== 'move_order_stop' && this.attachedStops(symbol, params)),
       ...this.clientIdOf(params, this.isAlgoType(order.ordType)),
@@ -104,7 +106,9 @@ export class OkxOrderRequests extends OkxBalance {
     return {
       ordType: 'trigger',
       triggerPx: this.priceToPrecision(symbol, triggerPrice),
-      orderPx: this.orderPrice(symbol, price),
+      // A limit order that lacks its price must not go out at the market.
+      orderPx: price && this.orderPrice(symbol, price),
+      triggerPxType: this.textOf(params, 'triggerPriceType'),
     };
   }
 
@@ -117,7 +121,7 @@ export class OkxOrderRequests extends OkxBalance {
       terms.ordType = terms.ordType ? 'oco' : 'conditional';
       terms[`${prefix}TriggerPx`] = this.priceToPrecision(symbol, triggerPrice);
       terms[`${prefix}OrdPx`] = this.orderPrice(symbol, this.textOf(params, `${prefix}OrdPx`) ?? price);
-      terms[`${prefix}TriggerPxType`] = 'last';
+      terms[`${prefix}TriggerPxType`] = this.textOf(params, 'triggerPriceType') ?? 'last';
     }
     if (terms.ordType) return terms;
     return type === 'conditional' ? { ordType: type } : undefined;
@@ -260,8 +264,8 @@ export class OkxOrderRequests extends OkxBalance {
       [isAlgo ? algoIdKey : idKey]: clientId ?? id,
       newSz: this.amountToPrecision(symbol, amount),
       newPx: isAlgo ? undefined : this.priceToPrecision(symbol, price),
-      ...Object.assign({}, ...stops),
       ...this.omit(params, readByEditing),
+      ...Object.assign({}, ...stops),
     };
   }
 
@@ -279,7 +283,8 @@ export class OkxOrderRequests extends OkxBalance {
         `${this.id} editOrder() requires a ${newPrefix}OrdPx parameter for editing an algo order`,
       );
     }
-    const isPriced = orderType !== 'market' && price !== undefined;
+    // A price for the stop alone holds for an order at the market too.
+    const isPriced = price !== undefined && (orderType !== 'market' || !attached);
     return {
       ...(attached && prefix === 'tp' && { newTpOrdKind: orderType === 'limit' ? 'limit' : 'condition' }),
       [`${newPrefix}TriggerPx`]: this.priceToPrecision(symbol, triggerPrice),

@@ -262,9 +262,10 @@ export class OkxPositions extends OkxFunds {
   }
 
   private sideOfPosition(raw: Dict, market: Market, amount: Str): Str {
-    const side = this.textOf(raw, 'posSide', 'direction');
+    // Only closed positions have a direction.
+    const side = this.textOf(raw, 'direction', 'posSide');
     if (side !== 'net') return side;
-    if (!market.contract) {
+    if (market.spot) {
       return this.safeCurrencyCode(this.textOf(raw, 'posCcy')) === market.base ? 'long' : 'short';
     }
     if (Precise.stringGt(amount, '0')) return 'long';

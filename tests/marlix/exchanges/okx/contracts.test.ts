@@ -71,6 +71,11 @@ test.each<[string, Dict, Dict]>([
     { side: undefined, initialMarginPercentage: undefined, maintenanceMarginPercentage: undefined },
   ],
   [
+    'a closed one, which tells its direction',
+    { instId: 'BTC-USDT-SWAP', mgnMode: 'cross', posSide: 'net', direction: 'short', closeAvgPx: '5' },
+    { side: 'short', hedged: false, lastPrice: 5 },
+  ],
+  [
     'one on a spot market',
     { instId: 'BTC-USDT', mgnMode: 'cross', posSide: 'net', posCcy: 'BTC', pos: '1' },
     { symbol: 'BTC/USDT', side: 'long' },
@@ -139,7 +144,7 @@ testAdapter(okx, credentials, markets, {
     returns: [{ symbol: 'BTC/USD:BTC', type: 'reduce', amount: 0.5, code: 'BTC' }],
   },
   'the first symbol tells whose open interest is meant': {
-    call: (instance) => instance.fetchOpenInterests(['BTC/USD:BTC-250328']),
+    call: (instance) => instance.fetchOpenInterests(['BTC/USD:BTC-250328'], { subType: 'inverse' }),
     dialogue: {
       'GET /api/v5/public/open-interest?instType=FUTURES': success(
         { instId: 'BTC-USD-250328', oi: '5', oiCcy: '0.01', oiUsd: '500', ts: '7' },
@@ -149,6 +154,18 @@ testAdapter(okx, credentials, markets, {
     returns: {
       'BTC/USD:BTC-250328': { openInterestAmount: 5, openInterestValue: 500, baseVolume: 0.01, timestamp: 7 },
     },
+  },
+  'options are listed by the underlying of the first symbol': {
+    call: async (instance) => {
+      const symbols = ['BTC/USD:BTC-250328-60000-C'];
+      instance.options.defaultUnderlying = ['ETH-USD'];
+      return [await instance.fetchTickers(symbols), await instance.fetchOpenInterests(symbols)];
+    },
+    dialogue: {
+      'GET /api/v5/market/tickers?instType=OPTION&uly=BTC-USD': success(),
+      'GET /api/v5/public/open-interest?instType=OPTION&uly=BTC-USD': success(),
+    },
+    returns: [{}, {}],
   },
   'the open interest of options is counted in the underlying': {
     call: (instance) =>

@@ -43,8 +43,26 @@ describe('what is asked of the exchange', () => {
     ],
     [
       'a trigger with a limit',
-      [swap, 'limit', 'buy', 1, 100, { triggerPrice: 95.04 }],
-      { ...ids, ordType: 'trigger', triggerPx: '95', orderPx: '100', sz: '1', tdMode: 'cross' },
+      [swap, 'limit', 'buy', 1, 100, { triggerPrice: 95.04, triggerPriceType: 'mark' }],
+      {
+        ...ids,
+        ordType: 'trigger',
+        triggerPx: '95',
+        triggerPxType: 'mark',
+        orderPx: '100',
+        sz: '1',
+        tdMode: 'cross',
+      },
+    ],
+    [
+      'a trigger whose limit is missing, which the exchange refuses',
+      [swap, 'limit', 'buy', 1, undefined, { triggerPrice: 95 }],
+      { ...ids, ordType: 'trigger', triggerPx: '95', sz: '1', tdMode: 'cross' },
+    ],
+    [
+      'the cost of a purchase on margin, named as such',
+      [spot, 'market', 'buy', 1, undefined, { cost: 50, marginMode: 'cross' }],
+      { ordType: 'market', sz: '50', tgtCcy: 'quote_ccy', tdMode: 'cross', ccy: 'USDT' },
     ],
     [
       'a stop at the market, whatever price comes along',
@@ -207,7 +225,11 @@ testAdapter(okx, credentials, markets, {
   },
   'a new price of an order': {
     call: (instance) =>
-      instance.editOrder('7', 'BTC/USDT', 'limit', 'buy', undefined, 61000, { stopLossPrice: 9 }),
+      instance.editOrder('7', 'BTC/USDT', 'limit', 'buy', undefined, 61000, {
+        stopLossPrice: 9,
+        newTpTriggerPx: 70000.04,
+        newTpOrdPx: 70000.04,
+      }),
     dialogue: { 'POST /api/v5/trade/amend-order': success({ ordId: '7' }) },
     body: {
       instId: 'BTC-USDT',
@@ -215,6 +237,9 @@ testAdapter(okx, credentials, markets, {
       newPx: '61000',
       newSlTriggerPx: '9',
       newSlTriggerPxType: 'last',
+      newTpTriggerPx: '70000',
+      newTpOrdPx: '70000',
+      newTpTriggerPxType: 'last',
     },
   },
   'a stop of its own is changed with its order price': {
@@ -230,6 +255,12 @@ testAdapter(okx, credentials, markets, {
     },
     body: [{ instId: 'BTC-USDT', algoId: '7' }],
     returns: { id: '7', symbol: 'BTC/USDT', status: 'rejected' },
+  },
+  'so is one that is named as such': {
+    call: (instance) => instance.cancelOrders([], 'BTC/USDT', { algoId: '7' }),
+    dialogue: { 'POST /api/v5/trade/cancel-algos': success({ algoId: '7', sCode: '0' }) },
+    body: [{ instId: 'BTC-USDT', algoId: '7' }],
+    returns: [{ id: '7' }],
   },
   'orders known by their client ids alone': {
     call: (instance) => instance.cancelOrdersWithClientOrderIds(['a', 'b'], 'BTC/USDT'),
