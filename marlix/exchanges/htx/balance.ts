@@ -74,10 +74,14 @@ export class HtxBalance extends HtxMarkets {
   }
 
   private foldEntries(entries: Dict[]): Dict {
-    const balance: Dict = {};
+    const entriesById: Dict = {};
     for (const raw of entries) {
-      const code = this.safeCurrencyCode(this.safeString(raw, 'currency'));
-      balance[code] = this.parseMarginBalanceHelper(raw, code, balance);
+      const id = this.safeString(raw, 'currency', '');
+      entriesById[id] = this.parseMarginBalanceHelper(raw, id, entriesById);
+    }
+    const balance: Dict = {};
+    for (const [id, entry] of Object.entries(entriesById)) {
+      this.addBalanceEntry(balance, this.safeCurrencyCode(id), entry);
     }
     return balance;
   }

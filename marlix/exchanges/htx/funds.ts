@@ -70,11 +70,10 @@ export class HtxFunds extends HtxPositions {
     const currency = this.currency(code);
     const [given, query] = this.handleNetworkCodeAndParams(params);
     const addresses = await this.fetchDepositAddressesByNetwork(code, query);
-    // A coin's own chain goes by the coin's name: ETH is not at home on "ERC20".
-    const wanted = given ?? this.defaultNetworkCode(currency.code);
-    const names = [wanted, ...(this.prioritizedNetworkAliases(wanted, currency.code) ?? [])];
-    if (given === undefined) names.push(currency.code);
-    const network = names.find((name) => name !== undefined && addresses[name] !== undefined) ?? given;
+    const wanted = this.knownNetworkCode(given ?? this.defaultNetworkCode(currency.code), currency.code);
+    // A coin's own chain goes by the coin's name.
+    const usual = [wanted, currency.code].find((name) => addresses[name!] !== undefined);
+    const network = given === undefined ? usual : wanted;
     return addresses[this.selectNetworkCodeFromUnifiedNetworks(currency.code, network, addresses)]!;
   }
 
@@ -89,11 +88,17 @@ export class HtxFunds extends HtxPositions {
     const request = { currency: currency.id, ...params };
     const response = await this.spotPrivateGetV2AccountWithdrawAddress(request);
     const addresses = this.parseDepositAddresses(this.safeList(response, 'data', []), [currency.code], false);
+    const network = this.knownNetworkCode(networkCode, currency.code);
     return addresses.filter(
       (address) =>
         (note === undefined || (address as Dict).note === note) &&
-        (networkCode === undefined || address.network === networkCode),
+        (network === undefined || address.network === network),
     );
+  }
+
+  /** The code that our records use for a network, which callers may call otherwise: "ERC20" of ETH is "ETH". */
+  private knownNetworkCode(networkCode: Str, currencyCode: string): Str {
+    return this.networkIdToCode(this.networkCodeToId(networkCode, currencyCode), currencyCode);
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress & { note: Str } {
@@ -185,8 +190,7 @@ export class HtxFunds extends HtxPositions {
     const currency = this.currency(code);
     const [network, afterNetwork] = this.handleNetworkCodeAndParams(afterTag);
     const chain = this.networkCodeToId(network, currency.code);
-    // The network under the code that currency records use.
-    const networkCode = this.networkIdToCode(chain, currency.code);
+    const networkCode = this.knownNetworkCode(network, currency.code);
     const toPrecision = (value: string | number) =>
       this.currencyToPrecision(currency.code, value, networkCode);
     const request: Dict = { address, currency: currency.id.toLowerCase(), 'addr-tag': ownTag, chain };
@@ -200,7 +204,7 @@ export class HtxFunds extends HtxPositions {
     }
     request.amount = this.parseToNumeric(total);
     const response = await this.spotPrivatePostV1DwWithdrawApiCreate({ ...request, ...query });
-    return this.parseTransaction(response, currency);
+    return this.requireWithdrawalId(this.parseTransaction(response, currency));
   }
 
   private async currentWithdrawalFee(code: string, networkCode: Str): Promise<number> {
@@ -250,7 +254,9 @@ export class HtxFunds extends HtxPositions {
       const accounts = this.transferAccounts(from, to, subType, query);
       response = await this.v2PrivatePostAccountTransfer({ ...request, ...accounts });
     }
-    return this.parseTransfer(response, currency);
+    const transfer = this.parseTransfer(response, currency);
+    // Not every one of these answers carries an id, but what is no answer of the exchange has none.
+    return this.isDictionary(response) ? transfer : this.requireTransferId(transfer);
   }
 
   /** Both sides as the general transfer calls them; the account of linear contracts has one part per market. */

@@ -109,13 +109,12 @@ export class HtxMarketData extends HtxPages {
   }
 
   override parseTicker(raw: Dict, market?: Market): Ticker {
-    const marketId = this.safeString2(raw, 'symbol', 'contract_code');
     const timestamp = this.safeInteger2(raw, 'ts', 'quoteTime');
     const [bid, bidVolume] = this.safeList(raw, 'bid', [raw.bid, raw.bidSize]);
     const [ask, askVolume] = this.safeList(raw, 'ask', [raw.ask, raw.askSize]);
     const close = this.safeString(raw, 'close');
     const ticker = {
-      symbol: this.tryGetSymbolFromFutureMarkets(this.safeSymbol(marketId, market)),
+      symbol: this.quotedSymbol(raw, market),
       timestamp,
       datetime: this.iso8601(timestamp),
       high: this.safeString(raw, 'high'),
@@ -132,6 +131,12 @@ export class HtxMarketData extends HtxPages {
       info: raw,
     };
     return this.safeTicker(ticker, market);
+  }
+
+  /** Quotes of inverse futures name the contract by its term. */
+  private quotedSymbol(raw: Dict, market?: Market): string {
+    const marketId = this.safeString2(raw, 'symbol', 'contract_code');
+    return this.tryGetSymbolFromFutureMarkets(this.safeSymbol(marketId, market));
   }
 
   override async fetchLastPrices(symbols?: Strings, params: Dict = {}): Promise<LastPrices> {
@@ -155,7 +160,7 @@ export class HtxMarketData extends HtxPages {
 
   override parseLastPrice(raw: Dict, market?: Market): LastPrice {
     return {
-      symbol: this.safeSymbol(this.safeString2(raw, 'symbol', 'contract_code'), market),
+      symbol: this.quotedSymbol(raw, market),
       timestamp: undefined,
       datetime: undefined,
       price: this.safeNumber(raw, 'price'),
@@ -177,12 +182,12 @@ export class HtxMarketData extends HtxPages {
       if (limit !== 150) request.depth = limit;
     }
     const response = await this[orderBookEndpoints[this.familyOf(market)]]({ ...request, ...params });
-    if (!('tick' in response)) {
+    const { tick } = response;
+    if (tick === undefined) {
       throw new ExchangeError(
         `${this.id} fetchOrderBook() returned unrecognized response: ${this.json(response)}`,
       );
     }
-    const { tick } = response;
     if (!tick) {
       throw new BadSymbol(`${this.id} fetchOrderBook() returned empty response: ${this.json(response)}`);
     }
@@ -330,32 +335,35 @@ export class HtxMarketData extends HtxPages {
     if (endpoint === undefined) {
       throw new BadRequest(`${this.id} ${market.type} has no api endpoint for ${kind} kline data`);
     }
-    const maxSize = kind === 'history' ? 1000 : 2000;
-    const count = Math.min(limit ?? maxSize, maxSize);
-    const [from, to] = this.candleWindow(timeframe, since, until, count);
-    const ranges: Dict = {
-      trades: { from, to },
-      history: until === undefined ? { from: since && from } : { from, to },
-      newest: {},
-    };
     const request = {
       period: this.safeString(this.timeframes, timeframe, timeframe),
       ...this.marketField(market),
-      size: limit && count,
-      // Candles of other prices can only be asked for by number.
-      ...(ranges[kind] ?? { size: count }),
+      ...this.candleRange(kind, timeframe, since, until, limit),
     };
     const response = await (this as Dict)[endpoint]({ ...request, ...query });
-    return this.parseOHLCVs(this.safeList(response, 'data', []), market, timeframe, since, limit);
+    const rawCandles: Dict[] = this.safeList(response, 'data', []);
+    const wanted = rawCandles.filter(
+      (raw) => until === undefined || this.safeTimestamp(raw, 'id', 0) <= until,
+    );
+    return this.parseOHLCVs(wanted, market, timeframe, since, limit);
   }
 
-  /** First and last opening time in seconds; whichever is missing lies so many candles away from the other. */
-  private candleWindow(timeframe: string, since: Int, until: Int, count: number): [from: number, to: number] {
-    const length = this.parseTimeframe(timeframe) * (count - 1);
-    const from = since === undefined ? undefined : this.parseToInt(since / 1000);
+  /** Which candles a request names: between two opening times in seconds, or only how many from now back. */
+  private candleRange(kind: string, timeframe: string, since: Int, until: Int, limit: Int): Dict {
+    const maxSize = kind === 'history' ? 1000 : 2000;
+    const count = Math.min(limit ?? maxSize, maxSize);
+    const duration = this.parseTimeframe(timeframe);
+    const length = duration * (count - 1);
+    const now = this.seconds();
+    const start = since === undefined ? undefined : this.parseToInt(since / 1000);
     const end = until === undefined ? undefined : this.parseToInt(until / 1000);
-    const to = end ?? (from === undefined ? this.seconds() : from + length);
-    return [from ?? to - length, to];
+    // Whichever end is missing lies so many candles away from the other.
+    const to = end ?? (start === undefined ? now : start + length);
+    const from = start ?? to - length;
+    const size = limit && count;
+    if (kind === 'trades') return { size, from, to };
+    if (kind === 'history') return end === undefined ? { size, from: start } : { size, from, to };
+    return { size: Math.max(1, Math.min(Math.ceil((now - from) / duration) + 1, maxSize)) };
   }
 
   override parseOHLCV(raw: Dict, market?: Market): OHLCV {

@@ -64,6 +64,7 @@ export const options = {
     futures: 'future',
   },
   typesByAccount: { pro: 'spot', futures: 'future' },
+  marketHelperProps: ['networkNamesByChainIds', 'networkChainIdsByNames'],
   language: 'en-US',
   include_OS_certificates: false,
   spot: {

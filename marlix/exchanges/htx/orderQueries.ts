@@ -1,4 +1,5 @@
 import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { HtxMarketData } from './marketData.ts';
 
@@ -421,7 +422,9 @@ export class HtxOrderQueries extends HtxMarketData {
   }
 
   private feeOfOrder(raw: Dict, side: Str, market: Market): Dict | undefined {
-    const cost = this.omitZero(this.safeStringN(raw, ['fee', 'filled-fees', 'field-fees']));
+    // As in trades of contracts, what was paid stands below zero.
+    const ofContract = Precise.stringAbs(this.safeString(raw, 'fee'));
+    const cost = this.omitZero(ofContract ?? this.safeString2(raw, 'filled-fees', 'field-fees'));
     if (cost === undefined) return undefined;
     const currencyId = this.safeString2(raw, 'fee_asset', 'fee_currency');
     const received = side === 'sell' ? market.quote : market.base;

@@ -80,6 +80,9 @@ export class HtxOrders extends HtxOrderQueries {
   ): Promise<Dict> {
     await this.loadMarkets();
     const market = this.market(symbol);
+    if (params.trailingPercent !== undefined) {
+      throw new NotSupported(`${this.id} createOrder() does not support trailing orders for spot markets`);
+    }
     if (isAttached(params) || params.stopLossPrice !== undefined || params.takeProfitPrice !== undefined) {
       throw new NotSupported(
         `${this.id} createOrder() does not support stop-loss and take-profit orders for spot markets`,
@@ -92,7 +95,7 @@ export class HtxOrders extends HtxOrderQueries {
     const isLimit = this.safeBool(this.options.spot.limitOrderTypes, orderType);
     const clientOrderId = this.safeString2(query, 'clientOrderId', 'client-order-id');
     return {
-      'account-id': await this.fetchAccountIdByType(market.type, marginMode, symbol),
+      'account-id': await this.fetchAccountIdByType(market.type, marginMode, symbol, query),
       symbol: market.id,
       type: `${side}-${orderType}`,
       'client-order-id': clientOrderId ?? this.brokerId() + this.uuid(),
@@ -100,7 +103,7 @@ export class HtxOrders extends HtxOrderQueries {
       amount: isMarketBuy ? this.costToPrecision(symbol, cost) : this.amountToPrecision(symbol, amount),
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
       ...trigger,
-      ...this.omit(query, 'clientOrderId', 'client-order-id'),
+      ...this.omit(query, 'accountId', 'clientOrderId', 'client-order-id'),
     };
   }
 
@@ -174,7 +177,8 @@ export class HtxOrders extends HtxOrderQueries {
     const orderType = !market.linear && ['ioc', 'fok'].includes(timeInForce) ? timeInForce : ownType;
 
     const [marginMode, afterMode] = this.handleMarginModeAndParams('createOrder', afterPostOnly, 'cross');
-    const clientOrderId = this.safeIntegerN(params, clientOrderIdKeys);
+    // Conditional orders in inverse markets have no such id.
+    const clientOrderId = market.linear || !condition ? this.contractClientOrderId(params) : undefined;
     const isReduceOnly = this.safeBool2(params, 'reduceOnly', 'reduce_only', false);
     const isStop = condition === 'stopLoss' || condition === 'takeProfit';
     const isHedged = this.safeBool(params, 'hedged', false);
@@ -195,12 +199,11 @@ export class HtxOrders extends HtxOrderQueries {
       : {
           direction: side,
           offset: isHedged ? (isReduceOnly ? 'close' : 'open') : undefined,
-          client_order_id: condition ? undefined : clientOrderId,
+          client_order_id: clientOrderId,
           ...(!isStop && {
             lever_rate: this.safeIntegerN(params, ['leverRate', 'lever_rate', 'leverage'], 1),
           }),
         };
-    const isIdSent = clientOrderId !== undefined && (market.linear || !condition);
     return {
       contract_code: market.id,
       volume: this.amountToPrecision(symbol, amount),
@@ -208,8 +211,16 @@ export class HtxOrders extends HtxOrderQueries {
       reduce_only: isReduceOnly && !isStop ? 1 : undefined,
       ...this.conditionFields(market, condition, orderType, price, params),
       channel_code: this.brokerId(),
-      ...this.omit(afterMode, consumedKeys, isIdSent ? clientOrderIdKeys : []),
+      ...this.omit(afterMode, consumedKeys, clientOrderId === undefined ? [] : clientOrderIdKeys),
     };
+  }
+
+  /** Contract orders take only integers for an id; under another one the caller would never find the order. */
+  private contractClientOrderId(params: Dict): number | undefined {
+    const given = this.safeStringN(params, clientOrderIdKeys);
+    const id = this.safeIntegerN(params, clientOrderIdKeys);
+    if (given === undefined || given === this.numberToString(id)) return id;
+    throw new InvalidOrder(`${this.id} createOrder() clientOrderId must be an integer of at most 15 digits`);
   }
 
   /** A stop that starts to wait when its order is filled. */
@@ -305,9 +316,6 @@ export class HtxOrders extends HtxOrderQueries {
     params: Dict,
   ): Promise<Order> {
     const { symbol } = market;
-    if (params.trailingPercent !== undefined) {
-      throw new NotSupported(`${this.id} createOrder() does not support trailing orders for spot markets`);
-    }
     const request = await this.createSpotOrderRequest(symbol, type, side, amount, price, params);
     const response = await this.spotPrivatePostV1OrderOrdersPlace(request);
     const size = request.type === 'buy-market' ? { cost: request.amount } : { amount };

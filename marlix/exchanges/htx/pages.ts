@@ -69,9 +69,7 @@ export class HtxPages extends HtxBalance {
   /** The exchange refuses questions about times of which it keeps no records any more. */
   private oldestTime(method: string, symbolOrCode: Str): number {
     const market = this.safeDict(this.markets, symbolOrCode ?? '');
-    const type = market?.type ?? 'spot';
-    const daysOfOthers = type === 'spot' ? 180 : 90;
-    const days = this.featureValueByType(type, market?.subType, method, 'daysBack', daysOfOthers);
+    const days = market?.contract ? 90 : this.featureValueByType('spot', undefined, method, 'daysBack', 180);
     return this.milliseconds() - days * dayMs + hourMs;
   }
 

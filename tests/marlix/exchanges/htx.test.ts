@@ -132,15 +132,28 @@ testAdapter(htx, credentials, undefined, {
     },
   },
   'a dated contract that is named by its term': {
-    call: (exchange) => exchange.fetchTickers(undefined, { subType: 'inverse', type: 'future' }),
+    call: async (exchange) => {
+      const params = { subType: 'inverse', type: 'future' };
+      return [
+        await exchange.fetchTickers(undefined, params),
+        await exchange.fetchLastPrices(undefined, params),
+      ];
+    },
     dialogue: {
       ...loading,
       'GET https://api.hbdm.com/market/detail/batch_merged': {
         status: 'ok',
         ticks: [{ symbol: 'BTC_CQ', bid: [9, 1], ask: [11, 2], close: 10 }],
       },
+      'GET https://api.hbdm.com/market/trade': {
+        status: 'ok',
+        tick: { data: [{ symbol: 'BTC_CQ', price: 10 }] },
+      },
     },
-    returns: { 'BTC/USD:BTC-240628': { last: 10, bid: 9, ask: 11, askVolume: 2 } },
+    returns: [
+      { 'BTC/USD:BTC-240628': { last: 10, bid: 9, ask: 11, askVolume: 2 } },
+      { 'BTC/USD:BTC-240628': { price: 10 } },
+    ],
   },
 });
 
@@ -257,6 +270,16 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
         { status: 'ok', data: [{ id: 3600, open: 1, high: 4, low: 1, close: 2, amount: 5 }] },
     },
     returns: [[hour, 1, 4, 1, 2, 5]],
+  },
+  'candles of mark prices are asked for by number: so many that they reach back to the start': {
+    call: (exchange) => exchange.fetchMarkOHLCV('BTC/USDT:USDT', '1h', now - 9 * hour, 1),
+    dialogue: {
+      'GET /index/market/history/linear_swap_mark_price_kline?period=60min&contract_code=BTC-USDT&size=10': {
+        status: 'ok',
+        data: [8, 1].map((hours) => ({ id: Math.floor(now / 1000) - hours * 3600, close: hours })),
+      },
+    },
+    returns: [{ 4: 8 }],
   },
   'no candles of a price that the contracts have none for': {
     call: (exchange) => exchange.fetchOHLCV('BTC/USDT:USDT', '1h', 0, 10, { price: 'index' }),

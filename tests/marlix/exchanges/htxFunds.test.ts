@@ -1,4 +1,4 @@
-import { BadRequest, NotSupported } from '../../../marlix/base/errors.ts';
+import { BadRequest, BadResponse, NotSupported } from '../../../marlix/base/errors.ts';
 import { htx } from '../../../marlix/exchanges/htx/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
@@ -47,6 +47,19 @@ testAdapter(htx, credentials, undefined, {
       'POST /v1/dw/withdraw/api/create?*': { status: 'ok', data: 99 },
     },
     body: { address, currency: 'usdt', chain: 'trc20usdt', 'addr-tag': 'memo', amount: 8.5, fee: 1.5 },
+  },
+  'a withdrawal without an id does not pass for one that was sent': {
+    call: (exchange) => exchange.withdraw('USDT', 10, address),
+    dialogue: { ...loading, 'POST /v1/dw/withdraw/api/create?*': { status: 'ok', data: null } },
+    throws: new BadResponse(),
+  },
+  'an instance that takes over the markets knows the chains too': {
+    call: async (exchange) => {
+      await exchange.loadMarkets();
+      return new htx().setMarketsFromExchange(exchange).networkCodeToId('TRC20', 'USDT');
+    },
+    dialogue: loading,
+    returns: 'trc20usdt',
   },
   'a coin is deposited on its own chain': {
     call: (exchange) => exchange.fetchDepositAddress('ETH'),

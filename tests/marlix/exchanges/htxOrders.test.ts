@@ -260,6 +260,15 @@ testAdapter(htx, settings, markets, {
     },
     returns: [{ side: 'buy', type: 'market', cost: 10, amount: undefined, status: 'closed' }],
   },
+  'the fee of a contract order': {
+    call: (exchange) => exchange.fetchOrder('8', 'BTC/USD:BTC'),
+    dialogue: {
+      'POST /swap-api/v1/swap_order_info?*': ok([
+        { order_id: 8, contract_code: 'BTC-USD', direction: 'buy', fee: -0.5, fee_asset: 'BTC', status: 6 },
+      ]),
+    },
+    returns: { side: 'buy', status: 'closed', fee: { cost: 0.5, currency: 'BTC' } },
+  },
   'a position of an inverse contract': {
     call: (exchange) => exchange.fetchPosition('BTC/USD:BTC'),
     dialogue: {
@@ -301,21 +310,18 @@ describe('orders that would be filled at once, or otherwise than asked, are not 
     ['BTC/USDT', 'stop-limit', {}, ArgumentsRequired],
     ['BTC/USD:BTC', 'limit', { offset: 'open', stopLoss: waiting }, NotSupported],
     ['BTC/USD:BTC', 'limit', {}, ArgumentsRequired],
+    ['BTC/USDT:USDT', 'limit', { clientOrderId: '1735787045678000001' }, InvalidOrder],
   ];
   test.each(cases)('%s %s %o', async (symbol, type, params, ErrorType) => {
     const { error } = await outcomeOf(() => exchange.createOrder(symbol, type, 'buy', 1, 10, params));
     expect(error?.constructor).toBe(ErrorType);
   });
 
-  test('nor are waiting orders in a batch of contract orders', async () => {
-    const order = {
-      symbol: 'BTC/USDT:USDT',
-      type: 'limit',
-      side: 'buy',
-      amount: 1,
-      price: 10,
-      params: waiting,
-    };
+  test.each([
+    ['BTC/USDT:USDT', waiting],
+    ['BTC/USDT', { trailingPercent: 1 }],
+  ])('nor in a batch: %s %o', async (symbol, params) => {
+    const order = { symbol, type: 'limit', side: 'buy', amount: 1, price: 10, params };
     const { error } = await outcomeOf(() => exchange.createOrders([order]));
     expect(error?.constructor).toBe(NotSupported);
   });
