@@ -65,11 +65,8 @@ export class MexcFunds extends MexcDerivatives {
   override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
     const addresses = await this.fetchDepositAddressesByNetwork(code, params);
     const [network] = this.handleNetworkCodeAndParams(params);
-    const wanted =
-      network === undefined
-        ? this.safeString(this.options.defaultNetworks, code, Object.keys(addresses)[0]!)
-        : this.networkIdToCode(network, code);
-    const address = this.safeDict(addresses, wanted);
+    const usual = this.safeString(this.options.defaultNetworks, code, Object.keys(addresses)[0]!);
+    const address = this.safeDict(addresses, this.networkIdToCode(network ?? usual, code));
     if (address !== undefined) return address as DepositAddress;
     throw new InvalidAddress(
       `${this.id} fetchDepositAddress() cannot find a deposit address for ${code}, and network${network ?? ''}consider creating one using .createDepositAddress() method or in MEXC website`,
@@ -84,7 +81,13 @@ export class MexcFunds extends MexcDerivatives {
       throw new ArgumentsRequired(`${this.id} createDepositAddress requires a \`network\` parameter`);
     }
     const request = { coin: currency.id, network: this.networkNameOf(networkCode, currency), ...query };
-    return this.parseDepositAddress(await this.spotPrivatePostCapitalDepositAddress(request), currency);
+    const response = await this.spotPrivatePostCapitalDepositAddress(request);
+    return this.parseDepositAddress(this.onlyRecordOf(response), currency);
+  }
+
+  /** What was made by a request comes as a record or as a list of one. */
+  private onlyRecordOf(response: Dict | Dict[]): Dict {
+    return Array.isArray(response) ? (response[0] ?? {}) : response;
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
@@ -102,11 +105,8 @@ export class MexcFunds extends MexcDerivatives {
     await this.loadMarkets();
     const currency = code === undefined ? undefined : this.currency(code);
     const request = this.historyRequest(currency, since, limit);
-    let query = params;
-    if (currency !== undefined && params.network !== undefined) {
-      request.coin = `${currency.id}-${this.networkCodeToId(params.network, currency.code)}`;
-      query = this.omit(params, 'network');
-    }
+    const [network, query] = currency ? this.handleNetworkCodeAndParams(params) : [undefined, params];
+    if (network !== undefined) request.coin += `-${this.networkCodeToId(network, currency?.code)}`;
     const deposits = await this.spotPrivateGetCapitalDepositHisrec({ ...request, ...query });
     return this.parseTransactions(deposits, currency, since, limit);
   }
@@ -184,7 +184,8 @@ export class MexcFunds extends MexcDerivatives {
         );
       }
       const request = { asset: currency.id, amount, toAccount: address, ...afterInternal };
-      return this.parseTransaction(await this.spotPrivatePostCapitalTransferInternal(request), currency);
+      const response = await this.spotPrivatePostCapitalTransferInternal(request);
+      return this.requireWithdrawalId(this.parseTransaction(this.onlyRecordOf(response), currency));
     }
     this.checkAddress(address);
     const { networkCode, network, netWork, ...query } = afterInternal;
@@ -197,7 +198,7 @@ export class MexcFunds extends MexcDerivatives {
       netWork: wanted && this.networkCodeToId(wanted, currency.code),
     };
     const response = await this.spotPrivatePostCapitalWithdraw({ ...request, ...query });
-    return this.requireWithdrawalId(this.parseTransaction(response, currency));
+    return this.requireWithdrawalId(this.parseTransaction(this.onlyRecordOf(response), currency));
   }
 
   override async fetchTransfer(id: string, code?: Str, params: Dict = {}): Promise<Transfer> {
@@ -267,7 +268,8 @@ export class MexcFunds extends MexcDerivatives {
       symbol: isIsolated ? this.marketId(symbol) : symbol,
       ...query,
     });
-    return { ...this.parseTransfer(response, currency), amount, fromAccount, toAccount };
+    const sent = this.requireTransferId(this.parseTransfer(this.onlyRecordOf(response), currency));
+    return { ...sent, amount, fromAccount, toAccount };
   }
 
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {

@@ -10,6 +10,7 @@ export class MexcMarkets extends MexcCore {
   /** Nothing where the key may not ask: the currencies then come from the markets. */
   override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
     if (!this.checkRequiredCredentials(false)) return {};
+    await this.adjustClock();
     try {
       return this.parseCurrencies(await this.spotPrivateGetCapitalConfigGetall(params));
     } catch (error) {

@@ -13,10 +13,11 @@ const spotEndpoints = {
   cancelAllOrders: ['spotPrivateDeleteOpenOrders', 'spotPrivateDeleteMarginOpenOrders'],
 } as const;
 
-/** For plain orders, and for trigger orders; the option of the operation's name chooses. */
+/** For plain orders, and for trigger orders. */
 const contractEndpoints = {
   fetchOrders: ['contractPrivateGetOrderListHistoryOrders', 'contractPrivateGetPlanorderListOrders'],
   cancelOrder: ['contractPrivatePostOrderCancel', 'contractPrivatePostPlanorderCancel'],
+  cancelOrders: ['contractPrivatePostOrderCancel', 'contractPrivatePostPlanorderCancel'],
   cancelAllOrders: ['contractPrivatePostOrderCancelAll', 'contractPrivatePostPlanorderCancelAll'],
 } as const;
 
@@ -70,11 +71,12 @@ export class MexcOrderQueries extends MexcBalance {
     return this[marginMode === undefined ? plain : isolated](request);
   }
 
-  /** What the parameter `method` or the option of the operation names, else the endpoint for plain orders. */
+  /** The parameter `trigger` chooses, else the name in the parameter `method` or the operation's option. */
   private handleContractEndpoint(operation: keyof typeof contractEndpoints, params: Dict) {
     const endpoints = contractEndpoints[operation];
-    const usual = this.safeString(this.options, operation, endpoints[0]);
-    const [method, query] = this.handleParamString(params, 'method', usual);
+    const [isTrigger, afterTrigger] = this.handleTriggerAndParams(params);
+    const usual = isTrigger ? endpoints[1] : this.safeString(this.options, operation, endpoints[0]);
+    const [method, query] = this.handleParamString(afterTrigger, 'method', usual);
     const endpoint = endpoints.find((name) => name === method);
     if (endpoint) return [endpoint, query] as const;
     throw new NotSupported(`${this.id} ${operation}() not support this method`);
@@ -86,12 +88,12 @@ export class MexcOrderQueries extends MexcBalance {
     }
     await this.loadMarkets();
     const market = this.market(symbol);
-    if (!market.spot) {
-      const request = { order_id: id, symbol: market.id, ...params };
+    const [isSpot, marginMode, query] = this.handleSpotAndParams('fetchOrder', market, params);
+    if (!isSpot) {
+      const request = { order_id: id, symbol: market.id, ...query };
       const response = await this.contractPrivateGetOrderGetOrderId(request);
       return this.parseOrder(this.safeDict(response, 'data', {}), market);
     }
-    const [marginMode, query] = this.handleMarginModeAndParams('fetchOrder', params);
     const request = { symbol: market.id, ...this.spotOrderId(id, query) };
     return this.parseOrder(await this.callSpot('fetchOrder', marginMode, request), market);
   }
@@ -166,7 +168,11 @@ export class MexcOrderQueries extends MexcBalance {
       return this.parseOrders(orders, market, since, limit);
     }
     // All contracts come together: a smaller page might miss the orders of the one that was asked for.
-    const response = await this.contractPrivateGetOrderListOpenOrders({ page_size: 100, ...query });
+    const request = { page_size: 100, ...query };
+    if (this.handleTriggerAndParams(query)[0]) {
+      return this.fetchContractOrders(market, since, limit, { states: '1', ...request });
+    }
+    const response = await this.contractPrivateGetOrderListOpenOrders(request);
     return this.parseOrders(this.safeList(response, 'data', []), market, since, limit);
   }
 
@@ -175,7 +181,8 @@ export class MexcOrderQueries extends MexcBalance {
   }
 
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrdersByState('4', symbol, since, limit, params);
+    const [isTrigger] = this.handleTriggerAndParams(params);
+    return this.fetchOrdersByState(isTrigger ? '2' : '4', symbol, since, limit, params);
   }
 
   async fetchOrdersByState(state: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -198,22 +205,24 @@ export class MexcOrderQueries extends MexcBalance {
 
   private async cancelContractOrderById(id: string, market?: Market, params: Dict = {}): Promise<Order> {
     const [endpoint] = this.handleContractEndpoint('cancelOrder', params);
-    const { data } = await this[endpoint]([id]);
-    const [result = {}] = data ?? [];
+    const response = await this[endpoint]([id]);
+    // For trigger orders, a success may come without the list of results.
+    const [result = {}] = this.safeList(response, 'data', [{ orderId: id, errorMsg: 'success' }]);
     const errorMsg = this.safeString(result, 'errorMsg', '');
     if (errorMsg !== 'success') {
       throw new InvalidOrder(
         `${this.id} cancelOrder() the order with id ${id} cannot be cancelled: ${errorMsg}`,
       );
     }
-    return { ...this.parseOrder(result, market), info: data };
+    return { ...this.parseOrder(result, market), info: response.data ?? response };
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    this.contractOnly('cancelOrders', market, params, BadRequest);
-    const response = await this.contractPrivatePostOrderCancel(ids);
+    const query = this.contractOnly('cancelOrders', market, params, BadRequest);
+    const [endpoint] = this.handleContractEndpoint('cancelOrders', query);
+    const response = await this[endpoint](ids);
     return this.parseOrders(this.safeList(response, 'data', []), market);
   }
 

@@ -24,6 +24,7 @@ const MARKET = 5;
 const openingSides = { buy: 1, sell: 3 };
 const closingSides = { buy: 2, sell: 4 };
 
+const triggerPrices = ['triggerPrice', 'stopPrice', 'stopLossPrice', 'takeProfitPrice'];
 const triggerPriceTypes = { last: 1, mark: 2, index: 3 };
 
 /** Places orders on the spot market and on contracts. */
@@ -98,21 +99,30 @@ export class MexcOrders extends MexcOrderQueries {
     params: Dict = {},
   ): Dict {
     this.checkSpotMarginMode('createOrder', marginMode);
+    // The exchange would ignore the price to wait for, and carry the order out at once.
+    if (this.safeValueN(params, triggerPrices) !== undefined) {
+      throw new NotSupported(`${this.id} createOrder() supports trigger orders for contracts only`);
+    }
     const { symbol } = market;
+    const upperSide = side.toUpperCase();
     const upperType = type.toUpperCase();
     const isMarket = upperType === 'MARKET';
     const [isPostOnly, query] = this.handlePostOnly(isMarket, upperType === 'LIMIT_MAKER', params);
-    const typeOfTimeInForce = this.safeString(
-      typesOfTimeInForce,
-      this.safeStringUpper(query, 'timeInForce', ''),
-      upperType,
-    );
-    const worth = Precise.stringMul(this.numberToString(amount), this.numberToString(price));
+    const timeInForce = this.safeStringUpper(query, 'timeInForce', '');
+    const isImmediateAnyway = isMarket && timeInForce === 'IOC';
+    const typeOfTimeInForce = isImmediateAnyway
+      ? upperType
+      : this.safeString(typesOfTimeInForce, timeInForce, upperType);
+    // Only a purchase goes by its worth: a sale at a rough price would sell another amount than was asked for.
+    const worth =
+      upperSide === 'BUY'
+        ? Precise.stringMul(this.numberToString(amount), this.numberToString(price))
+        : undefined;
     const cost = isMarket ? (this.safeString2(query, 'cost', 'quoteOrderQty') ?? worth) : undefined;
     const { clientOrderId } = query;
     return {
       symbol: market.id,
-      side: side.toUpperCase(),
+      side: upperSide,
       type: isPostOnly ? 'LIMIT_MAKER' : typeOfTimeInForce,
       quantity: cost === undefined ? this.amountToPrecision(symbol, amount) : undefined,
       quoteOrderQty: this.costToPrecision(symbol, cost),

@@ -79,9 +79,9 @@ testAdapter(mexc, credentials, markets, {
       return [sent, exchange.parseTransfer({ txid: '2', currency: 'USDT', type: 'IN', state: 'SUCCESS' })];
     },
     dialogue: {
-      'POST /api/v3/capital/transfer?asset=USDT&amount=5&fromAccountType=SPOT&toAccountType=FUTURES&*': {
-        tranId: '1',
-      },
+      'POST /api/v3/capital/transfer?asset=USDT&amount=5&fromAccountType=SPOT&toAccountType=FUTURES&*': [
+        { tranId: '1' },
+      ],
     },
     returns: [
       { id: '1', amount: 5, fromAccount: 'spot', toAccount: 'swap' },

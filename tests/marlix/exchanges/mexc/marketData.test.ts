@@ -75,6 +75,15 @@ testAdapter(mexc, credentials, undefined, {
     headers: { 'x-mexc-apikey': 'key', source: 'MARLIX' },
     returns: { BTC: { free: 1.5, used: 0.5, total: 2 }, total: { BTC: 2, GASDAO: 7 } },
   },
+  'the clock is right before the first signature': {
+    call: (exchange) => exchange.fetchCurrencies(),
+    settings: { options: { adjustForTimeDifference: true } },
+    dialogue: {
+      'GET /api/v3/time': { serverTime: 1735787040000 },
+      'GET /api/v3/capital/config/getall?timestamp=1735787040000&*': [],
+    },
+    returns: {},
+  },
   'a wrong key is refused at once': {
     call: (exchange) => exchange.loadMarkets(),
     dialogue: { 'GET /api/v3/capital/config/getall?*': reply({ status: 400, body: { code: 700002 } }) },

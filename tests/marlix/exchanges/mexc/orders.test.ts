@@ -35,19 +35,20 @@ testAdapter(mexc, credentials, markets, {
   },
   'what spot orders become': {
     call: (exchange) => {
-      const orders: [type: string, amount: number, price?: number, params?: object][] = [
-        ['market', 2, 1.5],
-        ['market', 2, undefined, { cost: 50 }],
-        ['market', 2],
-        ['limit', 2, 1.5, { timeInForce: 'IOC' }],
+      const orders: [type: string, side: string, price?: number, params?: object][] = [
+        ['market', 'buy', 1.5],
+        ['market', 'sell', 1.5],
+        ['market', 'buy', undefined, { cost: 50 }],
+        ['market', 'buy', undefined, { timeInForce: 'IOC' }],
+        ['limit', 'buy', 1.5, { timeInForce: 'IOC' }],
       ];
-      return orders.map(([type, amount, price, params]) =>
+      return orders.map(([type, side, price, params]) =>
         exchange.omit(
           exchange.createSpotOrderRequest(
             exchange.market('BTC/USDT'),
             type,
-            'buy',
-            amount,
+            side,
+            2,
             price,
             undefined,
             params,
@@ -60,10 +61,16 @@ testAdapter(mexc, credentials, markets, {
     dialogue: {},
     returns: [
       { type: 'MARKET', quoteOrderQty: '3', price: '1.5', quantity: undefined },
+      { type: 'MARKET', quoteOrderQty: undefined, quantity: '2' },
       { type: 'MARKET', quoteOrderQty: '50', price: undefined, quantity: undefined },
       { type: 'MARKET', quoteOrderQty: undefined, quantity: '2' },
       { type: 'IMMEDIATE_OR_CANCEL', price: '1.5', quantity: '2' },
     ],
+  },
+  'a spot order that should wait for a price is not carried out at once': {
+    call: (exchange) => exchange.createStopLimitOrder('BTC/USDT', 'sell', 1, 89, 90),
+    dialogue: {},
+    throws: new NotSupported('mexc createOrder() supports trigger orders for contracts only'),
   },
   'the refused order of a batch stays in the result': {
     call: (exchange) =>
@@ -217,6 +224,31 @@ testAdapter(mexc, credentials, markets, {
       'POST /api/v1/private/order/cancel': { success: true, data: [{ orderId: 2, errorMsg: 'too late' }] },
     },
     throws: new InvalidOrder('mexc cancelOrder() the order with id 2 cannot be cancelled: too late'),
+  },
+  'trigger orders have lists, numbers of states and cancels of their own': {
+    call: async (exchange) => {
+      const trigger = { trigger: true };
+      const open = await exchange.fetchOpenOrders(swap, undefined, undefined, trigger);
+      const canceled = await exchange.fetchCanceledOrders(swap, undefined, undefined, trigger);
+      return [...open, ...canceled, await exchange.cancelOrder('1', swap, trigger)];
+    },
+    dialogue: {
+      'GET /api/v1/private/planorder/list/orders?page_size=100&states=1&symbol=BTC_USDT': {
+        success: true,
+        data: [{ id: 1, symbol: 'BTC_USDT', side: 3, state: 1, executeCycle: 1, triggerPrice: 90 }],
+      },
+      'GET /api/v1/private/planorder/list/orders?states=2&symbol=BTC_USDT': {
+        success: true,
+        data: [{ id: 2, symbol: 'BTC_USDT', side: 1, state: 2, executeCycle: 1 }],
+      },
+      'POST /api/v1/private/planorder/cancel': { success: true, code: 0 },
+    },
+    body: ['1'],
+    returns: [
+      { id: '1', status: 'open', side: 'sell', triggerPrice: 90 },
+      { id: '2', status: 'canceled', side: 'buy' },
+      { id: '1', symbol: swap },
+    ],
   },
   'orders of isolated margin are cancelled on the spot interface': {
     call: (exchange) => exchange.cancelAllOrders('BTC/USDT', { type: 'margin' }),
