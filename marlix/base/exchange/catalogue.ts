@@ -66,6 +66,13 @@ const emptyLimits = () => ({
   cost: { ...rangeFields },
 });
 
+/** The given values, and the defaults in place of those that are missing. */
+function withDefaults(given: Dict | undefined, defaults: Dict, names: string[]): Dict {
+  const record: Dict = { ...defaults, ...given };
+  for (const name of names) record[name] ??= defaults[name];
+  return record;
+}
+
 /** Holds what the exchange trades: loads it once, completes the records and indexes them. */
 export class CatalogueLink extends NetworksLink {
   /** A full record of the given fields. */
@@ -162,13 +169,15 @@ export class CatalogueLink extends NetworksLink {
     const tables = tradingKeys.filter((key) => this.isDictionary(trading[key]));
     const precision = this.deepExtend(precisionFields, this.precision, precisions);
     const limits = this.deepExtend(emptyLimits(), this.limits, ranges);
+    const precisionNames = Object.keys(precision);
     const kinds = Object.keys(limits);
+    const rangeNames = Object.keys(rangeFields);
     return markets.map((market) => {
       const ownLimits: Dict = { ...limits, ...market.limits };
-      for (const kind of kinds) ownLimits[kind] = { ...limits[kind], ...ownLimits[kind] };
+      for (const kind of kinds) ownLimits[kind] = withDefaults(ownLimits[kind], limits[kind], rangeNames);
       const record = marketRecord(market);
-      for (const key of tradingKeys) if (!(key in market)) record[key] = trading[key];
-      record.precision = { ...precision, ...market.precision };
+      for (const key of tradingKeys) record[key] ??= trading[key];
+      record.precision = withDefaults(market.precision, precision, precisionNames);
       record.limits = ownLimits;
       record.marginModes = { ...marginModeFields, ...market.marginModes };
       record.subType = market.linear ? 'linear' : market.inverse ? 'inverse' : undefined;
@@ -203,7 +212,19 @@ export class CatalogueLink extends NetworksLink {
       const best = finest.get(entry.code);
       if (best === undefined || isFiner(entry.precision, best.precision)) finest.set(entry.code, entry);
     }
-    return this.structuresByCode([...finest.values()]);
+    const derived = this.structuresByCode([...finest.values()]);
+    // What else is known of a currency already must not get lost.
+    for (const [code, currency] of Object.entries(this.currencies ?? {})) {
+      const entry = finest.get(code);
+      if (!entry) continue;
+      derived[code] = {
+        ...derived[code],
+        ...currency,
+        ...entry,
+        numericId: entry.numericId ?? currency.numericId,
+      };
+    }
+    return derived;
   }
 
   private structuresByCode(entries: Partial<Currency>[]): Currencies {

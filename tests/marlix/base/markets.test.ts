@@ -136,6 +136,8 @@ test('a market is completed with what holds for the whole exchange, and keeps it
     cost: { min: 5, max: 9 },
     price: { min: undefined },
   });
+  exchange.setMarkets([exchange.buildMarket({ id: 'x', baseId: 'ETH', quoteId: 'EUR' })]);
+  expect(exchange.market('ETH/EUR')).toMatchObject({ taker: 0.002, limits: { cost: { min: 5 } } });
   const other = exchange.setMarkets(catalogue)['BTC/USDT:USDT']!;
   expect(other.subType).toBe('linear');
   expect(other.limits.cost).toEqual({ min: 5, max: undefined });
@@ -161,6 +163,9 @@ test('currencies derived from markets keep their finest precision', () => {
     expect(Object.keys(exchange.baseCurrencies!)).toEqual(['BTC', 'ETH']);
     return exchange.codes!.map((code) => exchange.currency(code).precision);
   };
+  const described = new Exchange({ currencies: { BTC: { id: 'btc', code: 'BTC', name: 'Bitcoin' } } });
+  described.setMarkets(markets);
+  expect(described.currency('BTC')).toMatchObject({ name: 'Bitcoin', precision: 1, networks: {} });
   expect(precisions()).toEqual([1, 4, 4, 1e-8]);
   expect(precisions(DECIMAL_PLACES)).toEqual([3, 4, 4, 8]);
 });

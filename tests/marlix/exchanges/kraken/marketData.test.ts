@@ -57,7 +57,7 @@ testAdapter(kraken, credentials, undefined, {
         limits: { leverage: { min: 1, max: 5 }, amount: { min: 0.0001 }, cost: { min: 0.5 } },
         info: { wsname: 'XBT/USD' },
       },
-      'NEW/USD': { active: false, margin: false, taker: undefined, precision: { amount: 1e-6 } },
+      'NEW/USD': { active: false, margin: false, taker: 0.0026, precision: { amount: 1e-6 } },
     },
   },
   'the balance road adds up the forms of one asset, but not what is held in another way': {
