@@ -61,7 +61,7 @@ export class OrderParametersLink extends EmulationLink {
       const price = this.safeStringN(params, keys);
       if (price === undefined) return undefined;
       if (omitParams) params = this.omit(params, keys);
-      return this.priceToPrecision(symbol, this.parseNumber(price));
+      return this.priceToPrecision(symbol, price);
     });
     return [prices[0], prices[1], prices[2], params];
   }
@@ -94,7 +94,7 @@ export class OrderParametersLink extends EmulationLink {
 
   isPostOnly(isMarketOrder: boolean, exchangeSpecificParam?: unknown, params: Dict = {}): boolean {
     const asked = this.safeBool2(params, 'postOnly', 'post_only', false);
-    return this.checkPostOnly(isMarketOrder, asked === true || Boolean(exchangeSpecificParam), params);
+    return this.checkPostOnly(isMarketOrder, asked || Boolean(exchangeSpecificParam), params);
   }
 
   handlePostOnly(

@@ -458,6 +458,7 @@ export class OrderWrappersLink extends OrderParametersLink {
     cost: number,
     params: Dict = {},
   ): Promise<Order> {
+    this.checkRequiredArgument('createMarketOrderWithCost', side, 'side', ['buy', 'sell']);
     const hasBothSides =
       this.offers('createMarketBuyOrderWithCost') && this.offers('createMarketSellOrderWithCost');
     if (!hasBothSides) this.requireOffer('createMarketOrderWithCost', 'createMarketOrderWithCost()');
