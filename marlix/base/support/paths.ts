@@ -12,7 +12,9 @@ function fill(path: string, params: Dict | readonly unknown[], escape: (text: st
   const filled = new Set<string>();
   return path.replace(/\{([^{}]+)\}/g, (placeholder, name: string) => {
     const value = Object.hasOwn(params, name) ? (params as Dict)[name] : undefined;
-    if (value === undefined || value === null || Array.isArray(value) || filled.has(name)) return placeholder;
+    // "orders/" without an id would mean all orders
+    const isMissing = value === undefined || value === null || value === '';
+    if (isMissing || Array.isArray(value) || filled.has(name)) return placeholder;
     filled.add(name);
     return escape(typeof value === 'number' ? numberToString(value) : String(value));
   });

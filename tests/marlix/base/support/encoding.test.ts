@@ -64,6 +64,7 @@ test('paths take the first placeholder of a name, literally or escaped', () => {
   ]);
   expect(resolvePath('order/{id}', { id: 'a/b c' }, true)).toEqual(['order/a%2Fb%20c', {}]);
   expect(resolvePath('orders', [{ id: 1 }])).toEqual(['orders', [{ id: 1 }]]);
+  expect(resolvePath('orders/{id}', { id: '' })[0]).toBe('orders/{id}');
 });
 
 test('identifiers have their form and names their snake case', () => {
