@@ -11,7 +11,7 @@ type PathName<
   Start extends boolean = true,
 > = Path extends `${infer Char}${infer Rest}`
   ? Char extends Separator
-    ? PathName<Rest, Done, true>
+    ? PathName<Rest, Done>
     : PathName<Rest, `${Done}${Start extends true ? Uppercase<Char> : Char}`, false>
   : Done;
 

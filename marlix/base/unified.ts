@@ -211,7 +211,7 @@ export interface DerivativesOperations {
   fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params?: Dict): Promise<Position[]>;
   fetchPositionMode(symbol?: Str, params?: Dict): Promise<PositionMode>;
   setPositionMode(hedged: boolean, symbol?: Str, params?: Dict): Promise<any>;
-  closePosition(symbol: string, side?: OrderSide | undefined, params?: Dict): Promise<Order>;
+  closePosition(symbol: string, side?: OrderSide, params?: Dict): Promise<Order>;
   closeAllPositions(params?: Dict): Promise<Position[]>;
   fetchADLRank(symbol: string, params?: Dict): Promise<ADLRank>;
   fetchPositionsADLRank(symbols?: Strings, params?: Dict): Promise<ADLRank[]>;
