@@ -35,7 +35,7 @@ import type {
 import { PaginationLink } from './pagination.ts';
 
 const candleAdvice =
-  'If you want to build OHLCV candles from trade executions data, visit examples/ and see "build-ohlcv-bars" file';
+  'If you want to build OHLCV candles from trade executions data, visit marlix/examples/ and see "build-ohlcv-bars" file';
 
 /** Operations that are built on other operations of the exchange. */
 export class EmulationLink extends PaginationLink {
@@ -84,33 +84,32 @@ export class EmulationLink extends PaginationLink {
   async fetchMarketLeverageTiers(symbol: string, params: Dict = {}): Promise<LeverageTier[]> {
     this.requireOffer('fetchLeverageTiers', 'fetchMarketLeverageTiers()');
     await this.loadedContract(symbol, 'fetchMarketLeverageTiers');
-    const tiers = await this.fetchLeverageTiers([symbol], params);
-    return tiers[symbol]!;
+    return this.safeValue(await this.fetchLeverageTiers([symbol], params), symbol);
   }
 
   async fetchLeverage(symbol: string, params: Dict = {}): Promise<Leverage> {
     this.requireOffer('fetchLeverages', 'fetchLeverage()');
-    return (await this.fetchLeverages([symbol], params))[symbol]!;
+    return this.safeValue(await this.fetchLeverages([symbol], params), symbol);
   }
 
   async fetchMarginMode(symbol: string, params: Dict = {}): Promise<MarginMode> {
     this.requireOffer('fetchMarginModes', 'fetchMarginMode()');
-    return (await this.fetchMarginModes([symbol], params))[symbol]!;
+    return this.safeValue(await this.fetchMarginModes([symbol], params), symbol);
   }
 
   async fetchOpenInterest(symbol: string, params: Dict = {}): Promise<OpenInterest> {
     this.requireOffer('fetchOpenInterests', 'fetchOpenInterest()');
-    return (await this.fetchOpenInterests([symbol], params))[symbol]!;
+    return this.safeValue(await this.fetchOpenInterests([symbol], params), symbol);
   }
 
   async fetchDepositWithdrawFee(code: string, params: Dict = {}): Promise<DepositWithdrawFee> {
     this.requireOffer('fetchDepositWithdrawFees', 'fetchDepositWithdrawFee()');
-    return (await this.fetchDepositWithdrawFees([code], params))[code]!;
+    return this.safeValue(await this.fetchDepositWithdrawFees([code], params), code);
   }
 
   async fetchTradingFee(symbol: string, params: Dict = {}): Promise<TradingFee> {
     this.requireOffer('fetchTradingFees', 'fetchTradingFee()');
-    return (await this.fetchTradingFees(params))[symbol]!;
+    return this.safeValue(await this.fetchTradingFees(params), symbol);
   }
 
   async fetchCrossBorrowRate(code: string, params: Dict = {}): Promise<BorrowRate> {
@@ -138,11 +137,11 @@ export class EmulationLink extends PaginationLink {
     this.requireOffer('fetchDepositAddressesByNetwork', 'fetchDepositAddress()');
     const network = this.safeString(params, 'network');
     const addresses = await this.fetchDepositAddressesByNetwork(code, this.omit(params, 'network'));
-    return addresses[network ?? Object.keys(addresses)[0]!]!;
+    return this.safeValue(addresses, network ?? Object.keys(addresses)[0]!);
   }
 
   async fetchPartialBalance(part: string, params: Dict = {}): Promise<any> {
-    return (await this.fetchBalance(params))[part];
+    return this.safeValue(await this.fetchBalance(params), part);
   }
 
   async fetchFreeBalance(params: Dict = {}): Promise<{ [code: string]: Num }> {

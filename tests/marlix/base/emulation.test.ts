@@ -1,0 +1,172 @@
+import { expect, test } from 'vitest';
+import {
+  BadSymbol,
+  ExchangeError,
+  InvalidAddress,
+  NotSupported,
+  NullResponse,
+} from '../../../marlix/base/errors.ts';
+import { Exchange } from '../../../marlix/base/exchange.ts';
+import type { Dict, Market } from '../../../marlix/base/records.ts';
+import { outcomeOf } from '../harness.ts';
+
+const markets = [
+  { id: 'spot', symbol: 'A/B', spot: true, contract: false },
+  { id: 'swap', symbol: 'A/B:B', spot: false, contract: true },
+] as unknown as Market[];
+
+/** Offers the given operations, each with its answer; `calls` tells how they were called. */
+function venueWith(answers: Dict) {
+  const calls: unknown[][] = [];
+  const exchange = new Exchange({
+    markets,
+    has: Object.fromEntries(Object.keys(answers).map((operation) => [operation, true])),
+  });
+  for (const [operation, answer] of Object.entries(answers)) {
+    (exchange as Dict)[operation] = async (...values: unknown[]) => {
+      calls.push([operation, ...values]);
+      if (answer instanceof Error) throw answer;
+      return answer;
+    };
+  }
+  const call = (operation: string, ...values: unknown[]): Promise<unknown> =>
+    (exchange as Dict)[operation](...values);
+  return { exchange, calls, call };
+}
+
+const record = { info: 1 };
+
+const noRate = 'could not find the borrow rate for';
+
+test.each<[single: string, plural: string, key: string, textWhenMissing?: string]>([
+  ['fetchTicker', 'fetchTickers', 'A/B', 'fetchTickers() could not find a ticker for A/B'],
+  ['fetchTickerWs', 'fetchTickersWs', 'A/B', 'fetchTickerWs() could not find a ticker for A/B'],
+  ['fetchMarkPrice', 'fetchMarkPrices', 'A/B', 'fetchMarkPrices() could not find a ticker for A/B'],
+  ['fetchFundingRate', 'fetchFundingRates', 'A/B:B', 'fetchFundingRate () returned no data for A/B:B'],
+  [
+    'fetchFundingInterval',
+    'fetchFundingIntervals',
+    'A/B:B',
+    'fetchFundingInterval() returned no data for A/B:B',
+  ],
+  ['fetchMarketLeverageTiers', 'fetchLeverageTiers', 'A/B:B'],
+  ['fetchLeverage', 'fetchLeverages', 'A/B:B'],
+  ['fetchMarginMode', 'fetchMarginModes', 'A/B:B'],
+  ['fetchOpenInterest', 'fetchOpenInterests', 'A/B:B'],
+  ['fetchDepositWithdrawFee', 'fetchDepositWithdrawFees', 'A'],
+  ['fetchTradingFee', 'fetchTradingFees', 'A/B'],
+  ['fetchCrossBorrowRate', 'fetchCrossBorrowRates', 'A', `fetchCrossBorrowRate() ${noRate} currency code A`],
+  [
+    'fetchIsolatedBorrowRate',
+    'fetchIsolatedBorrowRates',
+    'A/B',
+    `fetchIsolatedBorrowRate() ${noRate} market symbol A/B`,
+  ],
+])('%s takes its entry from %s', async (single, plural, key, textWhenMissing) => {
+  const { call, calls } = venueWith({ [plural]: { [key]: record } });
+  expect(await call(single, key, { a: 1 })).toBe(record);
+  const takesNoList = /BorrowRates|TradingFees/.test(plural);
+  expect(calls).toEqual([takesNoList ? [plural, { a: 1 }] : [plural, [key], { a: 1 }]]);
+  const missing = await outcomeOf(() => venueWith({ [plural]: {} }).call(single, key));
+  expect(missing.result).toBeUndefined();
+  expect(missing.error?.message).toBe(textWhenMissing && `Exchange ${textWhenMissing}`);
+  await expect(venueWith({}).call(single, key)).rejects.toThrow(NotSupported);
+});
+
+test('an exchange id leads to the unified symbol, and a missing ticker is no lasting failure', async () => {
+  const { call, calls } = venueWith({ fetchTickers: {} });
+  await expect(call('fetchTicker', 'spot')).rejects.toThrow(NullResponse);
+  expect(calls).toEqual([['fetchTickers', ['A/B'], {}]]);
+});
+
+test('what only contracts have is not asked for spot markets', async () => {
+  const { call, calls } = venueWith({
+    fetchFundingRates: {},
+    fetchFundingIntervals: {},
+    fetchLeverageTiers: {},
+  });
+  for (const operation of ['fetchFundingRate', 'fetchFundingInterval', 'fetchMarketLeverageTiers']) {
+    await expect(call(operation, 'A/B')).rejects.toThrow(
+      new BadSymbol(`Exchange ${operation}() supports contract markets only`),
+    );
+  }
+  expect(calls).toEqual([]);
+});
+
+test('a deposit address is found by currency or by network', async () => {
+  const listed = venueWith({ fetchDepositAddresses: { A: record } });
+  expect(await listed.call('fetchDepositAddress', 'A')).toBe(record);
+  await expect(listed.call('fetchDepositAddress', 'B')).rejects.toThrow(InvalidAddress);
+  const { call, calls } = venueWith({ fetchDepositAddressesByNetwork: { ETH: 'first', TRX: 'second' } });
+  expect(await call('fetchDepositAddress', 'A')).toBe('first');
+  expect(await call('fetchDepositAddress', 'A', { network: 'TRX', a: 1 })).toBe('second');
+  expect(calls.at(-1)).toEqual(['fetchDepositAddressesByNetwork', 'A', { a: 1 }]);
+});
+
+test('orders are told apart by status', async () => {
+  const orders = [{ id: 1, status: 'open' }, { id: 2, status: 'closed' }, { id: 3 }];
+  const { call, calls } = venueWith({ fetchOrders: orders, fetchOrdersWs: orders });
+  expect(await call('fetchOpenOrders', 'A/B', 5, 6, { a: 1 })).toEqual([orders[0]]);
+  expect(await call('fetchClosedOrdersWs')).toEqual([orders[1]]);
+  expect(calls[0]).toEqual(['fetchOrders', 'A/B', 5, 6, { a: 1 }]);
+  await expect(venueWith({}).call('fetchClosedOrders')).rejects.toThrow(NotSupported);
+});
+
+test('an edited order is placed only after the old one was cancelled', async () => {
+  const { call, calls } = venueWith({ cancelOrder: {}, createOrder: record });
+  expect(await call('editLimitBuyOrder', 'id', 'A/B', 1, 9, { a: 1 })).toBe(record);
+  expect(calls).toEqual([
+    ['cancelOrder', 'id', 'A/B'],
+    ['createOrder', 'A/B', 'limit', 'buy', 1, 9, { a: 1 }],
+  ]);
+  const failing = venueWith({ cancelOrder: new ExchangeError('filled'), createOrder: record });
+  await expect(failing.call('editOrder', 'id', 'A/B', 'limit', 'buy', 1, 9)).rejects.toThrow('filled');
+  expect(failing.calls).toHaveLength(1);
+});
+
+test('candles of other prices are candles with a parameter more', async () => {
+  const { exchange, calls } = venueWith({ fetchOHLCV: [] });
+  exchange.has.fetchIndexOHLCV = true;
+  await exchange.fetchIndexOHLCV('A/B', '1h', 5, 6, { a: 1 });
+  expect(calls).toEqual([['fetchOHLCV', 'A/B', '1h', 5, 6, { price: 'index', a: 1 }]]);
+  await expect(exchange.fetchMarkOHLCV('A/B')).rejects.toThrow(
+    new NotSupported('Exchange fetchMarkOHLCV () is not supported yet'),
+  );
+});
+
+test('a book has one level per price, the best first', async () => {
+  const book = {
+    bids: [
+      [1, 1],
+      [2, 1],
+      [1, 2],
+    ],
+    asks: [
+      [4, 1],
+      [3, 0],
+      [4, 1.5],
+      [3.5, 1],
+    ],
+    nonce: 7,
+  };
+  expect(await venueWith({ fetchOrderBook: book }).call('fetchL2OrderBook', 'A/B')).toEqual({
+    bids: [
+      [2, 1],
+      [1, 3],
+    ],
+    asks: [
+      [3.5, 1],
+      [4, 2.5],
+    ],
+    nonce: 7,
+  });
+});
+
+test('a book is asked for again as often as the options say', async () => {
+  const { exchange, calls } = venueWith({ fetchOrderBook: new ExchangeError('down') });
+  await expect(exchange.fetchRestOrderBookSafe('A/B')).rejects.toThrow('down');
+  expect(calls).toHaveLength(3);
+  exchange.options.watchOrderBook = { maxRetries: 0 };
+  expect(await exchange.fetchRestOrderBookSafe('A/B')).toBeUndefined();
+  expect(calls).toHaveLength(3);
+});
