@@ -1,3 +1,4 @@
+import { BadResponse } from '../errors.ts';
 import { Precise } from '../precise.ts';
 import type { BalanceEntry, Balances, Dict, Num, Str } from '../records.ts';
 import { OrdersLink } from './orders.ts';
@@ -32,6 +33,10 @@ export class BalancesLink extends OrdersLink {
 
   /** Completes every entry, in place, and adds the maps from code to amount. */
   safeBalance(balance: Dict): Balances {
+    // An answer that stayed text, such as a proxy's page, would pass for an empty account.
+    if (typeof balance.info === 'string') {
+      throw new BadResponse(`${this.id} got an answer that is no balance: ${balance.info.slice(0, 200)}`);
+    }
     const free: Dict = {};
     const used: Dict = {};
     const total: Dict = {};

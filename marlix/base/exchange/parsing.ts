@@ -1,4 +1,6 @@
-import type { Dict, Int, Market, Str } from '../records.ts';
+import { Precise } from '../precise.ts';
+import type { Dict, Int, Market, Num, Str } from '../records.ts';
+import type { Key } from '../support/readers.ts';
 import { PrecisionLink } from './precision.ts';
 
 /** A list, or a dictionary that stands for the list of its values. */
@@ -20,6 +22,11 @@ export class ParsingLink extends PrecisionLink {
   /** The decimal text of a field; an empty one counts as missing. */
   protected safeDecimal(record: any, key: string): Str {
     return this.safeString(record, key) || undefined;
+  }
+
+  /** The fraction that a percentage stands for: 0.0026 for "0.26". */
+  protected safeFraction(record: any, key: Key): Num {
+    return this.parseNumber(Precise.stringDiv(this.safeString(record, key), '100'));
   }
 
   /** The items with their ids: the keys of a dictionary, or what the items of a list hold under the key. */

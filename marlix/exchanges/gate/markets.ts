@@ -50,8 +50,6 @@ export class GateMarkets extends GateCore {
     const [baseId, quoteId] = id.split('_');
     const leverage = this.safeNumber(raw, 'leverage');
     const isMargin = leverage !== undefined;
-    // The exchange counts its fees in percent.
-    const fractionOf = (key: string) => this.parseNumber(Precise.stringDiv(this.safeString(raw, key), '100'));
     const amountStep = this.safeTickSize(raw, 'amount_precision');
     return this.buildMarket({
       id,
@@ -59,8 +57,8 @@ export class GateMarkets extends GateCore {
       quoteId,
       margin: isMargin,
       active: this.safeString(raw, 'trade_status') === 'tradable',
-      taker: fractionOf('fee'),
-      maker: fractionOf('maker_fee_rate') ?? fractionOf('fee'),
+      taker: this.safeFraction(raw, 'fee'),
+      maker: this.safeFraction(raw, 'maker_fee_rate') ?? this.safeFraction(raw, 'fee'),
       precision: { amount: amountStep, price: this.safeTickSize(raw, 'precision') },
       limits: {
         leverage: { min: 1, max: leverage ?? 1 },

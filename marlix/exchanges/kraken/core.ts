@@ -130,13 +130,21 @@ export class KrakenCore extends KrakenApi {
     const stubs: Dict = this.options.delistedMarketsById;
     const known = this.safeDict(stubs, id);
     if (known !== undefined) return known as Market;
-    const middle = id.length === 7 || id.length === 8 ? 4 : 3;
+    const middle = this.middleOfPair(id);
     const baseId = id.slice(0, middle);
-    const quoteId = id.slice(middle, id.length === 8 ? 8 : middle + 3);
+    const quoteId = id.slice(middle);
     const base = this.safeCurrencyCode(baseId);
     const quote = this.safeCurrencyCode(quoteId);
     stubs[id] = { symbol: `${base}/${quote}`, base, quote, baseId, quoteId };
     return stubs[id];
+  }
+
+  /** Where the quote begins: "XETH|XXBT", "ETH|XBT", "DASH|USD", unless only another cut leaves a known quote. */
+  private middleOfPair(id: string): number {
+    const quotes = new Set(this.toArray<Market>(this.markets).map(({ quote }) => quote));
+    const usual = id.length === 7 || id.length === 8 ? 4 : 3;
+    const cuts = [usual, id.length - 3, id.length - 4];
+    return cuts.find((cut) => quotes.has(this.safeCurrencyCode(id.slice(cut)))) ?? usual;
   }
 
   /** `since` and the parameter `until` in whole seconds that include them, and the params without the latter. */

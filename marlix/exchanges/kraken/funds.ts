@@ -253,7 +253,8 @@ export class KrakenFunds extends KrakenOrders {
       currency: this.safeCurrencyCode(undefined, currency),
       network: undefined,
       address: this.checkAddress(this.safeString(raw, 'address')),
-      tag: this.safeString(raw, 'tag'),
+      // Which of them a coin needs is up to its chain.
+      tag: this.safeString2(raw, 'tag', 'memo'),
     };
   }
 
@@ -266,7 +267,7 @@ export class KrakenFunds extends KrakenOrders {
     params: Dict = {},
   ): Promise<Transaction> {
     const [, query] = this.handleWithdrawTagAndParams(tag, params);
-    if (!('key' in query)) {
+    if (!query.key) {
       throw new ExchangeError(
         `${this.id} withdraw() requires a 'key' parameter (withdrawal key name, as set up on your account)`,
       );
@@ -300,7 +301,7 @@ export class KrakenFunds extends KrakenOrders {
     }
     const request = { amount: this.currencyToPrecision(code, amount), from, to, asset: currency.id };
     const response = await this.privatePostWalletTransfer({ ...request, ...params });
-    const transfer = this.parseTransfer(response, currency);
+    const transfer = this.requireTransferId(this.parseTransfer(response, currency));
     return { ...transfer, amount, fromAccount: from, toAccount: to };
   }
 

@@ -107,12 +107,7 @@ export class KrakenMarketData extends KrakenCore {
   /** The rate without any volume; schedules are lists of volume and percentage. */
   private firstRate(raw: Dict, key: string): Num {
     const [first] = this.safeList(raw, key, []);
-    return this.fractionOf(first, 1);
-  }
-
-  /** The exchange counts its fees in percent. */
-  private fractionOf(entry: unknown, key: Key): Num {
-    return this.parseNumber(Precise.stringDiv(this.safeString(entry, key), '100'));
+    return this.safeFraction(first, 1);
   }
 
   override async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
@@ -236,7 +231,7 @@ export class KrakenMarketData extends KrakenCore {
 
   parseTradingFee(raw: Dict, market: Market): TradingFee {
     const feeIn = (schedule: string) =>
-      this.fractionOf(this.safeDict(this.safeDict(raw, schedule), market.id), 'fee');
+      this.safeFraction(this.safeDict(this.safeDict(raw, schedule), market.id), 'fee');
     return {
       info: raw,
       symbol: market.symbol,

@@ -22,8 +22,8 @@ const orderTypes = {
   'trailing-stop-limit': 'limit',
 };
 
-/** Trailing orders have a distance in the place of a price: "+5%", "-10". */
-const isOffset = /^[+-]|%$/;
+/** Trailing orders have a distance in the place of a price, such as "+5%" or "-10". */
+const isPrice = /^[\d.]+$/;
 
 /** Reads orders and trades. */
 export class KrakenOrderQueries extends KrakenMarketData {
@@ -96,8 +96,8 @@ export class KrakenOrderQueries extends KrakenMarketData {
     const found: Dict[] = [];
     for (let start = 0; start < ids.length; start += batchSize) {
       const txid = ids.slice(start, start + batchSize).join(',');
-      const { result } = await this.privatePostQueryTrades({ txid });
-      found.push(...this.addKeyInArrayItems(result, 'id'));
+      const response = await this.privatePostQueryTrades({ txid });
+      found.push(...this.addKeyInArrayItems(this.safeDict(response, 'result', {}), 'id'));
     }
     return this.parseTrades(found, this.marketOrNull(symbol), since, limit);
   }
@@ -178,7 +178,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
     const ofRecord = [this.safeString(raw, 'limitprice'), this.safeString(raw, 'price')];
     const candidates = waits ? [second] : [first ?? words.price, ...ofRecord, second];
     return {
-      price: candidates.find((text) => text && !isOffset.test(text) && this.omitZero(text)),
+      price: candidates.find((text) => text && isPrice.test(text) && this.omitZero(text)),
       takeProfitPrice: type.startsWith('take') ? trigger : undefined,
       stopLossPrice: type.startsWith('stop') ? trigger : undefined,
     };

@@ -17,6 +17,9 @@ const consumedKeys = [
   'timeinforce',
 ];
 
+/** Of orders that close another one, prices may be distances from its price: "+5%", "-10", "#10". */
+const isDistance = /^[+#-]|%$/;
+
 const DAY = 86400000;
 /** Of the orders that one request can cancel. */
 const CANCELLATION_BATCH = 50;
@@ -111,11 +114,15 @@ export class KrakenOrders extends KrakenOrderQueries {
       reduce_only: this.safeBool2(query, 'reduceOnly', 'reduce_only') ? 'true' : undefined,
       close: close && {
         ...close,
-        price: this.priceToPrecision(symbol, close.price),
-        price2: this.priceToPrecision(symbol, close.price2),
+        price: this.closePrice(symbol, close.price),
+        price2: this.closePrice(symbol, close.price2),
       },
     };
     return [order, this.omit(query, consumedKeys)];
+  }
+
+  private closePrice(symbol: string, price?: string | number): Str {
+    return isDistance.test(String(price)) ? String(price) : this.priceToPrecision(symbol, price);
   }
 
   /** What differs for an order that waits: its type, and two prices or two distances from the market. */

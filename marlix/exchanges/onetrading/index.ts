@@ -2,7 +2,6 @@ import { spotOnly, supports, lacks } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, BadRequest, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
-import { Precise } from '../../base/precise.ts';
 import type {
   Currency,
   Dict,
@@ -21,6 +20,7 @@ import {
   api,
   errorCodes,
   orderStatuses,
+  ownTimesInForce,
   spotFeatures,
   timeframeLetters,
   timeframes,
@@ -250,8 +250,8 @@ export class onetrading extends OnetradingApi {
     const [spotTier, contractTier] = this.safeList(response, 'active_fee_tiers', []);
     return this.tradingFeesOfMarkets((market) => ({
       info: response,
-      maker: this.fractionOf(market.spot ? spotTier : contractTier, 'maker_fee'),
-      taker: this.fractionOf(market.spot ? spotTier : contractTier, 'taker_fee'),
+      maker: this.safeFraction(market.spot ? spotTier : contractTier, 'maker_fee'),
+      taker: this.safeFraction(market.spot ? spotTier : contractTier, 'taker_fee'),
       percentage: true,
       tierBased: true,
     }));
@@ -259,7 +259,7 @@ export class onetrading extends OnetradingApi {
 
   parseFeeTiers(tiers: Dict[], market?: Market) {
     const ratesOf = (key: string) =>
-      tiers.map((tier): [Num, Num] => [this.safeNumber(tier, 'volume'), this.fractionOf(tier, key)]);
+      tiers.map((tier): [Num, Num] => [this.safeNumber(tier, 'volume'), this.safeFraction(tier, key)]);
     return { maker: ratesOf('maker_fee'), taker: ratesOf('taker_fee') };
   }
 
@@ -273,9 +273,10 @@ export class onetrading extends OnetradingApi {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { triggerPrice, trigger_price, stopPrice, clientOrderId, client_id, timeInForce, ...rest } = params;
-    const trigger = triggerPrice ?? trigger_price ?? stopPrice;
     const upperType = type.toUpperCase();
+    const [isPostOnly, query] = this.handlePostOnly(upperType === 'MARKET', false, params);
+    const { triggerPrice, trigger_price, stopPrice, clientOrderId, client_id, timeInForce, ...rest } = query;
+    const trigger = triggerPrice ?? trigger_price ?? stopPrice;
     if (trigger !== undefined && upperType === 'MARKET') {
       throw new BadRequest(`${this.id} createOrder() cannot place stop market orders, only stop limit`);
     }
@@ -292,7 +293,8 @@ export class onetrading extends OnetradingApi {
       price: upperType === 'MARKET' ? undefined : this.priceToPrecision(symbol, price),
       trigger_price: this.priceToPrecision(symbol, trigger),
       client_id: clientOrderId ?? client_id,
-      time_in_force: timeInForce ?? 'GOOD_TILL_CANCELLED',
+      time_in_force: this.safeString(ownTimesInForce, timeInForce, timeInForce ?? 'GOOD_TILL_CANCELLED'),
+      is_post_only: isPostOnly || undefined,
     };
     return this.parseOrder(await this.privatePostAccountOrders({ ...request, ...rest }), market);
   }
@@ -310,14 +312,15 @@ export class onetrading extends OnetradingApi {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const request = { instrument_code: symbol && this.marketId(symbol) };
+    const request = { instrument_code: symbol === undefined ? undefined : this.marketId(symbol) };
     const response = await this.privateDeleteAccountOrders({ ...request, ...params });
     return [this.safeOrder({ info: response })];
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     // Without ids the request would cancel all orders.
-    if (!ids?.length) throw new ArgumentsRequired(`${this.id} cancelOrders() requires an ids argument`);
+    if (!ids?.some(Boolean))
+      throw new ArgumentsRequired(`${this.id} cancelOrders() requires an ids argument`);
     await this.loadMarkets();
     const response = await this.privateDeleteAccountOrders({ ids: ids.join(','), ...params });
     return [this.safeOrder({ info: response })];
@@ -430,11 +433,6 @@ export class onetrading extends OnetradingApi {
       },
       market,
     );
-  }
-
-  /** The exchange counts its fees in percent. */
-  private fractionOf(tier: Dict, key: string): Num {
-    return this.parseNumber(Precise.stringDiv(this.safeString(tier, key), '100'));
   }
 
   override sign(path: string, group: string, method: string, params: Dict) {

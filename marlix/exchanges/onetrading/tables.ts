@@ -1,4 +1,5 @@
 import { errorTable } from '../../base/errorTable.ts';
+import { invertFlatStringDictionary } from '../../base/support/index.ts';
 
 export const api = {
   public: {
@@ -140,6 +141,7 @@ export const timesInForce = {
   IMMEDIATE_OR_CANCELLED: 'IOC',
   FILL_OR_KILL: 'FOK',
 };
+export const ownTimesInForce = invertFlatStringDictionary(timesInForce);
 
 export const timeframeLetters = { MINUTES: 'm', HOURS: 'h', DAYS: 'd', WEEKS: 'w', MONTHS: 'M' };
 

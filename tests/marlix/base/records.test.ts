@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { BadResponse } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import { DECIMAL_PLACES } from '../../../marlix/base/precision.ts';
 import type { Currency, Dict, Market, Trade } from '../../../marlix/base/records.ts';
@@ -64,6 +65,7 @@ test('a balance is completed and mapped by currency', () => {
     debt: { EUR: 0.5 },
   });
   expect(desk.safeBalance({ BTC: { total: '1' } })).not.toHaveProperty('debt');
+  expect(() => desk.safeBalance({ info: '<html></html>' })).toThrow(BadResponse);
 });
 
 test('two balances of one currency are added up', () => {

@@ -7,7 +7,7 @@ import {
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { onetrading } from '../../../marlix/exchanges/onetrading/index.ts';
-import { reply, testAdapter } from '../harness.ts';
+import { inTurn, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key' };
 const markets = [
@@ -25,6 +25,7 @@ const order = {
   status: 'FILLED',
   time: '2025-01-01T00:00:00Z',
 };
+const sent = { instrument_code: 'BTC_EUR', type: 'LIMIT', side: 'BUY', amount: '1', price: '100' };
 
 testAdapter(onetrading, credentials, undefined, {
   'the balance road loads currencies and markets first and adds up two entries of one code': {
@@ -103,6 +104,19 @@ testAdapter(onetrading, credentials, markets, {
     },
     returns: { id: 'o1', status: 'open', side: 'buy', filled: 0.25, remaining: 0.75 },
   },
+  'the unified words for how long an order stands, and whether it may only add to the book': {
+    call: async (exchange) => {
+      await exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, 100, { timeInForce: 'IOC' });
+      await exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, 100, { postOnly: true });
+    },
+    dialogue: {
+      'POST /fast/v1/account/orders': inTurn(
+        reply({ expects: { body: { ...sent, time_in_force: 'IMMEDIATE_OR_CANCELLED' } }, body: order }),
+        order,
+      ),
+    },
+    body: { ...sent, time_in_force: 'GOOD_TILL_CANCELLED', is_post_only: true },
+  },
   'a stop market order is refused before anything is sent': {
     call: (exchange) => exchange.createOrder('BTC/EUR', 'market', 'buy', 1, undefined, { stopPrice: 95 }),
     dialogue: {},
@@ -126,6 +140,11 @@ testAdapter(onetrading, credentials, markets, {
     call: (exchange) => exchange.cancelOrders([]),
     dialogue: {},
     throws: new ArgumentsRequired('onetrading cancelOrders() requires an ids argument'),
+  },
+  'nor one of an id that is missing': {
+    call: (exchange) => exchange.cancelOrders(['']),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
   },
   'an entry of the order history brings its trades and their fees': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/EUR', 0, 5, { to: '2025-01-02T00:00:00Z' }),

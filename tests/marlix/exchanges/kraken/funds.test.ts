@@ -106,7 +106,7 @@ testAdapter(kraken, credentials, markets, {
           { method: 'Ether - Arbitrum One (Unified)' },
         ],
       },
-      'POST /0/private/DepositAddresses': addresses,
+      'POST /0/private/DepositAddresses': { result: [{ address: '0xabc', memo: '7' }] },
     },
     body: { nonce: String(now + 1), asset: 'XETH', method: 'Ether - Arbitrum One (Unified)' },
   },
@@ -137,6 +137,11 @@ testAdapter(kraken, credentials, markets, {
   'a withdrawal that gets no id does not pass for sent': {
     call: (exchange) => exchange.withdraw('BTC', 0.1, '', undefined, { key: 'wallet' }),
     dialogue: { 'POST /0/private/Withdraw': '<html></html>' },
+    throws: new BadResponse(),
+  },
+  'nor does such a transfer': {
+    call: (exchange) => exchange.transferOut('BTC', 0.1),
+    dialogue: { 'POST /0/private/WalletTransfer': '<html></html>' },
     throws: new BadResponse(),
   },
   'a transfer to the futures wallet': {

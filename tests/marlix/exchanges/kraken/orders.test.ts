@@ -80,19 +80,25 @@ testAdapter(kraken, credentials, markets, {
   'an order that may only add to the book and closes itself': selling(
     'limit',
     90,
-    { timeInForce: 'PO', oflags: 'fcib', reduceOnly: true, close: { ordertype: 'limit', price: 95.04 } },
+    {
+      timeInForce: 'PO',
+      oflags: 'fcib',
+      reduceOnly: true,
+      close: { ordertype: 'stop-loss-limit', price: 95.04, price2: '+10' },
+    },
     {
       ordertype: 'limit',
       price: '90',
       oflags: 'fcib,post',
       reduce_only: 'true',
-      'close[ordertype]': 'limit',
+      'close[ordertype]': 'stop-loss-limit',
       'close[price]': '95',
+      'close[price2]': '+10',
     },
   ),
   'a stop order must not go out as a plain market order': {
     call: (exchange) => exchange.createStopMarketOrder('BTC/USD', 'sell', 0.5, 90),
-    dialogue: placed('sell 0.50000000 XXBTZUSD @ stop loss 90.0'),
+    dialogue: placed('sell 0.50000000 XXBTZUSD @ stop loss 90.0 with 2:1 leverage'),
     body: { ...sent, ordertype: 'stop-loss', price: '90' },
     returns: { type: 'market', side: 'sell', stopLossPrice: 90, triggerPrice: 90, price: undefined },
   },
@@ -216,6 +222,7 @@ testAdapter(kraken, credentials, markets, {
               vol: '1',
               descr: { pair: 'XXBTZUSD', type: 'buy', ordertype: 'trailing-stop', price: '+5.0000%' },
             },
+            O3: { opentm: 8, descr: { pair: 'ADAUSDT' } },
           },
         },
       },
@@ -234,6 +241,7 @@ testAdapter(kraken, credentials, markets, {
         trades: [{ id: 'T1', order: 'O1' }],
       },
       { id: 'O2', symbol: 'BTC/USD', status: 'canceled', price: undefined },
+      { id: 'O3', symbol: 'ADA/USDT' },
     ],
   },
   'an order that the answer lacks': {
@@ -245,7 +253,7 @@ testAdapter(kraken, credentials, markets, {
   'the trades of an order are asked for in batches': {
     call: (exchange) =>
       exchange.fetchOrderTrades('O1', undefined, undefined, undefined, {
-        trades: ['T1', { id: 'T2' }, 'T3'],
+        trades: ['T1', { id: 'T2' }, 'T3', 'T4', 'T5'],
       }),
     settings: { options: { fetchOrderTrades: { batchSize: 2 } } },
     dialogue: {
@@ -273,6 +281,7 @@ testAdapter(kraken, credentials, markets, {
             },
           },
         },
+        {},
       ),
     },
     returns: [
