@@ -61,10 +61,18 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
 
   /** One page of accounts, of the older or the newer interface, and where the next one begins. */
   private accountPage(response: Dict): { records: Dict[]; cursor: Str } {
+    // A page of text, as networks put in the way, must not pass for an empty wallet.
+    if (!this.isDictionary(response)) throw new BadResponse(`${this.id} got no accounts in return`);
     return {
       records: this.safeList2(response, 'data', 'accounts', []),
       cursor: this.nextStart(response) ?? this.safeString(response, 'cursor'),
     };
+  }
+
+  /** Accounts have no time, and stay in the exchange's order: the first one of a currency is used. */
+  override sortCursorPaginatedResult<Entry>(list: Entry[]): Entry[] {
+    const hasTime = this.safeInteger(list[0], 'timestamp') !== undefined;
+    return hasTime ? super.sortCursorPaginatedResult(list) : list;
   }
 
   protected nextStart(response: Dict): Str {
@@ -98,7 +106,9 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
   override async fetchBalance(params: Dict = {}): Promise<Balances> {
     await this.loadMarkets();
     const [isV3, rest] = this.handleParamBool(params, 'v3', false);
-    const [type, query] = this.handleMarketTypeAndParams('fetchBalance', undefined, rest);
+    // The option named after the operation holds an endpoint, not a type.
+    const defaultType = this.safeString2(this.options, 'defaultType', 'type');
+    const [type, query] = this.handleMarketTypeAndParams('fetchBalance', undefined, rest, defaultType);
     if (type === 'future') {
       return this.parseCustomBalance(await this.v3PrivateGetBrokerageCfmBalanceSummary(query));
     }
@@ -119,10 +129,6 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
   /** The first answer with the accounts of all pages in it. */
   private async collectAccounts(cursorSent: string, fetchPage: (page: Dict) => Promise<Dict>): Promise<Dict> {
     const response = await fetchPage({});
-    // A page of text, as networks put in the way, must not pass for an empty wallet.
-    if (!this.isDictionary(response)) {
-      throw new BadResponse(`${this.id} fetchBalance() got no accounts in return`);
-    }
     let { records, cursor } = this.accountPage(response);
     const all = [...records];
     const seen = new Set<Str>([undefined, '']);

@@ -129,8 +129,8 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     this.checkAddress(address);
     await this.loadMarkets();
     const currency = this.currency(code);
-    const [accountId, query] = await this.handleAccountAndParams('withdraw', code, rest);
-    const request = {
+    const [accountId, others] = await this.handleAccountAndParams('withdraw', code, rest);
+    const terms = {
       account_id: accountId,
       type: 'send',
       to: address,
@@ -140,6 +140,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
       // Whoever repeats requests in general must not pay twice.
       maxRetriesOnFailure: 0,
     };
+    const [request, query] = this.handleRequestNetwork(others, terms, 'network', currency.code);
     const response = await this.v2PrivatePostAccountsAccountIdTransactions({ ...request, ...query });
     return this.requireWithdrawalId(this.parseTransaction(this.safeDict(response, 'data', {}), currency));
   }
@@ -217,9 +218,15 @@ export class CoinbaseFunds extends CoinbaseAccounts {
   override async fetchDepositAddresses(codes?: Strings, params: Dict = {}): Promise<DepositAddresses> {
     const request = this.prepareAccountRequest(undefined, params);
     await this.loadMarkets();
-    const query = this.omit(params, 'account_id', 'accountId');
+    const others = this.omit(params, 'account_id', 'accountId');
+    const [networkCode, query] = this.handleNetworkCodeAndParams(others);
     const response = await this.v2PrivateGetAccountsAccountIdAddresses({ ...request, ...query });
-    return this.parseDepositAddresses(this.safeList(response, 'data'), codes);
+    const networkId = this.networkCodeToId(networkCode);
+    // Of several addresses of a currency only one is returned: never that of another network.
+    const addresses = this.safeList(response, 'data', []).filter(
+      ({ network }) => !networkId || network === networkId,
+    );
+    return this.parseDepositAddresses(addresses, codes);
   }
 
   override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {

@@ -30,7 +30,7 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
     const [usePrivate, query] = this.handleOptionAndParams(rest, 'fetchTickers', 'usePrivate', false);
     const request = {
       product_ids: this.marketIds(symbols),
-      ...(type !== 'default' && { product_type: type === 'swap' ? 'FUTURE' : 'SPOT' }),
+      ...(type !== 'default' && { product_type: type === 'spot' ? 'SPOT' : 'FUTURE' }),
       ...query,
     };
     const response = usePrivate

@@ -45,10 +45,12 @@ export class CoinbaseMarkets extends CoinbaseCore {
   parseSpotMarket(product: Dict, feeTier: Dict): Market {
     const isStable = this.options.stablePairs.includes(product.product_id);
     const { taker, maker } = this.fees.trading;
+    const type = this.safeStringLower(product, 'product_type', 'spot');
     return this.buildMarket({
       ...this.termsOf(product),
       baseId: this.safeString(product, 'base_currency_id'),
-      type: this.safeStringLower(product, 'product_type', 'spot'),
+      type,
+      spot: type === 'spot',
       active: !this.safeBool(product, 'trading_disabled'),
       taker: isStable ? 0.00001 : this.safeNumber(feeTier, 'taker_fee_rate', taker),
       maker: isStable ? 0 : this.safeNumber(feeTier, 'maker_fee_rate', maker),
@@ -141,13 +143,13 @@ export class CoinbaseMarkets extends CoinbaseCore {
     return currencies;
   }
 
-  /** The exchange calls a network by the name of its own coin. */
+  /** The exchange calls a network by the name of its own coin, unless the options know another name. */
   private learnNetworks(currencies: Currency[]): void {
     const codesByName: Dict = {};
     for (const { code, name, type } of currencies) {
       if (!name) continue;
       const networkId = name.toLowerCase();
-      this.options.networks[code] = networkId;
+      this.options.networks[code] ??= networkId;
       if (type === 'crypto') codesByName[networkId] = code;
     }
     this.options.networksById = { ...codesByName, ...this.options.networksById };

@@ -1,4 +1,5 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
   Market,
@@ -64,6 +65,7 @@ export class CoinbasePositions extends CoinbaseOrderQueries {
   override parsePosition(raw: Dict, market?: Market): Position {
     const marginType = this.safeString(raw, 'margin_type');
     const productId = this.safeString(raw, 'product_id');
+    const size = this.safeString2(raw, 'net_size', 'number_of_contracts');
     const positionMarket = this.safeMarket(this.safeString(raw, 'symbol', productId), market);
     return this.safePosition({
       info: raw,
@@ -74,7 +76,8 @@ export class CoinbasePositions extends CoinbaseOrderQueries {
       liquidationPrice: this.sumOfMoney(raw, 'liquidation_price'),
       entryPrice: this.sumOfMoney(raw, 'vwap') ?? this.safeNumber(raw, 'avg_entry_price'),
       unrealizedPnl: this.sumOfMoney(raw, 'unrealized_pnl'),
-      contracts: this.safeNumber2(raw, 'net_size', 'number_of_contracts'),
+      // A sold position may be below zero.
+      contracts: this.parseNumber(Precise.stringAbs(size)),
       contractSize: positionMarket.contractSize,
       side: this.safeString2(raw, 'position_side', 'side', '').endsWith('LONG') ? 'long' : 'short',
       collateral: this.safeNumber(this.safeDict(raw, 'portfolio_summary'), 'collateral'),

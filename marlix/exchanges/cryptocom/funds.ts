@@ -73,10 +73,7 @@ export class CryptocomFunds extends CryptocomOrders {
       'network_id',
       currency.code,
     );
-    const { result } = await this.v1PrivatePostPrivateCreateWithdrawal({
-      ...request,
-      ...rest,
-    });
+    const { result } = await this.v1PrivatePostPrivateCreateWithdrawal({ ...request, ...rest });
     return this.requireWithdrawalId(this.parseTransaction(asWithdrawal(result), currency));
   }
 

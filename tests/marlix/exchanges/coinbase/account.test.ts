@@ -3,6 +3,7 @@ import {
   AuthenticationError,
   BadResponse,
   ExchangeError,
+  InvalidAddress,
   InvalidNonce,
 } from '../../../../marlix/base/errors.ts';
 import { coinbase } from '../../../../marlix/exchanges/coinbase/index.ts';
@@ -138,14 +139,21 @@ testAdapter(coinbase, credentials, undefined, {
   },
 });
 
-const markets = [{ id: 'BTC-USD', symbol: 'BTC/USD' }];
+const markets = [
+  { id: 'BTC-USD', symbol: 'BTC/USD' },
+  { id: 'ETH-USD', symbol: 'ETH/USD' },
+  { id: 'BIT-28MAR25-CDE', symbol: 'BTC/USD:USD-250328' },
+];
 const accounts = {
   'GET /api/v3/brokerage/accounts?limit=250': {
     accounts: [{ uuid: 'a1', name: 'USD Wallet', active: true, currency: 'USD' }],
     cursor: 'c1',
   },
   'GET /api/v3/brokerage/accounts?limit=250&cursor=c1': {
-    accounts: [{ uuid: 'a/2', name: 'BTC Wallet', active: true, currency: 'BTC' }],
+    accounts: [
+      { uuid: 'a/2', name: 'ETH Wallet', active: true, currency: 'ETH' },
+      { uuid: 'b3', name: 'ETH Vault', active: true, currency: 'ETH' },
+    ],
     cursor: '',
   },
 };
@@ -154,28 +162,28 @@ const sent = {
   type: 'send',
   status: 'completed',
   created_at: '2025-01-01T00:00:00Z',
-  amount: { amount: '-0.5', currency: 'BTC' },
+  amount: { amount: '-0.5', currency: 'ETH' },
   network: {
     hash: '0x1',
-    transaction_amount: { amount: '0.4', currency: 'BTC' },
-    transaction_fee: { amount: '0.1', currency: 'BTC' },
+    transaction_amount: { amount: '0.4', currency: 'ETH' },
+    transaction_fee: { amount: '0.1', currency: 'ETH' },
   },
   resource_path: '/v2/accounts/a2/transactions/t1',
 };
 const withdrawal = (exchange: coinbase) =>
-  exchange.withdraw('BTC', 0.4, 'bc1q', 'memo', { network: 'bitcoin' });
+  exchange.withdraw('ETH', 0.4, '0xabc', 'memo', { network: 'ERC20' });
 
 testAdapter(coinbase, credentials, markets, {
-  'a withdrawal finds the account of its currency, even on a later page': {
+  'a withdrawal finds the first account of its currency, even on a later page, and names its network': {
     call: withdrawal,
     dialogue: { ...accounts, 'POST /v2/accounts/a%2F2/transactions': { data: sent } },
     body: {
       type: 'send',
-      to: 'bc1q',
+      to: '0xabc',
       amount: '0.4',
-      currency: 'BTC',
+      currency: 'ETH',
       destination_tag: 'memo',
-      network: 'bitcoin',
+      network: 'ethereum',
     },
     returns: { id: 't1', txid: '0x1', type: 'withdrawal', amount: 0.4, status: 'ok', fee: { cost: 0.1 } },
   },
@@ -184,10 +192,22 @@ testAdapter(coinbase, credentials, markets, {
     dialogue: { ...accounts, 'POST /v2/accounts/a%2F2/transactions': '<html></html>' },
     throws: new BadResponse(),
   },
-  'a page of text does not pass for an empty wallet': {
+  'a page of text does not pass for the last of the wallets': {
     call: (exchange) => exchange.fetchBalance(),
-    dialogue: { 'GET /v2/accounts?limit=250': '<html></html>' },
-    throws: new BadResponse('coinbase fetchBalance() got no accounts in return'),
+    dialogue: {
+      'GET /v2/accounts?limit=250': {
+        pagination: { next_starting_after: 'w1' },
+        data: [account('w1', 'BTC', '1')],
+      },
+      'GET /v2/accounts?limit=250&starting_after=w1': '<html></html>',
+    },
+    throws: new BadResponse('coinbase got no accounts in return'),
+  },
+  'the type of account may be set for all calls': {
+    settings: { options: { defaultType: 'future' } },
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'GET /api/v3/brokerage/cfm/balance_summary': { balance_summary: {} } },
+    returns: { info: { balance_summary: {} } },
   },
   'the newer accounts also tell what orders hold': {
     call: (exchange) => exchange.fetchBalance({ v3: true }),
@@ -207,14 +227,14 @@ testAdapter(coinbase, credentials, markets, {
   },
   'the ledger follows its pages': {
     call: (exchange) =>
-      exchange.fetchLedger('BTC', undefined, undefined, { paginate: true, account_id: 'a2' }),
+      exchange.fetchLedger('ETH', undefined, undefined, { paginate: true, account_id: 'a2' }),
     dialogue: {
       'GET /v2/accounts/a2/transactions?limit=100': {
         data: [sent],
         pagination: { next_starting_after: 't1' },
       },
       'GET /v2/accounts/a2/transactions?limit=100&starting_after=t1': {
-        data: [{ ...sent, id: 't0', type: 'buy', amount: { amount: '2', currency: 'BTC' } }],
+        data: [{ ...sent, id: 't0', type: 'buy', amount: { amount: '2', currency: 'ETH' } }],
       },
     },
     returns: [
@@ -235,6 +255,15 @@ testAdapter(coinbase, credentials, markets, {
       },
     },
     returns: { bitcoin: { address: 'bc1q', currency: 'BTC' } },
+  },
+  'but never one of another network': {
+    call: (exchange) => exchange.fetchDepositAddress('BTC', { account_id: 'a2', network: 'ERC20' }),
+    dialogue: {
+      'GET /v2/accounts/a2/addresses': {
+        data: [{ address: 'bc1q', network: 'bitcoin', address_label: 'BTC address' }],
+      },
+    },
+    throws: new InvalidAddress(),
   },
   'a conversion is not asked for without its second currency': {
     call: (exchange) => exchange.fetchConvertTrade('c1', 'BTC'),
@@ -260,6 +289,13 @@ testAdapter(coinbase, credentials, markets, {
       },
     },
     returns: { symbol: 'BTC/USD', last: 60000, bid: 59999, ask: 60001, timestamp: 1735689600000 },
+  },
+  'dated futures are asked for as futures': {
+    call: (exchange) => exchange.fetchTickers(['BTC/USD:USD-250328']),
+    dialogue: {
+      [`GET ${products}?product_ids=BIT-28MAR25-CDE&product_type=FUTURE`]: { products: [future] },
+    },
+    returns: { 'BTC/USD:USD-250328': { last: 61000 } },
   },
   'several symbols repeat the key of their ids': {
     call: (exchange) => exchange.fetchBidsAsks(['BTC/USD', 'BTC/USD']),

@@ -233,7 +233,7 @@ testAdapter(coinbase, credentials, markets, {
           {
             symbol: 'BTC-PERP-INTX',
             position_side: 'POSITION_SIDE_SHORT',
-            net_size: '2',
+            net_size: '-2',
             vwap: { value: '61000', currency: 'USDC' },
             margin_type: 'MARGIN_TYPE_CROSS',
           },
