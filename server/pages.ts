@@ -27,7 +27,8 @@ const contentTypes: Record<string, string> = {
 const compressed = /^(text\/|application\/|image\/svg)/;
 
 const encoders: Record<string, (content: Buffer) => Buffer> = {
-  br: (content) => brotliCompressSync(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }),
+  // Higher qualities save 2 % and hold up the first visitor for seconds.
+  br: (content) => brotliCompressSync(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
   gzip: (content) => gzipSync(content),
 };
 

@@ -1,0 +1,134 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { describe, expect, test } from 'vitest';
+import { cardOf, connect, expectAccessible, shareBrowser, startTallora, tab } from './tallora.ts';
+
+shareBrowser();
+
+const password = 'Mulde Fichte Dienstag 4';
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const listed = (page: Page) => cardOf(page, /^Verbindungen/).getByRole('listitem');
+
+describe.concurrent('the connections', { timeout: 60_000 }, () => {
+  test('the form asks for what is missing, and keeps what could not be stored', async ({
+    onTestFinished,
+  }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const page = await open();
+    await tab(page, 'Verbindungen').click();
+    const label = page.getByLabel('Bezeichnung');
+    await page.getByLabel('Exchange').selectOption('KuCoin');
+    expect(await label.inputValue()).toBe('KuCoin');
+    await label.fill('Sparschwein');
+    await page.getByLabel('Exchange').selectOption('Bitget');
+    expect(await label.inputValue()).toBe('Sparschwein');
+
+    await press(page, 'Verbindung speichern + testen');
+    await page.getByText('Bezeichnung, API-Key und Secret sind Pflicht.').waitFor();
+    const { key, secret, passphrase } = world.state.accounts.bitget!;
+    await page.getByLabel('API-Key').fill(key);
+    await page.getByRole('textbox', { name: 'API-Secret' }).fill(secret);
+    await press(page, 'Verbindung speichern + testen');
+    await page.getByText('Bitget benötigt zusätzlich die API-Passphrase.').waitFor();
+    await page.getByPlaceholder('Bei der Bitget-API-Erstellung vergebene Passphrase').fill(passphrase!);
+
+    await page.evaluate(`Storage.prototype.setItem = () => { throw new Error('Der Speicher ist voll.') }`);
+    await press(page, 'Verbindung speichern + testen');
+    await page.getByText('Der Speicher ist voll.').waitFor();
+    expect(await page.getByLabel('API-Key').inputValue()).toBe(key);
+    await expectAccessible(page);
+  });
+
+  test('a refused key is kept, and works once the exchange accepts it', async ({ onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { binance } = world.state.accounts;
+    const page = await open([], 390);
+    await tab(page, 'Verbindungen').click();
+    await connect(page, { ...binance!, secret: 'the-new-secret' });
+    const message = listed(page).getByText(/^ — Spot: /);
+    expect((await message.innerText()).trim()).toMatch(/^— .{80}…$/);
+    expect(await message.getAttribute('title')).toMatch(/^Spot: .{80}/);
+    await expectAccessible(page);
+
+    binance!.secret = 'the-new-secret';
+    await press(page, 'Erneut testen');
+    await listed(page).getByText('✓ verbunden').waitFor();
+
+    await page.getByLabel('Börse nicht dabei?').fill(' Bitstamp ');
+    await press(page, 'Vorschlagen');
+    await page.getByText('Danke! Dein Vorschlag ist bei uns eingegangen').waitFor();
+    expect(world.state.suggestions).toMatchObject([{ exchange: 'Bitstamp' }]);
+  });
+
+  test('two browsers share one list', async ({ onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { binance, bitget, bitpanda } = world.state.accounts;
+    const desktop = await open([binance!]);
+    await press(desktop, 'Anmelden oder Konto anlegen');
+    await desktop.getByLabel('Passwort').fill('zu kurz');
+    await desktop.keyboard.press('Enter');
+    await desktop.getByText('Noch 5 Zeichen.').waitFor();
+    await desktop.getByLabel('Passwort').fill(password);
+    await desktop.keyboard.press('Enter');
+    await desktop.getByText('Angemeldet — dieser Stand ist jetzt gesichert.').waitFor();
+
+    const phone = await open([], 390);
+    await tab(phone, 'Verbindungen').click();
+    await phone.getByRole('textbox', { name: 'Sync-Passwort' }).fill(password);
+    await press(phone, 'Sync aktivieren');
+    await phone.getByText('Verbindungen vom anderen Gerät übernommen.').waitFor();
+    await connect(phone, bitget!);
+    expect(await listed(phone).allInnerTexts()).toEqual([
+      expect.stringContaining('Mein binance'),
+      expect.stringContaining('Bitget'),
+    ]);
+
+    // The desktop learns of the phone's connection when it shares its own.
+    await tab(desktop, 'Verbindungen').click();
+    await connect(desktop, bitpanda!);
+    await desktop.getByRole('heading', { name: 'Verbindungen (3)' }).waitFor();
+    const upload = desktop.waitForResponse(
+      (response) => response.url().endsWith('tallora-sync') && response.request().method() === 'POST',
+    );
+    desktop.once('dialog', (dialog) => void dialog.accept());
+    await listed(desktop).filter({ hasText: 'Mein binance' }).getByText('Entfernen').click();
+    await upload;
+    await press(phone, 'Jetzt synchronisieren');
+    await phone.getByText('Aktualisiert — neuerer Stand vom anderen Gerät übernommen.').waitFor();
+    expect(await listed(phone).count()).toBe(2);
+  });
+
+  test('a backup goes out and comes back', async ({ onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { binance, bitget } = world.state.accounts;
+    const page = await open([binance!, bitget!]);
+    await tab(page, 'Verbindungen').click();
+    await page.getByLabel('Passwort für die Datei').fill('geheim');
+    const [download] = await Promise.all([
+      page.waitForEvent('download'),
+      press(page, 'Sicherung herunterladen'),
+    ]);
+    expect(download.suggestedFilename()).toBe(
+      `tallora-sicherung-${new Date().toISOString().slice(0, 10)}.json`,
+    );
+    await page.getByText('Datei erstellt (2 Verbindungen). Bewahre sie sicher auf.').waitFor();
+    const file = await download.path();
+    expect(readFileSync(file, 'utf8')).not.toContain(binance!.secret);
+
+    const other = await open();
+    await tab(other, 'Verbindungen').click();
+    expect(await other.getByRole('button', { name: 'Sicherung herunterladen' }).isDisabled()).toBe(true);
+    for (const [typed, message] of [
+      ['', 'Bitte zuerst das Passwort der Datei eingeben.'],
+      ['falsch', 'Falsches Passwort'],
+      ['geheim', '2 Verbindungen wiederhergestellt.'],
+    ] as const) {
+      await other.getByLabel('Passwort für die Datei').fill(typed);
+      const chooser = other.waitForEvent('filechooser');
+      await press(other, 'Sicherung einlesen');
+      await (await chooser).setFiles(file);
+      await other.getByText(message).waitFor();
+    }
+    expect(await listed(other).count()).toBe(2);
+  });
+});

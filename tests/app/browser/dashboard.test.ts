@@ -1,0 +1,151 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { exchanges } from '../../world/services/index.ts';
+import {
+  cardOf,
+  connect,
+  expectAccessible,
+  shareBrowser,
+  shown,
+  startTallora,
+  tab,
+  type Tallora,
+} from './tallora.ts';
+
+shareBrowser();
+
+/** What moved by itself since the page was opened. */
+const layoutShifts = `new Promise((resolve) => {
+  new PerformanceObserver((list) => resolve(list.getEntries().map(({ value, sources }) =>
+    value + ': ' + sources.map(({ node }) => node?.className || node?.nodeName))))
+    .observe({ type: 'layout-shift', buffered: true });
+  setTimeout(() => resolve([]), 100);
+})`;
+const rowsOf = async (page: Page, title: string | RegExp) =>
+  (await cardOf(page, title).getByRole('listitem').allInnerTexts()).map((text) => text.replace(/\s+/g, ' '));
+
+describe.concurrent('a newcomer', { timeout: 60_000 }, () => {
+  let tallora: Tallora;
+  beforeAll(async () => {
+    tallora = await startTallora(afterAll);
+  });
+
+  test.for(Object.keys(exchanges))('connects %s and sees it', async (exchange) => {
+    const account = tallora.world.state.accounts[exchange]!;
+    account.wallets = { spot: { BTC: 0.5 }, funding: {}, futures: {}, earn: {}, margin: {} };
+    const page = await tallora.open([], 390);
+    await page.getByRole('heading', { name: 'Noch keine Verbindungen' }).waitFor();
+    await tab(page, 'Verbindungen').click();
+    await connect(page, account);
+    await page.getByText('✓ verbunden').waitFor();
+    await tab(page, 'Dashboard').click();
+    await shown(page, '25.862,07 €');
+    expect(await rowsOf(page, /^Assets/)).toEqual([
+      expect.stringMatching(/^BTC 0,5 51\.724,14 € .* 25\.862,07 €/),
+    ]);
+  });
+});
+
+describe.concurrent('the dashboard', { timeout: 60_000 }, () => {
+  test('all that is held is added up, in every currency', async ({ onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { binance, bitget, bitpanda } = world.state.accounts;
+    Object.assign(binance!.wallets, { spot: { SOL: 10, BTC: [0.5, 0.1] }, funding: {}, futures: {} });
+    Object.assign(binance!.wallets, { earn: { ETH: 2 } });
+    Object.assign(bitget!.wallets, {
+      spot: { BTC: 0.4, DUST: 3 },
+      futures: { USDT: 500 },
+      earn: {},
+      margin: {},
+    });
+    Object.assign(bitpanda!.wallets, { spot: { SOL: 40, XRP: 7 } });
+    world.state.prices.DUST = 0.1;
+    const page = await open([binance!, bitget!, bitpanda!]);
+
+    await shown(page, '63.793,36 €');
+    await page.getByText('↑ +2,33% 24h').waitFor();
+    expect(await rowsOf(page, 'Exchange-Verteilung')).toEqual([
+      'Binance 37.500,00 € 58,8%',
+      'Bitget 21.120,95 € 33,1%',
+      'Bitpanda 5.172,41 € 8,1%',
+    ]);
+    expect(await rowsOf(page, 'Wallet-Verteilung')).toEqual([
+      'Spot 58.189,91 € 91,2%',
+      'Earn 5.172,41 € 8,1%',
+      'Futures 431,03 € 0,7%',
+    ]);
+    const shares = ['BTC 81,1%', 'SOL 10,1%', 'ETH 8,1%', 'USDT 0,7%', 'DUST 0%'];
+    expect(await rowsOf(page, 'Asset-Verteilung')).toEqual(shares);
+    await page.getByText('Ohne handelbares Paar auf deinen Börsen: XRP.').waitFor();
+
+    const listed = async () => (await rowsOf(page, /^Assets/)).map((row) => row.split(' ')[0]).join(' ');
+    expect(await listed()).toBe('BTC SOL ETH USDT XRP');
+    await page.getByLabel('Sortierung').selectOption('Sortiert: Name');
+    await page.getByLabel('Dust verbergen').uncheck();
+    expect(await listed()).toBe('BTC DUST ETH SOL USDT XRP');
+    await page.getByRole('heading', { name: 'Assets (6)' }).waitFor();
+    await expectAccessible(page);
+
+    for (const [currency, expected] of [
+      ['USD', '$ 74.000,30'],
+      ['CHF', 'CHF 59.200,24'],
+      ['GBP', '54.815,04 £'],
+    ] as const) {
+      await page.getByRole('button', { name: currency }).click();
+      await shown(page, expected);
+    }
+  });
+
+  test('the stored portfolio is there before anything answers, and nothing jumps', async ({
+    onTestFinished,
+  }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { binance, bitget } = world.state.accounts;
+    world.state.card.tokens.arbitrum.EURE = 80;
+    binance!.wallets.spot.XRP = 7;
+    const page = await open([binance!, bitget!], 390);
+    await page.evaluate((address) => localStorage.setItem('bleap_evm', address), world.state.card.evm);
+    await page.reload();
+    await page.getByText('80,00').waitFor();
+    await page.getByText('Ohne handelbares Paar').waitFor();
+    await page.getByText('Aktualisiert').waitFor();
+    await shown(page, '61.379,31 €');
+
+    for (const name of ['binance', 'bitget', 'arbitrum-rpc']) world.state.faults[name] = { delayMs: 400 };
+    world.state.prices.BTC = 66_000;
+    await page.reload();
+    await page.getByText('wird aktualisiert…').waitFor();
+    await shown(page, '61.379,31 €');
+    await shown(page, '64.482,76 €');
+    expect(await page.evaluate(layoutShifts)).toEqual([]);
+  });
+
+  test('failures are named, and cost only what they concern', async ({ onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { binance, bitget, bitpanda } = world.state.accounts;
+    bitget!.wallets = { ...bitget!.wallets, spot: { BTC: 1 }, futures: {}, earn: {}, margin: {} };
+    binance!.wallets.spot = { BNB: 4 };
+    world.state.faults.binance = { instead: 500, path: 'ticker' };
+    world.state.faults.bitpanda = { instead: 401, path: 'balances' };
+    const page = await open([binance!, bitget!, bitpanda!]);
+
+    await page.getByText(/^⚠️ Kurse nicht abrufbar — binance: .*500\. Betroffene Bestände bleiben/).waitFor();
+    await page.getByText(/^⚠️ onetrading .*401/).waitFor();
+    expect(await page.getByText('Ohne handelbares Paar').count()).toBe(0);
+    expect(await rowsOf(page, /^Assets/)).toContain('BNB 4 — — Spot');
+    await expectAccessible(page);
+  });
+
+  test('after a crash, the app comes back with everything', async ({ onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const page = await open([world.state.accounts.binance!]);
+    await page.getByRole('heading', { name: /^Assets/ }).waitFor();
+    await page.evaluate(`String.prototype.localeCompare = () => { throw new Error('Kein Sortieren') }`);
+    await page.getByLabel('Sortierung').selectOption('Sortiert: Name');
+    const panel = await page.getByRole('alert').innerText();
+    expect(panel).toMatch(/^Da ist etwas schiefgegangen\s.*\sKein Sortieren\s/s);
+    await expectAccessible(page);
+    await page.getByRole('button', { name: 'Neu laden' }).click();
+    await page.getByRole('heading', { name: 'Assets (5)' }).waitFor();
+  });
+});

@@ -1,0 +1,127 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import axe from 'axe-core';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { build } from 'vite';
+import { afterAll, beforeAll, expect } from 'vitest';
+import { chromiumPath } from '../../../scripts/chromium.mjs';
+import { startApp } from '../../world/app.ts';
+import type { Account } from '../../world/state.ts';
+import { startWorld, type World } from '../../world/world.ts';
+
+let browser: Browser;
+const pagesFolder = mkdtempSync(join(tmpdir(), 'tallora-page-'));
+
+/** Builds the page and starts the browser, once for all tests of a file. */
+export function shareBrowser(): void {
+  beforeAll(async () => {
+    // The page as users get it, whatever the test runner and the user's own settings say.
+    process.env.NODE_ENV = 'production';
+    for (const name of [
+      'VITE_SYNC',
+      'VITE_SYNC_SERVICE_URL',
+      'VITE_SYNC_ACCESS_KEY',
+      'VITE_MAKER_SERVICE_URL',
+    ]) {
+      process.env[name] = '';
+    }
+    const [launched] = await Promise.all([
+      chromium.launch({ executablePath: chromiumPath()!, args: ['--no-sandbox'] }),
+      build({ logLevel: 'error', build: { outDir: pagesFolder } }),
+    ]);
+    browser = launched;
+  }, 60_000);
+  afterAll(async () => {
+    await browser?.close();
+    rmSync(pagesFolder, { recursive: true });
+  });
+}
+
+export interface Tallora {
+  world: World;
+  url: string;
+  /** A page in a browser of its own, with these accounts connected already. */
+  open: (accounts?: Account[], width?: number) => Promise<Page>;
+}
+
+/** The app on a world of its own, until the test ends. */
+export async function startTallora(atEnd: (end: () => Promise<void>) => void): Promise<Tallora> {
+  const world = await startWorld();
+  const app = await startApp(world, { pagesFolder });
+  const contexts: BrowserContext[] = [];
+  atEnd(async () => {
+    await Promise.all(contexts.map((context) => context.close()));
+    app.close();
+    world.close();
+  });
+  return {
+    world,
+    url: app.url,
+    async open(accounts = [], width = 1280) {
+      const context = await browser.newContext({ viewport: { width, height: 800 }, reducedMotion: 'reduce' });
+      contexts.push(context);
+      context.setDefaultTimeout(20_000);
+      await context.addInitScript(hurry);
+      const page = await context.newPage();
+      await page.addInitScript(
+        (stored) => {
+          if (!localStorage.getItem('tallora_connections'))
+            localStorage.setItem('tallora_connections', stored);
+        },
+        JSON.stringify(accounts.map(connectionOf)),
+      );
+      await page.goto(app.url);
+      return page;
+    },
+  };
+}
+
+/**
+ * Adapters wait for seconds to keep to their exchanges' limits: their time runs 20 times faster. React has taken its
+ * clock by then, and keeps the usual one.
+ */
+const hurry = `addEventListener('DOMContentLoaded', () => {
+  const [wait, clock] = [setTimeout, performance];
+  window.setTimeout = (callBack, ms, ...rest) => wait(callBack, ms / 20, ...rest);
+  Object.defineProperty(window, 'performance', { value: { now: () => clock.now() * 20 } });
+})`;
+
+export const connectionOf = ({ exchange, key, secret, passphrase }: Account) => ({
+  id: `c-${exchange}`,
+  exchange,
+  label: `Mein ${exchange}`,
+  apiKey: key,
+  apiSecret: secret || 'none',
+  passphrase,
+  createdAt: '2026-01-01T00:00:00.000Z',
+});
+
+export const tab = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name });
+
+/** Fills in the form for a new connection and waits until it is listed. */
+export async function connect(page: Page, account: Account): Promise<void> {
+  const rows = page.getByRole('button', { name: 'Erneut testen' });
+  const before = await rows.count();
+  await page.getByLabel('Exchange').selectOption(account.exchange);
+  await page.getByLabel('API-Key').fill(account.key);
+  await page.getByRole('textbox', { name: 'API-Secret' }).fill(account.secret || 'none');
+  if (account.passphrase) {
+    await page.getByRole('textbox', { name: 'API-Passphrase' }).fill(account.passphrase);
+  }
+  await page.getByRole('button', { name: 'Verbindung speichern + testen' }).click();
+  await rows.nth(before).waitFor();
+}
+
+export async function expectAccessible(page: Page): Promise<void> {
+  await page.evaluate(axe.source);
+  const { violations } = await page.evaluate<axe.AxeResults>('axe.run()');
+  expect(violations.map(({ id, nodes }) => ({ id, elements: nodes.map(({ html }) => html) }))).toEqual([]);
+}
+
+/** The card with this heading. */
+export const cardOf = (page: Page, title: string | RegExp) =>
+  page.locator('section', { has: page.getByRole('heading', { name: title }) });
+
+/** Waits until the portfolio's total is this. */
+export const shown = (page: Page, total: string) => page.locator('.total', { hasText: total }).waitFor();
