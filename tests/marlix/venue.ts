@@ -1,7 +1,7 @@
 import { AuthenticationError, ExchangeError } from '../../marlix/base/errors.ts';
 import { Exchange } from '../../marlix/base/exchange.ts';
 import type { Dict, Int, OHLCV, Order, Trade } from '../../marlix/base/records.ts';
-import { CandleCache, RecordCache, SymbolIdCache, SymbolSideCache } from '../../marlix/base/ws/cache.ts';
+import { SymbolSideCache } from '../../marlix/base/ws/cache.ts';
 import type { StreamClient } from '../../marlix/base/ws/streamClient.ts';
 
 /** An exchange that exists only here, streamed as most are: what a streaming adapter needs, and no more. */
@@ -110,14 +110,14 @@ export class venue extends Exchange {
 
   private handleTrades(client: StreamClient, { market, trades }: Dict) {
     const symbol = this.safeSymbol(market);
-    const cache = (this.trades[symbol] ??= new RecordCache(1000));
+    const cache = this.tradesCache(symbol);
     for (const [id, price, timestamp] of trades) cache.append({ id, symbol, price, timestamp });
     client.resolve(cache, `trades:${symbol}`);
   }
 
   private handleCandle(client: StreamClient, { market, candle }: Dict) {
     const symbol = this.safeSymbol(market);
-    const cache = ((this.ohlcvs[symbol] ??= {})['1m'] ??= new CandleCache(1000));
+    const cache = this.candlesCache(symbol, '1m');
     cache.append(candle);
     client.resolve(cache, `candles-M1:${symbol}`);
   }
@@ -134,8 +134,7 @@ export class venue extends Exchange {
   }
 
   private handleOrder(client: StreamClient, { order }: Dict) {
-    this.orders ??= new SymbolIdCache(1000);
-    this.orders.append(order);
+    this.ordersCache().append(order);
     client.resolve(this.orders, 'orders');
   }
 

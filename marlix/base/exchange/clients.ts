@@ -189,7 +189,7 @@ export class ClientsLink extends OrderWrappersLink {
     const settings = this.deepExtend(
       this.streaming,
       {
-        log: (...values: unknown[]) => this.log(...values),
+        log: (...values: unknown[]) => this.log(...this.redact(values)),
         ping: (client: StreamClient) => this.ping(client),
         verbose: this.verbose,
         throttler: new Throttler(this.tokenBucket ?? {}),

@@ -91,12 +91,13 @@ export class LiveBooksLink extends ClientsLink {
       client.reject(new ExchangeError(message), messageHash);
       return;
     }
+    // Meanwhile the stream may have ended, or begun again with a new book.
+    const isOver = () => this.clients[client.url] !== client || this.orderbooks[symbol] !== book;
     let failures = 0;
     for (let snapshots = 0; snapshots < tries;) {
       try {
         const snapshot = await this.fetchRestOrderBookSafe(symbol, limit, params);
-        // Meanwhile the stream may have ended, or begun again with a new book.
-        if (this.clients[client.url] !== client || this.orderbooks[symbol] !== book) return;
+        if (isOver()) return;
         if (this.fillBook(book, snapshot)) {
           client.resolve(book, messageHash);
           return;
@@ -108,6 +109,7 @@ export class LiveBooksLink extends ClientsLink {
           return;
         }
         await this.sleep(pauseMs);
+        if (isOver()) return;
       }
     }
     const error = new ExchangeError(`${this.id} nonce is behind the cache after ${tries} tries.`);

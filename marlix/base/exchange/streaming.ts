@@ -1,7 +1,7 @@
 import { AuthenticationError } from '../errors.ts';
 import type { Dict, Int, Str } from '../records.ts';
 import { isArray, isDictionary } from '../support/index.ts';
-import type { CandleCache, RecordCache } from '../ws/cache.ts';
+import { CandleCache, RecordCache, SymbolIdCache } from '../ws/cache.ts';
 import type { Deferred } from '../ws/deferred.ts';
 import type { StreamClient } from '../ws/streamClient.ts';
 import { LiveBooksLink } from './liveBooks.ts';
@@ -9,6 +9,25 @@ import { LiveBooksLink } from './liveBooks.ts';
 /** What the streaming of many exchanges has in common: logins, snapshots, request ids, ends of subscriptions. */
 export class StreamingLink extends LiveBooksLink {
   private readonly lastRequestIds: { [scope: string]: number } = {};
+
+  // The caches of streamed records: made on first use, in the size that the options set.
+
+  tradesCache(symbol: string): RecordCache {
+    return (this.trades[symbol] ??= new RecordCache(this.cacheSize('tradesLimit')));
+  }
+
+  candlesCache(symbol: string, timeframe: string): CandleCache {
+    const candles: Dict = (this.ohlcvs[symbol] ??= {});
+    return (candles[timeframe] ??= new CandleCache(this.cacheSize('OHLCVLimit')));
+  }
+
+  ordersCache(): SymbolIdCache {
+    return (this.orders ??= new SymbolIdCache(this.cacheSize('ordersLimit')));
+  }
+
+  myTradesCache(): SymbolIdCache {
+    return (this.myTrades ??= new SymbolIdCache(this.cacheSize('tradesLimit')));
+  }
 
   /**
    * What a caller gets from a cache: with `newUpdates` the records since its last call. A unified symbol picks its
@@ -34,12 +53,14 @@ export class StreamingLink extends LiveBooksLink {
    */
   loginOnce(url: string, buildMessage: () => unknown, hash = 'authenticated'): Deferred {
     const client = this.client(url);
+    const isKnown = hash in client.subscriptions && hash in client.futures;
     const login = client.future(hash);
-    if (login.isSettled || hash in client.subscriptions) return login;
+    if (isKnown || login.isSettled) return login;
     client.subscriptions[hash] = true;
     login.then(
       () => (client.futures[hash] ??= login),
-      () => delete client.subscriptions[hash],
+      // By now the next one may be under way.
+      () => hash in client.futures || delete client.subscriptions[hash],
     );
     void this.sendLogin(client, buildMessage, hash);
     return login;
@@ -132,6 +153,10 @@ export class StreamingLink extends LiveBooksLink {
     };
     const timer = setTimeout(() => void renewNow(), ms);
     timers.add(timer);
+  }
+
+  private cacheSize(option: string): number {
+    return this.safeInteger(this.options, option, 1000);
   }
 
   private async sendLogin(client: StreamClient, buildMessage: () => unknown, hash: string): Promise<void> {

@@ -95,6 +95,34 @@ testStreams(venue, { apiKey: 'key', secret: 'secret' }, markets, {
     },
     returns: [Array(2).fill(nameOf(new AuthenticationError('venue 401'))), [{ id: 'a' }], [{ id: 1 }]],
   },
+  'a login that is confirmed twice leaves nobody waiting': {
+    call: async (exchange) => [await exchange.watchOrders(), await exchange.watchOrders()],
+    streams: {
+      [url]: [
+        { sends: login },
+        { gets: { login: 'ok' } },
+        { gets: { login: 'ok' } },
+        { sends: { sub: 'orders' } },
+        { gets: { order: { id: 'a', symbol: 'BTC/EUR', timestamp: 1 } } },
+        { sends: { ...login, id: 2 } },
+        { gets: { login: 'ok' } },
+        { gets: { order: { id: 'b', symbol: 'BTC/EUR', timestamp: 1 } } },
+      ],
+    },
+    returns: [[{ id: 'a' }], [{ id: 'b' }]],
+  },
+  'a logger of the caller sees what is sent, but no credentials': {
+    call: async (exchange) => {
+      const lines: unknown[] = [];
+      exchange.log = (...values) => lines.push(...values);
+      exchange.verbose = true;
+      await exchange.authenticate();
+      return lines.filter((line) => /"login":/.test(String(line)));
+    },
+    settings: { apiKey: 'long-api-key' },
+    streams: { [url]: [{ sends: { ...login, login: 'long-api-key' } }, { gets: { login: 'ok' } }] },
+    returns: [JSON.stringify({ ...login, login: '***' })],
+  },
   'without credentials nothing is sent': {
     call: (exchange) => exchange.watchOrders(),
     settings: { apiKey: '' },
