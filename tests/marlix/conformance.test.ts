@@ -3,7 +3,7 @@ import { BaseError, NotSupported } from '../../marlix/base/errors.ts';
 import { Exchange } from '../../marlix/base/exchange.ts';
 import { isRefusal } from '../../marlix/base/exchange/operations.ts';
 import type { Dict } from '../../marlix/base/records.ts';
-import { exchangeClassesById } from '../../marlix/registry.ts';
+import { exchangeClassesById, pro } from '../../marlix/registry.ts';
 
 /** Flags that name a property of the exchange, not an operation. */
 const properties = new Set('publicAPI privateAPI CORS sandbox spot margin swap future option ws'.split(' '));
@@ -36,10 +36,21 @@ function errorClassesIn(table: unknown): unknown[] {
   return typeof table === 'object' && table !== null ? Object.values(table).flatMap(errorClassesIn) : [table];
 }
 
-test('the registry is in alphabetical order', () => {
-  const ids = Object.keys(exchangeClassesById);
-  expect(ids).toEqual(ids.toSorted());
-});
+async function brokenClaims(exchange: Exchange, isMeant: (operation: string) => boolean): Promise<string[]> {
+  const claims = Object.keys(exchange.has).filter(
+    (name) => exchange.offers(name) && !properties.has(name) && isMeant(name),
+  );
+  const broken = [];
+  for (const claim of claims) if (await refuses(exchange, claim)) broken.push(claim);
+  return broken;
+}
+
+test.each([Object.keys(exchangeClassesById), pro.exchanges])(
+  'a registry is in alphabetical order',
+  (...ids) => {
+    expect(ids).toEqual(ids.toSorted());
+  },
+);
 
 describe.each(Object.entries(exchangeClassesById))('%s', (id, ExchangeClass) => {
   const exchange: Exchange = new ExchangeClass();
@@ -49,11 +60,7 @@ describe.each(Object.entries(exchangeClassesById))('%s', (id, ExchangeClass) => 
   });
 
   test('has a working body for every operation that it claims', async () => {
-    const claims = Object.keys(exchange.has).filter(
-      (name) => exchange.offers(name) && !properties.has(name) && !isStreamed(name),
-    );
-    const broken = [];
-    for (const claim of claims) if (await refuses(exchange, claim)) broken.push(claim);
+    const broken = await brokenClaims(exchange, (name) => !isStreamed(name));
     expect(broken).toEqual(knownExceptions[id] ?? []);
   });
 
@@ -62,5 +69,19 @@ describe.each(Object.entries(exchangeClassesById))('%s', (id, ExchangeClass) => 
       (entry) => !(typeof entry === 'function' && entry.prototype instanceof BaseError),
     );
     expect(strangers).toEqual([]);
+  });
+});
+
+describe.each(pro.exchanges)('%s streams', (id) => {
+  const StreamingClass: typeof Exchange = (pro as Dict)[id];
+  const exchange = new StreamingClass();
+
+  test('carry the id of their exchange', () => {
+    expect([exchange.id, StreamingClass.name, exchange.has.ws]).toEqual([id, id, true]);
+  });
+
+  test('have a working body for everything that they claim', async () => {
+    const base = new Exchange();
+    expect(await brokenClaims(exchange, (name) => isStreamed(name) && !base.offers(name))).toEqual([]);
   });
 });
