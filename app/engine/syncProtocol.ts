@@ -2,6 +2,7 @@ import { readCardAddresses } from './cardAddresses.ts';
 import { deriveSyncId, type Envelope, seal, unseal } from './envelope.ts';
 import type { CardAddresses, ConnectionRecord, SyncPayload } from './records.ts';
 import { syncAccessKey, syncServiceUrl } from './settings.ts';
+import { timedFetch } from './timedFetch.ts';
 
 export interface SyncState extends SyncPayload {
   /** Names this envelope when an upload replaces it. */
@@ -20,15 +21,8 @@ export interface PushOptions {
 /** Another device uploaded after this one had pulled. */
 export class SyncConflict extends Error {}
 
-const timeoutMs = 45_000;
-
-export async function syncRequest(method: string, suffix: string, body?: object): Promise<Response> {
-  const signal = AbortSignal.timeout(timeoutMs);
-  // The phone's own `fetch` takes no signal.
-  const silence = new Promise<never>((_, reject) => {
-    signal.addEventListener('abort', () => reject(new Error('Der Sync-Dienst antwortet nicht.')));
-  });
-  const answer = fetch(syncServiceUrl + suffix, {
+export function syncRequest(method: string, suffix: string, body?: object): Promise<Response> {
+  return timedFetch(syncServiceUrl + suffix, {
     method,
     headers: {
       'Content-Type': 'application/json',
@@ -37,9 +31,7 @@ export async function syncRequest(method: string, suffix: string, body?: object)
     },
     cache: 'no-store',
     body: body && JSON.stringify(body),
-    signal,
   });
-  return Promise.race([answer, silence]);
 }
 
 export async function pullSyncState(password: string): Promise<PulledState> {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hostPicker } from '../../server/upstreams.ts';
+import { createUpstreams, hostPicker } from '../../server/upstreams.ts';
 
 const spot = 'https://spot.test';
 const futures = 'https://futures.test';
@@ -56,4 +56,29 @@ test('an adapter with one address for all its groups has one upstream', () => {
     api: { private: { post: ['order'] } },
   });
   expect(pickHost('POST', '/api/v5/order').href).toBe('https://one.test/');
+});
+
+test('what the app asks of exchanges with several hosts reaches the right one', async () => {
+  const hosts = {
+    'kucoin GET /api/ua/v1/account/mode': 'https://api.kucoin.com',
+    'kucoin GET /api/v2/symbols': 'https://api.kucoin.com',
+    'kucoin GET /api/v1/contracts/active': 'https://api-futures.kucoin.com',
+    'kucoin GET /api/v1/market/allTickers': 'https://api.kucoin.com',
+    'kucoin GET /api/v1/accounts': 'https://api.kucoin.com',
+    'mexc GET /api/v3/capital/config/getall': 'https://api.mexc.com',
+    'mexc GET /api/v1/contract/detail': 'https://api.mexc.com',
+    'mexc GET /api/v3/ticker/24hr': 'https://api.mexc.com',
+    'htx GET /v2/reference/currencies': 'https://api.huobi.pro',
+    'htx GET /linear-swap-api/v1/swap_contract_info': 'https://api.hbdm.com',
+    'htx GET /api/v1/contract_contract_info': 'https://api.hbdm.com',
+    'htx GET /market/tickers': 'https://api.huobi.pro',
+    'htx GET /v1/account/accounts/2/balance': 'https://api.huobi.pro',
+    'cryptocom GET /exchange/v1/public/get-tickers': 'https://api.crypto.com',
+    'cryptocom POST /exchange/v1/private/user-balance': 'https://api.crypto.com',
+  };
+  const findUpstream = createUpstreams();
+  for (const [request, host] of Object.entries(hosts)) {
+    const [exchange, method, path] = request.split(' ') as [string, string, string];
+    expect([request, (await findUpstream(exchange, method, path))?.origin]).toEqual([request, host]);
+  }
 });

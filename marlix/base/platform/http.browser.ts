@@ -9,15 +9,17 @@ export async function httpRequest(url: string, request: HttpRequest): Promise<Ht
   const { method = 'GET', body, timeoutMs } = request;
   const controller = new AbortController();
   const content = typeof body === 'string' ? body : body && new Uint8Array(body);
-  // Built first, so that a header or an address that is not allowed does not pass for a broken connection.
-  const prepared = new Request(url, {
+  const options: RequestInit = {
     method: method.toUpperCase(),
     headers: presentHeaders(request.headers),
     body: content || null,
     credentials: 'omit',
     signal: controller.signal,
-  });
-  const response = await timed(() => fetch(prepared), controller, timeoutMs);
+  };
+  // Built first, so that a header or an address that is not allowed does not pass for a broken connection. It is not
+  // what is sent: the phone's `fetch` writes the JSON of a ready `Request` anew, and its signature would be wrong.
+  const { url: address } = new Request(url, options);
+  const response = await timed(() => fetch(address, options), controller, timeoutMs);
   return {
     status: response.status,
     statusText: response.statusText,
@@ -36,15 +38,16 @@ export function createPlainHttpAgent(): HttpAgent | undefined {
 }
 
 async function timed<T>(step: () => Promise<T>, controller: AbortController, timeoutMs: number): Promise<T> {
-  let timeout: HttpTimeout | undefined;
-  const stopClock = startTimeout(timeoutMs, (failure) => {
-    timeout = failure;
-    controller.abort();
+  const { signal } = controller;
+  // The phone's `fetch` cannot be aborted: there the request is left behind.
+  const silence = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason));
   });
+  const stopClock = startTimeout(timeoutMs, (failure) => controller.abort(failure));
   try {
-    return await step();
+    return await Promise.race([step(), silence]);
   } catch (error) {
-    throw timeout ?? new HttpTransportFailure(String(error), { cause: error });
+    throw error instanceof HttpTimeout ? error : new HttpTransportFailure(String(error), { cause: error });
   } finally {
     stopClock();
   }

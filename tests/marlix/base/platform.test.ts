@@ -1,6 +1,6 @@
 import http from 'node:http';
 import zlib from 'node:zlib';
-import { afterEach, describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import * as browser from '../../../marlix/base/platform.browser.ts';
 import * as node from '../../../marlix/base/platform.node.ts';
 import { HttpTimeout, HttpTransportFailure } from '../../../marlix/base/platform/httpErrors.ts';
@@ -104,6 +104,15 @@ describe.each([
     expect(failure).toBeInstanceOf(TypeError);
     expect(received).toEqual([]);
   });
+});
+
+test('the phone, whose own client cannot be aborted, gives up waiting all the same', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}));
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+  });
+  const request = { method: 'POST', timeoutMs: 20 };
+  await expect(browser.httpRequest('http://exchange.invalid/', request)).rejects.toThrow(HttpTimeout);
 });
 
 test('a redirect is followed, and carries neither headers nor a body to another host', async () => {
