@@ -1,5 +1,6 @@
 import { readAddressFields, storeCardAddresses } from './cardAddresses.ts';
 import { connectionsKey, readConnections } from './connectionStore.ts';
+import { messageOf } from './failures.ts';
 import { syncConfigured } from './settings.ts';
 import { createStateSharing, type SharedState, type SyncSurroundings } from './stateSharing.ts';
 import { secureStorage } from './storage.ts';
@@ -17,9 +18,7 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
 
   /** Syncs run one at a time; whatever fails becomes the result. */
   const run = (task: () => Promise<SyncResult>) =>
-    storage
-      .inOrder('tallora_sync', task)
-      .catch((error: unknown) => failure(error instanceof Error ? error.message : String(error)));
+    storage.inOrder('tallora_sync', task).catch((error: unknown) => failure(messageOf(error)));
 
   const shareIfOn = (keepsLaterRevision: boolean) =>
     run(async () => {
