@@ -45,7 +45,7 @@ function Amounts({ balance }: { balance: CardBalance | undefined }) {
   }
   return (
     <>
-      <p className="card-euros">{balance ? euros.format(balance.euros) : '—'}&nbsp;€</p>
+      <p className="card-euros">{balance && `${euros.format(balance.euros)}\u00a0€`}</p>
       <p className="muted">
         {balance && balance.unconverted > 0 && (
           <>

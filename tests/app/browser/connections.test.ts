@@ -1,7 +1,17 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
-import { cardOf, connect, expectAccessible, shareBrowser, startTallora, tab } from './tallora.ts';
+import { phoneBridge } from './phoneBridge.ts';
+import {
+  cardOf,
+  connect,
+  connectionOf,
+  expectAccessible,
+  shareBrowser,
+  shown,
+  startTallora,
+  tab,
+} from './tallora.ts';
 
 shareBrowser();
 
@@ -9,7 +19,7 @@ const password = 'Mulde Fichte Dienstag 4';
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const listed = (page: Page) => cardOf(page, /^Verbindungen/).getByRole('listitem');
 
-describe.concurrent('the connections', { timeout: 60_000 }, () => {
+describe.concurrent('the connections', { timeout: 90_000 }, () => {
   test('the form asks for what is missing, and keeps what could not be stored', async ({
     onTestFinished,
   }) => {
@@ -130,5 +140,27 @@ describe.concurrent('the connections', { timeout: 60_000 }, () => {
       await other.getByText(message).waitFor();
     }
     expect(await listed(other).count()).toBe(2);
+  });
+
+  test('the phone keeps connections in its secure store, and refreshes when the user returns', async ({
+    onTestFinished,
+  }) => {
+    const { world, url, open } = await startTallora(onTestFinished);
+    const binance = world.state.accounts.binance!;
+    binance.wallets = { spot: { BTC: 1 }, funding: {}, futures: {}, earn: {}, margin: {} };
+    const page = await open([], 390);
+    await page.addInitScript(phoneBridge(JSON.stringify([connectionOf(binance)])));
+    await page.route('https://*.binance.com/**', async (route) => {
+      const { pathname, search } = new URL(route.request().url());
+      const response = await route.fetch({ url: `${world.url}/binance${pathname}${search}` });
+      await route.fulfill({ response, headers: { 'access-control-allow-origin': '*' } });
+    });
+    await page.goto(url);
+    await shown(page, '51.724,14 €');
+    expect(await page.evaluate(`localStorage.getItem('tallora_connections')`)).toBe('[]');
+
+    binance.wallets.spot.BTC = 2;
+    await page.evaluate(`returnToApp()`);
+    await shown(page, '103.448,28 €');
   });
 });

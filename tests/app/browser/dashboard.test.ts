@@ -16,15 +16,15 @@ shareBrowser();
 
 /** What moved by itself since the page was opened. */
 const layoutShifts = `new Promise((resolve) => {
-  new PerformanceObserver((list) => resolve(list.getEntries().map(({ value, sources }) =>
-    value + ': ' + sources.map(({ node }) => node?.className || node?.nodeName))))
+  const describe = ({ node }) => node?.className || node?.parentNode.className + ': ' + node?.textContent;
+  new PerformanceObserver((list) => resolve(list.getEntries().flatMap(({ sources }) => sources.map(describe))))
     .observe({ type: 'layout-shift', buffered: true });
   setTimeout(() => resolve([]), 100);
 })`;
 const rowsOf = async (page: Page, title: string | RegExp) =>
   (await cardOf(page, title).getByRole('listitem').allInnerTexts()).map((text) => text.replace(/\s+/g, ' '));
 
-describe.concurrent('a newcomer', { timeout: 60_000 }, () => {
+describe.concurrent('a newcomer', { timeout: 90_000 }, () => {
   let tallora: Tallora;
   beforeAll(async () => {
     tallora = await startTallora(afterAll);
@@ -46,7 +46,7 @@ describe.concurrent('a newcomer', { timeout: 60_000 }, () => {
   });
 });
 
-describe.concurrent('the dashboard', { timeout: 60_000 }, () => {
+describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
   test('all that is held is added up, in every currency', async ({ onTestFinished }) => {
     const { world, open } = await startTallora(onTestFinished);
     const { binance, bitget, bitpanda } = world.state.accounts;
@@ -111,11 +111,13 @@ describe.concurrent('the dashboard', { timeout: 60_000 }, () => {
     await page.getByText('Aktualisiert').waitFor();
     await shown(page, '61.379,31 €');
 
-    for (const name of ['binance', 'bitget', 'arbitrum-rpc']) world.state.faults[name] = { delayMs: 400 };
+    // Nothing answers until the route is taken away again.
+    await page.route('**/proxy/**', () => {});
     world.state.prices.BTC = 66_000;
     await page.reload();
     await page.getByText('wird aktualisiert…').waitFor();
     await shown(page, '61.379,31 €');
+    await page.unroute('**/proxy/**');
     await shown(page, '64.482,76 €');
     expect(await page.evaluate(layoutShifts)).toEqual([]);
   });

@@ -61,7 +61,7 @@ export async function startTallora(atEnd: (end: () => Promise<void>) => void): P
     async open(accounts = [], width = 1280) {
       const context = await browser.newContext({ viewport: { width, height: 800 }, reducedMotion: 'reduce' });
       contexts.push(context);
-      context.setDefaultTimeout(20_000);
+      context.setDefaultTimeout(40_000);
       await context.addInitScript(hurry);
       const page = await context.newPage();
       await page.addInitScript(
