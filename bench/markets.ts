@@ -90,19 +90,28 @@ class Sample extends Exchange {
   }
 }
 
+/** Time on the clock would also count how long other programs keep this one waiting. */
+function processorTime(): number {
+  const { user, system } = process.cpuUsage();
+  return user + system;
+}
+
 export async function run(): Promise<{ name: string; ratio: number; limit: number; atMost: boolean }[]> {
   const text = marketList();
-  const ratios: number[] = [];
+  let parsing = 0;
+  let loading = 0;
   for (let turn = -warmUpTurns; turn < 60; turn++) {
     const exchange = new Sample();
-    const start = performance.now();
+    const start = processorTime();
     exchange.answer = JSON.parse(text);
-    const parsed = performance.now();
+    const parsed = processorTime();
     await exchange.loadMarkets();
-    const loaded = performance.now();
+    const loaded = processorTime();
     if (exchange.symbols?.length !== marketCount) throw new Error('Not all markets were loaded');
-    if (turn >= 0) ratios.push((loaded - parsed) / (parsed - start));
+    if (turn < 0) continue;
+    parsing += parsed - start;
+    loading += loaded - parsed;
   }
-  const ratio = ratios.toSorted((a, b) => a - b)[ratios.length >> 1]!;
+  const ratio = loading / parsing;
   return [{ name: `loadMarkets of ${marketCount} markets, times JSON.parse`, ratio, limit: 6, atMost: true }];
 }

@@ -1,6 +1,7 @@
 import { ArgumentsRequired, ExchangeError } from '../errors.ts';
 import { DECIMAL_PLACES, TICK_SIZE } from '../precision.ts';
-import type { Account, Currencies, Currency, Dict, Market, Markets, MinMax, Strings } from '../records.ts';
+import type { Account, Currencies, Currency, Dict, Market, Markets, Strings } from '../records.ts';
+import { withOthers } from '../support/completion.ts';
 import { NetworksLink } from './networks.ts';
 
 const isSpot = (market: Market): boolean => market.spot ?? true;
@@ -46,31 +47,32 @@ const fieldNames = new Set(Object.keys(marketFields({})));
 /** A record of all fields, with a value or without, and of whatever else the adapter put into the market. */
 function marketRecord(market: Dict): Dict {
   const record = marketFields(market);
-  for (const key of Object.keys(market)) if (!fieldNames.has(key)) record[key] = market[key];
+  for (const key in market) if (!fieldNames.has(key)) record[key] = market[key];
   return record;
 }
 
-const precisionFields = {
-  amount: undefined,
-  price: undefined,
-  cost: undefined,
-  base: undefined,
-  quote: undefined,
-};
-const rangeFields: MinMax = { min: undefined, max: undefined };
-const marginModeFields = { cross: undefined, isolated: undefined };
-const emptyLimits = () => ({
-  leverage: { ...rangeFields },
-  amount: { ...rangeFields },
-  price: { ...rangeFields },
-  cost: { ...rangeFields },
-});
+/** Of what a market says and what holds for the whole exchange, the former counts. */
+type Fields = (own?: Dict, usual?: Dict) => Dict;
 
-/** The given values, and the defaults in place of those that are missing. */
-function withDefaults(given: Dict | undefined, defaults: Dict, names: string[]): Dict {
-  const record: Dict = { ...defaults, ...given };
-  for (const name of names) record[name] ??= defaults[name];
-  return record;
+const precisionFields: Fields = (own, usual) => ({
+  amount: own?.amount ?? usual?.amount,
+  price: own?.price ?? usual?.price,
+  cost: own?.cost ?? usual?.cost,
+  base: own?.base ?? usual?.base,
+  quote: own?.quote ?? usual?.quote,
+});
+const rangeFields: Fields = (own, usual) => ({ min: own?.min ?? usual?.min, max: own?.max ?? usual?.max });
+const limitFields: Fields = (own, usual) => ({
+  leverage: withUsual(rangeFields, own?.leverage, usual?.leverage),
+  amount: withUsual(rangeFields, own?.amount, usual?.amount),
+  price: withUsual(rangeFields, own?.price, usual?.price),
+  cost: withUsual(rangeFields, own?.cost, usual?.cost),
+});
+const marginModeFields = { cross: undefined, isolated: undefined };
+
+/** The fields, and whatever else stands in one of the two. */
+function withUsual(fields: Fields, own?: Dict, usual?: Dict): Dict {
+  return withOthers(withOthers(fields(own, usual), own), usual);
 }
 
 /** Holds what the exchange trades: loads it once, completes the records and indexes them. */
@@ -78,8 +80,8 @@ export class CatalogueLink extends NetworksLink {
   /** A full record of the given fields. */
   safeMarketStructure(market: Partial<Market> = {}): Market {
     const record = marketRecord(market);
-    record.precision ??= { ...precisionFields };
-    record.limits ??= emptyLimits();
+    record.precision ??= precisionFields();
+    record.limits ??= limitFields();
     record.marginModes ??= { ...marginModeFields };
     if (record.spot === true) {
       record.contract ??= false;
@@ -167,18 +169,13 @@ export class CatalogueLink extends NetworksLink {
     const { precision: precisions, limits: ranges, ...trading } = this.safeDict(this.fees, 'trading', {});
     const tradingKeys = Object.keys(trading);
     const tables = tradingKeys.filter((key) => this.isDictionary(trading[key]));
-    const precision = this.deepExtend(precisionFields, this.precision, precisions);
-    const limits = this.deepExtend(emptyLimits(), this.limits, ranges);
-    const precisionNames = Object.keys(precision);
-    const kinds = Object.keys(limits);
-    const rangeNames = Object.keys(rangeFields);
+    const precision = this.deepExtend(this.precision, precisions);
+    const limits = this.deepExtend(this.limits, ranges);
     return markets.map((market) => {
-      const ownLimits: Dict = { ...limits, ...market.limits };
-      for (const kind of kinds) ownLimits[kind] = withDefaults(ownLimits[kind], limits[kind], rangeNames);
       const record = marketRecord(market);
       for (const key of tradingKeys) record[key] ??= trading[key];
-      record.precision = withDefaults(market.precision, precision, precisionNames);
-      record.limits = ownLimits;
+      record.precision = withUsual(precisionFields, market.precision, precision);
+      record.limits = withUsual(limitFields, market.limits, limits);
       record.marginModes = { ...marginModeFields, ...market.marginModes };
       record.subType = market.linear ? 'linear' : market.inverse ? 'inverse' : undefined;
       for (const key of tables) {
@@ -190,28 +187,9 @@ export class CatalogueLink extends NetworksLink {
 
   /** The currencies that the markets name, each at the finest precision that a market gives it. */
   private deriveCurrencies(markets: Market[]): Currencies {
-    const defaultPrecision = this.precisionMode === DECIMAL_PLACES ? 8 : 1e-8;
-    const bases = markets.map(({ base, baseId, baseNumericId, precision }) => ({
-      id: baseId || base,
-      numericId: baseNumericId,
-      code: base,
-      precision: precision.base ?? precision.amount ?? defaultPrecision,
-    }));
-    const quotes = markets.map(({ quote, quoteId, quoteNumericId, precision }) => ({
-      id: quoteId || quote,
-      numericId: quoteNumericId,
-      code: quote,
-      precision: precision.quote ?? precision.price ?? defaultPrecision,
-    }));
-    this.baseCurrencies = this.structuresByCode(bases);
-    this.quoteCurrencies = this.structuresByCode(quotes);
-    const isFiner = (precision: any, than: any) =>
-      this.precisionMode === TICK_SIZE ? Number(precision) < Number(than) : Number(precision) > Number(than);
     const finest = new Map<string, Partial<Currency>>();
-    for (const entry of [...bases, ...quotes]) {
-      const best = finest.get(entry.code);
-      if (best === undefined || isFiner(entry.precision, best.precision)) finest.set(entry.code, entry);
-    }
+    this.baseCurrencies = this.currenciesOnSide(markets, 'base', 'amount', finest);
+    this.quoteCurrencies = this.currenciesOnSide(markets, 'quote', 'price', finest);
     const derived = this.structuresByCode([...finest.values()]);
     // What else is known of a currency already must not get lost.
     for (const [code, currency] of Object.entries(this.currencies ?? {})) {
@@ -227,19 +205,52 @@ export class CatalogueLink extends NetworksLink {
     return derived;
   }
 
+  /** The currencies on one side of the markets, as the last market describes them; notes the finest precisions. */
+  private currenciesOnSide(
+    markets: Market[],
+    side: 'base' | 'quote',
+    precisionKey: 'amount' | 'price',
+    finest: Map<string, Partial<Currency>>,
+  ): Currencies {
+    const isTick = this.precisionMode === TICK_SIZE;
+    const defaultPrecision = this.precisionMode === DECIMAL_PLACES ? 8 : 1e-8;
+    const precisionOf = ({ precision }: Market) =>
+      precision[side] ?? precision[precisionKey] ?? defaultPrecision;
+    const entryOf = (market: Market): Partial<Currency> => ({
+      id: market[`${side}Id`] || market[side],
+      numericId: market[`${side}NumericId`],
+      code: market[side],
+      precision: precisionOf(market),
+    });
+    const isFiner = (precision: any, than: any) =>
+      isTick ? Number(precision) < Number(than) : Number(precision) > Number(than);
+    const last = new Map<string, Market>();
+    for (const market of markets) {
+      const code = market[side];
+      last.set(code, market);
+      const best = finest.get(code);
+      if (best === undefined || isFiner(precisionOf(market), best.precision)) {
+        finest.set(code, entryOf(market));
+      }
+    }
+    return this.structuresByCode([...last.values()].map(entryOf));
+  }
+
   private structuresByCode(entries: Partial<Currency>[]): Currencies {
-    const byCode = this.indexBy(entries, 'code');
-    for (const code of Object.keys(byCode)) byCode[code] = this.safeCurrencyStructure(byCode[code]);
-    return byCode as Currencies;
+    return this.indexBy(
+      entries.map((entry) => this.safeCurrencyStructure(entry)),
+      'code',
+    );
   }
 
   private addCurrencies(currencies: Currencies): void {
     const held = this.currencies ?? {};
-    const all = Object.entries(currencies).map(([code, currency]): [string, Currency] => [
-      code,
-      Object.hasOwn(held, code) ? (this.deepExtend(held[code], currency) as Currency) : currency,
-    ]);
-    this.currencies = Object.fromEntries([...Object.entries(held), ...all]);
+    const all: Currencies = this.extend(held, currencies);
+    for (const code of Object.keys(held)) {
+      if (!Object.hasOwn(currencies, code)) continue;
+      all[code] = this.deepExtend(held[code], currencies[code]) as Currency;
+    }
+    this.currencies = all;
     this.currencies_by_id = this.indexBy(this.currencies, 'id');
     this.codes = Object.keys(this.currencies).toSorted();
   }

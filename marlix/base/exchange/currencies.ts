@@ -1,5 +1,6 @@
 import { ExchangeError } from '../errors.ts';
 import type { Currencies, Currency, Dict, MinMax, Network, Str, Strings } from '../records.ts';
+import { withOthers } from '../support/completion.ts';
 import { FiltersLink } from './filters.ts';
 
 const leveragedEndings = ['2L', '2S', '3L', '3S', '4L', '4S', '5L', '5S', 'UP', 'DOWN', 'BULL', 'BEAR'];
@@ -10,31 +11,32 @@ const isLower = (value: any, than: any): boolean =>
 const isHigher = (value: any, than: any): boolean =>
   value !== undefined && (than === undefined || Number(value) > Number(than));
 
+const emptyRange = (): MinMax => ({ min: undefined, max: undefined });
+
+const currencyFields = (currency: Partial<Currency>) =>
+  ({
+    info: currency.info,
+    id: currency.id,
+    numericId: currency.numericId,
+    code: currency.code,
+    precision: currency.precision,
+    type: currency.type,
+    name: currency.name,
+    active: currency.active,
+    deposit: currency.deposit,
+    withdraw: currency.withdraw,
+    fee: currency.fee,
+    fees: currency.fees ?? {},
+    networks: currency.networks ?? {},
+    limits: { deposit: emptyRange(), withdraw: emptyRange(), ...currency.limits },
+  }) as Currency;
+
 /** Finds currencies by unified code or by the exchange's own id, and completes their records. */
 export class CurrenciesLink extends FiltersLink {
   /** A full record of the given fields; what all networks have in common is read from them. */
   safeCurrencyStructure(currency: Partial<Currency> = {}): Currency {
-    const record = {
-      info: undefined,
-      id: undefined,
-      numericId: undefined,
-      code: undefined,
-      precision: undefined,
-      type: undefined,
-      name: undefined,
-      active: undefined,
-      deposit: undefined,
-      withdraw: undefined,
-      fee: undefined,
-      fees: {},
-      networks: {},
-      ...currency,
-      limits: {
-        deposit: { min: undefined, max: undefined },
-        withdraw: { min: undefined, max: undefined },
-        ...currency.limits,
-      },
-    } as unknown as Currency;
+    const record = currencyFields(currency);
+    withOthers(record, currency);
     const networks = Object.values(record.networks ?? {}).filter(this.isDictionary);
     if (networks.length > 0) this.foldNetworks(record, networks);
     return record;

@@ -25,8 +25,9 @@ import type {
   Str,
   Strings,
 } from '../records.ts';
+import { withOthers } from '../support/completion.ts';
 import { FundsLink } from './funds.ts';
-import { withOthers, type Items } from './parsing.ts';
+import type { Items } from './parsing.ts';
 
 /** Completes what contracts and margin bring along: positions, liquidations, rates, leverage. */
 export class DerivativesLink extends FundsLink {

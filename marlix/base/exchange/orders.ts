@@ -1,7 +1,8 @@
 import { ArgumentsRequired, ExchangeError } from '../errors.ts';
 import { Precise } from '../precise.ts';
 import type { Dict, Fee, Int, Market, Num, Order, OrderSide, OrderType, Str, Trade } from '../records.ts';
-import { withOthers, type Items } from './parsing.ts';
+import { withOthers } from '../support/completion.ts';
+import type { Items } from './parsing.ts';
 import { TradesLink } from './trades.ts';
 
 /** Completes orders. */

@@ -6,17 +6,6 @@ import { PrecisionLink } from './precision.ts';
 /** A list, or a dictionary that stands for the list of its values. */
 export type Items = readonly any[] | Dict | undefined;
 
-/**
- * Adds the fields that the record does not have yet. Spreading the given ones into a literal of that size
- * would take seventy times as long.
- */
-export function withOthers<Entry extends object>(record: Entry, given: Dict): Entry {
-  for (const key of Object.keys(given)) {
-    if (!(key in record)) (record as Dict)[key] = given[key];
-  }
-  return record;
-}
-
 /** The steps that the parsers of all records share. */
 export class ParsingLink extends PrecisionLink {
   /** The decimal text of a field; an empty one counts as missing. */

@@ -1,8 +1,9 @@
 import { Precise } from '../precise.ts';
 import { TICK_SIZE } from '../precision.ts';
 import type { AllGreeks, Dict, LastPrices, Market, Num, Str, Strings, Ticker, Tickers } from '../records.ts';
+import { withOthers } from '../support/completion.ts';
 import { BalancesLink } from './balances.ts';
-import { withOthers, type Items } from './parsing.ts';
+import type { Items } from './parsing.ts';
 
 /** Completes tickers and other quotes of many markets. */
 export class TickersLink extends BalancesLink {
