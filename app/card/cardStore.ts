@@ -89,7 +89,7 @@ export function createCardStore(texts: TextStore) {
     write,
     show,
     /** Shows what other windows have stored. */
-    refresh(): void {
+    refresh: (): void => {
       try {
         show(read());
       } catch {

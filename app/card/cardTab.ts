@@ -2,12 +2,11 @@ import { readAddressFields, storeEnteredAddress } from '../engine/cardAddresses.
 import { type CardBalance, readCardBalance } from '../engine/cardBalance.ts';
 import { fetchEurUsdtRate } from '../engine/exchangeRates.ts';
 import { loadReminderWatch, saveReminderWatch } from '../engine/makerService.ts';
-import type { BalanceSnapshot, CardAddresses, ConnectionRecord } from '../engine/records.ts';
-import { type CardStore, cardStore } from './cardStore.ts';
-import { type CardRate, decideFromEuros, estimatedRate } from './conversion.ts';
-import type { TopUpDecision } from './decision.ts';
-import { chooseTopUpSource, type TopUpCandidate } from './source.ts';
+import type { CardAddresses } from '../engine/records.ts';
 import type { Bookings } from './bookings.ts';
+import { type CardStore, cardStore } from './cardStore.ts';
+import { type CardRate, estimatedRate } from './conversion.ts';
+import { planTopUp, type Portfolio, type TopUpPlan } from './plan.ts';
 import { bookings, isCompleteAddress, topUp, type TopUpOrder } from './topUp.ts';
 
 /** What was read, and where. */
@@ -27,11 +26,6 @@ export interface CardTabState {
   rate: CardRate;
   isReminderOn: boolean;
   isReminderBusy: boolean;
-}
-
-interface Plan {
-  source?: TopUpCandidate;
-  decision?: TopUpDecision;
 }
 
 /** Everything around the tab, so that a test can play many of them. */
@@ -59,10 +53,7 @@ const usualSurroundings: CardTabSurroundings = {
 export function createCardTab(surroundings = usualSurroundings) {
   const { store, readCard, fetchRate, addresses, now } = surroundings;
   const listeners = new Set<() => void>();
-  let portfolio: { balances: BalanceSnapshot[]; connections: ConnectionRecord[] } = {
-    balances: [],
-    connections: [],
-  };
+  let portfolio: Portfolio = { balances: [], connections: [] };
   let state: CardTabState = {
     address: addresses.read().evm ?? '',
     solana: addresses.read().solana ?? '',
@@ -118,15 +109,9 @@ export function createCardTab(surroundings = usualSurroundings) {
     rateFetch = fetchRate().then((found) => change({ rate: found ?? { ...state.rate, source: '' } }));
   }
 
-  function plan(reading = state.reading): Plan {
-    const { config, history } = store.getState();
-    const { balances, connections } = portfolio;
-    const source = chooseTopUpSource(balances, connections, reading?.euros, config.soll);
-    if (!source || !reading) return { source };
-    return { source, decision: decideFromEuros(reading, config, source, state.rate, history, now()) };
-  }
+  const plan = (lists = portfolio) => planTopUp(lists, store.getState(), state.reading, state.rate, now());
 
-  async function carryOut({ source, decision }: Plan, isAutomatic: boolean): Promise<void> {
+  async function carryOut({ source, decision }: TopUpPlan, isAutomatic: boolean): Promise<void> {
     if (!source || !decision?.handeln) return;
     const { isDryRun } = store.getState();
     const evm = state.address.trim();
@@ -142,7 +127,7 @@ export function createCardTab(surroundings = usualSurroundings) {
     const reading = await readBalance();
     await rateFetch;
     if (!isOpen || !reading || reading.errors.length > 0 || !store.getState().isAutomatic) return;
-    await carryOut(plan(reading), true);
+    await carryOut(plan(), true);
   }
 
   return {
@@ -151,9 +136,7 @@ export function createCardTab(surroundings = usualSurroundings) {
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
-    setPortfolio(balances: BalanceSnapshot[], connections: ConnectionRecord[]): void {
-      portfolio = { balances, connections };
-    },
+    setPortfolio: (newest: Portfolio) => void (portfolio = newest),
     editAddress(address: string): void {
       isAddressEdited = true;
       change({ address });
@@ -162,7 +145,7 @@ export function createCardTab(surroundings = usualSurroundings) {
     readBalance,
     refreshRate,
     check,
-    async topUpNow(shown: Plan): Promise<void> {
+    async topUpNow(shown: TopUpPlan): Promise<void> {
       await carryOut(shown, false);
       // Before sending, the procedure may have found more on the card than the screen shows.
       if (isOpen && !store.getState().isDryRun) await readBalance();
@@ -192,3 +175,9 @@ export function createCardTab(surroundings = usualSurroundings) {
     },
   };
 }
+
+export type CardTab = ReturnType<typeof createCardTab>;
+
+/** Whether any address of the card is entered. */
+export const hasAddress = ({ address, solana }: CardTabState): boolean =>
+  Boolean(address.trim() || solana.trim());

@@ -33,9 +33,9 @@ export interface Fault {
   delayMs?: number;
   /**
    * "drop" closes the connection without doing anything, "lose" carries the request out and closes it then, "html" is
-   * the block page of a network in between, a number is the status of the answer.
+   * the block page of a network in between, a number is the status of the answer, an object is the answer itself.
    */
-  instead?: 'drop' | 'lose' | 'html' | 401 | 500;
+  instead?: 'drop' | 'lose' | 'html' | 401 | 500 | object;
   /** Strikes only requests whose path contains this text. */
   path?: string;
 }

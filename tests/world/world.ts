@@ -64,6 +64,7 @@ async function serve(state: WorldState, message: IncomingMessage, response: Serv
   if (instead === 'drop') return void response.destroy();
   if (instead === 'html') return void response.writeHead(403, { 'content-type': 'text/html' }).end(blockPage);
   if (typeof instead === 'number') return void response.writeHead(instead).end(STATUS_CODES[instead]);
+  if (typeof instead === 'object') return void response.end(JSON.stringify(instead));
 
   const { status, answer } = outcomeOf(() =>
     name === 'control' ? control(state, request) : carryOut(state, name, request),

@@ -204,7 +204,7 @@ class Window {
     const fetchRate = async () => (device.fails(10) ? undefined : { rate, source: 'Binance' });
     this.#openTab = () => {
       this.tab = createCardTab({ store, bookings, topUp, readCard, fetchRate, addresses, now });
-      this.tab.setPortfolio(balances, connections);
+      this.tab.setPortfolio({ balances, connections });
       store.refresh();
       this.tab.refreshRate();
       void this.tab.check();

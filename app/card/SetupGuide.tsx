@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { CopyValueRow } from './CopyValueRow.tsx';
+import { setupGuides } from './setupGuides.ts';
+
+/** What to set up at the exchange so that it pays out to the card. */
+export function ExchangeSetupGuide({ exchange, evm }: { exchange: string; evm: string }) {
+  const [isOpen, setIsOpen] = useState(false);
+  const guide = setupGuides[exchange]?.(evm);
+  if (!guide) return null;
+  const { name, schritte } = guide;
+  return (
+    <section className="card foldable">
+      <h2>
+        <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+          {isOpen ? '▾' : '▸'} So richtest du {name} ein, damit das Aufbuchen funktioniert
+        </button>
+      </h2>
+      {isOpen && (
+        <>
+          <p className="muted">
+            Drei Dinge müssen bei {name} eingestellt sein. Fehlt eines, meldet die Börse nur eine kryptische
+            Fehlermeldung — deshalb hier die konkreten Werte.
+          </p>
+          <ol className="setup-steps">
+            {schritte.map(({ titel, wo, text, werte = {} }) => (
+              <li key={titel}>
+                <strong>{titel}</strong>
+                {wo && <p className="place">{wo}</p>}
+                <p className="muted">{text}</p>
+                {Object.entries(werte).map(([label, value]) => (
+                  <CopyValueRow key={label} label={label} value={value} />
+                ))}
+              </li>
+            ))}
+          </ol>
+        </>
+      )}
+    </section>
+  );
+}

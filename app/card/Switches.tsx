@@ -1,0 +1,109 @@
+import type { ReactNode } from 'react';
+import { cardStore } from './cardStore.ts';
+import { type CardTab, type CardTabState, hasAddress } from './cardTab.ts';
+import { useMinutesPassed } from './useMinutesPassed.ts';
+
+interface SwitchProps {
+  isOn: boolean;
+  title: string;
+  children: ReactNode;
+  button: string;
+  /** Green turns something harmless on, red arms, stops or switches off. */
+  buttonTone: 'go' | 'stop';
+  isDangerous?: boolean;
+  disabled?: boolean;
+  onClick: () => void;
+}
+
+function SwitchBlock({ isOn, title, children, isDangerous, button, buttonTone, ...rest }: SwitchProps) {
+  const tone = isDangerous ? 'alarm' : 'confirmation';
+  return (
+    <div className={`switch ${isOn ? `notice ${tone}` : 'box'}`}>
+      <p>
+        <span className={isOn ? 'status-dot on' : 'status-dot'} /> <strong>{title}</strong>
+      </p>
+      <p className="muted">{children}</p>
+      <div className="actions">
+        <button type="button" className={buttonTone} {...rest}>
+          {button}
+        </button>
+      </div>
+    </div>
+  );
+}
+
+export function AutomationSwitch({ isOn }: { isOn: boolean }) {
+  return (
+    <SwitchBlock
+      isOn={isOn}
+      title={isOn ? 'Automatik läuft' : 'Automatik ist aus'}
+      button={isOn ? 'Automatik stoppen' : 'Automatik starten'}
+      buttonTone={isOn ? 'stop' : 'go'}
+      onClick={() => cardStore.save({ isAutomatic: !isOn })}
+    >
+      {isOn ? (
+        <>
+          Beim Öffnen der App wird sofort geprüft und bei Bedarf aufgebucht, danach alle 10 Minuten erneut.{' '}
+          <Countdown />
+          Bei geschlossener App passiert nichts — eine Webseite darf im Hintergrund nicht arbeiten.
+        </>
+      ) : (
+        'Du buchst derzeit von Hand auf. Schaltest du die Automatik ein, prüft die App bei jedem Öffnen und danach alle 10 Minuten selbsttätig.'
+      )}
+    </SwitchBlock>
+  );
+}
+
+function Countdown() {
+  const minutes = 10 - (useMinutesPassed() % 10);
+  return <>Nächste Prüfung in {minutes} Min. </>;
+}
+
+export function DryRunSwitch({ isDryRun }: { isDryRun: boolean }) {
+  return (
+    <SwitchBlock
+      isOn={!isDryRun}
+      isDangerous
+      title={isDryRun ? 'Trockenlauf — es fließt kein Geld' : 'SCHARF — Auszahlungen gehen wirklich raus'}
+      button={isDryRun ? 'Scharf schalten — echtes Geld' : 'Zurück auf Trockenlauf'}
+      buttonTone={isDryRun ? 'stop' : 'go'}
+      onClick={() => cardStore.save({ isDryRun: !isDryRun })}
+    >
+      {isDryRun ? (
+        'Jede Aufbuchung wird vollständig durchgerechnet und im Verlauf festgehalten — mit Börse, Kette, Betrag und Gebühr —, aber nichts wird gesendet. Die Tagesgrenze zählt trotzdem mit, damit die Probe nicht geschönter ausfällt als die Wirklichkeit. Lass das ein paar Wochen laufen und sieh im Verlauf nach, ob die Entscheidungen taugen.'
+      ) : (
+        <>
+          Jede Aufbuchung löst eine <strong>echte Auszahlung</strong> von deiner Börse aus. Das ist nicht
+          rückholbar.
+        </>
+      )}
+    </SwitchBlock>
+  );
+}
+
+interface ReminderProps {
+  tab: CardTab;
+  state: CardTabState;
+  mindest: number;
+}
+
+/** The server watches the card while the app is closed. */
+export function ReminderSwitch({ tab, state, mindest }: ReminderProps) {
+  const { isReminderOn, isReminderBusy } = state;
+  const action = isReminderOn ? 'Erinnerung abschalten' : 'Erinnerung einschalten';
+  return (
+    <SwitchBlock
+      isOn={isReminderOn}
+      title={isReminderOn ? 'Erinnerung läuft' : 'Erinnerung per Telegram'}
+      button={isReminderBusy ? 'Einen Moment…' : action}
+      buttonTone={isReminderOn ? 'stop' : 'go'}
+      disabled={isReminderBusy || !hasAddress(state)}
+      onClick={() => void tab.switchReminder()}
+    >
+      Sobald die App zu ist, ruht die Automatik — eine Web-App darf im Hintergrund nicht arbeiten. Der Server
+      prüft deinen Kartenstand dennoch alle 15 Minuten und meldet sich, wenn er unter{' '}
+      <strong>{mindest} €</strong> fällt. Dorthin gehen nur deine Wallet-Adressen und diese Grenze —{' '}
+      <strong>keine Börsenschlüssel</strong>.
+    </SwitchBlock>
+  );
+}

@@ -1,0 +1,163 @@
+import type { BrowserContext, Page, Route } from 'playwright-core';
+import { describe, test } from 'vitest';
+import type { Fault } from '../../world/state.ts';
+import { expectAccessible, shareBrowser, startTallora, tab } from './tallora.ts';
+
+shareBrowser();
+
+const logOf = (page: Page) => page.locator('.log li');
+
+describe.concurrent('card', { timeout: 90_000 }, () => {
+  test('a newcomer enters the address, tries it dry and then tops up', async ({ expect, onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { accounts, card, withdrawals } = world.state;
+    const page = await open([accounts.bybit!], 390);
+    await tab(page, 'Karte').click();
+    await page.getByText('Trag zuerst eine Empfangsadresse ein.').waitFor();
+
+    const address = page.getByLabel('Empfangsadresse');
+    await address.fill(card.evm.slice(0, 20));
+    await page.getByRole('button', { name: 'Adressen übernehmen' }).click();
+    await page.getByText('Die Empfangsadresse ist unvollständig.').first().waitFor();
+    await address.fill(card.evm);
+    await page.getByRole('button', { name: 'Adressen übernehmen' }).click();
+    await page.getByText('80,00 EUR').waitFor();
+
+    await page.getByLabel('Max. je Aufbuchung (€)').fill('300');
+    await page
+      .getByText('Eine volle Aufbuchung kostet 300,43 € (Sollstand 300 € plus 0,43 € Gebühr)')
+      .waitFor();
+    await page.getByRole('button', { name: 'Auf 346 € / 1202 € setzen' }).click();
+    const limits = ['Max. je Aufbuchung (€)', 'Max. pro Tag (€)'].map((name) =>
+      page.getByLabel(name).inputValue(),
+    );
+    expect(await Promise.all(limits)).toEqual(['346', '1202']);
+    const due =
+      'Es fehlen 220,00 € — die Börse sendet 255,20 USDC und bucht 255,70 ab (inkl. 0,50 Gebühr). Kurs 1,16 USDC/€ (Binance).';
+    await page.getByText(due).waitFor();
+    await expectAccessible(page);
+
+    await page.getByRole('button', { name: 'Nur durchrechnen (Trockenlauf)' }).click();
+    await page.getByText('Letzte Aufbuchung ist noch unterwegs — nächste Prüfung in 30 Min.').waitFor();
+    expect(await logOf(page).innerText()).toMatch(
+      /TROCKENLAUF — hätte 255,20 USDC von Bybit über Base an 0x52908400…/,
+    );
+    expect(withdrawals).toEqual([]);
+
+    await page.evaluate(() => localStorage.removeItem('bleap_verlauf'));
+    await page.reload();
+    await tab(page, 'Karte').click();
+    await page.getByRole('button', { name: 'Scharf schalten — echtes Geld' }).click();
+    const sendButton = page.getByRole('button', { name: 'Jetzt aufbuchen — echtes Geld' });
+    const other = await page.context().newPage();
+    await other.goto(page.url());
+    await other.evaluate(`void navigator.locks.request('tallora_aufbuchen', () => new Promise(() => {}))`);
+    await sendButton.click(); // In vain: the other window is topping up.
+    await other.close();
+    await sendButton.click();
+    await expect
+      .poll(() => logOf(page).first().innerText(), { timeout: 20_000 })
+      .toMatch(/255,20 USDC unterwegs/);
+    expect(withdrawals).toMatchObject([{ asset: 'USDC', amount: 255.2, network: 'BASE', address: card.evm }]);
+    await expectAccessible(page);
+
+    // A browser that was killed may have lost this entry.
+    await page.evaluate(() => localStorage.removeItem('bleap_verlauf'));
+    await page.reload();
+    await tab(page, 'Karte').click();
+    await page.getByRole('button', { name: 'Automatik starten' }).click();
+    await page.getByRole('button', { name: 'Stand aktualisieren' }).click();
+    await page.getByText('Letzte Aufbuchung ist noch unterwegs').waitFor();
+  });
+
+  const schedules = Array.from({ length: 6 }, (_, index) => index + 1);
+  test.for(schedules)(
+    'is paid for once, whatever happens in two windows (%i)',
+    async (seed, { expect, onTestFinished }) => {
+      const { world, open } = await startTallora(onTestFinished);
+      const { accounts, card, faults, withdrawals } = world.state;
+      const pick = chooser(seed);
+      const first = await open([accounts.bybit!]);
+      await first.evaluate((evm) => {
+        const settings = { bleap_evm: evm, bleap_trocken: '0', bleap_auto: '1', tl_karte_erledigt: '1' };
+        for (const [key, text] of Object.entries(settings)) localStorage.setItem(key, text);
+      }, card.evm);
+      await first.waitForFunction(`localStorage.getItem('tl_letzte_bestaende')`);
+      const second = await first.context().newPage();
+      await keepInStep(first.context());
+      await second.goto(first.url());
+      const windows = [first, second];
+      const openTabs = () => Promise.all(windows.map((page) => page.evaluate(select('Karte'))));
+
+      const checkAll = () =>
+        Promise.all(windows.map((page) => page.evaluate(`dispatchEvent(new Event('focus'))`)));
+
+      const bybitFaults: (Fault | undefined)[] = [
+        undefined,
+        { instead: 'lose', path: 'withdraw' },
+        { instead: 'html', path: 'withdraw' },
+        { delayMs: 700, path: 'withdraw' },
+        { delayMs: 3000, path: 'withdraw' },
+        { instead: 500, path: 'instruments' },
+      ];
+      const actions: ((page: Page) => unknown)[] = [
+        checkAll,
+        checkAll,
+        (page) => page.evaluate(`document.querySelector('.top-up button.go:enabled')?.click()`),
+        (page) => page.reload().then(openTabs),
+        (page) => page.evaluate(select('Dashboard')).then(openTabs),
+        () => void (faults.bybit = pick(bybitFaults)),
+        () => void (faults['arbitrum-rpc'] = pick([undefined, undefined, { instead: 500 }])),
+        (page) => page.evaluate(pick([fillStore, emptyStore])),
+      ];
+      faults.bybit = pick(bybitFaults);
+      await openTabs();
+      for (let step = 0; step < 14; step += 1) {
+        await pick(actions)(pick(windows));
+        await first.waitForTimeout(pick([0, 50, 300, 900]));
+      }
+
+      Object.assign(faults, { bybit: undefined, 'arbitrum-rpc': undefined });
+      await first.evaluate(emptyStore);
+      await Promise.all(windows.map((page) => page.reload()));
+      await openTabs();
+      const isUnderway = () => first.getByText('Letzte Aufbuchung ist noch unterwegs').isVisible();
+      await expect.poll(() => checkAll().then(isUnderway), { timeout: 30_000, interval: 500 }).toBe(true);
+      // Nothing was sent only where an answer left that open.
+      expect(withdrawals.length).toBeLessThanOrEqual(1);
+    },
+  );
+});
+
+/** Windows that read the card at about the same time get their answers at the very same. */
+async function keepInStep(context: BrowserContext): Promise<void> {
+  const held: Route[] = [];
+  const release = () => held.splice(0).forEach((route) => void route.continue().catch(() => {}));
+  await context.route('**/arbitrum-rpc/**', (route) => {
+    held.push(route);
+    if (held.length > 1) release();
+    else setTimeout(release, 200);
+  });
+}
+
+/** A click in the page itself: the browser's own ones wait for windows in the background. */
+const select = (name: string) =>
+  `[...document.querySelectorAll('nav button')].find(({ textContent }) => textContent === '${name}')?.click()`;
+
+function chooser(seed: number) {
+  let state = seed * 7919;
+  return <Item>(items: readonly Item[]): Item => {
+    state = (state * 48_271) % 2_147_483_647;
+    return items[state % items.length]!;
+  };
+}
+
+/** As text: the test runner would rewrite the functions. */
+const fillStore = `(() => {
+  for (let size = 2 ** 22; size >= 1; size /= 2) {
+    try {
+      localStorage.setItem('filling' + size, 'x'.repeat(size));
+    } catch {}
+  }
+})()`;
+const emptyStore = `for (let size = 2 ** 22; size >= 1; size /= 2) localStorage.removeItem('filling' + size)`;

@@ -1,0 +1,170 @@
+import { describe, expect, test } from 'vitest';
+import { decideFromEuros } from '../../../app/card/conversion.ts';
+import type { TopUpConfig } from '../../../app/card/decision.ts';
+import { emptyHistory, todayUtc } from '../../../app/card/history.ts';
+import { topUpRoutes } from '../../../app/card/routes.ts';
+import { chooseTopUpSource } from '../../../app/card/source.ts';
+import { connection } from '../engine/localStorage.ts';
+
+const config: TopUpConfig = {
+  soll: 300,
+  mindest: 100,
+  maxJeAuszahlung: 350,
+  maxProTag: 700,
+  sperrfristMin: 30,
+};
+const now = Date.UTC(2026, 0, 31, 12);
+const today = todayUtc(now);
+const yesterday = todayUtc(now - 864e5);
+
+interface Case {
+  euros?: number;
+  unconverted?: number;
+  settings?: Partial<TopUpConfig>;
+  exchange?: 'bybit' | 'bitget';
+  frei?: number;
+  history?: Partial<typeof emptyHistory>;
+  /** The reason, or the amounts that are sent, arrive and are debited. */
+  is: string | [number, number, number];
+}
+
+const cases: Record<string, Case> = {
+  'a fee on top': { is: [255.2, 255.2, 255.7] },
+  'a fee out of the amount': { exchange: 'bitget', is: [255.3, 255.2, 255.3] },
+  'four decimals': { euros: 99.99, is: [232.0116, 232.0116, 232.5116] },
+  'enough on the card': {
+    euros: 100,
+    is: 'Stand 116.00 liegt über dem Mindeststand 116.00 — nichts zu tun.',
+  },
+  'the last one just left': {
+    history: { letzteAuszahlungTs: now - 10.5 * 60_000 },
+    is: 'Letzte Aufbuchung ist noch unterwegs — nächste Prüfung in 20 Min.',
+  },
+  'all of it waits for conversion': {
+    euros: 50,
+    unconverted: 300,
+    is: 'Bei Bleap liegen schon 300.00 unumgewandelt — das deckt die fehlenden 290.00. Wandle sie in der Bleap-App in Euro um; nachgefüllt wird erst danach wieder.',
+  },
+  'enough of it waits for conversion': {
+    euros: 50,
+    unconverted: 100,
+    is: 'Bei Bleap liegen schon 100.00 unumgewandelt. Wandle sie in der Bleap-App in Euro um; nachgefüllt wird erst danach wieder.',
+  },
+  'too little waits for conversion': { euros: 50, unconverted: 20, is: [270, 270, 270.5] },
+  'less than the exchange sends': {
+    euros: 295,
+    exchange: 'bitget',
+    settings: { mindest: 299 },
+    is: 'Es fehlen nur 5.80 — die Börse zahlt erst ab 10 aus. Warten ist billiger als die Gebühr.',
+  },
+  'more than the limit of one': {
+    euros: 0,
+    settings: { maxJeAuszahlung: 300 },
+    is: 'Diese Aufbuchung kostet 348.50 (348.00 für die Karte plus 0.5 Gebühr) — dein Limit je Aufbuchung liegt bei 348. Erhöhe es auf mindestens 349.',
+  },
+  'more than is left for today': {
+    euros: 0,
+    history: { tag: today, summeHeute: 500 },
+    is: 'Diese Aufbuchung kostet 348.50 (348.00 für die Karte plus 0.5 Gebühr), heute sind aber nur noch 312.00 von 812 übrig. Erhöhe „Max. pro Tag" auf mindestens 849.',
+  },
+  'yesterday does not count': {
+    euros: 0,
+    history: { tag: yesterday, summeHeute: 500 },
+    is: [348, 348, 348.5],
+  },
+  'too little at the exchange': {
+    euros: 50,
+    frei: 100,
+    is: 'Auf der Börse sind nur 100.00 USDC frei, gebraucht werden 290.50.',
+  },
+  'settings that contradict each other': {
+    settings: { mindest: 301 },
+    is: 'Einstellung ungültig: Mindeststand muss zwischen 0 und Sollstand liegen.',
+  },
+};
+
+test.each(Object.entries(cases))('decision: %s', (_name, { is, exchange = 'bybit', ...given }) => {
+  const route = topUpRoutes[exchange]!.find(({ network }) => network === 'BASE')!;
+  const { euros = 80, unconverted = 0, frei = 1000 } = given;
+  const decision = decideFromEuros(
+    { euros, unconverted },
+    { ...config, ...given.settings },
+    { conn: connection('c', { exchange }), route, frei },
+    { rate: 1.16, source: 'Binance' },
+    { ...emptyHistory, ...given.history },
+    now,
+  );
+  const amountsOf = ([senden, ankommend, belastung]: [number, number, number]) => ({
+    handeln: true,
+    senden,
+    ankommend,
+    belastung,
+    fee: route.fee,
+  });
+  expect(decision).toEqual(typeof is === 'string' ? { handeln: false, grund: is } : amountsOf(is));
+});
+
+describe('source', () => {
+  type Rows = [exchange: string, asset: string, free: number, total?: number][];
+
+  test.each<[string, Rows, number | undefined, string | undefined]>([
+    [
+      'the cheapest that can pay it all',
+      [
+        ['binance', 'USDT', 400],
+        ['bybit', 'USDC', 400],
+      ],
+      100,
+      'binance USDT ARBITRUM 400',
+    ],
+    [
+      'not the cheapest when that holds too little',
+      [
+        ['binance', 'USDT', 50],
+        ['bybit', 'USDC', 400],
+      ],
+      100,
+      'bybit USDC BASE 400',
+    ],
+    [
+      'the richest when none can pay it all',
+      [
+        ['binance', 'USDT', 50],
+        ['bybit', 'usdc', 60],
+      ],
+      100,
+      'bybit USDC BASE 60',
+    ],
+    [
+      'the total where nothing is called free',
+      [
+        ['bybit', 'USDC', 0, 120],
+        ['bybit', 'USDC', -5],
+      ],
+      undefined,
+      'bybit USDC BASE 120',
+    ],
+    [
+      'none for money that no route carries',
+      [
+        ['kraken', 'USDC', 400],
+        ['bybit', 'USDT', 400],
+      ],
+      100,
+      undefined,
+    ],
+  ])('%s', (_name, rows, euros, expected) => {
+    const balances = rows.map(([exchange, asset, free, total = free]) => ({
+      connectionId: exchange,
+      exchange,
+      fetchedAt: '',
+      balances: [{ asset, free, total, locked: 0, walletType: 'spot' as const }],
+    }));
+    const connections = [...new Set(rows.map(([exchange]) => exchange))].map((id) =>
+      connection(id, { exchange: id }),
+    );
+    const source = chooseTopUpSource(balances, connections, euros, config.soll);
+    const { conn, route, frei } = source ?? {};
+    expect(source && `${conn!.exchange} ${route!.asset} ${route!.network} ${frei}`).toBe(expected);
+  });
+});

@@ -1,0 +1,148 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { createBookings } from '../../../app/card/bookings.ts';
+import { createCardStore } from '../../../app/card/cardStore.ts';
+import { emptyHistory, todayUtc } from '../../../app/card/history.ts';
+import { topUpRoutes } from '../../../app/card/routes.ts';
+import { createTopUp } from '../../../app/card/topUp.ts';
+import { withdrawViaAdapter } from '../../../app/card/withdrawal.ts';
+import { readCardBalance } from '../../../app/engine/cardBalance.ts';
+import { connectionOf, startWorldForEngine } from '../../world/engine.ts';
+import type { Fault } from '../../world/state.ts';
+
+const route = topUpRoutes.bybit!.find(({ network }) => network === 'BASE')!;
+const decision = { handeln: true, senden: 255.2, ankommend: 255.2, fee: 0.5, belastung: 255.7 } as const;
+const before = { letzteAuszahlungTs: 1, tag: todayUtc(), summeHeute: 100 };
+
+const sent =
+  '255,20 USDC unterwegs von Bybit über Base (gesendet 255,20, Gebühr 0,50). Gerechnet mit Kurs 1,16 USDC/€ (Binance) — entspricht 220,00 €.';
+const dryRun =
+  'TROCKENLAUF — hätte 255,20 USDC von Bybit über Base an 0x52908400… gesendet (Gebühr 0,50, Konto −255,70). Kurs 1,16 USDC/€ (Binance). Nichts bewegt.';
+const noAddress = 'Keine Zieladresse für diese Kette hinterlegt — nichts gesendet.';
+const answer = (retCode: number, retMsg: string): Fault => ({
+  instead: { retCode, retMsg, result: {} },
+  path: 'withdraw',
+});
+
+interface Case {
+  fault?: Fault;
+  service?: string;
+  rateSource?: string;
+  address?: string;
+  isDryRun?: boolean;
+  exchange?: string;
+  /** The text, or a matcher for it. */
+  logs: string;
+  /** Whether the debit stays in the history, and how often money left. */
+  isBooked?: boolean;
+  withdrawals?: number;
+}
+
+const cases: Record<string, Case> = {
+  'an accepted one is booked': { logs: sent, isBooked: true, withdrawals: 1 },
+  'a dry run is booked, too': { isDryRun: true, logs: dryRun, isBooked: true },
+  'a dry run may estimate the rate': {
+    isDryRun: true,
+    rateSource: '',
+    logs: expect.stringMatching(/Kurs 1,16 USDC\/€ \(GESCHÄTZT\)\. Nichts bewegt\.$/),
+    isBooked: true,
+  },
+  'real money needs a rate': {
+    rateSource: '',
+    logs: expect.stringMatching(/^Nicht aufgebucht: der Wechselkurs EUR\/USDT war nicht/),
+  },
+  'a missing address': { address: '', logs: noAddress },
+  'an incomplete address': { address: '0x5290840009852788', logs: noAddress },
+  'an unreadable card': {
+    service: 'base-rpc',
+    fault: { instead: 500 },
+    logs: expect.stringMatching(/^Kartenstand konnte nicht gelesen werden: base: /),
+  },
+  'an exchange without an adapter': {
+    exchange: 'binance',
+    logs: 'Aufbuchen fehlgeschlagen — binance wird nicht unterstützt.',
+  },
+  'a failure before the request': {
+    fault: { instead: 500, path: 'instruments' },
+    logs: expect.stringMatching(/^Aufbuchen fehlgeschlagen — /),
+  },
+  'a refusal': {
+    fault: answer(131001, 'amount less than min'),
+    logs: expect.stringMatching(
+      /^Aufbuchen fehlgeschlagen — Der Betrag liegt unter dem Mindestbetrag .* 0,5 USDC über Base\. {2}⟨Original: bybit .*131001.*⟩$/,
+    ),
+  },
+  'a server time-out of the exchange': {
+    fault: answer(10000, 'Server Timeout'),
+    logs: expect.stringMatching(
+      /^Aufbuchen unklar — bybit .*Server Timeout.*\. Sieh im Auszahlungsverlauf der Börse nach; /,
+    ),
+    isBooked: true,
+  },
+  'an inner error of the exchange': {
+    fault: answer(10016, 'x'),
+    logs: expect.stringMatching(/^Aufbuchen unklar — /),
+    isBooked: true,
+  },
+  'a page of a gateway': {
+    fault: { instead: 'html', path: 'withdraw' },
+    logs: expect.stringMatching(/^Aufbuchen unklar — /),
+    isBooked: true,
+  },
+  'an answer that got lost': {
+    fault: { instead: 'lose', path: 'withdraw' },
+    logs: expect.stringMatching(/^Aufbuchen unklar — .{1,220}\. Sieh/),
+    isBooked: true,
+    withdrawals: 1,
+  },
+};
+
+test.each(Object.entries(cases))(
+  'top-up: %s',
+  async (_name, { logs, isBooked = false, withdrawals = 0, ...given }) => {
+    const world = await startWorldForEngine();
+    onTestFinished(() => world.close());
+    const { state } = world;
+    const { address = state.card.evm, isDryRun = false, rateSource = 'Binance', exchange = 'bybit' } = given;
+    state.faults[given.service ?? 'bybit'] = given.fault;
+
+    const texts = new Map([
+      ['bleap_trocken', String(Number(isDryRun))],
+      ['bleap_verlauf', JSON.stringify(before)],
+    ]);
+    const store = createCardStore({
+      getItem: (key) => texts.get(key) ?? null,
+      setItem: (key, text) => void texts.set(key, text),
+    });
+    let onDisk = emptyHistory;
+    const disk = {
+      read: async () => onDisk,
+      write: async (history: typeof before) => void (onDisk = history),
+    };
+    const topUp = createTopUp({
+      store,
+      bookings: createBookings(store, disk),
+      exclusively: (_isDryRun, work) => work(),
+      readCard: readCardBalance,
+      withdraw: withdrawViaAdapter,
+      now: Date.now,
+    });
+    await topUp({
+      decision,
+      source: { conn: { ...connectionOf(state.accounts.bybit!), exchange }, route, frei: 600 },
+      rate: { rate: 1.16, source: rateSource },
+      addresses: { evm: address },
+      isDryRun,
+      isAutomatic: false,
+    });
+
+    const { log, history } = store.read();
+    expect(log).toEqual([
+      { ts: expect.any(Number), text: logs, gut: /unterwegs|Nichts bewegt/.test(log[0]!.text) },
+    ]);
+    expect(state.withdrawals).toHaveLength(withdrawals);
+    const booked = { ...before, letzteAuszahlungTs: expect.any(Number), summeHeute: 355.7 };
+    expect(history).toEqual(isBooked ? booked : before);
+    // The cool-down begins with the answer.
+    expect(log[0]!.ts - history.letzteAuszahlungTs < 100).toBe(isBooked);
+  },
+);
