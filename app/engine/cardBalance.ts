@@ -26,7 +26,8 @@ export async function readCardBalance(addresses: CardAddresses): Promise<CardBal
       euros: euros.total,
       eurosPerChain: euros.perChain,
       unconverted: usdc.total + usdt.total,
-      errors: [euros, usdc, usdt].flatMap(({ errors }) => errors),
+      // A node that is down fails every read with the same words.
+      errors: [...new Set([euros, usdc, usdt].flatMap(({ errors }) => errors))],
       areEurosKnown: euros.errors.length === 0,
     };
   } catch (error) {
