@@ -35,7 +35,7 @@ export function BackupCard({ connectionCount, onChange }: Props) {
   }
 
   return (
-    <section className="card">
+    <section className="card half">
       <h2>
         <Sign emoji="💾" /> Sicherungsdatei
       </h2>

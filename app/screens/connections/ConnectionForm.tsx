@@ -62,15 +62,17 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
           onChange={({ target }) => edit({ apiKey: target.value })}
         />
       </label>
-      <label htmlFor="api-secret">API-Secret</label>
-      <SecretField
-        id="api-secret"
-        toggleLabel="Secret anzeigen oder verbergen"
-        value={draft.apiSecret}
-        onChange={(apiSecret) => edit({ apiSecret })}
-      />
+      <div className="field">
+        <label htmlFor="api-secret">API-Secret</label>
+        <SecretField
+          id="api-secret"
+          toggleLabel="Secret anzeigen oder verbergen"
+          value={draft.apiSecret}
+          onChange={(apiSecret) => edit({ apiSecret })}
+        />
+      </div>
       {option.needsPassphrase && (
-        <>
+        <div className="field">
           <label htmlFor="api-passphrase">API-Passphrase</label>
           <SecretField
             id="api-passphrase"
@@ -79,7 +81,7 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
             value={draft.passphrase}
             onChange={(passphrase) => edit({ passphrase })}
           />
-        </>
+        </div>
       )}
       <OutcomeText outcome={outcome} />
       <button type="button" className="primary" disabled={isBusy} onClick={() => void save()}>

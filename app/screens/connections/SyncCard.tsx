@@ -48,7 +48,7 @@ export function SyncCard({ isSyncOn, onChange }: Props) {
   }
 
   return (
-    <section className="card">
+    <section className="card half">
       <h2>
         <Sign emoji="🔐" /> Sicherung &amp; Geräte-Sync (Desktop ↔ Handy)
       </h2>

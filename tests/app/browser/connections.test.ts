@@ -160,7 +160,8 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     expect(await page.evaluate(`localStorage.getItem('tallora_connections')`)).toBe('[]');
 
     binance.wallets.spot.BTC = 2;
-    await page.evaluate(`returnToApp()`);
+    // More than once: right after the start, the page may just be renewing its listener.
+    await page.evaluate(`void setInterval(() => returnToApp(), 500)`);
     await shown(page, '103.448,28 €');
   });
 });
