@@ -1,6 +1,7 @@
 import { BadResponse } from '../errors.ts';
 import { Precise } from '../precise.ts';
 import type { BalanceEntry, Balances, Dict, Num, Str } from '../records.ts';
+import { withDatetimes } from '../support/completion.ts';
 import { OrdersLink } from './orders.ts';
 
 const notCurrencies = new Set(['info', 'timestamp', 'datetime', 'free', 'used', 'total', 'debt']);
@@ -52,7 +53,7 @@ export class BalancesLink extends OrdersLink {
     }
     Object.assign(balance, { free, used, total });
     if (!this.isEmpty(debts)) balance.debt = debts;
-    return balance as Balances;
+    return withDatetimes(balance) as Balances;
   }
 
   /** Of free, used and total, any two give the third. */

@@ -136,6 +136,8 @@ export class CatalogueLink extends NetworksLink {
     if (!reload && this.markets !== undefined) {
       return this.markets_by_id === undefined ? this.setMarkets(this.markets) : this.markets;
     }
+    // Some exchanges tell their currencies only to users: the first signature needs the right time already.
+    if (this.options.adjustForTimeDifference && this.offers('fetchTime')) await this.loadTimeDifference();
     let currencies: Currencies | undefined;
     if (this.has.fetchCurrencies === true) {
       currencies = await this.fetchCurrencies();

@@ -25,7 +25,7 @@ import type {
   Str,
   Strings,
 } from '../records.ts';
-import { withOthers } from '../support/completion.ts';
+import { withDatetimes, withOthers } from '../support/completion.ts';
 import { FundsLink } from './funds.ts';
 import type { Items } from './parsing.ts';
 
@@ -41,7 +41,7 @@ export class DerivativesLink extends FundsLink {
     position.percentage ??= this.parseNumber(Precise.stringMul(profit, '100'));
     const market = this.safeDict(this.markets, position.symbol);
     position.contractSize ??= this.safeNumber(market, 'contractSize');
-    return position as Position;
+    return withDatetimes(position) as Position;
   }
 
   /** Adds the values in base and quote currency, in place. */
@@ -59,7 +59,7 @@ export class DerivativesLink extends FundsLink {
     liquidation.price = this.parseNumber(price);
     liquidation.baseValue = this.parseNumber(baseValue);
     liquidation.quoteValue = this.parseNumber(quoteValue);
-    return liquidation as Liquidation;
+    return withDatetimes(liquidation) as Liquidation;
   }
 
   safeOpenInterest(interest: Dict, market?: Market): OpenInterest {
@@ -73,7 +73,7 @@ export class DerivativesLink extends FundsLink {
       datetime: this.safeString(interest, 'datetime'),
       info: interest.info,
     };
-    return withOthers(record, interest);
+    return withDatetimes(withOthers(record, interest)) as OpenInterest;
   }
 
   parsePositions(positions: Items, symbols?: Strings, params: Dict = {}): Position[] {
@@ -124,6 +124,12 @@ export class DerivativesLink extends FundsLink {
   parseLongShortRatioHistory(response: Items, market?: Market, since?: Int, limit?: Int): LongShortRatio[] {
     const ratios = this.parseEach(response, (raw) => this.parseLongShortRatio(raw, market));
     return this.cutToMarket(ratios, market, since, limit);
+  }
+
+  /** "8h" for a number of milliseconds; what is no number of whole hours stays as it is. */
+  parseFundingInterval(milliseconds: Str): Str {
+    const hours = Number(milliseconds) / 3_600_000;
+    return Number.isInteger(hours) && hours > 0 ? `${hours}h` : milliseconds;
   }
 
   /** The tiers of contract markets by symbol; in a dictionary the keys are market ids. */

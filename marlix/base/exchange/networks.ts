@@ -88,6 +88,11 @@ export class NetworksLink extends CurrenciesLink {
     return !currencyCode && hasBoth ? code : aliases[0];
   }
 
+  /** The code under which a currency lists a network that the caller may call by another one. */
+  protected knownNetworkCode(networkCode: Str, currencyCode: string): Str {
+    return this.networkIdToCode(this.networkCodeToId(networkCode, currencyCode), currencyCode);
+  }
+
   defaultNetworkCode(currencyCode: string): Str {
     const byCurrency = this.safeDict(this.options, 'defaultNetworks');
     return this.safeString(byCurrency, currencyCode) ?? this.safeString(this.options, 'defaultNetwork');

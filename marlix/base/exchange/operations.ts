@@ -229,17 +229,12 @@ export const isRefusal = (operation: Function): boolean => refusals.has(operatio
 export interface OperationsLink extends UnifiedOperations {}
 
 export class OperationsLink extends RequestsLink {
-  /** Local minus server time; adapters that correct their clock subtract it. */
+  /** Local minus server time, which `exchangeMilliseconds` subtracts. */
   async loadTimeDifference(params: Dict = {}): Promise<number> {
     const serverTime = await this.fetchTime(params);
     const difference = this.milliseconds() - serverTime!;
     this.options.timeDifference = difference;
     return difference;
-  }
-
-  /** Measures the time difference where the option `adjustForTimeDifference` asks for it. */
-  async adjustClock(): Promise<void> {
-    if (this.options.adjustForTimeDifference) await this.loadTimeDifference();
   }
 
   async fetchL3OrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {

@@ -1,456 +1,139 @@
-import { ArgumentsRequired } from '../errors.ts';
+import { ArgumentsRequired, NotSupported } from '../errors.ts';
 import type { Dict, Num, Order, OrderSide, OrderType } from '../records.ts';
+import { capitalize } from '../support/index.ts';
 import { OrderParametersLink } from './orderParameters.ts';
 
-/**
- * Orders of special kinds, each a plain order with more parameters. Every operation has a twin,
- * ending in "Ws", that sends the order over the streaming connection.
- */
+type Terms = [symbol: string, type: OrderType, side: OrderSide, amount: number, price?: Num];
+type PlainOrder = [...Terms, params?: Dict];
+type PricedOrder = [...Terms, triggerPrice?: Num, params?: Dict];
+
+/** Orders of special kinds, each a plain order with more parameters. */
+interface SpecialOrders {
+  createLimitOrder(
+    ...order: [symbol: string, side: OrderSide, amount: number, price: number, params?: Dict]
+  ): Promise<Order>;
+  createLimitBuyOrder(symbol: string, amount: number, price: number, params?: Dict): Promise<Order>;
+  createLimitSellOrder(symbol: string, amount: number, price: number, params?: Dict): Promise<Order>;
+  createMarketOrder(
+    ...order: [symbol: string, side: OrderSide, amount: number, price?: Num, params?: Dict]
+  ): Promise<Order>;
+  createMarketBuyOrder(symbol: string, amount: number, params?: Dict): Promise<Order>;
+  createMarketSellOrder(symbol: string, amount: number, params?: Dict): Promise<Order>;
+  createPostOnlyOrder(...order: PlainOrder): Promise<Order>;
+  createReduceOnlyOrder(...order: PlainOrder): Promise<Order>;
+  createStopOrder(...order: PricedOrder): Promise<Order>;
+  createStopLimitOrder(
+    ...order: [
+      symbol: string,
+      side: OrderSide,
+      amount: number,
+      price: number,
+      triggerPrice?: Num,
+      params?: Dict,
+    ]
+  ): Promise<Order>;
+  createStopMarketOrder(
+    ...order: [symbol: string, side: OrderSide, amount: number, triggerPrice?: Num, params?: Dict]
+  ): Promise<Order>;
+  createTriggerOrder(...order: PricedOrder): Promise<Order>;
+  createStopLossOrder(...order: [...Terms, stopLossPrice?: Num, params?: Dict]): Promise<Order>;
+  createTakeProfitOrder(...order: [...Terms, takeProfitPrice?: Num, params?: Dict]): Promise<Order>;
+  createTrailingAmountOrder(
+    ...order: [...Terms, trailingAmount?: Num, trailingTriggerPrice?: Num, params?: Dict]
+  ): Promise<Order>;
+  createTrailingPercentOrder(
+    ...order: [...Terms, trailingPercent?: Num, trailingTriggerPrice?: Num, params?: Dict]
+  ): Promise<Order>;
+  createOrderWithTakeProfitAndStopLoss(
+    ...order: [...Terms, takeProfit?: Num, stopLoss?: Num, params?: Dict]
+  ): Promise<Order>;
+}
+
+/** Every operation has a twin, ending in "Ws", that sends the order over the streaming connection. */
+type StreamedOrders = { [Name in keyof SpecialOrders as `${Name}Ws`]: SpecialOrders[Name] };
+
+const withFlag =
+  (name: string) =>
+  (...[symbol, type, side, amount, price, params]: PlainOrder): PlainOrder => [
+    symbol,
+    type,
+    side,
+    amount,
+    price,
+    { ...params, [name]: true },
+  ];
+
+const withPrice =
+  (name: string) =>
+  (...[symbol, type, side, amount, price, triggerPrice, params]: PricedOrder): PlainOrder => [
+    symbol,
+    type,
+    side,
+    amount,
+    price,
+    { ...params, [name]: triggerPrice },
+  ];
+
+const withTrailing =
+  (name: string) =>
+  (
+    ...[symbol, type, side, amount, price, distance, start, params]: [...Terms, Num?, Num?, Dict?]
+  ): PlainOrder => {
+    const trigger = start === undefined ? {} : { trailingTriggerPrice: start };
+    return [symbol, type, side, amount, price, { ...params, [name]: distance, ...trigger }];
+  };
+
+/** The plain order that each of them stands for. */
+const plainOrders: {
+  [Name in keyof SpecialOrders]: (
+    this: OrderParametersLink,
+    ...order: Parameters<SpecialOrders[Name]>
+  ) => PlainOrder;
+} = {
+  createLimitOrder: (symbol, side, amount, price, params) => [symbol, 'limit', side, amount, price, params],
+  createLimitBuyOrder: (symbol, amount, price, params) => [symbol, 'limit', 'buy', amount, price, params],
+  createLimitSellOrder: (symbol, amount, price, params) => [symbol, 'limit', 'sell', amount, price, params],
+  createMarketOrder: (symbol, side, amount, price, params) => [symbol, 'market', side, amount, price, params],
+  createMarketBuyOrder: (symbol, amount, params) => [symbol, 'market', 'buy', amount, undefined, params],
+  createMarketSellOrder: (symbol, amount, params) => [symbol, 'market', 'sell', amount, undefined, params],
+  createPostOnlyOrder: withFlag('postOnly'),
+  createReduceOnlyOrder: withFlag('reduceOnly'),
+  createStopOrder: withPrice('stopPrice'),
+  createStopLimitOrder: (symbol, side, amount, price, stopPrice, params) => [
+    ...([symbol, 'limit', side, amount, price] as Terms),
+    { ...params, stopPrice },
+  ],
+  createStopMarketOrder: (symbol, side, amount, stopPrice, params) => [
+    ...([symbol, 'market', side, amount, undefined] as Terms),
+    { ...params, stopPrice },
+  ],
+  createTriggerOrder: withPrice('triggerPrice'),
+  createStopLossOrder: withPrice('stopLossPrice'),
+  createTakeProfitOrder: withPrice('takeProfitPrice'),
+  createTrailingAmountOrder: withTrailing('trailingAmount'),
+  createTrailingPercentOrder: withTrailing('trailingPercent'),
+  createOrderWithTakeProfitAndStopLoss(symbol, type, side, amount, price, ...exits) {
+    const params = this.setTakeProfitAndStopLossParams(symbol, type, side, amount, price, ...exits);
+    return [symbol, type, side, amount, price, params];
+  },
+};
+
+/** The parameter without which an order would be carried out at once, and what the caller knows it as. */
+const neededPrices: { [operation: string]: [parameter: string, argument?: string] } = {
+  createStopOrder: ['stopPrice'],
+  createStopLimitOrder: ['stopPrice', 'triggerPrice'],
+  createStopMarketOrder: ['stopPrice', 'triggerPrice'],
+  createTriggerOrder: ['triggerPrice'],
+  createStopLossOrder: ['stopLossPrice'],
+  createTakeProfitOrder: ['takeProfitPrice'],
+  createTrailingAmountOrder: ['trailingAmount'],
+  createTrailingPercentOrder: ['trailingPercent'],
+};
+
+export interface OrderWrappersLink extends SpecialOrders, StreamedOrders {}
+
+/** Places orders of special kinds, and market orders by what they cost. */
 export class OrderWrappersLink extends OrderParametersLink {
-  async createLimitOrder(
-    symbol: string,
-    side: OrderSide,
-    amount: number,
-    price: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.createOrder(symbol, 'limit', side, amount, price, params);
-  }
-
-  async createLimitOrderWs(
-    symbol: string,
-    side: OrderSide,
-    amount: number,
-    price: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.createOrderWs(symbol, 'limit', side, amount, price, params);
-  }
-
-  async createMarketOrder(
-    symbol: string,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.createOrder(symbol, 'market', side, amount, price, params);
-  }
-
-  async createMarketOrderWs(
-    symbol: string,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.createOrderWs(symbol, 'market', side, amount, price, params);
-  }
-
-  async createLimitBuyOrder(
-    symbol: string,
-    amount: number,
-    price: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.createOrder(symbol, 'limit', 'buy', amount, price, params);
-  }
-
-  async createLimitBuyOrderWs(
-    symbol: string,
-    amount: number,
-    price: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.createOrderWs(symbol, 'limit', 'buy', amount, price, params);
-  }
-
-  async createLimitSellOrder(
-    symbol: string,
-    amount: number,
-    price: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.createOrder(symbol, 'limit', 'sell', amount, price, params);
-  }
-
-  async createLimitSellOrderWs(
-    symbol: string,
-    amount: number,
-    price: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.createOrderWs(symbol, 'limit', 'sell', amount, price, params);
-  }
-
-  async createMarketBuyOrder(symbol: string, amount: number, params: Dict = {}): Promise<Order> {
-    return this.createOrder(symbol, 'market', 'buy', amount, undefined, params);
-  }
-
-  async createMarketBuyOrderWs(symbol: string, amount: number, params: Dict = {}): Promise<Order> {
-    return this.createOrderWs(symbol, 'market', 'buy', amount, undefined, params);
-  }
-
-  async createMarketSellOrder(symbol: string, amount: number, params: Dict = {}): Promise<Order> {
-    return this.createOrder(symbol, 'market', 'sell', amount, undefined, params);
-  }
-
-  async createMarketSellOrderWs(symbol: string, amount: number, params: Dict = {}): Promise<Order> {
-    return this.createOrderWs(symbol, 'market', 'sell', amount, undefined, params);
-  }
-
-  async createPostOnlyOrder(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireOffer('createPostOnlyOrder', 'createPostOnlyOrder()');
-    return this.createOrder(symbol, type, side, amount, price, { ...params, postOnly: true });
-  }
-
-  async createPostOnlyOrderWs(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireOffer('createPostOnlyOrderWs', 'createPostOnlyOrderWs()');
-    return this.createOrderWs(symbol, type, side, amount, price, { ...params, postOnly: true });
-  }
-
-  async createReduceOnlyOrder(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireOffer('createReduceOnlyOrder', 'createReduceOnlyOrder()');
-    return this.createOrder(symbol, type, side, amount, price, { ...params, reduceOnly: true });
-  }
-
-  async createReduceOnlyOrderWs(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireOffer('createReduceOnlyOrderWs', 'createReduceOnlyOrderWs()');
-    return this.createOrderWs(symbol, type, side, amount, price, { ...params, reduceOnly: true });
-  }
-
-  async createStopOrder(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    triggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireOffer('createStopOrder', 'createStopOrder()');
-    this.requireArgument(triggerPrice, 'create_stop_order()', 'stopPrice');
-    return this.createOrder(symbol, type, side, amount, price, { ...params, stopPrice: triggerPrice });
-  }
-
-  async createStopOrderWs(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    triggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireOffer('createStopOrderWs', 'createStopOrderWs()');
-    this.requireArgument(triggerPrice, 'createStopOrderWs()', 'stopPrice');
-    return this.createOrderWs(symbol, type, side, amount, price, { ...params, stopPrice: triggerPrice });
-  }
-
-  async createStopLimitOrder(
-    symbol: string,
-    side: OrderSide,
-    amount: number,
-    price: number,
-    triggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireOffer('createStopLimitOrder', 'createStopLimitOrder()');
-    this.requireArgument(triggerPrice, 'createStopLimitOrder()', 'triggerPrice');
-    return this.createOrder(symbol, 'limit', side, amount, price, { ...params, stopPrice: triggerPrice });
-  }
-
-  async createStopLimitOrderWs(
-    symbol: string,
-    side: OrderSide,
-    amount: number,
-    price: number,
-    triggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireOffer('createStopLimitOrderWs', 'createStopLimitOrderWs()');
-    this.requireArgument(triggerPrice, 'createStopLimitOrderWs()', 'triggerPrice');
-    return this.createOrderWs(symbol, 'limit', side, amount, price, { ...params, stopPrice: triggerPrice });
-  }
-
-  async createStopMarketOrder(
-    symbol: string,
-    side: OrderSide,
-    amount: number,
-    triggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireOffer('createStopMarketOrder', 'createStopMarketOrder()');
-    this.requireArgument(triggerPrice, 'createStopMarketOrder()', 'triggerPrice');
-    return this.createOrder(symbol, 'market', side, amount, undefined, {
-      ...params,
-      stopPrice: triggerPrice,
-    });
-  }
-
-  async createStopMarketOrderWs(
-    symbol: string,
-    side: OrderSide,
-    amount: number,
-    triggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireOffer('createStopMarketOrderWs', 'createStopMarketOrderWs()');
-    this.requireArgument(triggerPrice, 'createStopMarketOrderWs()', 'triggerPrice');
-    return this.createOrderWs(symbol, 'market', side, amount, undefined, {
-      ...params,
-      stopPrice: triggerPrice,
-    });
-  }
-
-  async createTriggerOrder(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    triggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireArgument(triggerPrice, 'createTriggerOrder()', 'triggerPrice');
-    this.requireOffer('createTriggerOrder', 'createTriggerOrder()');
-    return this.createOrder(symbol, type, side, amount, price, { ...params, triggerPrice });
-  }
-
-  async createTriggerOrderWs(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    triggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireArgument(triggerPrice, 'createTriggerOrderWs()', 'triggerPrice');
-    this.requireOffer('createTriggerOrderWs', 'createTriggerOrderWs()');
-    return this.createOrderWs(symbol, type, side, amount, price, { ...params, triggerPrice });
-  }
-
-  async createStopLossOrder(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    stopLossPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireArgument(stopLossPrice, 'createStopLossOrder()', 'stopLossPrice');
-    this.requireOffer('createStopLossOrder', 'createStopLossOrder()');
-    return this.createOrder(symbol, type, side, amount, price, { ...params, stopLossPrice });
-  }
-
-  async createStopLossOrderWs(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    stopLossPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireArgument(stopLossPrice, 'createStopLossOrderWs()', 'stopLossPrice');
-    this.requireOffer('createStopLossOrderWs', 'createStopLossOrderWs()');
-    return this.createOrderWs(symbol, type, side, amount, price, { ...params, stopLossPrice });
-  }
-
-  async createTakeProfitOrder(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    takeProfitPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireArgument(takeProfitPrice, 'createTakeProfitOrder()', 'takeProfitPrice');
-    this.requireOffer('createTakeProfitOrder', 'createTakeProfitOrder()');
-    return this.createOrder(symbol, type, side, amount, price, { ...params, takeProfitPrice });
-  }
-
-  async createTakeProfitOrderWs(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    takeProfitPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireArgument(takeProfitPrice, 'createTakeProfitOrderWs()', 'takeProfitPrice');
-    this.requireOffer('createTakeProfitOrderWs', 'createTakeProfitOrderWs()');
-    return this.createOrderWs(symbol, type, side, amount, price, { ...params, takeProfitPrice });
-  }
-
-  async createTrailingAmountOrder(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    trailingAmount?: Num,
-    trailingTriggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireArgument(trailingAmount, 'createTrailingAmountOrder()', 'trailingAmount');
-    this.requireOffer('createTrailingAmountOrder', 'createTrailingAmountOrder()');
-    return this.createOrder(
-      symbol,
-      type,
-      side,
-      amount,
-      price,
-      this.withTrailing(params, { trailingAmount }, trailingTriggerPrice),
-    );
-  }
-
-  async createTrailingAmountOrderWs(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    trailingAmount?: Num,
-    trailingTriggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireArgument(trailingAmount, 'createTrailingAmountOrderWs()', 'trailingAmount');
-    this.requireOffer('createTrailingAmountOrderWs', 'createTrailingAmountOrderWs()');
-    return this.createOrderWs(
-      symbol,
-      type,
-      side,
-      amount,
-      price,
-      this.withTrailing(params, { trailingAmount }, trailingTriggerPrice),
-    );
-  }
-
-  async createTrailingPercentOrder(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    trailingPercent?: Num,
-    trailingTriggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireArgument(trailingPercent, 'createTrailingPercentOrder()', 'trailingPercent');
-    this.requireOffer('createTrailingPercentOrder', 'createTrailingPercentOrder()');
-    return this.createOrder(
-      symbol,
-      type,
-      side,
-      amount,
-      price,
-      this.withTrailing(params, { trailingPercent }, trailingTriggerPrice),
-    );
-  }
-
-  async createTrailingPercentOrderWs(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    trailingPercent?: Num,
-    trailingTriggerPrice?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.requireArgument(trailingPercent, 'createTrailingPercentOrderWs()', 'trailingPercent');
-    this.requireOffer('createTrailingPercentOrderWs', 'createTrailingPercentOrderWs()');
-    return this.createOrderWs(
-      symbol,
-      type,
-      side,
-      amount,
-      price,
-      this.withTrailing(params, { trailingPercent }, trailingTriggerPrice),
-    );
-  }
-
-  async createOrderWithTakeProfitAndStopLoss(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    takeProfit?: Num,
-    stopLoss?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    const attached = this.setTakeProfitAndStopLossParams(
-      symbol,
-      type,
-      side,
-      amount,
-      price,
-      takeProfit,
-      stopLoss,
-      params,
-    );
-    this.requireOffer('createOrderWithTakeProfitAndStopLoss', 'createOrderWithTakeProfitAndStopLoss()');
-    return this.createOrder(symbol, type, side, amount, price, attached);
-  }
-
-  async createOrderWithTakeProfitAndStopLossWs(
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    takeProfit?: Num,
-    stopLoss?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    const attached = this.setTakeProfitAndStopLossParams(
-      symbol,
-      type,
-      side,
-      amount,
-      price,
-      takeProfit,
-      stopLoss,
-      params,
-    );
-    this.requireOffer('createOrderWithTakeProfitAndStopLossWs', 'createOrderWithTakeProfitAndStopLossWs()');
-    return this.createOrderWs(symbol, type, side, amount, price, attached);
-  }
-
   /** Never sends the cost as an amount: the form for the side decides how the exchange takes it. */
   async createMarketOrderWithCost(
     symbol: string,
@@ -481,6 +164,16 @@ export class OrderWrappersLink extends OrderParametersLink {
     return this.createOrder(symbol, 'market', 'sell', cost, 1, params);
   }
 
+  /** The form for exchanges whose `createOrder` reads what a market order spends or brings in from `cost`. */
+  protected async createSpotOrderWithCost(symbol: string, side: OrderSide, cost: number, params: Dict) {
+    await this.loadMarkets();
+    if (this.market(symbol).spot) {
+      return this.createOrder(symbol, 'market', side, 0, undefined, { ...params, cost });
+    }
+    const operation = `createMarket${capitalize(side)}OrderWithCost`;
+    throw new NotSupported(`${this.id} ${operation}() supports spot orders only`);
+  }
+
   async createMarketOrderWithCostWs(
     symbol: string,
     side: OrderSide,
@@ -492,14 +185,29 @@ export class OrderWrappersLink extends OrderParametersLink {
     if (!hasBothSides) this.requireOffer('createMarketOrderWithCostWs', 'createMarketOrderWithCostWs()');
     return this.createOrderWs(symbol, 'market', side, cost, 1, params);
   }
+}
 
-  private withTrailing(params: Dict, trailing: Dict, trailingTriggerPrice?: Num): Dict {
-    if (trailingTriggerPrice === undefined) return { ...params, ...trailing };
-    return { ...params, ...trailing, trailingTriggerPrice };
-  }
+function define(kind: string, ending: '' | 'Ws', toPlain: (...order: any[]) => PlainOrder): void {
+  const operation = kind + ending;
+  const isSimple = /^create(Limit|Market)/.test(kind);
+  const [parameter, argument = parameter] = neededPrices[kind] ?? [];
+  const place = async function (this: OrderWrappersLink, ...values: unknown[]): Promise<Order> {
+    const [symbol, type, side, amount, price, params = {}] = toPlain.apply(this, values);
+    if (parameter !== undefined && params[parameter] === undefined) {
+      const name = operation === 'createStopOrder' ? 'create_stop_order' : operation;
+      throw new ArgumentsRequired(`${this.id} ${name}() requires a ${argument} argument`);
+    }
+    if (!isSimple) this.requireOffer(operation, `${operation}()`);
+    return this[`createOrder${ending}`](symbol, type, side, amount, price, params);
+  };
+  Object.defineProperty(OrderWrappersLink.prototype, operation, {
+    value: place,
+    writable: true,
+    configurable: true,
+  });
+}
 
-  private requireArgument(value: unknown, operation: string, name: string): void {
-    if (value !== undefined) return;
-    throw new ArgumentsRequired(`${this.id} ${operation} requires a ${name} argument`);
-  }
+for (const [kind, toPlain] of Object.entries(plainOrders)) {
+  define(kind, '', toPlain);
+  define(kind, 'Ws', toPlain);
 }

@@ -1,5 +1,6 @@
 import { Precise } from '../precise.ts';
 import type { Dict, Int, Market, Num, Str } from '../records.ts';
+import { withDatetimes } from '../support/completion.ts';
 import type { Key } from '../support/readers.ts';
 import { PrecisionLink } from './precision.ts';
 
@@ -8,6 +9,18 @@ export type Items = readonly any[] | Dict | undefined;
 
 /** The steps that the parsers of all records share. */
 export class ParsingLink extends PrecisionLink {
+  /** What a table makes of the exchange's own word; a word that the table lacks stays as it is. */
+  protected translate(table: Dict | undefined, word: string): string;
+  protected translate(table: Dict | undefined, word: Str): Str;
+  protected translate(table: Dict | undefined, word: Str): Str {
+    return word === undefined ? undefined : this.safeString(table, word, word);
+  }
+
+  /** A record that needs no more than its times in readable form as well. */
+  protected withDatetimes<Entry extends object>(record: NoInfer<Entry>): Entry {
+    return withDatetimes(record) as Entry;
+  }
+
   /** The decimal text of a field; an empty one counts as missing. */
   protected safeDecimal(record: any, key: string): Str {
     return this.safeString(record, key) || undefined;

@@ -123,12 +123,12 @@ export class SettingsLink extends DescriptionLink {
     return value;
   }
 
-  checkRequiredArgument(
+  checkRequiredArgument<Value>(
     methodName: string,
-    argument: unknown,
+    argument: Value,
     argumentName: string,
     allowedValues: unknown[] = [],
-  ): void {
+  ): asserts argument is NonNullable<Value> {
     const isAllowed = allowedValues.length === 0 || allowedValues.includes(argument);
     if (this.valueIsDefined(argument) && isAllowed) return;
     const choice = allowedValues.length === 0 ? '' : `, one of (${allowedValues.join(', ')})`;

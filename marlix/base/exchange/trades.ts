@@ -1,5 +1,6 @@
 import { Precise } from '../precise.ts';
 import type { Dict, Int, Market, Num, OrderSide, Str, Trade } from '../records.ts';
+import { withDatetimes } from '../support/completion.ts';
 import { FeesLink } from './fees.ts';
 import type { Items } from './parsing.ts';
 
@@ -16,7 +17,7 @@ export class TradesLink extends FeesLink {
     trade.price = this.parseNumber(price);
     trade.amount = this.parseNumber(amount);
     trade.cost = this.parseNumber(cost);
-    return trade as Trade;
+    return withDatetimes(trade) as Trade;
   }
 
   parseTrades(trades: Items, market?: Market, since?: Int, limit?: Int, params: Dict = {}): Trade[] {

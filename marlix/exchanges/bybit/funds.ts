@@ -145,7 +145,7 @@ export class BybitFunds extends BybitOrderQueries {
     if (this.wantsPages(operation, params)) {
       return this.followCursor(operation, code, since, limit, params, 50);
     }
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const range = { coin: currency?.id, startTime: since, limit };
     const [request, query] = this.handleUntilOption('endTime', range, params);
     const response = await this[endpoint]({ ...request, ...query });
@@ -182,7 +182,7 @@ export class BybitFunds extends BybitOrderQueries {
   }
 
   parseTransactionStatus(status: Str): Str {
-    return this.safeString(transactionStatuses, status ?? '', status);
+    return this.translate(transactionStatuses, status);
   }
 
   override async withdraw(
@@ -229,7 +229,7 @@ export class BybitFunds extends BybitOrderQueries {
       return this.followCursor('fetchLedger', code, since, limit, params, 50);
     }
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const [subType, query] = this.handleOptionAndParams(params, 'fetchLedger', 'subType');
     const request = isUnifiedAccount
       ? { currency: currency?.id, startTime: since, limit, ...query }
@@ -271,7 +271,7 @@ export class BybitFunds extends BybitOrderQueries {
   }
 
   parseLedgerEntryType(type: Str): Str {
-    return this.safeString(ledgerTypes, type ?? '', type);
+    return this.translate(ledgerTypes, type);
   }
 
   override async transfer(
@@ -287,13 +287,14 @@ export class BybitFunds extends BybitOrderQueries {
     const amountText = this.currencyToPrecision(code, amount);
     const request = {
       transferId: this.uuid(),
-      fromAccountType: this.safeString(accountsByType, fromAccount, fromAccount),
-      toAccountType: this.safeString(accountsByType, toAccount, toAccount),
+      fromAccountType: this.translate(accountsByType, fromAccount),
+      toAccountType: this.translate(accountsByType, toAccount),
       coin: currency.id,
       amount: amountText,
     };
     const response = await this.privatePostV5AssetTransferInterTransfer({ ...request, ...params });
-    const transfer = this.parseTransfer(this.safeDict(response, 'result', {}), currency);
+    const raw = this.safeDict(response, 'result', {});
+    const transfer = this.requireTransferId(this.parseTransfer(raw, currency));
     const timestamp = this.safeInteger(response, 'time');
     return {
       ...transfer,
@@ -327,7 +328,7 @@ export class BybitFunds extends BybitOrderQueries {
     const timestamp = this.safeInteger(raw, 'timestamp');
     const accountOf = (key: string) => {
       const id = this.safeString(raw, key);
-      return this.safeString(this.options.accountsById, id ?? '', id);
+      return this.translate(this.options.accountsById, id);
     };
     return {
       info: raw,
@@ -343,7 +344,7 @@ export class BybitFunds extends BybitOrderQueries {
   }
 
   parseTransferStatus(status: Str): Str {
-    return this.safeString(transferStatuses, status ?? '', status);
+    return this.translate(transferStatuses, status);
   }
 
   override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {

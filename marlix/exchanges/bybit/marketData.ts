@@ -129,7 +129,7 @@ export class BybitMarketData extends BybitBalance {
       start: since,
       limit: limit ?? 200,
       ...range,
-      interval: this.safeString(this.timeframes, timeframe, timeframe),
+      interval: this.translate(this.timeframes, timeframe),
       ...(market.spot ? others : ofContract),
     };
     const response = await this.askCandles(market.spot ? undefined : price, request);

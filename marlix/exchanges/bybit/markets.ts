@@ -15,7 +15,6 @@ const noRange = { min: undefined, max: undefined };
 /** Markets, currencies, and how requests name and round what they are about. */
 export class BybitMarkets extends BybitCore {
   override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
-    await this.adjustClock();
     const setting = this.options.fetchMarkets;
     const loaders: { [kind: string]: () => Promise<Market[]>[] } = {
       spot: () => [this.fetchSpotMarkets(params)],

@@ -34,7 +34,7 @@ export class BybitOrderQueries extends BybitOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
-    const response = await this.privatePostV5OrderCancel(this.cancelOrderRequest(id, symbol!, params));
+    const response = await this.privatePostV5OrderCancel(this.cancelOrderRequest(id, symbol, params));
     return this.parseOrder(this.safeDict(response, 'result', {}), this.market(symbol));
   }
 
@@ -116,7 +116,7 @@ export class BybitOrderQueries extends BybitOrders {
     const [type, query] = this.handleParamString2(params, 'type', 'defaultType', 'swap');
     const request = {
       timeWindow: this.parseToInt(timeoutMs / 1000),
-      product: this.safeString(products, type, type),
+      product: this.translate(products, type),
     };
     return this.privatePostV5OrderDisconnectedCancelAll({ ...request, ...query });
   }

@@ -306,14 +306,8 @@ export class BybitOrders extends BybitMarketData {
     return { ...fields, tpslMode: [...modes][0] };
   }
 
-  override async createMarketBuyOrderWithCost(
-    symbol: string,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    await this.loadMarkets();
-    this.requireSpot('createMarketBuyOrderWithCost', symbol);
-    return this.createOrder(symbol, 'market', 'buy', -1, undefined, { ...params, cost });
+  override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
+    return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
 
   override async createMarketSellOrderWithCost(
@@ -326,14 +320,7 @@ export class BybitOrders extends BybitMarketData {
     if (!isUnifiedAccount) {
       throw new NotSupported(`${this.id} createMarketSellOrderWithCost() supports UTA accounts only`);
     }
-    this.requireSpot('createMarketSellOrderWithCost', symbol);
-    return this.createOrder(symbol, 'market', 'sell', -1, undefined, { ...params, cost });
-  }
-
-  private requireSpot(operation: string, symbol: string): void {
-    if (!this.market(symbol).spot) {
-      throw new NotSupported(`${this.id} ${operation}() supports spot orders only`);
-    }
+    return this.createSpotOrderWithCost(symbol, 'sell', cost, params);
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
@@ -486,10 +473,10 @@ export class BybitOrders extends BybitMarketData {
   }
 
   parseOrderStatus(status: Str): Str {
-    return this.safeString(orderStatuses, status ?? '', status);
+    return this.translate(orderStatuses, status);
   }
 
   parseTimeInForce(timeInForce: Str): Str {
-    return this.safeString(timesInForce, timeInForce ?? '', timeInForce);
+    return this.translate(timesInForce, timeInForce);
   }
 }

@@ -341,7 +341,7 @@ export class BybitPositions extends BybitFunds {
 
   parseMarginModeType(marginMode: Str): Str {
     const modes = this.invertFlatStringDictionary(marginModeIds);
-    return this.safeString(modes, marginMode ?? '', marginMode);
+    return this.translate(modes, marginMode);
   }
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<any> {

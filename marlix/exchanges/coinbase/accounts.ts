@@ -234,7 +234,7 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
         100,
       );
     }
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const [request, query] = await this.prepareAccountRequestWithCurrencyCode(code, limit, params);
     const response = await this.v2PrivateGetAccountsAccountIdTransactions({ ...request, ...query });
     const items = this.safeList(response, 'data', []);
@@ -262,7 +262,7 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
   }
 
   parseLedgerEntryType(type: Str): Str {
-    return this.safeString(ledgerTypes, type ?? '', type);
+    return this.translate(ledgerTypes, type);
   }
 
   parseLedgerEntryStatus(status: Str): Str {

@@ -189,7 +189,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
   }
 
   parseTransactionStatus(status: Str): Str {
-    return this.safeString(transactionStatuses, status ?? '', status);
+    return this.translate(transactionStatuses, status);
   }
 
   override async createDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
@@ -307,9 +307,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
   }
 
   override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}): Promise<Conversion> {
-    if (code === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchConvertTrade() requires a code argument`);
-    }
+    this.checkRequiredArgument('fetchConvertTrade', code, 'code');
     const [toCode, query] = this.handleParamString(params, 'toCode');
     if (toCode === undefined) {
       throw new ArgumentsRequired(`${this.id} fetchConvertTrade() requires a toCode parameter`);

@@ -142,7 +142,7 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
     const start = since ?? (until ?? this.milliseconds()) - spanMs;
     const request = {
       product_id: market.id,
-      granularity: this.safeString(this.timeframes, timeframe, timeframe),
+      granularity: this.translate(this.timeframes, timeframe),
       start: this.parseToInt(start / 1000),
       end: this.parseToInt((until ?? start + spanMs) / 1000),
       ...query,

@@ -4,7 +4,6 @@ import { CoinbaseCore } from './core.ts';
 /** What is traded: spot products and, in lists of their own, dated and perpetual futures. */
 export class CoinbaseMarkets extends CoinbaseCore {
   override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
-    if (this.options.adjustForTimeDifference) await this.loadTimeDifference();
     return this.options.fetchMarkets === 'fetchMarketsV3'
       ? this.fetchMarketsV3(params)
       : this.fetchMarketsV2(params);

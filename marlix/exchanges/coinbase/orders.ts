@@ -129,17 +129,8 @@ export class CoinbaseOrders extends CoinbaseFunds {
     throw new ExchangeError(message);
   }
 
-  override async createMarketBuyOrderWithCost(
-    symbol: string,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    await this.loadMarkets();
-    if (!this.market(symbol).spot) {
-      throw new NotSupported(`${this.id} createMarketBuyOrderWithCost() supports spot orders only`);
-    }
-    const query = { ...params, createMarketBuyOrderRequiresPrice: false };
-    return this.createOrder(symbol, 'market', 'buy', cost, undefined, query);
+  override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
+    return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
@@ -215,14 +206,14 @@ export class CoinbaseOrders extends CoinbaseFunds {
   }
 
   parseOrderStatus(status: Str): Str {
-    return this.safeString(orderStatuses, status ?? '', known(status));
+    return this.translate(orderStatuses, known(status));
   }
 
   parseOrderType(type: Str): Str {
-    return this.safeString(orderTypes, type ?? '', known(type));
+    return this.translate(orderTypes, known(type));
   }
 
   parseTimeInForce(timeInForce: Str): Str {
-    return this.safeString(timesInForce, timeInForce ?? '', known(timeInForce));
+    return this.translate(timesInForce, known(timeInForce));
   }
 }

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, BadSymbol } from '../../base/errors.ts';
+import { BadRequest, BadSymbol } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -98,9 +98,7 @@ export class CryptocomDerivatives extends CryptocomFunds {
     limit?: Int,
     params: Dict = {},
   ): Promise<FundingRateHistoryEntry[]> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchFundingRateHistory() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingRateHistory', params)) {
       return this.fetchPaginatedCallDeterministic(

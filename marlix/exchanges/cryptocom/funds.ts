@@ -185,11 +185,11 @@ export class CryptocomFunds extends CryptocomOrders {
   }
 
   parseDepositStatus(status: Str): Str {
-    return this.safeString(depositStatuses, status ?? '', status);
+    return this.translate(depositStatuses, status);
   }
 
   parseWithdrawalStatus(status: Str): Str {
-    return this.safeString(withdrawalStatuses, status ?? '', status);
+    return this.translate(withdrawalStatuses, status);
   }
 
   /** The exchange lists all currencies; those that were not asked for are sorted out here. */
@@ -225,7 +225,7 @@ export class CryptocomFunds extends CryptocomOrders {
   }
 
   parseLedgerEntryType(type: Str): Str {
-    return this.safeString(ledgerEntryTypes, type ?? '', type);
+    return this.translate(ledgerEntryTypes, type);
   }
 
   /** The sub-accounts, and the master account at the end. */

@@ -147,7 +147,7 @@ export class CryptocomMarketData extends CryptocomCore {
       'end_ts',
       {
         instrument_name: market.id,
-        timeframe: this.safeString(this.timeframes, timeframe, timeframe),
+        timeframe: this.translate(this.timeframes, timeframe),
         count,
         end_ts: this.milliseconds(),
       },

@@ -103,9 +103,7 @@ export class CryptocomOrders extends CryptocomMarketData {
       side: side.toUpperCase(),
       ...this.triggerTerms(market, type, side, price, params),
       price: isLimit ? this.priceToPrecision(market.symbol, price) : undefined,
-      time_in_force: isPostOnly
-        ? 'GOOD_TILL_CANCEL'
-        : this.safeString(timeInForceIds, timeInForce ?? '', timeInForce),
+      time_in_force: isPostOnly ? 'GOOD_TILL_CANCEL' : this.translate(timeInForceIds, timeInForce),
       exec_inst: isPostOnly ? ['POST_ONLY'] : undefined,
       client_oid: this.safeString(params, 'clientOrderId'),
       broker_id: this.safeString(this.options, 'broker', 'MARLIX'),
@@ -211,9 +209,7 @@ export class CryptocomOrders extends CryptocomMarketData {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} cancelOrders() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
     await this.loadMarkets();
     const orders = ids.map((id) => ({ id, symbol }));
     const canceled = await this.cancelOrderList(orders, params);
@@ -318,10 +314,10 @@ export class CryptocomOrders extends CryptocomMarketData {
   }
 
   parseOrderStatus(status: Str): Str {
-    return this.safeString(orderStatuses, status ?? '', status);
+    return this.translate(orderStatuses, status);
   }
 
   parseTimeInForce(timeInForce: Str): Str {
-    return this.safeString(timesInForce, timeInForce ?? '', timeInForce);
+    return this.translate(timesInForce, timeInForce);
   }
 }

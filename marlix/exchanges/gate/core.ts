@@ -180,7 +180,7 @@ export class GateCore extends GateApi {
   getMarginMode(trigger: boolean | undefined, params: Dict): [account: string, params: Dict] {
     const usual = this.safeStringLower2(this.options, 'defaultMarginMode', 'marginMode', 'spot');
     const mode = this.safeStringLower2(params, 'marginMode', 'account', usual);
-    let account = this.safeString(accountsByMarginMode, mode, mode);
+    let account = this.translate(accountsByMarginMode, mode);
     if (trigger && account === 'cross_margin') {
       throw new BadRequest(`${this.id} getMarginMode() does not support trigger orders for cross margin`);
     }

@@ -76,9 +76,6 @@ export class GateFunds extends GatePositions {
   }
 
   /** The code under which the exchange's networks are read, whatever the caller calls the network. */
-  private knownNetworkCode(network: Str, code: string): Str {
-    return this.networkIdToCode(this.networkCodeToId(network, code), code);
-  }
 
   /** The addresses by the exchange's own names of the chains. */
   async fetchNetworkDepositAddress(code: string, params: Dict = {}): Promise<Dict> {
@@ -196,11 +193,11 @@ export class GateFunds extends GatePositions {
   }
 
   parseTransactionStatus(status: Str): Str {
-    return this.safeString(transactionStatuses, status ?? '', status);
+    return this.translate(transactionStatuses, status);
   }
 
   parseTransactionType(letter: Str): Str {
-    return this.safeString(transactionTypes, letter ?? '', letter);
+    return this.translate(transactionTypes, letter);
   }
 
   override async transfer(

@@ -116,7 +116,7 @@ export class GateHistory extends GateFunds {
   }
 
   parseLedgerEntryType(type: Str): Str {
-    return this.safeString(ledgerTypes, type ?? '', type);
+    return this.translate(ledgerTypes, type);
   }
 
   override async fetchOpenInterestHistory(

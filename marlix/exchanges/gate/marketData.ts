@@ -67,7 +67,7 @@ export class GateMarketData extends GateBalance {
     const [request, query] = this.prepareListRequest(type, ofType, market);
     if (type === 'option') {
       this.checkRequiredArgument('fetchTickers', market, 'symbols');
-      request.underlying = this.underlyingOf(market!);
+      request.underlying = this.underlyingOf(market);
     }
     const response = await this.callRoute(
       tickers,
@@ -143,7 +143,7 @@ export class GateMarketData extends GateBalance {
   }
 
   protected intervalOf(timeframe: string): string {
-    return this.safeString(this.timeframes, timeframe, timeframe);
+    return this.translate(this.timeframes, timeframe);
   }
 
   /** The exchange takes either a range, which must not hold more candles than it gives, or a number. */

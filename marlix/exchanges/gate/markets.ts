@@ -21,7 +21,6 @@ const CURRENCY_STEP = 0.0001;
 /** Spot pairs, perpetual and dated contracts, options; and currencies. */
 export class GateMarkets extends GateCore {
   override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
-    await this.adjustClock();
     if (this.checkRequiredCredentials(false)) await this.loadUnifiedStatus();
     const loaders: { [type: string]: () => Promise<Market[]> } = {
       spot: () => this.fetchSpotMarkets(params),

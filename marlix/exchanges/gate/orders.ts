@@ -280,17 +280,8 @@ export class GateOrders extends GateTrades {
     });
   }
 
-  override async createMarketBuyOrderWithCost(
-    symbol: string,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    await this.loadMarkets();
-    if (!this.market(symbol).spot) {
-      throw new NotSupported(`${this.id} createMarketBuyOrderWithCost() supports spot orders only`);
-    }
-    const query = { ...params, createMarketBuyOrderRequiresPrice: false };
-    return this.createOrder(symbol, 'market', 'buy', cost, undefined, query);
+  override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
+    return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
 
   override async closePosition(symbol: string, side: OrderSide = '', params: Dict = {}): Promise<Order> {
@@ -361,7 +352,7 @@ export class GateOrders extends GateTrades {
   }
 
   parseOrderStatus(status: Str): Str {
-    return this.safeString(orderStatuses, status ?? '', status);
+    return this.translate(orderStatuses, status);
   }
 
   /** Reads an order, a trigger order, which holds the order to place within it, and what became of one of a batch. */

@@ -34,14 +34,6 @@ const accountBooks: Routes = {
   future: 'privateDeliveryGetSettleAccountBook',
 };
 
-const fundingIntervals = {
-  3600000: '1h',
-  14400000: '4h',
-  28800000: '8h',
-  57600000: '16h',
-  86400000: '24h',
-};
-
 /** Trades, and what perpetual contracts pay for funding. */
 export class GateTrades extends GateMarketData {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
@@ -160,10 +152,6 @@ export class GateTrades extends GateMarketData {
     };
   }
 
-  parseFundingInterval(milliseconds: Str): Str {
-    return this.safeString(fundingIntervals, milliseconds ?? '', milliseconds);
-  }
-
   override async fetchFundingRateHistory(
     symbol?: Str,
     since?: Int,
@@ -183,7 +171,7 @@ export class GateTrades extends GateMarketData {
         query,
       );
     }
-    const market = this.swapMarket(symbol!, 'fetchFundingRateHistory');
+    const market = this.swapMarket(symbol, 'fetchFundingRateHistory');
     const [base] = this.prepareRequest(market);
     const [range, rest] = this.prepareRange(since, limit, query);
     const response = await this.publicFuturesGetSettleFundingRate({ ...base, ...range, ...rest });

@@ -56,9 +56,7 @@ export class HtxCancel extends HtxOrders {
       const response = await this.askToCancelSpotOrder(id, this.handleConditionAndParams(true, query)[1]);
       return { ...this.parseOrder(response, market), id, status: 'canceled' };
     }
-    if (market === undefined) {
-      throw new ArgumentsRequired(`${this.id} cancelOrder() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('cancelOrder', market, 'symbol');
     if (!market.contract) throw new NotSupported(`${this.id} cancelOrder() does not support ${type} markets`);
     const response = await this.askToCancelContractOrder(id, market, query);
     const raw = this.safeList(response, 'data')?.[0] ?? (market.linear ? response.data : response) ?? {};
@@ -177,9 +175,7 @@ export class HtxCancel extends HtxOrders {
     const market = this.marketOrNull(symbol);
     const [type, afterType] = this.handleMarketTypeAndParams('cancelAllOrders', market, params);
     if (type === 'spot') return this.cancelAllSpotOrders(symbol, afterType);
-    if (market === undefined) {
-      throw new ArgumentsRequired(`${this.id} cancelAllOrders() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('cancelAllOrders', market, 'symbol');
     if (!market.contract) {
       throw new NotSupported(`${this.id} cancelAllOrders() does not support ${type} markets`);
     }

@@ -97,9 +97,6 @@ export class HtxFunds extends HtxPositions {
   }
 
   /** The code that our records use for a network, which callers may call otherwise: "ERC20" of ETH is "ETH". */
-  private knownNetworkCode(networkCode: Str, currencyCode: string): Str {
-    return this.networkIdToCode(this.networkCodeToId(networkCode, currencyCode), currencyCode);
-  }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress & { note: Str } {
     const address = this.safeString(raw, 'address');
@@ -130,7 +127,7 @@ export class HtxFunds extends HtxPositions {
     params: Dict,
   ): Promise<Transaction[]> {
     await this.loadMarkets();
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const size = Math.min(limit ?? 100, 100);
     const request = { type, direct: 'next', from: 0, currency: currency?.id, size, ...params };
     const response = await this.spotPrivateGetV1QueryDepositWithdraw(request);
@@ -138,7 +135,7 @@ export class HtxFunds extends HtxPositions {
   }
 
   parseTransactionStatus(status: Str): Str {
-    return status === undefined ? undefined : this.safeString(transactionStatuses, status, status);
+    return this.translate(transactionStatuses, status);
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
@@ -263,7 +260,7 @@ export class HtxFunds extends HtxPositions {
   private transferAccounts(from: string, to: string, subType: Str, params: Dict): Dict {
     const swap = subType === 'linear' ? 'linear-swap' : 'swap';
     const names = { pro: 'spot', swap };
-    const accounts = { from: this.safeString(names, from, from), to: this.safeString(names, to, to) };
+    const accounts = { from: this.translate(names, from), to: this.translate(names, to) };
     if (!Object.values(accounts).includes('linear-swap')) return { ...accounts, ...params };
     const { symbol, ...query } = params;
     return { ...accounts, 'margin-account': this.marketOrNull(symbol)?.id ?? 'USDT', ...query };
@@ -276,7 +273,7 @@ export class HtxFunds extends HtxPositions {
     params: Dict = {},
   ): Promise<Transfer[]> {
     await this.loadMarkets();
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const [request, query] = this.handleUntilOption(
       'end_time',
       { currency: currency?.id, start_time: since, limit },
@@ -290,7 +287,7 @@ export class HtxFunds extends HtxPositions {
     const timestamp = this.safeInteger(raw, 'transfer_time');
     const accountOf = (key: string) => {
       const name = this.safeString(raw, key);
-      return name && this.safeString(this.options.accountsById, name, name);
+      return this.translate(this.options.accountsById, name);
     };
     return {
       info: raw,
@@ -314,7 +311,7 @@ export class HtxFunds extends HtxPositions {
     await this.loadMarkets();
     const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchLedger', 'paginate');
     if (paginates) return this.fetchWholeHistory('fetchLedger', code, since, limit, afterPaginate, 500, 10);
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const accountId = await this.fetchAccountIdByType('spot', undefined, undefined, afterPaginate);
     const [request, query] = this.handleUntilOption(
       'endTime',
@@ -326,7 +323,7 @@ export class HtxFunds extends HtxPositions {
   }
 
   parseLedgerEntryType(type: Str): Str {
-    return type === undefined ? undefined : this.safeString(ledgerTypes, type, type);
+    return this.translate(ledgerTypes, type);
   }
 
   override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   BorrowInterest,
@@ -17,14 +17,6 @@ import type {
   Strings,
 } from '../../base/records.ts';
 import { HtxFunds } from './funds.ts';
-
-const fundingIntervals = {
-  '3600000': '1h',
-  '14400000': '4h',
-  '28800000': '8h',
-  '57600000': '16h',
-  '86400000': '24h',
-};
 
 const fundingHistoryEndpoints = {
   spot: 'contractPrivatePostApiV3ContractFinancialRecordExact',
@@ -147,7 +139,12 @@ export class HtxLoans extends HtxFunds {
 
   private loanTerms(code: string, amount: number): Dict {
     const currency = this.currency(code);
-    return { currency: currency.id, amount: this.currencyToPrecision(currency.code, amount) };
+    return {
+      currency: currency.id,
+      amount: this.currencyToPrecision(currency.code, amount),
+      // Loans are asked for as orders: whoever repeats requests in general must not borrow twice.
+      maxRetriesOnFailure: 0,
+    };
   }
 
   parseMarginLoan(raw: Dict, currency?: Currency): MarginLoan {
@@ -217,20 +214,13 @@ export class HtxLoans extends HtxFunds {
     };
   }
 
-  parseFundingInterval(milliseconds: Str): Str {
-    if (milliseconds === undefined) return undefined;
-    return this.safeString(fundingIntervals, milliseconds, milliseconds);
-  }
-
   override async fetchFundingRateHistory(
     symbol?: Str,
     since?: Int,
     limit?: Int,
     params: Dict = {},
   ): Promise<FundingRateHistoryEntry[]> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchFundingRateHistory() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
     const method = 'fetchFundingRateHistory';

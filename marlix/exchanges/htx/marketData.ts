@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, BadSymbol, ExchangeError, NotSupported } from '../../base/errors.ts';
+import { BadRequest, BadSymbol, ExchangeError, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -217,9 +217,8 @@ export class HtxMarketData extends HtxPages {
       const start = { symbol: market?.id, size: limit, 'start-time': since };
       const [request, query] = this.handleUntilOption('end-time', start, afterType);
       response = await this.spotPrivateGetV1OrderMatchresults({ ...request, ...query });
-    } else if (market === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchMyTrades() requires a symbol argument`);
     } else {
+      this.checkRequiredArgument('fetchMyTrades', market, 'symbol');
       const [range, query] = this.handleUntilOption('end_time', { start_time: since }, afterType);
       const inverseRequest = { ...range, page_size: limit, contract: market.id, trade_type: 0, ...query };
       if (market.linear) {
@@ -336,7 +335,7 @@ export class HtxMarketData extends HtxPages {
       throw new BadRequest(`${this.id} ${market.type} has no api endpoint for ${kind} kline data`);
     }
     const request = {
-      period: this.safeString(this.timeframes, timeframe, timeframe),
+      period: this.translate(this.timeframes, timeframe),
       ...this.marketField(market),
       ...this.candleRange(kind, timeframe, since, until, limit),
     };

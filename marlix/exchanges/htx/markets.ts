@@ -72,7 +72,6 @@ export class HtxMarkets extends HtxCore {
   }
 
   override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
-    await this.adjustClock();
     const [types, query] = this.handleOptionAndParams(params, 'fetchMarkets', 'types', {});
     const lists: { [type: string]: [string, string?][] } = {
       spot: [['spot']],
@@ -248,7 +247,7 @@ export class HtxMarkets extends HtxCore {
   override networkIdToCode(chainId: Str, currencyCode?: Str): string {
     if (!chainId) return undefined!;
     const names = this.knownChains('networkIdToCode', 'networkNamesByChainIds');
-    return super.networkIdToCode(this.safeString(names, chainId, chainId), currencyCode);
+    return super.networkIdToCode(this.translate(names, chainId), currencyCode);
   }
 
   override networkCodeToId(networkCode: Str, currencyCode?: Str): string {
@@ -275,7 +274,7 @@ export class HtxMarkets extends HtxCore {
     return {
       info: raw,
       id: this.safeString(raw, 'id'),
-      type: type && this.safeString(this.options.accountsById, type, type),
+      type: this.translate(this.options.accountsById, type),
       code: undefined,
     };
   }

@@ -125,9 +125,7 @@ export class HtxOrderQueries extends HtxMarketData {
     type: string,
     params: Dict,
   ): Promise<Dict> {
-    if (market === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchOrder() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('fetchOrder', market, 'symbol');
     const [condition, afterCondition] = this.handleConditionAndParams(Boolean(market.linear), params);
     const [clientOrderId, rest] = this.handleClientOrderIdAndParams(afterCondition);
     const ids = condition
@@ -187,9 +185,7 @@ export class HtxOrderQueries extends HtxMarketData {
   }
 
   async fetchContractOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchContractOrders() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('fetchContractOrders', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
     const [condition, afterCondition] = this.handleConditionAndParams(Boolean(market.linear), params);
@@ -238,9 +234,7 @@ export class HtxOrderQueries extends HtxMarketData {
     limit?: Int,
     params: Dict = {},
   ): Promise<Order[]> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchClosedContractOrders() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('fetchClosedContractOrders', symbol, 'symbol');
     await this.loadMarkets();
     const states = this.contractStates(symbol, params, ['filled', 'effective', '6']);
     return this.fetchContractOrders(symbol, since, limit, { ...states, ...params });
@@ -367,7 +361,7 @@ export class HtxOrderQueries extends HtxMarketData {
   }
 
   parseOrderStatus(status: Str): Str {
-    return status === undefined ? undefined : this.safeString(orderStatuses, status, status);
+    return this.translate(orderStatuses, status);
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {

@@ -360,17 +360,8 @@ export class HtxOrders extends HtxOrderQueries {
     return this.parseOrders(results, market);
   }
 
-  override async createMarketBuyOrderWithCost(
-    symbol: string,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    await this.loadMarkets();
-    if (!this.market(symbol).spot) {
-      throw new NotSupported(`${this.id} createMarketBuyOrderWithCost() supports spot orders only`);
-    }
-    const query = { ...params, createMarketBuyOrderRequiresPrice: false };
-    return this.createOrder(symbol, 'market', 'buy', cost, undefined, query);
+  override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
+    return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
 
   override async createTrailingPercentOrder(

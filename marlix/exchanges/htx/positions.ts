@@ -167,9 +167,7 @@ export class HtxPositions extends HtxCancel {
   }
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<any> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} setLeverage() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
     const [type, afterType] = this.handleMarketTypeAndParams('setLeverage', market, params);

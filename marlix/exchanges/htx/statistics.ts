@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import { BadRequest, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -154,9 +154,7 @@ export class HtxStatistics extends HtxLoans {
     limit?: Int,
     params: Dict = {},
   ): Promise<Settlement[]> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchSettlementHistory() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('fetchSettlementHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
     const [range, query] = this.handleUntilOption('end_time', { start_time: since }, params);

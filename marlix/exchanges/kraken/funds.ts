@@ -45,7 +45,7 @@ export class KrakenFunds extends KrakenOrders {
     params: Dict = {},
   ): Promise<LedgerEntry[]> {
     await this.loadMarkets();
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const [range, query] = this.rangeInSeconds(since, params);
     const { result } = await this.privatePostLedgers({ asset: currency?.id, ...range, ...query });
     const entries = this.addKeyInArrayItems(this.safeDict(result, 'ledger', {}), 'id');
@@ -83,7 +83,7 @@ export class KrakenFunds extends KrakenOrders {
   }
 
   parseLedgerEntryType(type: Str): Str {
-    return this.safeString(ledgerEntryTypes, type ?? '', type);
+    return this.translate(ledgerEntryTypes, type);
   }
 
   override async fetchDeposits(
@@ -145,7 +145,7 @@ export class KrakenFunds extends KrakenOrders {
     limit?: Int,
   ): Transaction[] {
     const typed = this.toArray<Dict>(transactions).map((raw) => ({ ...raw, type }));
-    return this.parseTransactions(typed, code === undefined ? undefined : this.currency(code), since, limit);
+    return this.parseTransactions(typed, this.currencyOrNull(code), since, limit);
   }
 
   /** Reads a deposit, a withdrawal or the answer to a request for one, which holds only its id. */
@@ -180,11 +180,11 @@ export class KrakenFunds extends KrakenOrders {
   }
 
   parseTransactionStatus(status: Str): Str {
-    return this.safeString(transactionStatuses, status ?? '', status);
+    return this.translate(transactionStatuses, status);
   }
 
   parseNetwork(name: Str): Str {
-    return this.safeString(this.options.withdrawMethods, name ?? '', name);
+    return this.translate(this.options.withdrawMethods, name);
   }
 
   override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
@@ -220,7 +220,7 @@ export class KrakenFunds extends KrakenOrders {
 
   private networkWord(networkCode: string): string {
     const code = networkCode.toUpperCase();
-    return this.safeString(this.options.networks, code, code);
+    return this.translate(this.options.networks, code);
   }
 
   /** Whether a method such as "Tether USD (TRC20)" or "Ether - Arbitrum One (Unified)" is one of the network. */
@@ -311,7 +311,7 @@ export class KrakenFunds extends KrakenOrders {
   }
 
   parseAccountType(account: string): string {
-    return this.safeString(accounts, account, account);
+    return this.translate(accounts, account);
   }
 
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {

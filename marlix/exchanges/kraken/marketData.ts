@@ -58,7 +58,7 @@ export class KrakenMarketData extends KrakenCore {
   }
 
   override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
-    const [response] = await Promise.all([this.publicGetAssetPairs(params), this.adjustClock()]);
+    const response = await this.publicGetAssetPairs(params);
     const pairs = this.addKeyInArrayItems(this.safeDict(response, 'result', {}), 'id');
     const markets = this.parseMarkets(pairs);
     this.options.marketsByAltname = this.indexBy(markets, 'altname');
@@ -183,7 +183,7 @@ export class KrakenMarketData extends KrakenCore {
       return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 720);
     }
     const market = this.market(symbol);
-    const interval = this.safeString(this.timeframes, timeframe, timeframe);
+    const interval = this.translate(this.timeframes, timeframe);
     const request: Dict = { pair: market.id, interval };
     if (since !== undefined) {
       // The exchange leaves out the candle that begins at the given time.

@@ -185,11 +185,11 @@ export class KrakenOrderQueries extends KrakenMarketData {
   }
 
   parseOrderStatus(status: Str): Str {
-    return this.safeString(orderStatuses, status ?? '', status);
+    return this.translate(orderStatuses, status);
   }
 
   parseOrderType(type: Str): Str {
-    return this.safeString(orderTypes, type ?? '', type);
+    return this.translate(orderTypes, type);
   }
 
   /** Reads a public trade, a trade of the account, one that was pushed, or only the id of one. */

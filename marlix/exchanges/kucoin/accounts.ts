@@ -97,7 +97,7 @@ export class KucoinAccounts extends KucoinBalance {
       'accountType',
       'main',
     );
-    const accountType = this.safeString(this.options.accountsByType, name, name);
+    const accountType = this.translate(this.options.accountsByType, name);
     if (accountType === 'contract') return this.fetchContractDepositAddress(code, afterName);
     const [isUta, query] = await this.handleUtaAndParams('fetchDepositAddress', afterName);
     if (isUta || accountType === 'unified') return this.fetchUtaDepositAddress(code, query);
@@ -184,7 +184,7 @@ export class KucoinAccounts extends KucoinBalance {
     await this.loadMarkets();
     const [paginates, rest] = this.handleOptionAndParams(params, 'fetchTransfers', 'paginate', false);
     if (paginates) return this.fetchPaginatedCallDynamic('fetchTransfers', code, since, limit, rest, 500);
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const [request, query] = this.handleUntilOption(
       'endAt',
       { bizType: 'TRANSFER', currency: currency?.id, startAt: since, pageSize: limit ?? 500 },

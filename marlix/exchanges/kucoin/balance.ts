@@ -23,7 +23,7 @@ export class KucoinBalance extends KucoinMarketData {
     const [isUta, afterUta] = await this.handleUtaAndParams('fetchBalance', params);
     if (isUta) return this.fetchUtaBalance(afterUta);
     const [type, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, afterUta);
-    const accountType = this.safeString(this.options.accountsByType, type, type);
+    const accountType = this.translate(this.options.accountsByType, type);
     if (accountType === 'contract') return this.fetchContractBalance(afterType);
     const [isHf, afterHf] = this.handleHfAndParams(afterType);
     const [marginMode, afterMode] = this.handleMarginModeAndParams('fetchBalance', afterHf);
@@ -167,7 +167,7 @@ export class KucoinBalance extends KucoinMarketData {
       );
     }
     const utaAccountOf = (account: string) =>
-      this.safeString(this.options.utaAccountsByType, account, account).toUpperCase();
+      this.translate(this.options.utaAccountsByType, account).toUpperCase();
     const from = this.transferAccount(fromAccount);
     const to = this.transferAccount(toAccount);
     const request = {
@@ -178,7 +178,7 @@ export class KucoinBalance extends KucoinMarketData {
       fromAccountType: utaAccountOf(from.account),
       toAccountSymbol: to.marketId,
       toAccountType: utaAccountOf(to.account),
-      type: this.safeString(utaTransferTypes, type, type),
+      type: this.translate(utaTransferTypes, type),
     };
     const { data } = await this.utaPrivatePostAccountTransfer({ ...request, ...query });
     return this.filledTransfer(this.parseTransfer(data, currency), amount, fromAccount, toAccount);
@@ -256,7 +256,7 @@ export class KucoinBalance extends KucoinMarketData {
     const from = isEntry ? raw.direction === 'out' && account : this.safeStringLower(raw, 'payAccountType');
     const to = isEntry ? raw.direction === 'in' && account : this.safeStringLower(raw, 'recAccountType');
     const nameOf = (type: string | false | undefined) =>
-      type ? this.safeString(this.options.accountsByType, type, type) : undefined;
+      type ? this.translate(this.options.accountsByType, type) : undefined;
     return {
       id: this.safeStringN(raw, ['id', 'applyId', 'orderId']),
       timestamp,
@@ -292,7 +292,7 @@ export class KucoinBalance extends KucoinMarketData {
     const { kind, accountType, limitKey, pageSize } = this.ledgerOf(type, marginMode, isUta, isHf);
     if (paginates) return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, rest, pageSize);
 
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const [request, others] = this.handleUntilOption(
       'endAt',
       { startAt: since, currency: currency?.id, [limitKey]: limit },
@@ -313,11 +313,11 @@ export class KucoinBalance extends KucoinMarketData {
   private ledgerOf(type: string, marginMode: Str, isUta: boolean, isHf: boolean) {
     if (isUta) {
       const name = type === 'margin' ? (marginMode ?? 'cross') : type;
-      const accountType = this.safeString(this.options.utaAccountsByType, name, name).toUpperCase();
+      const accountType = this.translate(this.options.utaAccountsByType, name).toUpperCase();
       const pageSize = this.safeInteger({ UNIFIED: 200, SPOT: 200, FUTURES: 100 }, accountType, 500);
       return { kind: 'unified', accountType, limitKey: 'pageSize', pageSize } as const;
     }
-    const accountType = this.safeString(this.options.accountsByType, type, type);
+    const accountType = this.translate(this.options.accountsByType, type);
     if (accountType === 'contract') return { kind: 'contract', limitKey: 'maxCount', pageSize: 50 } as const;
     if (!isHf || accountType === 'main' || accountType === 'pool') {
       return { kind: 'classic', limitKey: 'pageSize', pageSize: 500 } as const;
@@ -366,14 +366,14 @@ export class KucoinBalance extends KucoinMarketData {
   }
 
   parseLedgerEntryType(type: Str): Str {
-    return this.safeString(ledgerTypes, type ?? '', type);
+    return this.translate(ledgerTypes, type);
   }
 
   parseLedgerDirection(direction: Str): Str {
-    return this.safeString(ledgerDirections, direction ?? '', direction);
+    return this.translate(ledgerDirections, direction);
   }
 
   parseLedgerStatus(status: Str): Str {
-    return this.safeString({ Completed: 'ok', Pending: 'pending' }, status ?? '', status);
+    return this.translate({ Completed: 'ok', Pending: 'pending' }, status);
   }
 }

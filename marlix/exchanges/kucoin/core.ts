@@ -181,7 +181,7 @@ export class KucoinCore extends KucoinApi {
   }
 
   typeToTradeType(type: string): string {
-    return this.safeString(tradeTypes, type, type);
+    return this.translate(tradeTypes, type);
   }
 
   isFuturesMethod(methodName: string, params: Dict = {}): boolean {

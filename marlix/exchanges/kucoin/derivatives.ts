@@ -21,13 +21,6 @@ import type {
 } from '../../base/records.ts';
 import { KucoinFunds } from './funds.ts';
 
-const fundingIntervals = {
-  3600000: '1h',
-  14400000: '4h',
-  28800000: '8h',
-  57600000: '16h',
-  86400000: '24h',
-};
 const interestIntervals = {
   '5m': '5min',
   '15m': '15min',
@@ -80,19 +73,13 @@ export class KucoinDerivatives extends KucoinFunds {
     };
   }
 
-  parseFundingInterval(milliseconds: Str): Str {
-    return this.safeString(fundingIntervals, milliseconds ?? '', milliseconds);
-  }
-
   override async fetchFundingRateHistory(
     symbol?: Str,
     since?: Int,
     limit?: Int,
     params: Dict = {},
   ): Promise<FundingRateHistoryEntry[]> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchFundingRateHistory() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
     const [isUta, rest] = this.handleOptionAndParams(params, 'fetchFundingRateHistory', 'uta', false);
@@ -309,9 +296,7 @@ export class KucoinDerivatives extends KucoinFunds {
   }
 
   override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<MarginMode> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} setMarginMode() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('setMarginMode', symbol, 'symbol');
     this.checkRequiredArgument('setMarginMode', marginMode, 'marginMode', ['cross', 'isolated']);
     await this.loadMarkets();
     const market = this.market(symbol);

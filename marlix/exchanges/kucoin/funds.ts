@@ -254,7 +254,7 @@ export class KucoinFunds extends KucoinOrders {
     const [paginates, rest] = this.handleOptionAndParams(params, methodName, 'paginate', false);
     if (paginates) return this.fetchPaginatedCallDynamic(methodName, code, since, limit, rest, 500);
     const [accountName, afterName] = this.handleOptionAndParams(rest, methodName, 'accountType', 'main');
-    if (this.safeString(this.options.accountsByType, accountName, accountName) === 'contract') {
+    if (this.translate(this.options.accountsByType, accountName) === 'contract') {
       return isDeposit
         ? this.fetchContractDeposits(code, since, limit, afterName)
         : this.fetchContractWithdrawals(code, since, limit, afterName);
@@ -295,7 +295,7 @@ export class KucoinFunds extends KucoinOrders {
   }
 
   private transactionsIn(response: Dict, type: string, code: Str, since: Int, limit: Int): Transaction[] {
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     return this.parseTransactions(this.rowsOf(response), currency, since, limit, { type });
   }
 
@@ -345,6 +345,6 @@ export class KucoinFunds extends KucoinOrders {
   }
 
   parseTransactionStatus(status: Str): Str {
-    return this.safeString(transactionStatuses, status ?? '', status);
+    return this.translate(transactionStatuses, status);
   }
 }

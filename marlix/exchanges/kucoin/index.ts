@@ -55,6 +55,6 @@ export class kucoinfutures extends kucoin {
   }
 
   parseTransferType(account: string): string {
-    return this.safeString(transferTypes, account, account);
+    return this.translate(transferTypes, account);
   }
 }

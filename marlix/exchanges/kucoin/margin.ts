@@ -296,9 +296,7 @@ export class KucoinMargin extends KucoinDerivatives {
 
   override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}): Promise<LeverageTiers> {
     await this.loadMarkets();
-    if (symbols === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchLeverageTiers() requires a symbols argument`);
-    }
+    this.checkRequiredArgument('fetchLeverageTiers', symbols, 'symbols');
     const wanted = this.marketSymbols(symbols, 'swap');
     const [marginMode, query] = this.handleMarginModeAndParams('fetchLeverageTiers', params, 'cross');
     if (marginMode?.toUpperCase() !== 'CROSS') {

@@ -141,7 +141,7 @@ export class KucoinMarketData extends KucoinMarkets {
     return this.fetchCandles('fetchSpotOHLCV', 1500, wanted, (market, timeframe, start, end, query) =>
       this.publicGetMarketCandles({
         symbol: market.id,
-        type: this.safeString(this.timeframes, timeframe, timeframe),
+        type: this.translate(this.timeframes, timeframe),
         startAt: inSeconds(start),
         endAt: inSeconds(end),
         ...query,
@@ -155,7 +155,7 @@ export class KucoinMarketData extends KucoinMarkets {
       return this.utaGetMarketKline({
         symbol: market.id,
         tradeType: isSpotType(type) ? 'SPOT' : 'FUTURES',
-        interval: this.safeString(this.timeframes, timeframe, timeframe),
+        interval: this.translate(this.timeframes, timeframe),
         startAt: inSeconds(start),
         endAt: inSeconds(end),
         ...query,
@@ -165,7 +165,7 @@ export class KucoinMarketData extends KucoinMarkets {
 
   override async fetchContractOHLCV(...wanted: CandleArguments): Promise<OHLCV[]> {
     return this.fetchCandles('fetchContractOHLCV', 200, wanted, (market, timeframe, from, to, query) => {
-      const granularity = this.safeString(this.options.timeframes.swap, timeframe, timeframe);
+      const granularity = this.translate(this.options.timeframes.swap, timeframe);
       return this.futuresPublicGetKlineQuery({ symbol: market.id, granularity, from, to, ...query });
     });
   }

@@ -75,7 +75,6 @@ export class KucoinMarkets extends KucoinCore {
       const marginModes = { cross: raw.symbol in crossMargins, isolated: raw.symbol in isolatedMargins };
       return this.parseSpotMarket(raw, marginModes, feesBySymbol[raw.symbol]);
     });
-    await this.adjustClock();
     return [...spotMarkets, ...contracts];
   }
 
@@ -162,7 +161,6 @@ export class KucoinMarkets extends KucoinCore {
         this.rowsOf(await this.utaGetMarketInstrument({ ...params, tradeType })),
       ),
     );
-    await this.adjustClock();
     return this.parseMarkets(lists.flat());
   }
 

@@ -163,9 +163,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
   }
 
   protected marginTradeType(marginMode: Str, defaultType?: string): Str {
-    return marginMode === undefined
-      ? defaultType
-      : this.safeString(this.options.marginModes, marginMode, marginMode);
+    return marginMode === undefined ? defaultType : this.translate(this.options.marginModes, marginMode);
   }
 
   override async cancelAllContractOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
@@ -333,7 +331,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
   ): Promise<Order[]> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const state = this.safeString(exchangeStates, status, status);
+    const state = this.translate(exchangeStates, status);
     const isStop = this.safeBool2(params, 'stop', 'trigger', false);
     if (isStop && state !== 'active') {
       throw new BadRequest(`${this.id} fetchOrdersByStatus() can only fetch untriggered stop orders`);

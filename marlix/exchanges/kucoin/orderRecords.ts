@@ -164,10 +164,10 @@ export class KucoinOrderRecords extends KucoinAccounts {
   }
 
   parseOrderStatus(status: Str): Str {
-    return this.safeString(utaStatuses, status ?? '', status);
+    return this.translate(utaStatuses, status);
   }
 
   parseOrderTimeInForce(timeInForce: Str): Str {
-    return this.safeString(timesInForce, timeInForce ?? '', timeInForce);
+    return this.translate(timesInForce, timeInForce);
   }
 }

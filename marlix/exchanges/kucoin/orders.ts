@@ -274,7 +274,7 @@ export class KucoinOrders extends KucoinOrderQueries {
   /** Which price a trigger watches, in the exchange's words. */
   private priceTypeOf(params: Dict, ...keys: string[]): string {
     const type = this.safeStringN(params, [...keys, 'triggerPriceType'], 'mark');
-    return this.safeString(priceTypes, type, type);
+    return this.translate(priceTypes, type);
   }
 
   async createUtaOrder(

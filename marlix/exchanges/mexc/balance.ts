@@ -100,9 +100,7 @@ export class MexcBalance extends MexcMarketData {
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchMyTrades() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
     const [type, afterType] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
@@ -132,9 +130,7 @@ export class MexcBalance extends MexcMarketData {
       const response = await this.contractPrivateGetOrderDealDetailsOrderId({ order_id: id, ...query });
       return this.parseTrades(this.safeList(response, 'data', []), market, since, limit);
     }
-    if (market === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchOrderTrades() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('fetchOrderTrades', market, 'symbol');
     const trades = await this.spotPrivateGetMyTrades({ symbol: market.id, orderId: id, ...query });
     return this.parseTrades(trades, market, since, limit);
   }

@@ -155,7 +155,7 @@ export class MexcCore extends MexcApi {
   }
 
   parseOrderSide(side: Str): Str {
-    return this.safeString(sides, side ?? '', side);
+    return this.translate(sides, side);
   }
 
   /** Records name a network by its short id or in words. Both lead to one code: the words name the id first. */

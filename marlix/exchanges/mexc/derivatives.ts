@@ -191,9 +191,7 @@ export class MexcDerivatives extends MexcOrders {
     limit?: Int,
     params: Dict = {},
   ): Promise<FundingRateHistoryEntry[]> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchFundingRateHistory() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { symbol: market.id, page_size: limit, ...params };

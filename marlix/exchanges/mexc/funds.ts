@@ -103,7 +103,7 @@ export class MexcFunds extends MexcDerivatives {
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const request = this.historyRequest(currency, since, limit);
     const [network, query] = currency ? this.handleNetworkCodeAndParams(params) : [undefined, params];
     if (network !== undefined) request.coin += `-${this.networkCodeToId(network, currency?.code)}`;
@@ -113,7 +113,7 @@ export class MexcFunds extends MexcDerivatives {
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const request = this.historyRequest(currency, since, limit);
     const withdrawals = await this.spotPrivateGetCapitalWithdrawHistory({ ...request, ...params });
     return this.parseTransactions(withdrawals, currency, since, limit);
@@ -163,7 +163,7 @@ export class MexcFunds extends MexcDerivatives {
 
   parseTransactionStatusByType(status: Str, type: Str): Str {
     const statuses = type === 'deposit' ? depositStatuses : withdrawalStatuses;
-    return this.safeString(statuses, status ?? '', status);
+    return this.translate(statuses, status);
   }
 
   override async withdraw(
@@ -215,7 +215,7 @@ export class MexcFunds extends MexcDerivatives {
   override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [type, afterType] = this.handleMarketTypeAndParams('fetchTransfers', undefined, params);
     await this.loadMarkets();
-    const currency = code === undefined ? undefined : this.currency(code);
+    const currency = this.currencyOrNull(code);
     const [fromAccountType, afterFrom] = this.handleHistoryAccount('fromAccountType', afterType);
     const [toAccountType, query] = this.handleHistoryAccount('toAccountType', afterFrom);
     const request = { fromAccountType, toAccountType, ...query };
@@ -233,7 +233,7 @@ export class MexcFunds extends MexcDerivatives {
 
   private handleHistoryAccount(name: string, params: Dict): [account: string, params: Dict] {
     const [account, query] = this.handleOptionAndParams(params, 'fetchTransfers', name);
-    if (account !== undefined) return [this.safeString(accountIdsOfHistory, account, account), query];
+    if (account !== undefined) return [this.translate(accountIdsOfHistory, account), query];
     throw new ArgumentsRequired(
       `${this.id} fetchTransfers() requires a ${name} parameter, one of "SPOT", "FUTURES"`,
     );
@@ -253,8 +253,8 @@ export class MexcFunds extends MexcDerivatives {
         throw new ExchangeError(`${this.id} ${name} must be one of ${Object.keys(accountIds).join(', ')}`);
       }
     }
-    const fromAccountType = this.safeString(accountIds, fromAccount, fromAccount);
-    const toAccountType = this.safeString(accountIds, toAccount, toAccount);
+    const fromAccountType = this.translate(accountIds, fromAccount);
+    const toAccountType = this.translate(accountIds, toAccount);
     const { symbol, ...query } = params;
     const isIsolated = [fromAccountType, toAccountType].includes('ISOLATED_MARGIN');
     if (isIsolated && symbol === undefined) {
@@ -297,11 +297,11 @@ export class MexcFunds extends MexcDerivatives {
   }
 
   parseAccountId(account: Str): Str {
-    return this.safeString(accountsById, account ?? '', account);
+    return this.translate(accountsById, account);
   }
 
   parseTransferStatus(status: Str): Str {
-    return this.safeString(transferStatuses, status ?? '', status);
+    return this.translate(transferStatuses, status);
   }
 
   override async fetchTransactionFees(codes?: Strings, params: Dict = {}): Promise<any> {
@@ -324,10 +324,7 @@ export class MexcFunds extends MexcDerivatives {
   parseTransactionFee(raw: Dict, _currency?: Currency): Dict {
     const fees = this.safeList(raw, 'networkList', []).map((entry) => {
       const network = this.safeString(entry, 'network', '');
-      return [
-        this.safeString(this.options.networks, network, network),
-        this.safeNumber(entry, 'withdrawFee'),
-      ];
+      return [this.translate(this.options.networks, network), this.safeNumber(entry, 'withdrawFee')];
     });
     return Object.fromEntries(fees);
   }

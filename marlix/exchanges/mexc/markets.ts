@@ -10,7 +10,6 @@ export class MexcMarkets extends MexcCore {
   /** Nothing where the key may not ask: the currencies then come from the markets. */
   override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
     if (!this.checkRequiredCredentials(false)) return {};
-    await this.adjustClock();
     try {
       return this.parseCurrencies(await this.spotPrivateGetCapitalConfigGetall(params));
     } catch (error) {
@@ -56,7 +55,6 @@ export class MexcMarkets extends MexcCore {
   }
 
   override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
-    await this.adjustClock();
     const markets = await Promise.all([this.fetchSpotMarkets(params), this.fetchSwapMarkets(params)]);
     return markets.flat();
   }

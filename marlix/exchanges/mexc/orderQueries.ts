@@ -83,9 +83,7 @@ export class MexcOrderQueries extends MexcBalance {
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
-    if (symbol === undefined) {
-      throw new ArgumentsRequired(`${this.id} fetchOrder() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
     const [isSpot, marginMode, query] = this.handleSpotAndParams('fetchOrder', market, params);
@@ -196,9 +194,7 @@ export class MexcOrderQueries extends MexcBalance {
     const market = this.marketOrNull(symbol);
     const [isSpot, marginMode, query] = this.handleSpotAndParams('cancelOrder', market, params);
     if (!isSpot) return this.cancelContractOrderById(id, market, query);
-    if (market === undefined) {
-      throw new ArgumentsRequired(`${this.id} cancelOrder() requires a symbol argument`);
-    }
+    this.checkRequiredArgument('cancelOrder', market, 'symbol');
     const request = { symbol: market.id, ...this.spotOrderId(id, query) };
     return this.parseOrder(await this.callSpot('cancelOrder', marginMode, request), market);
   }
@@ -262,9 +258,7 @@ export class MexcOrderQueries extends MexcBalance {
         clientOrderId,
         timestamp: this.safeIntegerN(raw, ['time', 'createTime', 'transactTime']),
         lastUpdateTimestamp: this.safeInteger(raw, 'updateTime'),
-        status: isTrigger
-          ? this.safeString(triggerOrderStatuses, status ?? '', status)
-          : this.parseOrderStatus(status),
+        status: isTrigger ? this.translate(triggerOrderStatuses, status) : this.parseOrderStatus(status),
         symbol: orderMarket.symbol,
         type: this.parseOrderType(rawType),
         timeInForce:
@@ -289,11 +283,11 @@ export class MexcOrderQueries extends MexcBalance {
   }
 
   parseOrderType(type: Str): Str {
-    return this.safeString(orderTypes, type ?? '', type);
+    return this.translate(orderTypes, type);
   }
 
   parseOrderStatus(status: Str): Str {
-    return this.safeString(orderStatuses, status ?? '', status);
+    return this.translate(orderStatuses, status);
   }
 
   parseOrderTimeInForce(timeInForce: Str): Str {
@@ -301,6 +295,6 @@ export class MexcOrderQueries extends MexcBalance {
   }
 
   getTifFromRawOrderType(type: Str): Str {
-    return this.safeString(timesInForceOfTypes, type ?? '', type);
+    return this.translate(timesInForceOfTypes, type);
   }
 }

@@ -46,25 +46,11 @@ export class MexcOrders extends MexcOrderQueries {
   }
 
   override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
-    return this.createOrderWithCost('createMarketBuyOrderWithCost', symbol, 'buy', cost, params);
+    return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
 
   override async createMarketSellOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
-    return this.createOrderWithCost('createMarketSellOrderWithCost', symbol, 'sell', cost, params);
-  }
-
-  private async createOrderWithCost(
-    operation: string,
-    symbol: string,
-    side: OrderSide,
-    cost: number,
-    params: Dict,
-  ): Promise<Order> {
-    await this.loadMarkets();
-    if (!this.market(symbol).spot) {
-      throw new NotSupported(`${this.id} ${operation}() supports spot orders only`);
-    }
-    return this.createOrder(symbol, 'market', side, 0, undefined, { ...params, cost });
+    return this.createSpotOrderWithCost(symbol, 'sell', cost, params);
   }
 
   async createSpotOrder(

@@ -192,7 +192,7 @@ export class OkxCore extends OkxApi {
   }
 
   convertToInstrumentType(type: string): string {
-    return this.safeString(this.options.exchangeType, type, type);
+    return this.translate(this.options.exchangeType, type);
   }
 
   /** The exchange's own parameter `instType` may stand for `type`. */

@@ -208,7 +208,7 @@ export class OkxDerivatives extends OkxPositions {
     params: Dict = {},
   ): Promise<OpenInterest[]> {
     const { timeframes } = this.options.fetchOpenInterestHistory;
-    const period = this.safeString(timeframes, timeframe, timeframe);
+    const period = this.translate(timeframes, timeframe);
     if (!['5m', '1H', '1D'].includes(period)) {
       throw new BadRequest(
         `${this.id} fetchOpenInterestHistory cannot only use the 5m, 1h, and 1d timeframe`,
@@ -527,7 +527,7 @@ export class OkxDerivatives extends OkxPositions {
   ): Promise<LongShortRatio[]> {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const period = timeframe && this.safeString(this.timeframes, timeframe, timeframe);
+    const period = this.translate(this.timeframes, timeframe);
     const terms = { instId: market.id, period, begin: since, limit };
     const [request, query] = this.handleUntilOption('end', terms, params);
     const response = await this.publicGetRubikStatContractsLongShortAccountRatioContract({

@@ -65,7 +65,7 @@ export class OkxFunds extends OkxOrderQueries {
   }
 
   parseLedgerEntryType(type: Str): Str {
-    return this.safeString(ledgerTypes, type ?? '', type);
+    return this.translate(ledgerTypes, type);
   }
 
   override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {
@@ -240,7 +240,7 @@ export class OkxFunds extends OkxOrderQueries {
   }
 
   parseTransactionStatus(state: Str): Str {
-    return this.safeString(transactionStates, state ?? '', state);
+    return this.translate(transactionStates, state);
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
@@ -289,8 +289,8 @@ export class OkxFunds extends OkxOrderQueries {
       ccy: currency.id,
       amt: this.currencyToPrecision(code, amount),
       type: '0',
-      from: this.safeString(accountsByType, fromAccount, fromAccount),
-      to: this.safeString(accountsByType, toAccount, toAccount),
+      from: this.translate(accountsByType, fromAccount),
+      to: this.translate(accountsByType, toAccount),
     };
     const isFromMaster = fromAccount === 'master';
     if (isFromMaster || toAccount === 'master') {
@@ -299,7 +299,7 @@ export class OkxFunds extends OkxOrderQueries {
       request.subAcct = isFromMaster ? toAccount : fromAccount;
     }
     const response = await this.privatePostAssetTransfer({ ...request, ...params });
-    return this.parseTransfer(this.firstOf(response), currency);
+    return this.requireTransferId(this.parseTransfer(this.firstOf(response), currency));
   }
 
   override async fetchTransfer(id: string, code?: Str, params: Dict = {}): Promise<Transfer> {

@@ -175,7 +175,7 @@ export class OkxMarketData extends OkxMarkets {
         id: this.textOf(raw, 'tradeId'),
         order: this.textOf(raw, 'ordId'),
         type: undefined,
-        takerOrMaker: role && this.safeString(liquidityRoles, role, role),
+        takerOrMaker: this.translate(liquidityRoles, role),
         side: this.textOf(raw, 'side'),
         price: this.textOf(raw, 'fillPx', 'px'),
         amount: this.textOf(raw, 'fillSz', 'sz'),
@@ -217,7 +217,7 @@ export class OkxMarketData extends OkxMarkets {
     const seconds = this.parseTimeframe(timeframe);
     const settings = this.safeDict(this.options, 'fetchOHLCV');
     const isUtc = this.safeString(settings, 'timezone', 'UTC') === 'UTC';
-    const bar = this.safeString(this.timeframes, timeframe, timeframe);
+    const bar = this.translate(this.timeframes, timeframe);
     const isOld = since !== undefined && since < this.milliseconds() - RECENT_CANDLES * seconds * 1000;
     const kind = type ?? this.safeString(settings, 'type', isOld ? 'HistoryCandles' : 'Candles');
     const isHistory = kind === 'HistoryCandles';

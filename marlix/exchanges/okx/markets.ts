@@ -23,7 +23,6 @@ export class OkxMarkets extends OkxCore {
   }
 
   override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
-    await this.adjustClock();
     const { fetchMarkets } = this.options;
     const types: string[] = Array.isArray(fetchMarkets)
       ? fetchMarkets

@@ -56,7 +56,7 @@ export class OkxOrderQueries extends OkxOrders {
   override async cancelOrders(ids: string[] | string, symbol?: Str, params: Dict = {}): Promise<Order[]> {
     this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
     await this.loadMarkets();
-    const instId = this.marketId(symbol!);
+    const instId = this.marketId(symbol);
     const { isAlgo, query } = this.orderKind('cancelOrders', params);
     const { algoId, ordType, ...rest } = this.omit(query, clientIdKeys);
     const clientIds = this.listOfIds(this.safeValueN(query, clientIdKeys));

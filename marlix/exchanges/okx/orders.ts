@@ -1,4 +1,4 @@
-import { ExchangeError, NotSupported } from '../../base/errors.ts';
+import { ExchangeError } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -73,35 +73,12 @@ export class OkxOrders extends OkxOrderRequests {
     });
   }
 
-  override async createMarketBuyOrderWithCost(
-    symbol: string,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.createMarketOrderOfCost('createMarketBuyOrderWithCost', symbol, 'buy', cost, params);
+  override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
+    return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
 
-  override async createMarketSellOrderWithCost(
-    symbol: string,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.createMarketOrderOfCost('createMarketSellOrderWithCost', symbol, 'sell', cost, params);
-  }
-
-  private async createMarketOrderOfCost(
-    operation: string,
-    symbol: string,
-    side: OrderSide,
-    cost: number,
-    params: Dict,
-  ): Promise<Order> {
-    await this.loadMarkets();
-    if (!this.market(symbol).spot) {
-      throw new NotSupported(`${this.id} ${operation}() supports spot markets only`);
-    }
-    const terms = { createMarketBuyOrderRequiresPrice: false, tgtCcy: 'quote_ccy' };
-    return this.createOrder(symbol, 'market', side, cost, undefined, { ...terms, ...params });
+  override async createMarketSellOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
+    return this.createSpotOrderWithCost(symbol, 'sell', cost, params);
   }
 
   override async editOrder(
@@ -122,7 +99,7 @@ export class OkxOrders extends OkxOrderRequests {
   }
 
   parseOrderStatus(state: Str): Str {
-    return this.safeString(orderStates, state ?? '', state);
+    return this.translate(orderStates, state);
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {

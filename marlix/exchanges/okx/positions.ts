@@ -22,15 +22,6 @@ import { OkxFunds } from './funds.ts';
 
 const DAY = 86_400_000;
 
-const fundingIntervals = {
-  '3600000': '1h',
-  '7200000': '2h',
-  '14400000': '4h',
-  '28800000': '8h',
-  '57600000': '16h',
-  '86400000': '24h',
-};
-
 const isMarginMode = (mode: Str) => mode === 'cross' || mode === 'isolated';
 
 /** Leverage, positions, their margin, and funding. */
@@ -86,7 +77,7 @@ export class OkxPositions extends OkxFunds {
       );
     }
     await this.loadMarkets();
-    const request = { lever: leverage, mgnMode, instId: this.marketId(symbol!), posSide };
+    const request = { lever: leverage, mgnMode, instId: this.marketId(symbol), posSide };
     return this.privatePostAccountSetLeverage({ ...request, ...query });
   }
 
@@ -101,7 +92,7 @@ export class OkxPositions extends OkxFunds {
       throw new BadRequest(`${this.id} setMarginMode() params["lever"] should be between 1 and 125`);
     }
     await this.loadMarkets();
-    const request = { lever, mgnMode, instId: this.marketId(symbol!) };
+    const request = { lever, mgnMode, instId: this.marketId(symbol) };
     return this.privatePostAccountSetLeverage({ ...request, ...this.omit(params, 'leverage') });
   }
 
@@ -281,7 +272,7 @@ export class OkxPositions extends OkxFunds {
     const request = {
       instId: market.id,
       mgnMode,
-      posSide: side && this.safeString(posSides, side, side),
+      posSide: this.translate(posSides, side),
       clOrdId: clientOrderId,
       ccy: code && this.currencyId(code),
     };
@@ -387,10 +378,6 @@ export class OkxPositions extends OkxFunds {
 
   override async fetchFundingInterval(symbol: string, params: Dict = {}): Promise<FundingRate> {
     return this.fetchFundingRate(symbol, params);
-  }
-
-  parseFundingInterval(milliseconds: Str): Str {
-    return this.safeString(fundingIntervals, milliseconds ?? '', milliseconds);
   }
 
   override parseFundingRate(raw: Dict, market?: Market): FundingRate {

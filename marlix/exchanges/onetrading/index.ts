@@ -394,7 +394,7 @@ export class onetrading extends OnetradingApi {
   }
 
   parseOrderStatus(status: Str): Str {
-    return this.safeString(orderStatuses, status ?? '', status);
+    return this.translate(orderStatuses, status);
   }
 
   parseOrderType(type: Str): Str {
@@ -402,7 +402,7 @@ export class onetrading extends OnetradingApi {
   }
 
   parseTimeInForce(timeInForce: Str): Str {
-    return this.safeString(timesInForce, timeInForce ?? '', timeInForce);
+    return this.translate(timesInForce, timeInForce);
   }
 
   /** Reads a trade as it stands, or an entry of the history, which holds it beside its fee. */

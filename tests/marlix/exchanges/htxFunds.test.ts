@@ -1,3 +1,4 @@
+import { vi } from 'vitest';
 import { BadRequest, BadResponse, NotSupported } from '../../../marlix/base/errors.ts';
 import { htx } from '../../../marlix/exchanges/htx/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
@@ -141,6 +142,19 @@ testAdapter(htx, credentials, undefined, {
       ),
     },
     returns: { id: '5', currency: 'USDT' },
+  },
+  'a loan whose answer is lost is not asked for again': {
+    call: async (exchange) => {
+      const send = vi.spyOn(exchange, 'fetch');
+      await exchange.loadMarkets();
+      send.mockClear();
+      await exchange.borrowCrossMargin('USDT', 5).catch(() => undefined);
+      return send.mock.calls.length;
+    },
+    settings: { options: { maxRetriesOnFailure: 3 } },
+    dialogue: { ...loading, 'POST /v1/cross-margin/orders?*': reply({ status: 504 }) },
+    body: { currency: 'usdt', amount: '5' },
+    returns: 1,
   },
   'spot and funding are the same account': {
     call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'funding'),

@@ -264,6 +264,11 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     body: { transferId: 't1', fromAccountType: 'SPOT', toAccountType: 'FUND', coin: 'USDT', amount: '5' },
     returns: { id: 't1', amount: 5, fromAccount: 'spot', toAccount: 'funding', status: 'STATUS_UNKNOWN' },
   },
+  'a transfer without an id does not pass for one that was made': {
+    call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'funding'),
+    dialogue: { 'POST /v5/asset/transfer/inter-transfer': answer({}) },
+    throws: new BadResponse(),
+  },
   'the ledger of a classic account begins with a day and tells the balance before': {
     settings: classic,
     call: (exchange) => exchange.fetchLedger('USDT', 1700000000000),

@@ -76,13 +76,14 @@ testAdapter(mexc, credentials, undefined, {
     returns: { BTC: { free: 1.5, used: 0.5, total: 2 }, total: { BTC: 2, GASDAO: 7 } },
   },
   'the clock is right before the first signature': {
-    call: (exchange) => exchange.fetchCurrencies(),
+    call: (exchange) => exchange.loadMarkets(true),
     settings: { options: { adjustForTimeDifference: true } },
     dialogue: {
       'GET /api/v3/time': { serverTime: 1735787040000 },
       'GET /api/v3/capital/config/getall?timestamp=1735787040000&*': [],
+      ...marketLists,
     },
-    returns: {},
+    returns: { 'BTC/USDT': { id: 'BTCUSDT' } },
   },
   'a wrong key is refused at once': {
     call: (exchange) => exchange.loadMarkets(),

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import {
   AuthenticationError,
+  BadResponse,
   BadSymbol,
   ExchangeNotAvailable,
   InsufficientFunds,
@@ -304,6 +305,11 @@ testAdapter(okx, credentials, markets, {
     },
     body: { ccy: 'USDT', amt: '1.5', type: '1', subAcct: 'sub1', from: '6', to: '6' },
     returns: { id: 't1', amount: 1.5, fromAccount: 'funding' },
+  },
+  'a transfer without an id does not pass for one that was made': {
+    call: (exchange) => exchange.transfer('USDT', 1.5, 'spot', 'funding'),
+    dialogue: { 'POST /api/v5/asset/transfer': success() },
+    throws: new BadResponse(),
   },
   'the ledger tells the balance before an entry': {
     call: (exchange) => exchange.fetchLedger('BTC', undefined, undefined, { until: 9 }),
