@@ -67,8 +67,7 @@ export class BybitBalance extends BybitMarkets {
   }
 
   override parseBalance(response: Dict): Balances {
-    const timestamp = this.safeInteger(response, 'time');
-    const balance: Dict = { info: response, timestamp, datetime: this.iso8601(timestamp) };
+    const balance: Dict = { info: response, timestamp: this.safeInteger(response, 'time') };
     const result = this.safeDict(response, 'result', {});
     const listed = [result.loanAccountList, result.list, result.balance].find(this.isArray);
     if (listed === undefined) {

@@ -87,15 +87,13 @@ export class BybitDerivatives extends BybitPositions {
 
   /** Linear contracts are counted in the base currency, inverse ones in the quote currency. */
   override parseOpenInterest(raw: Dict, market?: Market): OpenInterest {
-    const timestamp = this.safeInteger(raw, 'timestamp');
     const openInterest = this.safeNumber2(raw, 'open_interest', 'openInterest');
     return this.safeOpenInterest(
       {
         symbol: market?.symbol,
         openInterestAmount: market?.linear ? openInterest : undefined,
         openInterestValue: market?.inverse ? openInterest : undefined,
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeInteger(raw, 'timestamp'),
         info: raw,
       },
       market,
@@ -146,14 +144,12 @@ export class BybitDerivatives extends BybitPositions {
   }
 
   parseSettlement(raw: Dict, market?: Market): Settlement {
-    const timestamp = this.safeInteger(raw, 'deliveryTime');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
       price: this.safeNumber(raw, 'deliveryPrice'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'deliveryTime'),
+    });
   }
 
   override async fetchVolatilityHistory(code: string, params: Dict = {}): Promise<VolatilityPoint[]> {
@@ -164,15 +160,13 @@ export class BybitDerivatives extends BybitPositions {
   }
 
   parseVolatilityHistory(volatility: Dict[]): VolatilityPoint[] {
-    return volatility.map((raw) => {
-      const timestamp = this.safeInteger(raw, 'time');
-      return {
+    return volatility.map((raw) =>
+      this.withDatetimes({
         info: raw,
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeInteger(raw, 'time'),
         volatility: this.safeNumber(raw, 'value'),
-      };
-    });
+      }),
+    );
   }
 
   override async fetchGreeks(symbol: string, params: Dict = {}): Promise<Greeks> {
@@ -200,13 +194,10 @@ export class BybitDerivatives extends BybitPositions {
   override parseGreeks(raw: Dict, market?: Market): Greeks {
     return {
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
-      timestamp: undefined,
-      datetime: undefined,
       delta: this.safeNumber(raw, 'delta'),
       gamma: this.safeNumber(raw, 'gamma'),
       theta: this.safeNumber(raw, 'theta'),
       vega: this.safeNumber(raw, 'vega'),
-      rho: undefined,
       bidSize: this.safeNumber(raw, 'bid1Size'),
       askSize: this.safeNumber(raw, 'ask1Size'),
       bidImpliedVolatility: this.safeNumber(raw, 'bid1Iv'),
@@ -237,22 +228,16 @@ export class BybitDerivatives extends BybitPositions {
   override parseOption(raw: Dict, currency?: Currency, market?: Market): Option {
     return {
       info: raw,
-      currency: undefined,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
-      timestamp: undefined,
-      datetime: undefined,
       impliedVolatility: this.safeNumber(raw, 'markIv'),
       openInterest: this.safeNumber(raw, 'openInterest'),
       bidPrice: this.safeNumber(raw, 'bid1Price'),
       askPrice: this.safeNumber(raw, 'ask1Price'),
-      midPrice: undefined,
       markPrice: this.safeNumber(raw, 'markPrice'),
       lastPrice: this.safeNumber(raw, 'lastPrice'),
       underlyingPrice: this.safeNumber(raw, 'underlyingPrice'),
       change: this.safeNumber(raw, 'change24h'),
-      percentage: undefined,
       baseVolume: this.safeNumber(raw, 'totalVolume'),
-      quoteVolume: undefined,
     };
   }
 
@@ -273,16 +258,13 @@ export class BybitDerivatives extends BybitPositions {
   }
 
   override parseLongShortRatio(raw: Dict, market?: Market): LongShortRatio {
-    const timestamp = this.safeIntegerOmitZero(raw, 'timestamp');
     const ratio = Precise.stringDiv(this.safeString(raw, 'buyRatio'), this.safeString(raw, 'sellRatio'));
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'contract'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-      timeframe: undefined,
+      timestamp: this.safeIntegerOmitZero(raw, 'timestamp'),
       longShortRatio: this.parseNumber(ratio),
-    };
+    });
   }
 
   /** Names the account that converts, in the params unless they do so already. */
@@ -373,18 +355,14 @@ export class BybitDerivatives extends BybitPositions {
   }
 
   override parseConversion(raw: Dict, fromCurrency?: Currency, toCurrency?: Currency): Conversion {
-    const timestamp = this.safeInteger2(raw, 'expiredTime', 'createdAt');
-    return {
+    return this.withDatetimes({
       info: raw,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger2(raw, 'expiredTime', 'createdAt'),
       id: this.safeString2(raw, 'quoteTxId', 'exchangeTxId'),
       fromCurrency: this.safeCurrencyCode(this.safeString(raw, 'fromCoin'), fromCurrency),
       fromAmount: this.safeNumber(raw, 'fromAmount'),
       toCurrency: this.safeCurrencyCode(this.safeString(raw, 'toCoin'), toCurrency),
       toAmount: this.safeNumber(raw, 'toAmount'),
-      price: undefined,
-      fee: undefined,
-    };
+    });
   }
 }

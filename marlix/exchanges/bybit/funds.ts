@@ -155,30 +155,22 @@ export class BybitFunds extends BybitOrderQueries {
   /** Reads a deposit, a withdrawal or the answer to a request for one, which holds only its id. */
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
     const code = this.safeCurrencyCode(this.safeString(raw, 'coin'), currency);
-    const timestamp = this.safeInteger2(raw, 'createTime', 'successAt');
     const feeCost = this.safeNumber2(raw, 'depositFee', 'withdrawFee');
-    return {
+    return this.withDatetimes({
       info: raw,
       id: this.safeString2(raw, 'id', 'withdrawId'),
       txid: this.safeString(raw, 'txID'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger2(raw, 'createTime', 'successAt'),
       network: this.networkIdToCode(this.safeString(raw, 'chain'), code),
-      address: undefined,
       addressTo: this.safeString(raw, 'toAddress'),
-      addressFrom: undefined,
       tag: this.safeString(raw, 'tag'),
-      tagTo: undefined,
-      tagFrom: undefined,
       type: 'depositFee' in raw ? 'deposit' : 'withdrawal',
       amount: this.safeNumber(raw, 'amount'),
       currency: code,
       status: this.parseTransactionStatus(this.safeString(raw, 'status')),
       updated: this.safeInteger(raw, 'updateTime'),
       fee: feeCost === undefined ? undefined : { cost: feeCost, currency: code },
-      internal: undefined,
-      comment: undefined,
-    };
+    });
   }
 
   parseTransactionStatus(status: Str): Str {
@@ -325,22 +317,20 @@ export class BybitFunds extends BybitOrderQueries {
   }
 
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {
-    const timestamp = this.safeInteger(raw, 'timestamp');
     const accountOf = (key: string) => {
       const id = this.safeString(raw, key);
       return this.translate(this.options.accountsById, id);
     };
-    return {
+    return this.withDatetimes({
       info: raw,
       id: this.safeString(raw, 'transferId'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'timestamp'),
       currency: this.safeCurrencyCode(this.safeString(raw, 'coin'), currency),
       amount: this.safeNumber(raw, 'amount'),
       fromAccount: accountOf('fromAccountType'),
       toAccount: accountOf('toAccountType'),
       status: this.parseTransferStatus(this.safeString(raw, 'status')),
-    };
+    });
   }
 
   parseTransferStatus(status: Str): Str {

@@ -72,13 +72,11 @@ export class BybitMarketData extends BybitBalance {
   }
 
   override parseTicker(raw: Dict, market?: Market): Ticker {
-    const timestamp = this.safeInteger(raw, 'time');
     const marketType = this.safeString(raw, 'openInterestValue') === undefined ? 'spot' : 'contract';
     const ofTicker = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
     const ticker = {
       symbol: ofTicker.symbol,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'time'),
       high: this.safeString(raw, 'highPrice24h'),
       low: this.safeString(raw, 'lowPrice24h'),
       bid: this.safeString(raw, 'bid1Price'),
@@ -174,28 +172,17 @@ export class BybitMarketData extends BybitBalance {
   override parseFundingRate(raw: Dict, market?: Market): FundingRate {
     const { timestamp, ...info } = raw;
     const ofRate = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, 'swap');
-    const fundingTimestamp = this.safeInteger(raw, 'nextFundingTime');
     const intervalMinutes = this.safeInteger(ofRate.info, 'fundingInterval');
-    return {
+    return this.withDatetimes({
       info,
       symbol: ofRate.symbol,
       markPrice: this.safeNumber(raw, 'markPrice'),
       indexPrice: this.safeNumber(raw, 'indexPrice'),
-      interestRate: undefined,
-      estimatedSettlePrice: undefined,
       timestamp,
-      datetime: this.iso8601(timestamp),
       fundingRate: this.safeNumber(raw, 'fundingRate'),
-      fundingTimestamp,
-      fundingDatetime: this.iso8601(fundingTimestamp),
-      nextFundingRate: undefined,
-      nextFundingTimestamp: undefined,
-      nextFundingDatetime: undefined,
-      previousFundingRate: undefined,
-      previousFundingTimestamp: undefined,
-      previousFundingDatetime: undefined,
+      fundingTimestamp: this.safeInteger(raw, 'nextFundingTime'),
       interval: intervalMinutes === undefined ? undefined : `${Math.trunc(intervalMinutes / 60)}h`,
-    };
+    });
   }
 
   override async fetchFundingRateHistory(
@@ -230,14 +217,12 @@ export class BybitMarketData extends BybitBalance {
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
-    const timestamp = this.safeInteger(raw, 'fundingRateTimestamp');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'swap'),
       fundingRate: this.safeNumber(raw, 'fundingRate'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'fundingRateTimestamp'),
+    });
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
@@ -251,7 +236,6 @@ export class BybitMarketData extends BybitBalance {
     const category = this.safeString(raw, 'category', 'createType' in raw ? 'contract' : 'spot');
     const marketType = market?.type ?? (category === 'spot' ? 'spot' : 'contract');
     const ofTrade = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
-    const timestamp = this.safeIntegerN(raw, ['time', 'execTime', 'tradeTime']);
     const type = this.safeStringLower(raw, 'orderType');
     const side = this.safeStringLower(raw, 'side') ?? this.sideOfBuyer(raw);
     const fee = this.safeString(raw, 'execFee');
@@ -260,8 +244,7 @@ export class BybitMarketData extends BybitBalance {
       {
         id: this.safeStringN(raw, ['execId', 'id', 'tradeId']),
         info: raw,
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeIntegerN(raw, ['time', 'execTime', 'tradeTime']),
         symbol: ofTrade.symbol,
         order: this.safeString(raw, 'orderId'),
         type: type === 'unknown' ? undefined : type,

@@ -432,7 +432,6 @@ export class BybitOrders extends BybitMarketData {
     const ofOrder = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
     const { symbol } = ofOrder;
     if (isRefused) return this.safeOrder({ info: raw, id, clientOrderId, symbol, status: 'rejected' });
-    const timestamp = this.safeInteger2(raw, 'createdTime', 'createdAt');
     const updated = this.safeInteger2(raw, 'updatedTime', 'updatedAt');
     const side = this.safeStringLower(raw, 'side');
     const triggerPrice = this.omitZero(this.safeString(raw, 'triggerPrice'));
@@ -448,7 +447,7 @@ export class BybitOrders extends BybitMarketData {
         info: raw,
         id,
         clientOrderId,
-        timestamp,
+        timestamp: this.safeInteger2(raw, 'createdTime', 'createdAt'),
         lastTradeTimestamp: updated,
         lastUpdateTimestamp: updated,
         symbol,

@@ -103,13 +103,10 @@ export class BybitPositions extends BybitFunds {
       : this.safeString2(raw, 'positionValue', 'cumExitValue');
     const { initialMargin, maintenanceMargin, collateral } = this.marginOf(raw, ofPosition, size, entryPrice);
     const positionIdx = this.safeString(raw, 'positionIdx');
-    const timestamp = this.safeInteger2(raw, 'createdTime', 'createdAt');
     return this.safePosition({
       info: raw,
-      id: undefined,
       symbol: ofPosition.symbol,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger2(raw, 'createdTime', 'createdAt'),
       lastUpdateTimestamp:
         this.parse8601(this.safeString(raw, 'updated_at')) ??
         this.safeInteger2(raw, 'updatedTime', 'updatedAt'),
@@ -129,9 +126,7 @@ export class BybitPositions extends BybitFunds {
       markPrice: this.parseNumber(markPrice),
       lastPrice: this.safeNumber(raw, 'avgExitPrice'),
       collateral: this.parseNumber(collateral),
-      marginMode: undefined,
       side: this.sideOfPosition(raw, positionIdx),
-      percentage: undefined,
       stopLossPrice: this.safeNumber2(raw, 'stop_loss', 'stopLoss'),
       takeProfitPrice: this.safeNumber2(raw, 'take_profit', 'takeProfit'),
       hedged: positionIdx === undefined ? undefined : positionIdx !== '0',
@@ -198,16 +193,12 @@ export class BybitPositions extends BybitFunds {
   }
 
   override parseADLRank(raw: Dict, market?: Market): ADLRank {
-    const timestamp = this.safeInteger(raw, 'updatedTime');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'contract'),
       rank: this.safeInteger(raw, 'adlRankIndicator'),
-      rating: undefined,
-      percentage: undefined,
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'updatedTime'),
+    });
   }
 
   override async fetchMyLiquidations(
@@ -227,7 +218,6 @@ export class BybitPositions extends BybitFunds {
   }
 
   override parseLiquidation(raw: Dict, market?: Market): Liquidation {
-    const timestamp = this.safeInteger(raw, 'execTime');
     const contracts = this.safeString(raw, 'execQty');
     const contractSize = this.safeString(market, 'contractSize');
     const price = this.safeString(raw, 'execPrice');
@@ -240,8 +230,7 @@ export class BybitPositions extends BybitFunds {
       price,
       baseValue,
       quoteValue: Precise.stringMul(baseValue, price),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'execTime'),
     });
   }
 
@@ -263,17 +252,15 @@ export class BybitPositions extends BybitFunds {
 
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
     const { symbol, settle } = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, 'contract');
-    const timestamp = this.safeInteger(raw, 'execTime');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol,
       code: settle,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'execTime'),
       id: this.safeString(raw, 'execId'),
       amount: this.safeNumber(raw, 'execFee'),
       rate: this.safeNumber(raw, 'feeRate'),
-    };
+    });
   }
 
   override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<any> {
@@ -490,16 +477,14 @@ export class BybitPositions extends BybitFunds {
 
   /** Tells the rate of a day, or of an hour. */
   override parseBorrowRate(raw: Dict, currency?: Currency): BorrowRate {
-    const timestamp = this.safeInteger(raw, 'timestamp');
     const isHourly = this.safeString(raw, 'hourlyBorrowRate') !== undefined;
-    return {
+    return this.withDatetimes({
       currency: this.safeCurrencyCode(this.safeString2(raw, 'coin', 'currency'), currency),
       rate: this.safeNumber2(raw, 'interestRate', 'hourlyBorrowRate'),
       period: isHourly ? hourMs : dayMs,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'timestamp'),
       info: raw,
-    };
+    });
   }
 
   override async fetchBorrowInterest(
@@ -518,14 +503,10 @@ export class BybitPositions extends BybitFunds {
   override parseBorrowInterest(raw: Dict, market?: Market): BorrowInterest {
     return {
       info: raw,
-      symbol: undefined,
       currency: this.safeCurrencyCode(this.safeString(raw, 'tokenId')),
       interest: this.safeNumber(raw, 'interest'),
-      interestRate: undefined,
       amountBorrowed: this.safeNumber(raw, 'loan'),
       marginMode: 'cross',
-      timestamp: undefined,
-      datetime: undefined,
     };
   }
 
@@ -547,12 +528,8 @@ export class BybitPositions extends BybitFunds {
 
   parseMarginLoan(raw: Dict, currency?: Currency): MarginLoan {
     return {
-      id: undefined,
       currency: this.safeCurrencyCode(this.safeString(raw, 'coin'), currency),
       amount: this.safeNumber(raw, 'amount'),
-      symbol: undefined,
-      timestamp: undefined,
-      datetime: undefined,
       info: raw,
     };
   }

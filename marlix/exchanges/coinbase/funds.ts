@@ -168,10 +168,6 @@ export class CoinbaseFunds extends CoinbaseAccounts {
       network: this.networkIdToCode(this.safeString(network, 'network_name'), code),
       address: receiver,
       addressTo: receiver,
-      addressFrom: undefined,
-      tag: undefined,
-      tagTo: undefined,
-      tagFrom: undefined,
       type: this.directionOf(this.safeString(raw, 'resource'), change),
       amount: this.parseNumber(Precise.stringAbs(amount)),
       currency: code,
@@ -325,14 +321,10 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     const fee = this.safeDict(this.safeDict(raw, 'total_fee'), 'amount');
     return {
       info: raw,
-      timestamp: undefined,
-      datetime: undefined,
       id: this.safeString(raw, 'id'),
       fromCurrency: this.safeCurrencyCode(this.safeString(raw, 'source_currency'), fromCurrency),
       fromAmount: this.safeNumber(this.safeDict(raw, 'user_entered_amount'), 'value'),
       toCurrency: this.safeCurrencyCode(this.safeString(raw, 'target_currency'), toCurrency),
-      toAmount: undefined,
-      price: undefined,
       fee: this.safeNumber(fee, 'value'),
     };
   }

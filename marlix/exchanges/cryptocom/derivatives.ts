@@ -42,11 +42,9 @@ export class CryptocomDerivatives extends CryptocomFunds {
   override parsePosition(raw: Dict, market?: Market): Position {
     const ownMarket = this.safeMarket(this.safeString(raw, 'instrument_name'), market, undefined, 'contract');
     const quantity = this.safeString(raw, 'quantity');
-    const timestamp = this.safeInteger(raw, 'update_timestamp_ms');
     return this.safePosition({
       symbol: ownMarket.symbol,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'update_timestamp_ms'),
       side: Precise.stringGt(quantity, '0') ? 'buy' : 'sell',
       contracts: this.parseNumber(Precise.stringAbs(quantity)),
       contractSize: ownMarket.contractSize,
@@ -79,17 +77,14 @@ export class CryptocomDerivatives extends CryptocomFunds {
 
   override parseFundingRate(raw: Dict, market?: Market): FundingRate {
     const timestamp = this.safeInteger(raw, 't');
-    const fundingTimestamp = timestamp && Math.ceil(timestamp / hourMs) * hourMs;
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: market!.symbol,
       timestamp,
-      datetime: this.iso8601(timestamp),
       fundingRate: this.safeNumber(raw, 'v'),
-      fundingTimestamp,
-      fundingDatetime: this.iso8601(fundingTimestamp),
+      fundingTimestamp: timestamp && Math.ceil(timestamp / hourMs) * hourMs,
       interval: '1h',
-    };
+    });
   }
 
   override async fetchFundingRateHistory(
@@ -121,14 +116,12 @@ export class CryptocomDerivatives extends CryptocomFunds {
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
-    const timestamp = this.safeInteger(raw, 't');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: market!.symbol,
       fundingRate: this.safeNumber(raw, 'v'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 't'),
+    });
   }
 
   private swapMarket(methodName: string, symbol: string): Market {
@@ -155,15 +148,13 @@ export class CryptocomDerivatives extends CryptocomFunds {
   }
 
   parseSettlement(raw: Dict, market?: Market): Settlement {
-    const timestamp = this.safeInteger(raw, 'x');
     const marketId = this.safeString(raw, 'i');
-    return {
+    return this.withDatetimes({
       info: raw,
       // A contract that is no longer listed must not pass for the one that was asked for.
       symbol: marketId === undefined ? market?.symbol : this.safeSymbol(marketId),
       price: this.safeNumber(raw, 'v'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'x'),
+    });
   }
 }

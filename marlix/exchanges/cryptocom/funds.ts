@@ -161,16 +161,14 @@ export class CryptocomFunds extends CryptocomOrders {
     const isWithdrawal = 'client_wid' in raw;
     const status = this.safeString(raw, 'status');
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
-    const timestamp = this.safeInteger(raw, 'create_time');
     const [address, tag] = this.parseAddress(this.safeString(raw, 'address'));
     const fee = this.safeNumber(raw, 'fee');
-    return {
+    return this.withDatetimes({
       id: this.safeString(raw, 'id'),
       txid: this.safeString(raw, 'txid'),
       type: isWithdrawal ? 'withdrawal' : 'deposit',
       status: isWithdrawal ? this.parseWithdrawalStatus(status) : this.parseDepositStatus(status),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'create_time'),
       address,
       addressTo: address,
       tag,
@@ -181,7 +179,7 @@ export class CryptocomFunds extends CryptocomOrders {
       comment: this.safeString(raw, 'client_wid'),
       fee: fee === undefined ? undefined : { currency: code, cost: fee },
       info: raw,
-    };
+    });
   }
 
   parseDepositStatus(status: Str): Str {

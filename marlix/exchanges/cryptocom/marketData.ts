@@ -108,12 +108,10 @@ export class CryptocomMarketData extends CryptocomCore {
 
   override parseTicker(raw: Dict, market?: Market): Ticker {
     const ownMarket = this.safeMarket(this.safeString(raw, 'i'), market, '_');
-    const timestamp = this.safeInteger(raw, 't');
     const last = this.safeString(raw, 'a');
     const ticker = {
       symbol: ownMarket.symbol,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 't'),
       high: this.safeString(raw, 'h'),
       low: this.safeString(raw, 'l'),
       bid: this.safeString(raw, 'b'),
@@ -201,13 +199,11 @@ export class CryptocomMarketData extends CryptocomCore {
 
   /** Public trades have short names for what the account's own call by long ones. */
   override parseTrade(raw: Dict, market?: Market): Trade {
-    const timestamp = this.safeInteger2(raw, 't', 'create_time');
     return this.safeTrade(
       {
         id: this.safeString2(raw, 'd', 'trade_id'),
         order: this.safeString(raw, 'order_id'),
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeInteger2(raw, 't', 'create_time'),
         symbol: this.safeSymbol(this.safeString2(raw, 'i', 'instrument_name'), market, '_'),
         side: this.safeStringLower2(raw, 's', 'side'),
         takerOrMaker: this.safeStringLower(raw, 'taker_side'),

@@ -174,13 +174,11 @@ export class GateFunds extends GatePositions {
     const typeOfCode = Precise.stringGt(signedAmount, '0') ? 'deposit' : 'withdrawal';
     const type = id?.startsWith('b') ? typeOfCode : this.parseTransactionType(id?.[0]);
     const amount = id?.startsWith('b') ? Precise.stringAbs(signedAmount) : signedAmount;
-    const timestamp = this.safeTimestamp(raw, 'timestamp');
-    return {
+    return this.withDatetimes({
       info: raw,
       id,
       txid: this.safeString(raw, 'txid'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeTimestamp(raw, 'timestamp'),
       network: this.networkIdToCode(this.safeStringUpper(raw, 'chain'), code),
       address: this.safeString(raw, 'address'),
       tag: this.safeString(raw, 'memo'),
@@ -189,7 +187,7 @@ export class GateFunds extends GatePositions {
       currency: code,
       status: this.parseTransactionStatus(this.safeString(raw, 'status')),
       fee: { currency: code, cost: this.parseNumber(fee) },
-    };
+    });
   }
 
   parseTransactionStatus(status: Str): Str {
@@ -299,17 +297,15 @@ export class GateFunds extends GatePositions {
   }
 
   parseMarginLoan(raw: Dict, currency?: Currency): MarginLoan {
-    const timestamp = this.parseTime(this.safeString(raw, 'create_time'));
     const pair = this.safeString(raw, 'currency_pair');
-    return {
+    return this.withDatetimes({
       info: raw,
       id: this.safeString(raw, 'id'),
       currency: this.safeCurrencyCode(this.safeString(raw, 'currency'), currency),
       amount: this.safeNumber(raw, 'amount'),
       symbol: pair && this.safeSymbol(pair, undefined, '_', 'spot'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.parseTime(this.safeString(raw, 'create_time')),
+    });
   }
 
   override async fetchBorrowInterest(
@@ -335,18 +331,16 @@ export class GateFunds extends GatePositions {
   }
 
   override parseBorrowInterest(raw: Dict, market?: Market): BorrowInterest {
-    const timestamp = this.parseTime(this.safeString(raw, 'create_time'));
     const pair = this.safeString(raw, 'currency_pair');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: pair && this.safeSymbol(pair, market, '_', 'spot'),
       currency: this.safeCurrencyCode(this.safeString(raw, 'currency')),
       interest: this.safeNumber(raw, 'interest'),
       interestRate: this.safeNumber(raw, 'actual_rate'),
       marginMode: pair === undefined ? 'cross' : 'isolated',
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.parseTime(this.safeString(raw, 'create_time')),
+    });
   }
 
   override async fetchTradingFee(symbol: string, params: Dict = {}): Promise<TradingFee> {

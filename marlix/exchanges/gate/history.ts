@@ -143,13 +143,11 @@ export class GateHistory extends GateFunds {
   }
 
   override parseOpenInterest(raw: Dict, market?: Market): OpenInterest {
-    const timestamp = this.safeTimestamp(raw, 'time');
     return this.safeOpenInterest(
       {
         openInterestAmount: this.safeString(raw, 'open_interest'),
         openInterestValue: this.safeString(raw, 'open_interest_usd'),
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeTimestamp(raw, 'time'),
         info: raw,
       },
       market,
@@ -210,14 +208,12 @@ export class GateHistory extends GateFunds {
   }
 
   parseSettlement(raw: Dict, market?: Market): Settlement {
-    const timestamp = this.safeTimestamp(raw, 'time');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'contract'), market),
       price: this.safeNumber(raw, 'settle_price'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeTimestamp(raw, 'time'),
+    });
   }
 
   override async fetchLiquidations(
@@ -265,7 +261,6 @@ export class GateHistory extends GateFunds {
     const baseValue = Precise.stringMul(contracts, this.numberToString(contractSize));
     const quoteValue = this.safeString(raw, 'pnl') ?? Precise.stringMul(baseValue, price);
     const sideOfSize = Precise.stringGt(size, '0') ? 'buy' : Precise.stringLt(size, '0') ? 'sell' : undefined;
-    const timestamp = this.safeTimestamp(raw, 'time');
     return this.safeLiquidation({
       info: raw,
       symbol,
@@ -275,8 +270,7 @@ export class GateHistory extends GateFunds {
       side: this.safeString(liquidationSides, this.safeStringLower(raw, 'side', '')) ?? sideOfSize,
       baseValue,
       quoteValue: Precise.stringAbs(quoteValue),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeTimestamp(raw, 'time'),
     });
   }
 
@@ -335,17 +329,15 @@ export class GateHistory extends GateFunds {
   }
 
   override parseOption(raw: Dict, currency?: Currency, market?: Market): Option {
-    const timestamp = this.safeTimestamp(raw, 'create_time');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'name'), market),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeTimestamp(raw, 'create_time'),
       bidPrice: this.safeNumber(raw, 'bid1_price'),
       askPrice: this.safeNumber(raw, 'ask1_price'),
       markPrice: this.safeNumber(raw, 'mark_price'),
       lastPrice: this.safeNumber(raw, 'last_price'),
       underlyingPrice: this.safeNumber(raw, 'underlying_price'),
-    };
+    });
   }
 }

@@ -87,15 +87,13 @@ export class GateMarketData extends GateBalance {
     const marketId = this.safeStringN(raw, ['currency_pair', 'contract', 'name']);
     // A spot pair and a contract may share their id; only contracts have a mark price.
     const type = 'mark_price' in raw ? 'contract' : 'spot';
-    const timestamp = this.safeInteger(raw, 't');
     const volume = (...keys: [string, string]) => {
       const text = this.safeString2(raw, ...keys);
       return text === 'nan' ? '0' : text;
     };
     const ticker = {
       symbol: this.safeSymbol(marketId, market, '_', type),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 't'),
       high: this.safeString(raw, 'high_24h'),
       low: this.safeString(raw, 'low_24h'),
       bid: this.safeStringN(raw, ['highest_bid', 'b', 'bid1_price']),

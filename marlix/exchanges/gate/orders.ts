@@ -375,13 +375,11 @@ export class GateOrders extends GateTrades {
     const signedAmount = this.safeString2(order, 'amount', 'size');
     const price = this.safeString(order, 'price');
     const isMarket = price === '0' && timeInForce === 'IOC';
-    const timestamp = this.timeOf(raw, 'create_time_ms', 'create_time', 'ctime');
     return this.safeOrder(
       {
         id,
         clientOrderId: this.safeString(order, 'text') ?? this.safeString(trigger, 'text'),
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.timeOf(raw, 'create_time_ms', 'create_time', 'ctime'),
         lastTradeTimestamp: this.timeOf(raw, 'update_time_ms', 'update_time', 'finish_time'),
         status: this.parseOrderStatus(this.safeStringN(raw, ['finish_as', 'status', 'open'])),
         symbol,

@@ -111,12 +111,10 @@ export class GatePositions extends GateOrderQueries {
       this.safeString(raw, 'pnl_fee') === undefined
         ? Precise.stringAdd(Precise.stringDiv(notional, leverage), Precise.stringMul(notional, CLOSING_FEE))
         : undefined;
-    const timestamp = this.omitZero(this.safeTimestamp2(raw, 'open_time', 'first_open_time'));
     return this.safePosition({
       info: raw,
       symbol: positionMarket.symbol,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.omitZero(this.safeTimestamp2(raw, 'open_time', 'first_open_time')),
       lastUpdateTimestamp: this.safeTimestamp2(raw, 'update_time', 'time'),
       initialMargin: this.parseNumber(initialMargin),
       initialMarginPercentage: this.parseNumber(Precise.stringDiv(initialMargin, notional)),

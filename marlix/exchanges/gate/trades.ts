@@ -88,7 +88,6 @@ export class GateTrades extends GateMarketData {
         id: this.safeString2(raw, 'id', 'trade_id'),
         order: this.safeString(raw, 'order_id'),
         timestamp,
-        datetime: this.iso8601(timestamp),
         symbol: tradeMarket.symbol,
         side: this.safeString2(raw, 'side', 'type', Precise.stringLt(amount, '0') ? 'sell' : 'buy'),
         takerOrMaker: this.safeString(raw, 'role'),
@@ -136,20 +135,18 @@ export class GateTrades extends GateMarketData {
   }
 
   override parseFundingRate(raw: Dict, market?: Market): FundingRate {
-    const fundingTimestamp = this.safeTimestamp(raw, 'funding_next_apply');
     const interval = Precise.stringMul(this.safeString(raw, 'funding_interval'), '1000');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'name'), market, '_', 'swap'),
       markPrice: this.safeNumber(raw, 'mark_price'),
       indexPrice: this.safeNumber(raw, 'index_price'),
       interestRate: this.safeNumber(raw, 'interest_rate'),
       fundingRate: this.safeNumber(raw, 'funding_rate'),
-      fundingTimestamp,
-      fundingDatetime: this.iso8601(fundingTimestamp),
+      fundingTimestamp: this.safeTimestamp(raw, 'funding_next_apply'),
       nextFundingRate: this.safeNumber(raw, 'funding_rate_indicative'),
       interval: this.parseFundingInterval(interval),
-    };
+    });
   }
 
   override async fetchFundingRateHistory(
@@ -179,14 +176,12 @@ export class GateTrades extends GateMarketData {
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
-    const timestamp = this.safeTimestamp(raw, 't');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: market!.symbol,
       fundingRate: this.safeNumber(raw, 'r'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeTimestamp(raw, 't'),
+    });
   }
 
   override async fetchFundingHistory(
@@ -215,15 +210,13 @@ export class GateTrades extends GateMarketData {
   }
 
   parseFundingHistory(raw: Dict, market?: Market): FundingHistoryEntry {
-    const timestamp = this.safeTimestamp(raw, 'time');
     const { symbol, settle } = this.safeMarket(this.safeString(raw, 'text'), market, '_', 'swap');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol,
       code: settle,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeTimestamp(raw, 'time'),
       amount: this.safeNumber(raw, 'change'),
-    };
+    });
   }
 }

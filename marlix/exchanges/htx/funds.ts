@@ -139,39 +139,31 @@ export class HtxFunds extends HtxPositions {
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
-    const timestamp = this.safeInteger(raw, 'created-at');
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
     const type = this.safeString(raw, 'type');
     const chain = this.safeString(raw, 'chain');
     const hash = this.safeString(raw, 'tx-hash');
     const isBareHash = chain === 'ETH' && hash !== undefined && !hash.includes('0x');
-    return {
+    return this.withDatetimes({
       info: raw,
       // The answer to a withdrawal holds nothing but the new id.
       id: this.safeString2(raw, 'id', 'data'),
       txid: isBareHash ? `0x${hash}` : hash,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'created-at'),
       network: this.networkIdToCode(chain, code),
       address: this.safeString(raw, 'address'),
-      addressTo: undefined,
-      addressFrom: undefined,
       tag: this.safeString(raw, 'address-tag'),
-      tagTo: undefined,
-      tagFrom: undefined,
       type: type === 'withdraw' ? 'withdrawal' : type,
       amount: this.safeNumber(raw, 'amount'),
       currency: code,
       status: this.parseTransactionStatus(this.safeString(raw, 'state')),
       updated: this.safeInteger(raw, 'updated-at'),
       internal: this.safeString(raw, 'sub-type') === 'FAST',
-      comment: undefined,
       fee: {
         currency: code,
         cost: this.parseNumber(Precise.stringAbs(this.safeString(raw, 'fee'))),
-        rate: undefined,
       },
-    };
+    });
   }
 
   override async withdraw(
@@ -284,22 +276,20 @@ export class HtxFunds extends HtxPositions {
   }
 
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {
-    const timestamp = this.safeInteger(raw, 'transfer_time');
     const accountOf = (key: string) => {
       const name = this.safeString(raw, key);
       return this.translate(this.options.accountsById, name);
     };
-    return {
+    return this.withDatetimes({
       info: raw,
       id: this.safeString2(raw, 'transfer_id', 'data'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'transfer_time'),
       currency: this.safeCurrencyCode(this.safeString(raw, 'currency'), currency),
       amount: this.safeNumber(raw, 'amount'),
       fromAccount: accountOf('from_account_type'),
       toAccount: accountOf('to_account_type'),
       status: this.safeString(transferStatuses, this.safeString(raw, 'status', '')),
-    };
+    });
   }
 
   override async fetchLedger(

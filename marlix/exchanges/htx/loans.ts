@@ -42,8 +42,6 @@ export class HtxLoans extends HtxFunds {
       quote: this.safeCurrencyCode(this.safeString(quote, 'currency')),
       quoteRate: this.safeNumber(quote, 'actual-rate'),
       period: 86_400_000,
-      timestamp: undefined,
-      datetime: undefined,
       info: raw,
     };
   }
@@ -76,8 +74,7 @@ export class HtxLoans extends HtxFunds {
 
   override parseBorrowInterest(raw: Dict, market?: Market): BorrowInterest {
     const marketId = this.safeString(raw, 'symbol');
-    const timestamp = this.safeInteger(raw, 'accrued-at');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: marketId === undefined ? undefined : this.safeSymbol(marketId, market),
       currency: this.safeCurrencyCode(this.safeString(raw, 'currency')),
@@ -85,9 +82,8 @@ export class HtxLoans extends HtxFunds {
       interestRate: this.safeNumber(raw, 'interest-rate'),
       amountBorrowed: this.safeNumber(raw, 'loan-amount'),
       marginMode: marketId === undefined ? 'cross' : 'isolated',
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'accrued-at'),
+    });
   }
 
   override async borrowIsolatedMargin(
@@ -148,16 +144,12 @@ export class HtxLoans extends HtxFunds {
   }
 
   parseMarginLoan(raw: Dict, currency?: Currency): MarginLoan {
-    const timestamp = this.safeInteger(raw, 'repayTime');
-    return {
+    return this.withDatetimes({
       id: this.safeString2(raw, 'repayId', 'data'),
       currency: currency?.code,
-      amount: undefined,
-      symbol: undefined,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'repayTime'),
       info: raw,
-    };
+    });
   }
 
   override async fetchFundingRate(symbol: string, params: Dict = {}): Promise<FundingRate> {
@@ -186,32 +178,19 @@ export class HtxLoans extends HtxFunds {
   }
 
   override parseFundingRate(raw: Dict, market?: Market): FundingRate {
-    const fundingTimestamp = this.safeInteger(raw, 'funding_time');
-    const nextFundingTimestamp = this.safeInteger(raw, 'next_funding_time');
     const interval = Precise.stringSub(
       this.safeString(raw, 'next_funding_time'),
       this.safeString(raw, 'funding_time'),
     );
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'contract_code'), market),
-      markPrice: undefined,
-      indexPrice: undefined,
-      interestRate: undefined,
-      estimatedSettlePrice: undefined,
-      timestamp: undefined,
-      datetime: undefined,
       fundingRate: this.safeNumber(raw, 'funding_rate'),
-      fundingTimestamp,
-      fundingDatetime: this.iso8601(fundingTimestamp),
+      fundingTimestamp: this.safeInteger(raw, 'funding_time'),
       nextFundingRate: this.safeNumber(raw, 'estimated_rate'),
-      nextFundingTimestamp,
-      nextFundingDatetime: this.iso8601(nextFundingTimestamp),
-      previousFundingRate: undefined,
-      previousFundingTimestamp: undefined,
-      previousFundingDatetime: undefined,
+      nextFundingTimestamp: this.safeInteger(raw, 'next_funding_time'),
       interval: this.parseFundingInterval(interval),
-    };
+    });
   }
 
   override async fetchFundingRateHistory(
@@ -260,14 +239,12 @@ export class HtxLoans extends HtxFunds {
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
-    const timestamp = this.safeInteger(raw, 'funding_time');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'contract_code'), market),
       fundingRate: this.safeNumber(raw, 'funding_rate'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'funding_time'),
+    });
   }
 
   override async fetchFundingHistory(
@@ -298,15 +275,13 @@ export class HtxLoans extends HtxFunds {
   }
 
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
-    const timestamp = this.safeInteger2(raw, 'ts', 'created_time');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'contract_code'), market),
       code: this.safeCurrencyCode(this.safeStringN(raw, ['symbol', 'asset', 'currency'])),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger2(raw, 'ts', 'created_time'),
       id: this.safeString(raw, 'id'),
       amount: this.safeNumber(raw, 'amount'),
-    };
+    });
   }
 }

@@ -109,14 +109,12 @@ export class HtxMarketData extends HtxPages {
   }
 
   override parseTicker(raw: Dict, market?: Market): Ticker {
-    const timestamp = this.safeInteger2(raw, 'ts', 'quoteTime');
     const [bid, bidVolume] = this.safeList(raw, 'bid', [raw.bid, raw.bidSize]);
     const [ask, askVolume] = this.safeList(raw, 'ask', [raw.ask, raw.askSize]);
     const close = this.safeString(raw, 'close');
     const ticker = {
       symbol: this.quotedSymbol(raw, market),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger2(raw, 'ts', 'quoteTime'),
       high: this.safeString(raw, 'high'),
       low: this.safeString(raw, 'low'),
       bid,
@@ -161,8 +159,6 @@ export class HtxMarketData extends HtxPages {
   override parseLastPrice(raw: Dict, market?: Market): LastPrice {
     return {
       symbol: this.quotedSymbol(raw, market),
-      timestamp: undefined,
-      datetime: undefined,
       price: this.safeNumber(raw, 'price'),
       side: this.safeString(raw, 'direction'),
       info: raw,
@@ -271,7 +267,6 @@ export class HtxMarketData extends HtxPages {
         id: id?.includes('-') ? id : this.safeStringN(raw, ['trade_id', 'trade-id', 'id']),
         order: this.safeString2(raw, 'order-id', 'order_id'),
         timestamp,
-        datetime: this.iso8601(timestamp),
         symbol: tradeMarket.symbol,
         ...this.sideAndType(raw),
         takerOrMaker: this.safeStringLower(raw, 'role'),

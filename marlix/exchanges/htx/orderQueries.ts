@@ -368,7 +368,6 @@ export class HtxOrderQueries extends HtxMarketData {
     const contractId = this.safeString(raw, 'contract_code');
     const orderMarket = this.safeMarket(contractId ?? this.safeString(raw, 'symbol'), market);
     const isLinear = contractId !== undefined && orderMarket.linear === true;
-    const timestamp = this.safeIntegerN(raw, ['created_at', 'created-at', 'create_date', 'created_time']);
     const { side, type } = isLinear ? this.termsOfLinearOrder(raw) : this.termsOfOrder(raw);
     // A market buy on spot names what it may spend in the place of the amount.
     const isByCost = !isLinear && type === 'market' && side === 'buy' && contractId === undefined;
@@ -379,8 +378,7 @@ export class HtxOrderQueries extends HtxMarketData {
         info: raw,
         id: this.safeStringN(raw, ['algo_id', 'id', 'order_id_str', 'order-id', 'order_id']),
         clientOrderId: this.safeStringN(raw, ['client_order_id', 'client-order-id', 'algo_client_order_id']),
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeIntegerN(raw, ['created_at', 'created-at', 'create_date', 'created_time']),
         symbol: orderMarket.symbol,
         type,
         timeInForce: this.safeStringUpper(raw, 'time_in_force'),

@@ -87,10 +87,8 @@ export class HtxPositions extends HtxCancel {
       this.safeString(raw, 'margin_rate') ?? Precise.stringDiv(maintenanceMargin, collateral);
     // An account that holds one position per contract calls its side "both".
     const ownSide = this.safeString(raw, 'position_side', 'both');
-    const timestamp = this.safeInteger(raw, 'created_time');
     return this.safePosition({
       info: raw,
-      id: undefined,
       symbol,
       contracts: this.parseNumber(contracts),
       contractSize,
@@ -110,26 +108,18 @@ export class HtxPositions extends HtxCancel {
       maintenanceMargin: this.parseNumber(maintenanceMargin),
       maintenanceMarginPercentage: this.parseNumber(maintenanceRate),
       marginRatio: this.parseNumber(marginRatio),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'created_time'),
       lastUpdateTimestamp: this.safeInteger(raw, 'updated_time'),
-      hedged: undefined,
-      stopLossPrice: undefined,
-      takeProfitPrice: undefined,
     });
   }
 
   override parseADLRank(raw: Dict, market?: Market): ADLRank {
-    const timestamp = this.safeInteger(raw, 'created_time');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'contract_code'), market, undefined, 'contract'),
       rank: this.safeInteger(raw, 'adl_risk_percent'),
-      rating: undefined,
-      percentage: undefined,
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'created_time'),
+    });
   }
 
   override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}): Promise<Order> {

@@ -130,7 +130,6 @@ export class HtxStatistics extends HtxLoans {
   }
 
   override parseOpenInterest(raw: Dict, market?: Market): OpenInterest {
-    const timestamp = this.safeInteger(raw, 'ts');
     const amount = this.safeNumber(raw, 'volume');
     const value = this.safeNumber(raw, 'value');
     return this.safeOpenInterest(
@@ -140,8 +139,7 @@ export class HtxStatistics extends HtxLoans {
         quoteVolume: value,
         openInterestAmount: amount,
         openInterestValue: value,
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeInteger(raw, 'ts'),
         info: raw,
       },
       market,
@@ -182,20 +180,17 @@ export class HtxStatistics extends HtxLoans {
       return contracts.map((contract) => ({
         ...this.parseSettlement(contract),
         timestamp,
-        datetime: this.iso8601(timestamp),
       }));
     });
   }
 
   parseSettlement(raw: Dict, market?: Market): Settlement {
-    const timestamp = this.safeInteger(raw, 'settlement_time');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'contract_code'), market),
       price: this.safeNumber(raw, 'settlement_price'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'settlement_time'),
+    });
   }
 
   override async fetchLiquidations(
@@ -226,7 +221,6 @@ export class HtxStatistics extends HtxLoans {
   }
 
   override parseLiquidation(raw: Dict, market?: Market): Liquidation {
-    const timestamp = this.safeInteger2(raw, 'created_at', 'liquidation_time');
     return this.safeLiquidation(
       {
         info: raw,
@@ -237,8 +231,7 @@ export class HtxStatistics extends HtxLoans {
         side: this.safeStringLower2(raw, 'direction', 'side'),
         baseValue: this.safeString(raw, 'amount'),
         quoteValue: this.safeString(raw, 'trade_turnover'),
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeInteger2(raw, 'created_at', 'liquidation_time'),
       },
       market,
     );

@@ -152,31 +152,21 @@ export class KrakenFunds extends KrakenOrders {
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
     const code = this.safeCurrencyCode(this.safeString(raw, 'asset'), currency);
     const type = this.safeString(raw, 'type');
-    const timestamp = this.safeTimestamp(raw, 'time');
     const isHeld = holdingStatuses.has(this.safeString(raw, 'status-prop', ''));
-    return {
+    return this.withDatetimes({
       info: raw,
       id: this.safeString(raw, 'refid'),
       txid: this.safeString(raw, 'txid'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeTimestamp(raw, 'time'),
       network: this.parseNetwork(this.safeString(raw, 'network')),
       // The exchange puts the address there.
       address: this.safeString(raw, 'info'),
-      addressTo: undefined,
-      addressFrom: undefined,
-      tag: undefined,
-      tagTo: undefined,
-      tagFrom: undefined,
       type,
       amount: this.safeNumber(raw, 'amount'),
       currency: code,
       status: isHeld ? 'pending' : this.parseTransactionStatus(this.safeString(raw, 'status')),
-      updated: undefined,
       fee: { currency: code, cost: this.safeNumber(raw, 'fee', type === 'deposit' ? 0 : undefined) },
-      internal: undefined,
-      comment: undefined,
-    };
+    });
   }
 
   parseTransactionStatus(status: Str): Str {
@@ -318,12 +308,7 @@ export class KrakenFunds extends KrakenOrders {
     return {
       info: raw,
       id: this.safeString(this.safeDict(raw, 'result'), 'refid'),
-      timestamp: undefined,
-      datetime: undefined,
       currency: this.safeCurrencyCode(undefined, currency),
-      amount: undefined,
-      fromAccount: undefined,
-      toAccount: undefined,
       status: 'ok',
     };
   }

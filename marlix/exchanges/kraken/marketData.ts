@@ -131,8 +131,6 @@ export class KrakenMarketData extends KrakenCore {
     const vwap = part('p', 1);
     const ticker = {
       symbol: market?.symbol,
-      timestamp: undefined,
-      datetime: undefined,
       high: part('h', 1),
       low: part('l', 1),
       bid: part('b', 0),

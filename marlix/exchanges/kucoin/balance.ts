@@ -250,24 +250,22 @@ export class KucoinBalance extends KucoinMarketData {
 
   /** Reads the answer to a transfer, or its entry in the ledger. */
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {
-    const timestamp = this.safeInteger2(raw, 'createdAt', 'time');
     const account = this.safeStringLower(raw, 'accountType');
     const isEntry = this.safeString(raw, 'bizType') !== undefined;
     const from = isEntry ? raw.direction === 'out' && account : this.safeStringLower(raw, 'payAccountType');
     const to = isEntry ? raw.direction === 'in' && account : this.safeStringLower(raw, 'recAccountType');
     const nameOf = (type: string | false | undefined) =>
       type ? this.translate(this.options.accountsByType, type) : undefined;
-    return {
+    return this.withDatetimes({
       id: this.safeStringN(raw, ['id', 'applyId', 'orderId']),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger2(raw, 'createdAt', 'time'),
       currency: this.safeCurrencyCode(this.safeString(raw, 'currency'), currency),
       amount: this.safeNumber(raw, 'amount'),
       fromAccount: nameOf(from),
       toAccount: nameOf(to),
       status: this.parseTransferStatus(this.safeString(raw, 'status')),
       info: raw,
-    };
+    });
   }
 
   parseTransferStatus(status: Str): Str {
@@ -332,7 +330,6 @@ export class KucoinBalance extends KucoinMarketData {
     const type = this.safeStringN(raw, ['bizType', 'businessType', 'type']);
     const isOfContracts = raw.createdAt === undefined && raw.time !== undefined;
     const account = isOfContracts ? 'CONTRACT' : this.safeString(raw, 'accountType');
-    const timestamp = this.timeOf(raw, 'createdAt', 'time', 'ts');
     const fee = this.safeNumberOmitZero(raw, 'fee');
     return this.safeLedgerEntry(
       {
@@ -347,8 +344,7 @@ export class KucoinBalance extends KucoinMarketData {
           this.safeString(ledgerDirections, type ?? '') ??
           (signedAmount && (signedAmount.startsWith('-') ? 'out' : 'in')),
         account,
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.timeOf(raw, 'createdAt', 'time', 'ts'),
         referenceId: this.referenceIn(this.safeString(raw, 'context')),
         referenceAccount: account,
         fee: fee === undefined ? undefined : { cost: fee, currency: entryCurrency.code },

@@ -48,29 +48,16 @@ export class KucoinDerivatives extends KucoinFunds {
   }
 
   override parseFundingRate(raw: Dict, market?: Market): FundingRate {
-    const fundingTimestamp = this.safeInteger(raw, 'fundingTime');
-    const nextFundingTimestamp = this.safeInteger(raw, 'newGranularityStartTime');
-    const previousFundingTimestamp = this.safeInteger(raw, 'timePoint');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'contract'),
-      markPrice: undefined,
-      indexPrice: undefined,
       interestRate: this.safeNumber(raw, 'dailyInterestRate'),
-      estimatedSettlePrice: undefined,
-      timestamp: undefined,
-      datetime: undefined,
       fundingRate: this.safeNumber2(raw, 'nextFundingRate', 'value'),
-      fundingTimestamp,
-      fundingDatetime: this.iso8601(fundingTimestamp),
-      nextFundingRate: undefined,
-      nextFundingTimestamp,
-      nextFundingDatetime: this.iso8601(nextFundingTimestamp),
-      previousFundingRate: undefined,
-      previousFundingTimestamp,
-      previousFundingDatetime: this.iso8601(previousFundingTimestamp),
+      fundingTimestamp: this.safeInteger(raw, 'fundingTime'),
+      nextFundingTimestamp: this.safeInteger(raw, 'newGranularityStartTime'),
+      previousFundingTimestamp: this.safeInteger(raw, 'timePoint'),
       interval: this.parseFundingInterval(this.safeString2(raw, 'granularity', 'currentGranularity')),
-    };
+    });
   }
 
   override async fetchFundingRateHistory(
@@ -93,14 +80,12 @@ export class KucoinDerivatives extends KucoinFunds {
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
-    const timestamp = this.timeOf(raw, 'ts', 'timepoint');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
       fundingRate: this.safeNumber(raw, 'fundingRate'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.timeOf(raw, 'ts', 'timepoint'),
+    });
   }
 
   override async fetchFundingHistory(
@@ -125,13 +110,11 @@ export class KucoinDerivatives extends KucoinFunds {
 
   /** Reads a funding payment. */
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
-    const timestamp = this.timeOf(raw, 'timePoint', 'settlementTime');
     const payment = {
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
       code: this.safeCurrencyCode(this.safeString(raw, 'settleCurrency')),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.timeOf(raw, 'timePoint', 'settlementTime'),
       id: this.safeString(raw, 'id'),
       amount: this.safeNumber2(raw, 'funding', 'fundingFee'),
       fundingRate: this.safeNumber(raw, 'fundingRate'),
@@ -139,7 +122,7 @@ export class KucoinDerivatives extends KucoinFunds {
       positionQty: this.safeNumber2(raw, 'positionQty', 'size'),
       positionCost: this.safeNumber2(raw, 'positionCost', 'positionValue'),
     };
-    return payment;
+    return this.withDatetimes(payment);
   }
 
   override async fetchPosition(symbol: string, params: Dict = {}): Promise<Position> {
@@ -191,14 +174,12 @@ export class KucoinDerivatives extends KucoinFunds {
     const size = this.safeStringN(raw, ['currentQty', 'size', 'maxSize', 'closeSize']);
     const notional = Precise.stringAbs(this.safeString2(raw, 'posCost', 'positionValue'));
     const initialMargin = this.safeString2(raw, 'posInit', 'initialMargin');
-    const timestamp = this.timeOf(raw, 'currentTimestamp', 'creationTime');
     const isCross = this.safeBool(raw, 'crossMode');
     return this.safePosition({
       info: raw,
       id: this.safeStringN(raw, ['id', 'positionId', 'closeId']),
       symbol: market.symbol,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.timeOf(raw, 'currentTimestamp', 'creationTime'),
       lastUpdateTimestamp: this.timeOf(raw, 'closeTime', 'closingTime'),
       initialMargin: this.parseNumber(initialMargin),
       initialMarginPercentage: this.parseNumber(Precise.stringDiv(initialMargin, notional)),
@@ -211,7 +192,6 @@ export class KucoinDerivatives extends KucoinFunds {
       realizedPnl: this.safeNumberN(raw, ['realisedPnl', 'pnl', 'realizedPnL']),
       contracts: this.parseNumber(Precise.stringAbs(size)),
       contractSize: this.safeNumber(market, 'contractSize'),
-      marginRatio: undefined,
       liquidationPrice: this.safeNumber(raw, 'liquidationPrice'),
       markPrice: this.safeNumber(raw, 'markPrice'),
       lastPrice: this.safeNumber(raw, 'closePrice'),
@@ -219,9 +199,6 @@ export class KucoinDerivatives extends KucoinFunds {
       marginMode:
         isCross === undefined ? this.safeStringLower(raw, 'marginMode') : isCross ? 'cross' : 'isolated',
       side: this.sideOfPosition(raw, size),
-      percentage: undefined,
-      stopLossPrice: undefined,
-      takeProfitPrice: undefined,
     });
   }
 
@@ -240,16 +217,12 @@ export class KucoinDerivatives extends KucoinFunds {
   }
 
   override parseADLRank(raw: Dict, market?: Market): ADLRank {
-    const timestamp = this.safeInteger(raw, 'openingTimestamp');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'contract'),
-      rank: undefined,
-      rating: undefined,
       percentage: this.parseNumber(Precise.stringMul(this.safeString(raw, 'delevPercentage'), '100')),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'openingTimestamp'),
+    });
   }
 
   /** The exchange finds the side and the size itself. */
@@ -280,19 +253,13 @@ export class KucoinDerivatives extends KucoinFunds {
   }
 
   override parseMarginModification(raw: Dict, market?: Market): MarginModification {
-    const timestamp = this.safeInteger(raw, 'currentTimestamp');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
-      type: undefined,
       marginMode: this.safeBool(raw, 'crossMode') ? 'cross' : 'isolated',
-      amount: undefined,
-      total: undefined,
       code: this.safeCurrencyCode(this.safeString(raw, 'settleCurrency')),
-      status: undefined,
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'currentTimestamp'),
+    });
   }
 
   override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<MarginMode> {
@@ -373,13 +340,11 @@ export class KucoinDerivatives extends KucoinFunds {
 
   override parseOpenInterest(raw: Dict, given?: Market): OpenInterest {
     const market = this.safeMarket(this.safeString(raw, 'symbol'), given);
-    const timestamp = this.timeOf(raw, 'ts');
     return this.safeOpenInterest(
       {
         symbol: market.symbol,
         openInterestAmount: this.safeNumber(raw, 'openInterest'),
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.timeOf(raw, 'ts'),
         info: raw,
       },
       market,

@@ -119,7 +119,6 @@ export class KucoinFunds extends KucoinOrders {
     const market = this.safeMarket(this.safeString(raw, 'symbol'), given, '-');
     const createdAt =
       'dealValue' in raw ? this.safeTimestamp(raw, 'createdAt') : this.safeInteger(raw, 'createdAt');
-    const timestamp = this.timeOf(raw, 'time', 'ts') ?? createdAt;
     const side = this.safeString(raw, 'side');
     const type = this.safeString2(raw, 'type', 'orderType');
     const feeCost = this.safeString(raw, 'fee');
@@ -128,8 +127,7 @@ export class KucoinFunds extends KucoinOrders {
       {
         id: this.safeString2(raw, 'tradeId', 'id'),
         order: this.safeString(raw, 'orderId'),
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.timeOf(raw, 'time', 'ts') ?? createdAt,
         symbol: market.symbol,
         type: type === 'match' ? undefined : type,
         takerOrMaker: this.safeString(raw, 'liquidity'),
@@ -153,13 +151,11 @@ export class KucoinFunds extends KucoinOrders {
 
   parseMyUtaTrade(raw: Dict, given?: Market): Trade {
     const market = this.safeMarket(this.safeString(raw, 'symbol'), given, '-');
-    const timestamp = this.timeOf(raw, 'executionTime');
     return this.safeTrade(
       {
         id: this.safeString(raw, 'tradeId'),
         order: this.safeString(raw, 'orderId'),
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.timeOf(raw, 'executionTime'),
         symbol: market.symbol,
         type: this.safeStringLower(raw, 'orderType'),
         takerOrMaker: this.safeStringLower(raw, 'liquidityRole'),
@@ -311,20 +307,16 @@ export class KucoinFunds extends KucoinOrders {
     const isWithdrawal = isOld ? 'address' in raw : walletTxId === undefined;
     const timeIn = (...keys: string[]) =>
       isOld ? this.safeTimestampN(raw, keys) : this.safeIntegerN(raw, keys);
-    const timestamp = timeIn('createdAt', 'createAt');
     const tag = this.safeString(raw, 'memo');
-    return {
+    return this.withDatetimes({
       info: raw,
       id: this.safeString2(raw, 'id', 'withdrawalId'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: timeIn('createdAt', 'createAt'),
       network: this.networkIdToCode(this.safeString(raw, 'chain'), code),
       address,
       addressTo: address,
-      addressFrom: undefined,
       tag,
       tagTo: tag,
-      tagFrom: undefined,
       currency: code,
       amount: this.parseNumber(amount),
       txid,
@@ -341,7 +333,7 @@ export class KucoinFunds extends KucoinOrders {
               currency: code,
             },
       updated: timeIn('updatedAt'),
-    };
+    });
   }
 
   parseTransactionStatus(status: Str): Str {

@@ -51,6 +51,8 @@ export class kucoinfutures extends kucoin {
       );
     }
     const transfer = this.parseTransfer(response.data, currency);
+    // Not every one of these answers carries an id, but what is no answer of the exchange has none.
+    if (!this.isDictionary(response)) this.requireTransferId(transfer);
     return { ...transfer, amount: this.parseNumber(amountText), fromAccount, toAccount };
   }
 

@@ -78,15 +78,13 @@ export class KucoinMargin extends KucoinDerivatives {
   }
 
   override parseBorrowRate(raw: Dict, currency?: Currency): BorrowRate {
-    const timestamp = this.timeOf(raw, 'createdAt', 'timestamp') ?? this.milliseconds();
-    return {
+    return this.withDatetimes({
       currency: this.safeCurrencyCode(this.safeString(raw, 'currency'), currency),
       rate: this.safeNumberN(raw, ['dailyIntRate', 'dayRatio', 'currentRateDaily']),
       period: dayMs,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.timeOf(raw, 'createdAt', 'timestamp') ?? this.milliseconds(),
       info: raw,
-    };
+    });
   }
 
   override async fetchBorrowInterest(
@@ -182,16 +180,13 @@ export class KucoinMargin extends KucoinDerivatives {
   }
 
   parseMarginLoan(raw: Dict, currency?: Currency): MarginLoan {
-    const timestamp = this.milliseconds();
-    return {
+    return this.withDatetimes({
       id: this.safeString(raw, 'orderNo'),
       currency: this.safeCurrencyCode(this.safeString(raw, 'currency'), currency),
       amount: this.safeNumber(raw, 'actualSize'),
-      symbol: undefined,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.milliseconds(),
       info: raw,
-    };
+    });
   }
 
   override async fetchLeverage(symbol: string, params: Dict = {}): Promise<Leverage> {
@@ -215,7 +210,6 @@ export class KucoinMargin extends KucoinDerivatives {
     return {
       info: response,
       symbol: market!.symbol,
-      marginMode: undefined,
       longLeverage: leverage,
       shortLeverage: leverage,
     };

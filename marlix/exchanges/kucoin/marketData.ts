@@ -70,11 +70,9 @@ export class KucoinMarketData extends KucoinMarkets {
   }
 
   parseSpotOrUtaTicker(raw: Dict | undefined, market?: Market): Ticker {
-    const timestamp = this.timeOf(raw, 'time', 'datetime', 'timePoint');
     const ticker = {
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, '-'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.timeOf(raw, 'time', 'datetime', 'timePoint'),
       high: this.safeString(raw, 'high'),
       low: this.safeString(raw, 'low'),
       bid: this.safeStringN(raw, ['buy', 'bestBid', 'bestBidPrice']),
@@ -95,11 +93,9 @@ export class KucoinMarketData extends KucoinMarkets {
   }
 
   parseContractTicker(raw: Dict, market?: Market): Ticker {
-    const timestamp = this.timeOf(raw, 'ts', 'timePoint');
     const ticker = {
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, '-'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.timeOf(raw, 'ts', 'timePoint'),
       high: this.safeString(raw, 'highPrice'),
       low: this.safeString(raw, 'lowPrice'),
       bid: this.safeString(raw, 'bestBidPrice'),

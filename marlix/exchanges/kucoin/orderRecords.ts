@@ -33,7 +33,6 @@ export class KucoinOrderRecords extends KucoinAccounts {
 
   parseSpotOrder(raw: Dict, given?: Market): Order {
     const market = this.safeMarket(this.safeString(raw, 'symbol'), given, '-');
-    const timestamp = this.safeInteger(raw, 'createdAt');
     const ids = ['id', 'orderId', 'newOrderId', 'cancelledOrderId'];
     return this.safeOrder(
       {
@@ -50,8 +49,7 @@ export class KucoinOrderRecords extends KucoinAccounts {
         cost: this.safeString(raw, 'dealFunds'),
         filled: this.safeString(raw, 'dealSize'),
         average: this.safeString(raw, 'avgDealPrice'),
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeInteger(raw, 'createdAt'),
         fee: {
           currency: this.safeCurrencyCode(this.safeString(raw, 'feeCurrency')),
           cost: this.safeNumber(raw, 'fee'),
@@ -78,7 +76,6 @@ export class KucoinOrderRecords extends KucoinAccounts {
 
   parseContractOrder(raw: Dict, given?: Market): Order {
     const market = this.safeMarket(this.safeString(raw, 'symbol'), given);
-    const timestamp = this.safeInteger(raw, 'createdAt');
     const isActive = this.safeBool(raw, 'isActive');
     const feeCost = this.safeNumber(raw, 'fee');
     return this.safeOrder(
@@ -97,8 +94,7 @@ export class KucoinOrderRecords extends KucoinAccounts {
         cost: this.safeString(raw, 'filledValue'),
         filled: this.safeString(raw, 'filledSize'),
         average: this.safeString(raw, 'avgDealPrice'),
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeInteger(raw, 'createdAt'),
         lastUpdateTimestamp: this.safeInteger(raw, 'updatedAt'),
         fee:
           feeCost === undefined
@@ -119,7 +115,6 @@ export class KucoinOrderRecords extends KucoinAccounts {
 
   parseUtaOrder(raw: Dict, given?: Market): Order {
     const market = this.safeMarket(this.safeString(raw, 'symbol'), given);
-    const timestamp = this.timeOf(raw, 'orderTime', 'ts');
     const average = this.safeString(raw, 'avgPrice');
     const filledSize = this.safeString(raw, 'filledSize');
     const isInQuote = this.safeString(raw, 'sizeUnit', 'UNIT') === 'QUOTECCY';
@@ -141,8 +136,7 @@ export class KucoinOrderRecords extends KucoinAccounts {
         stopLossPrice: this.safeString(raw, 'slTriggerPrice'),
         takeProfitPrice: this.safeString(raw, 'tpTriggerPrice'),
         average,
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.timeOf(raw, 'orderTime', 'ts'),
         lastUpdateTimestamp: this.timeOf(raw, 'updatedTime'),
         fee: {
           currency: this.safeCurrencyCode(this.safeString(raw, 'feeCurrency')),

@@ -142,11 +142,9 @@ export class MexcDerivatives extends MexcOrders {
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {
-    const timestamp = this.safeInteger(raw, 'updateTime');
     return this.safePosition({
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'swap'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'updateTime'),
       side: this.safeString(raw, 'positionType') === '1' ? 'long' : 'short',
       contracts: this.safeNumber(raw, 'holdVol'),
       entryPrice: this.safeNumber(raw, 'openAvgPrice'),
@@ -170,19 +168,15 @@ export class MexcDerivatives extends MexcOrders {
   }
 
   override parseFundingRate(raw: Dict, market?: Market): FundingRate {
-    const fundingTimestamp = this.safeInteger(raw, 'nextSettleTime');
-    const timestamp = this.safeInteger(raw, 'timestamp');
     const hours = this.safeString(raw, 'collectCycle');
-    return {
+    return this.withDatetimes({
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'contract'),
       fundingRate: this.safeNumber2(raw, 'fundingRate', 'rate'),
-      fundingTimestamp,
-      fundingDatetime: this.iso8601(fundingTimestamp),
+      fundingTimestamp: this.safeInteger(raw, 'nextSettleTime'),
       interval: hours && `${hours}h`,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'timestamp'),
       info: raw,
-    };
+    });
   }
 
   override async fetchFundingRateHistory(
@@ -200,14 +194,12 @@ export class MexcDerivatives extends MexcOrders {
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
-    const timestamp = this.safeInteger(raw, 'settleTime');
-    return {
+    return this.withDatetimes({
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'swap'),
       fundingRate: this.safeNumber(raw, 'fundingRate'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'settleTime'),
       info: raw,
-    };
+    });
   }
 
   override async fetchFundingHistory(
@@ -224,16 +216,13 @@ export class MexcDerivatives extends MexcOrders {
   }
 
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
-    const timestamp = this.safeInteger(raw, 'settleTime');
-    return {
+    return this.withDatetimes({
       id: this.safeString(raw, 'id'),
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'swap'),
-      code: undefined,
       amount: this.safeNumber(raw, 'funding'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'settleTime'),
       info: raw,
-    };
+    });
   }
 
   override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}): Promise<LeverageTiers> {

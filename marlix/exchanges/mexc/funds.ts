@@ -133,32 +133,26 @@ export class MexcFunds extends MexcDerivatives {
     // The exchange writes coin and network as one: USDT-TRX.
     const [currencyId] = this.safeString(raw, 'coin')?.split('-') ?? [];
     const code = this.safeCurrencyCode(currencyId, currency);
-    const timestamp = this.safeInteger2(raw, 'insertTime', 'applyTime');
     const amount = this.safeString(raw, 'amount');
     const fee = this.safeString(raw, 'transactionFee');
     const address = this.safeString(raw, 'address');
-    return {
+    return this.withDatetimes({
       id,
       txid: this.safeString2(raw, 'transHash', 'txId'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger2(raw, 'insertTime', 'applyTime'),
       network: this.networkCodeOf(raw, code),
       address,
       addressTo: address,
-      addressFrom: undefined,
       tag: this.safeString(raw, 'memo'),
-      tagTo: undefined,
-      tagFrom: undefined,
       type,
       amount: this.parseNumber(id === undefined ? amount : Precise.stringSub(amount, fee)),
       currency: code,
       status: this.parseTransactionStatusByType(this.safeString(raw, 'status'), type),
       updated: this.safeInteger(raw, 'updateTime'),
       comment: this.safeString(raw, 'remark'),
-      internal: undefined,
       fee: fee === undefined ? undefined : { cost: this.parseNumber(fee), currency: code },
       info: raw,
-    };
+    });
   }
 
   parseTransactionStatusByType(status: Str, type: Str): Str {
@@ -273,19 +267,17 @@ export class MexcFunds extends MexcDerivatives {
   }
 
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {
-    const timestamp = this.safeInteger2(raw, 'createTime', 'timestamp');
     const [fromId, toId] = this.accountsOfTransfer(raw);
-    return {
+    return this.withDatetimes({
       id: this.safeStringN(raw, ['transact_id', 'txid', 'tranId']),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger2(raw, 'createTime', 'timestamp'),
       currency: this.safeCurrencyCode(this.safeString2(raw, 'currency', 'asset'), currency),
       amount: this.safeNumber(raw, 'amount'),
       fromAccount: this.parseAccountId(fromId),
       toAccount: this.parseAccountId(toId),
       status: this.parseTransferStatus(this.safeStringN(raw, ['transact_state', 'state', 'status'])),
       info: raw,
-    };
+    });
   }
 
   private accountsOfTransfer(raw: Dict): Str[] {

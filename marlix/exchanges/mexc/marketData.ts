@@ -90,7 +90,6 @@ export class MexcMarketData extends MexcMarkets {
       id: this.safeString2(raw, 'id', 'a') ?? ownId,
       order: this.safeString(raw, 'orderId'),
       timestamp,
-      datetime: this.iso8601(timestamp),
       symbol: tradeMarket?.symbol,
       type: undefined,
       side,

@@ -21,8 +21,7 @@ export class OkxBalance extends OkxMarketData {
 
   parseTradingBalance(response: Dict): Balances {
     const account = this.firstOf(response);
-    const timestamp = this.safeInteger(account, 'uTime');
-    const balance = { info: response, timestamp, datetime: this.iso8601(timestamp) };
+    const balance = { info: response, timestamp: this.safeInteger(account, 'uTime') };
     for (const raw of this.safeList(account, 'details', [])) {
       const free = this.textOf(raw, 'availEq');
       this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'ccy')), {

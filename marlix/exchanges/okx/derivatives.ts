@@ -44,15 +44,13 @@ export class OkxDerivatives extends OkxPositions {
   }
 
   override parseBorrowRate(raw: Dict, currency?: Currency): BorrowRate {
-    const timestamp = this.safeInteger(raw, 'ts');
-    return {
+    return this.withDatetimes({
       currency: this.safeCurrencyCode(this.textOf(raw, 'ccy'), currency),
       rate: this.safeNumber2(raw, 'interestRate', 'rate'),
       period: DAY,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'ts'),
       info: raw,
-    };
+    });
   }
 
   override async fetchBorrowRateHistories(
@@ -116,9 +114,8 @@ export class OkxDerivatives extends OkxPositions {
   }
 
   override parseBorrowInterest(raw: Dict, market?: Market): BorrowInterest {
-    const timestamp = this.safeInteger(raw, 'ts');
     const instId = this.textOf(raw, 'instId');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: instId === undefined ? market?.symbol : this.safeSymbol(instId, market),
       currency: this.safeCurrencyCode(this.textOf(raw, 'ccy')),
@@ -126,9 +123,8 @@ export class OkxDerivatives extends OkxPositions {
       interestRate: this.safeNumber(raw, 'interestRate'),
       amountBorrowed: this.safeNumber(raw, 'liab'),
       marginMode: this.textOf(raw, 'mgnMode'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'ts'),
+    });
   }
 
   override async borrowCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
@@ -153,12 +149,8 @@ export class OkxDerivatives extends OkxPositions {
 
   parseMarginLoan(raw: Dict, currency?: Currency): MarginLoan {
     return {
-      id: undefined,
       currency: this.safeCurrencyCode(this.textOf(raw, 'ccy'), currency),
       amount: this.safeNumber(raw, 'amt'),
-      symbol: undefined,
-      timestamp: undefined,
-      datetime: undefined,
       info: raw,
     };
   }
@@ -232,15 +224,13 @@ export class OkxDerivatives extends OkxPositions {
   override parseOpenInterest(raw: Dict, market?: Market): OpenInterest {
     if (Array.isArray(raw)) return this.parseStatistic(raw, this.options.defaultType === 'option');
     const own = this.safeMarket(this.textOf(raw, 'instId'), market);
-    const timestamp = this.safeInteger(raw, 'ts');
     return this.safeOpenInterest(
       {
         symbol: own.symbol,
         baseVolume: this.safeNumber(raw, 'oiCcy'),
         openInterestAmount: this.safeNumber(raw, 'oi'),
         openInterestValue: this.safeNumber(raw, 'oiUsd'),
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeInteger(raw, 'ts'),
         info: raw,
       },
       own,
@@ -252,12 +242,10 @@ export class OkxDerivatives extends OkxPositions {
     const [interestKey, volumeKey] = isOption
       ? ['openInterestAmount', 'baseVolume']
       : ['openInterestValue', 'quoteVolume'];
-    const timestamp = this.safeInteger(row, 0);
     return this.safeOpenInterest({
       [interestKey]: this.safeNumber(row, 1),
       [volumeKey]: this.safeNumber(row, 2),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(row, 0),
       info: row,
     });
   }
@@ -304,8 +292,6 @@ export class OkxDerivatives extends OkxPositions {
       info: raw,
       symbol: date && market?.future ? market.symbol.replace(/\d{6}$/, date) : this.safeSymbol(id, market),
       price: this.safeNumber(raw, 'px'),
-      timestamp: undefined,
-      datetime: undefined,
     };
   }
 
@@ -352,28 +338,18 @@ export class OkxDerivatives extends OkxPositions {
   }
 
   override parseGreeks(raw: Dict, market?: Market): Greeks {
-    const timestamp = this.safeInteger(raw, 'ts');
-    return {
+    return this.withDatetimes({
       symbol: this.safeSymbol(this.textOf(raw, 'instId'), market),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'ts'),
       delta: this.safeNumber(raw, 'delta'),
       gamma: this.safeNumber(raw, 'gamma'),
       theta: this.safeNumber(raw, 'theta'),
       vega: this.safeNumber(raw, 'vega'),
-      rho: undefined,
-      bidSize: undefined,
-      askSize: undefined,
       bidImpliedVolatility: this.safeNumber(raw, 'bidVol'),
       askImpliedVolatility: this.safeNumber(raw, 'askVol'),
       markImpliedVolatility: this.safeNumber(raw, 'markVol'),
-      bidPrice: undefined,
-      askPrice: undefined,
-      markPrice: undefined,
-      lastPrice: undefined,
-      underlyingPrice: undefined,
       info: raw,
-    };
+    });
   }
 
   override async fetchOption(symbol: string, params: Dict = {}): Promise<Option> {
@@ -394,26 +370,15 @@ export class OkxDerivatives extends OkxPositions {
   }
 
   override parseOption(raw: Dict, currency?: Currency, market?: Market): Option {
-    const timestamp = this.safeInteger(raw, 'ts');
-    return {
+    return this.withDatetimes({
       info: raw,
-      currency: undefined,
       symbol: this.safeSymbol(this.textOf(raw, 'instId'), market),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-      impliedVolatility: undefined,
-      openInterest: undefined,
+      timestamp: this.safeInteger(raw, 'ts'),
       bidPrice: this.safeNumber(raw, 'bidPx'),
       askPrice: this.safeNumber(raw, 'askPx'),
-      midPrice: undefined,
-      markPrice: undefined,
       lastPrice: this.safeNumber(raw, 'last'),
-      underlyingPrice: undefined,
-      change: undefined,
-      percentage: undefined,
       baseVolume: this.safeNumber(raw, 'volCcy24h'),
-      quoteVolume: undefined,
-    };
+    });
   }
 
   override async fetchConvertQuote(
@@ -479,7 +444,6 @@ export class OkxDerivatives extends OkxPositions {
 
   /** Takes the currencies before and behind the dash of the pair. */
   override parseConversion(raw: Dict, base?: Currency, quote?: Currency): Conversion {
-    const timestamp = this.safeInteger2(raw, 'quoteTime', 'ts');
     const ofBase = {
       code: this.safeCurrencyCode(this.textOf(raw, 'baseCcy'), base),
       amount: this.safeNumber2(raw, 'baseSz', 'fillBaseSz'),
@@ -489,18 +453,16 @@ export class OkxDerivatives extends OkxPositions {
       amount: this.safeNumber2(raw, 'quoteSz', 'fillQuoteSz'),
     };
     const [from, to] = this.safeString(raw, 'side') === 'buy' ? [ofQuote, ofBase] : [ofBase, ofQuote];
-    return {
+    return this.withDatetimes({
       info: raw,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger2(raw, 'quoteTime', 'ts'),
       id: this.textOf(raw, 'clQReqId', 'tradeId', 'quoteId'),
       fromCurrency: from.code,
       fromAmount: from.amount,
       toCurrency: to.code,
       toAmount: to.amount,
       price: this.safeNumber2(raw, 'cnvtPx', 'fillPx'),
-      fee: undefined,
-    };
+    });
   }
 
   override async fetchConvertCurrencies(params: Dict = {}): Promise<Currencies> {
@@ -542,14 +504,11 @@ export class OkxDerivatives extends OkxPositions {
   }
 
   override parseLongShortRatio(raw: Dict, market?: Market): LongShortRatio {
-    const timestamp = this.safeInteger(raw, 'timestamp');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: market?.symbol,
-      timestamp,
-      datetime: this.iso8601(timestamp),
-      timeframe: undefined,
+      timestamp: this.safeInteger(raw, 'timestamp'),
       longShortRatio: this.safeNumber(raw, 'longShortRatio'),
-    };
+    });
   }
 }

@@ -248,10 +248,9 @@ export class OkxFunds extends OkxOrderQueries {
     const isWithdrawal = withdrawalId !== undefined;
     const code = this.safeCurrencyCode(this.textOf(raw, 'ccy'), currency);
     const chain = this.textOf(raw, 'chain');
-    const timestamp = this.safeInteger(raw, 'ts');
     const address = this.textOf(raw, 'to');
     const tag = this.textOf(raw, 'pmtId', 'tag', 'memo');
-    return {
+    return this.withDatetimes({
       info: raw,
       id: withdrawalId ?? this.textOf(raw, 'depId'),
       currency: code,
@@ -260,19 +259,14 @@ export class OkxFunds extends OkxOrderQueries {
       addressFrom: this.textOf(raw, 'from'),
       addressTo: address,
       address,
-      tagFrom: undefined,
       tagTo: tag,
       tag,
       status: this.parseTransactionStatus(this.textOf(raw, 'state')),
       type: isWithdrawal ? 'withdrawal' : 'deposit',
-      updated: undefined,
       txid: this.textOf(raw, 'txId'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-      internal: undefined,
-      comment: undefined,
+      timestamp: this.safeInteger(raw, 'ts'),
       fee: { currency: code, cost: isWithdrawal ? this.safeNumber(raw, 'fee') : 0 },
-    };
+    });
   }
 
   override async transfer(
@@ -326,21 +320,19 @@ export class OkxFunds extends OkxOrderQueries {
   }
 
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {
-    const timestamp = this.safeInteger(raw, 'ts');
     const amount = Precise.stringAbs(this.textOf(raw, 'sz')) ?? this.textOf(raw, 'amt');
     const accountOf = (key: string) =>
       this.safeString(this.options.accountsById, this.safeString(raw, key, ''));
-    return {
+    return this.withDatetimes({
       info: raw,
       id: this.textOf(raw, 'transId', 'billId'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'ts'),
       currency: this.safeCurrencyCode(this.textOf(raw, 'ccy'), currency),
       amount: this.parseNumber(amount),
       fromAccount: accountOf('from'),
       toAccount: accountOf('to'),
       status: this.parseTransferStatus(this.textOf(raw, 'state')),
-    };
+    });
   }
 
   override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {

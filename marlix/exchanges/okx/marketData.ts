@@ -111,14 +111,12 @@ export class OkxMarketData extends OkxMarkets {
   }
 
   override parseTicker(raw: Dict, market?: Market): Ticker {
-    const timestamp = this.safeInteger(raw, 'ts');
     const instrumentType = this.textOf(raw, 'instType');
     const type = instrumentType && (instrumentType === 'SPOT' ? 'spot' : 'swap');
     const own = this.safeMarket(this.safeString(raw, 'instId'), market, '-', type);
     const ticker = {
       symbol: own.symbol,
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'ts'),
       high: this.safeString(raw, 'high24h'),
       low: this.safeString(raw, 'low24h'),
       bid: this.safeString(raw, 'bidPx'),
@@ -162,15 +160,13 @@ export class OkxMarketData extends OkxMarkets {
 
   /** Reads public trades and the fills of own orders. */
   override parseTrade(raw: Dict, market?: Market): Trade {
-    const timestamp = this.safeInteger(raw, 'ts');
     const role = this.textOf(raw, 'execType');
     const fee = this.textOf(raw, 'fee');
     const own = this.safeMarket(this.safeString(raw, 'instId'), market, '-');
     return this.safeTrade(
       {
         info: raw,
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeInteger(raw, 'ts'),
         symbol: own.symbol,
         id: this.textOf(raw, 'tradeId'),
         order: this.textOf(raw, 'ordId'),
@@ -286,13 +282,11 @@ export class OkxMarketData extends OkxMarkets {
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
-    const timestamp = this.safeInteger(raw, 'fundingTime');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'instId'), market),
       fundingRate: this.safeNumber(raw, 'realizedRate'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'fundingTime'),
+    });
   }
 }

@@ -124,13 +124,11 @@ export class OkxOrders extends OkxOrderRequests {
       return price === '-1' ? undefined : price;
     };
     const fee = this.textOf(raw, 'fee');
-    const timestamp = this.safeInteger(raw, 'cTime');
     return this.safeOrder(
       {
         id,
         clientOrderId,
-        timestamp,
-        datetime: this.iso8601(timestamp),
+        timestamp: this.safeInteger(raw, 'cTime'),
         lastTradeTimestamp: this.safeInteger(raw, 'fillTime'),
         lastUpdateTimestamp: this.safeInteger(raw, 'uTime'),
         symbol: own.symbol,

@@ -217,7 +217,6 @@ export class OkxPositions extends OkxFunds {
       collateral = this.textOf(raw, 'margin');
     }
     const maintenanceShare = Precise.stringDiv(maintenanceMargin, notional);
-    const timestamp = this.safeInteger(raw, 'cTime');
     return this.safePosition({
       info: raw,
       id: this.textOf(raw, 'posId'),
@@ -235,8 +234,7 @@ export class OkxPositions extends OkxFunds {
       lastPrice: this.safeNumber(raw, 'closeAvgPx'),
       side: this.sideOfPosition(raw, market, amount),
       hedged: this.textOf(raw, 'posSide', 'direction') !== 'net',
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'cTime'),
       lastUpdateTimestamp: this.safeInteger(raw, 'uTime'),
       maintenanceMargin: this.parseNumber(maintenanceMargin),
       maintenanceMarginPercentage: this.parseNumber(
@@ -247,8 +245,6 @@ export class OkxPositions extends OkxFunds {
       initialMarginPercentage: this.parseNumber(initialMarginPercentage),
       leverage: this.parseNumber(leverage),
       marginRatio: this.parseNumber(Precise.stringDiv(maintenanceMargin, collateral, 4)),
-      stopLossPrice: undefined,
-      takeProfitPrice: undefined,
     });
   }
 
@@ -313,19 +309,15 @@ export class OkxPositions extends OkxFunds {
     const own = this.safeMarket(this.textOf(raw, 'instId'), market);
     const amount = this.textOf(raw, 'amt', 'posBalChg');
     const type = this.textOf(raw, 'type');
-    const timestamp = this.safeInteger(raw, 'ts');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: own.symbol,
       type: type === '6' ? (Precise.stringGt(amount, '0') ? 'add' : 'reduce') : type,
       marginMode: 'isolated',
       amount: this.parseNumber(Precise.stringAbs(amount)),
       code: own.inverse ? own.base : own.quote,
-      total: undefined,
-      status: undefined,
-      timestamp,
-      datetime: this.iso8601(timestamp),
-    };
+      timestamp: this.safeInteger(raw, 'ts'),
+    });
   }
 
   override async fetchMarginAdjustmentHistory(
@@ -381,29 +373,17 @@ export class OkxPositions extends OkxFunds {
   }
 
   override parseFundingRate(raw: Dict, market?: Market): FundingRate {
-    const fundingTimestamp = this.safeInteger(raw, 'fundingTime');
-    const nextFundingTimestamp = this.safeInteger(raw, 'nextFundingTime');
     const interval = Precise.stringSub(this.textOf(raw, 'nextFundingTime'), this.textOf(raw, 'fundingTime'));
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.textOf(raw, 'instId'), market),
-      markPrice: undefined,
-      indexPrice: undefined,
       interestRate: 0,
-      estimatedSettlePrice: undefined,
-      timestamp: undefined,
-      datetime: undefined,
       fundingRate: this.safeNumber(raw, 'fundingRate'),
-      fundingTimestamp,
-      fundingDatetime: this.iso8601(fundingTimestamp),
+      fundingTimestamp: this.safeInteger(raw, 'fundingTime'),
       nextFundingRate: this.safeNumber(raw, 'nextFundingRate'),
-      nextFundingTimestamp,
-      nextFundingDatetime: this.iso8601(nextFundingTimestamp),
-      previousFundingRate: undefined,
-      previousFundingTimestamp: undefined,
-      previousFundingDatetime: undefined,
+      nextFundingTimestamp: this.safeInteger(raw, 'nextFundingTime'),
       interval: this.parseFundingInterval(interval),
-    };
+    });
   }
 
   override async fetchFundingHistory(
@@ -434,16 +414,14 @@ export class OkxPositions extends OkxFunds {
   }
 
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
-    const timestamp = this.safeInteger(raw, 'ts');
     const amount: Num = this.safeNumberOmitZero(raw, 'balChg') ?? this.safeNumber(raw, 'posBalChg');
-    return {
+    return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.textOf(raw, 'instId'), market),
       code: this.safeCurrencyCode(this.textOf(raw, 'ccy')),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.safeInteger(raw, 'ts'),
       id: this.textOf(raw, 'billId'),
       amount,
-    };
+    });
   }
 }

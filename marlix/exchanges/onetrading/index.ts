@@ -135,11 +135,9 @@ export class onetrading extends OnetradingApi {
   }
 
   override parseTicker(raw: Dict, market?: Market) {
-    const timestamp = this.parse8601(this.safeString(raw, 'time'));
     const ticker = {
       symbol: this.safeSymbol(this.safeString(raw, 'instrument_code'), market, '_'),
-      timestamp,
-      datetime: this.iso8601(timestamp),
+      timestamp: this.parse8601(this.safeString(raw, 'time')),
       high: this.safeString(raw, 'high'),
       low: this.safeString(raw, 'low'),
       bid: this.safeString(raw, 'best_bid'),
@@ -417,7 +415,6 @@ export class onetrading extends OnetradingApi {
         id: this.safeString2(trade, 'trade_id', 'sequence'),
         order: this.safeString(trade, 'order_id'),
         timestamp,
-        datetime: this.iso8601(timestamp),
         symbol: this.safeSymbol(this.safeString(trade, 'instrument_code'), market, '_'),
         side: this.safeStringLower2(trade, 'side', 'taker_side'),
         takerOrMaker: feeAmount && this.safeStringLower(fee, 'fee_type'),

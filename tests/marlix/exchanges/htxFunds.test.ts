@@ -145,13 +145,12 @@ testAdapter(htx, credentials, undefined, {
   },
   'a loan whose answer is lost is not asked for again': {
     call: async (exchange) => {
-      const send = vi.spyOn(exchange, 'fetch');
       await exchange.loadMarkets();
-      send.mockClear();
+      exchange.options.maxRetriesOnFailure = 3;
+      const send = vi.spyOn(exchange, 'fetch');
       await exchange.borrowCrossMargin('USDT', 5).catch(() => undefined);
       return send.mock.calls.length;
     },
-    settings: { options: { maxRetriesOnFailure: 3 } },
     dialogue: { ...loading, 'POST /v1/cross-margin/orders?*': reply({ status: 504 }) },
     body: { currency: 'usdt', amount: '5' },
     returns: 1,
