@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import http, { type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http';
 import https from 'node:https';
 import { readBody } from './body.ts';
@@ -36,12 +37,21 @@ const transports = {
   'https:': { request: https.request, agent: new https.Agent({ keepAlive: true, timeout: idleMs }) },
 };
 
+/** Longer than any client goes on trying. */
+const rememberedMs = 10 * 60_000;
+
+interface Answer {
+  head: IncomingMessage;
+  content: Buffer;
+}
+
 /**
  * Forwards "/proxy/<prefix>/..." to the upstream of that prefix, exactly once. Whatever the upstream does, the page
  * gets an answer: a browser whose connection closes without one sends the request again by itself, and a withdrawal
  * would go out twice. So an answer is passed on only when it has arrived whole.
  */
 export function createRelay(findUpstream: FindUpstream, timeoutMs: number) {
+  const answerOnce = createMemory();
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     const [, prefix = '', path = '', query = ''] = /^\/proxy\/([^/?]+)([^?]*)(.*)$/.exec(request.url!) ?? [];
     if (leavesItsFolder(path)) return refuse(response, 400, 'Paths with "." or ".." are not forwarded.');
@@ -50,17 +60,38 @@ export function createRelay(findUpstream: FindUpstream, timeoutMs: number) {
 
     const body = await readBody(request);
     const url = `${upstream.pathname.replace(/\/$/, '')}${path || '/'}${query}`;
+    const ask = async (): Promise<Answer> => {
+      const head = await send(upstream, url, request, body, timeoutMs);
+      return { head, content: await readBody(head) };
+    };
     try {
-      const answer = await send(upstream, url, request, body, timeoutMs);
-      const content = await readBody(answer);
-      response.statusCode = finalStatuses[answer.statusCode!] ?? answer.statusCode!;
-      response.setHeaders(new Map(Object.entries(without(answer.headers, droppedFromAnswer))));
+      const isWithdrawal = path.endsWith('/withdraw/create');
+      const { head, content } = await (isWithdrawal ? answerOnce(request.url!, body, ask) : ask());
+      response.statusCode = finalStatuses[head.statusCode!] ?? head.statusCode!;
+      response.setHeaders(new Map(Object.entries(without(head.headers, droppedFromAnswer))));
       // An exchange's HTML page must not run on the origin that stores the user's keys.
       response.setHeader('content-security-policy', 'sandbox');
       response.end(content);
     } catch (error) {
       refuse(response, 502, `No answer from the service behind /proxy/${prefix}: ${String(error)}`);
     }
+  };
+}
+
+/**
+ * When its network changes, a phone may send a request again by itself. A withdrawal names its time and an id of its own:
+ * the same words are the same withdrawal, and get the first one's answer, not the refusal of a second.
+ */
+function createMemory() {
+  const answers = new Map<string, Promise<Answer>>();
+  return (path: string, body: Buffer, ask: () => Promise<Answer>): Promise<Answer> => {
+    const words = createHash('sha256').update(path).update(body).digest('hex');
+    const known = answers.get(words);
+    if (known) return known;
+    const answer = ask();
+    answers.set(words, answer);
+    setTimeout(() => answers.delete(words), rememberedMs).unref();
+    return answer;
   };
 }
 

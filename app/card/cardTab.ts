@@ -49,6 +49,9 @@ const usualSurroundings: CardTabSurroundings = {
   now: Date.now,
 };
 
+/** The tab's timer keeps the rate younger, but it stands still while the device sleeps. */
+const longestRateAgeMs = 15 * 60_000;
+
 /** What the card tab knows and does while it is open. */
 export function createCardTab(surroundings = usualSurroundings) {
   const { store, readCard, fetchRate, addresses, now } = surroundings;
@@ -67,6 +70,7 @@ export function createCardTab(surroundings = usualSurroundings) {
   let isAddressEdited = false;
   let running: { of: string; result: Promise<CardReading | undefined> } | undefined;
   let rateFetch: Promise<void> | undefined;
+  let rateAskedAt = 0;
 
   function change(changes: Partial<CardTabState>): void {
     state = { ...state, ...changes };
@@ -106,6 +110,7 @@ export function createCardTab(surroundings = usualSurroundings) {
   }
 
   function refreshRate(): void {
+    rateAskedAt = now();
     rateFetch = fetchRate().then((found) => change({ rate: found ?? { ...state.rate, source: '' } }));
   }
 
@@ -124,6 +129,7 @@ export function createCardTab(surroundings = usualSurroundings) {
 
   /** Tops up by itself where that is due and wanted. */
   async function check(): Promise<void> {
+    if (Math.abs(now() - rateAskedAt) > longestRateAgeMs) refreshRate();
     const reading = await readBalance();
     await rateFetch;
     if (!isOpen || !reading || reading.errors.length > 0 || !store.getState().isAutomatic) return;
@@ -151,10 +157,13 @@ export function createCardTab(surroundings = usualSurroundings) {
       if (isOpen && !store.getState().isDryRun) await readBalance();
     },
     async switchReminder(): Promise<void> {
-      const { isReminderOn, address, solana } = state;
+      const { isReminderOn, solana } = state;
+      const evm = state.address.trim();
       change({ isReminderBusy: true });
       const { mindest } = store.getState().config;
-      const isSaved = await saveReminderWatch(!isReminderOn, address.trim(), solana.trim(), mindest);
+      // Nobody can watch an incomplete address.
+      const canSwitch = isReminderOn || !evm || isCompleteAddress(evm);
+      const isSaved = canSwitch && (await saveReminderWatch(!isReminderOn, evm, solana.trim(), mindest));
       if (!isSaved) store.appendLogEntry('Erinnerung konnte nicht umgestellt werden.', false);
       change({ isReminderBusy: false, isReminderOn: isSaved ? !isReminderOn : isReminderOn });
     },

@@ -14,6 +14,9 @@ export const emptyHistory: TopUpHistory = { letzteAuszahlungTs: 0, tag: '', summ
 
 export const todayUtc = (now = Date.now()): string => new Date(now).toISOString().slice(0, 10);
 
+/** The day's last millisecond. */
+export const endOfDay = (day: string): number => Date.parse(day) + 86_400_000 - 1;
+
 export function updateTopUpHistory(
   { tag, summeHeute }: TopUpHistory,
   debit: number,

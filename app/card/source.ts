@@ -18,12 +18,18 @@ export function chooseTopUpSource(
 ): TopUpCandidate | undefined {
   // Euros, compared as they are with amounts of the coin: near enough for a choice.
   const need = balance === undefined ? 0 : Math.max(0, soll - balance);
-  const candidates = connections.flatMap((conn) =>
+  const ownAmount = ({ conn, route }: TopUpCandidate) => {
+    const own = snapshots.filter(({ connectionId }) => connectionId === conn.id);
+    return freeAmount(own, conn.exchange, route.asset);
+  };
+  const found = connections.flatMap((conn) =>
     (topUpRoutes[conn.exchange] ?? [])
       .filter(({ nichtAusgebbar }) => !nichtAusgebbar)
       .map((route) => ({ conn, route, frei: freeAmount(snapshots, conn.exchange, route.asset) }))
       .filter(({ frei }) => frei > 0),
   );
+  // Of two accounts at one exchange, the one that has the money comes first.
+  const candidates = found.toSorted((a, b) => ownAmount(b) - ownAmount(a));
   const sufficient = candidates.filter(({ route, frei }) => frei >= need + route.fee && frei >= route.min);
   const [cheapest] = sufficient.toSorted((a, b) => a.route.fee - b.route.fee || b.frei - a.frei);
   const [richest] = candidates.toSorted((a, b) => b.frei - a.frei || a.route.fee - b.route.fee);

@@ -6,7 +6,7 @@ import { type Bookings, browserDisk, createBookings } from './bookings.ts';
 import { type CardStore, cardStore } from './cardStore.ts';
 import { type CardRate, decideFromEuros } from './conversion.ts';
 import type { DueTopUp } from './decision.ts';
-import { todayUtc, type TopUpHistory, updateTopUpHistory } from './history.ts';
+import { endOfDay, todayUtc, type TopUpHistory, updateTopUpHistory } from './history.ts';
 import type { TopUpCandidate } from './source.ts';
 import { dryRunText, noDestination, noRate, outcomeText } from './topUpTexts.ts';
 import { withdrawViaAdapter } from './withdrawal.ts';
@@ -32,7 +32,7 @@ export interface TopUpSurroundings {
   now: () => number;
 }
 
-/** Far less than a cool-down. */
+/** From the first look at the card until the order leaves: far less than a cool-down. */
 const longestPreparationMs = 2 * 60_000;
 
 /**
@@ -83,7 +83,8 @@ export function createTopUp(surroundings: TopUpSurroundings) {
       );
     }
 
-    const latest = booked.letzteAuszahlungTs + longestPreparationMs;
+    // It must leave on the day on which it is booked.
+    const latest = Math.min(readingSince + longestPreparationMs, endOfDay(booked.tag));
     const result = await withdraw(conn, route.asset, senden, destination, route.network, latest);
     const isRefused = !result.ok && !result.isUnclear;
     await settle(isRefused ? before : { ...booked, letzteAuszahlungTs: now() });

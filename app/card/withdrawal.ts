@@ -1,3 +1,4 @@
+import { randomBytes } from '../../marlix/base/support/random.ts';
 import { connectAdapter } from '../engine/adapters.ts';
 import { messageOf, withoutSecrets } from '../engine/failures.ts';
 import type { ConnectionRecord } from '../engine/records.ts';
@@ -14,13 +15,14 @@ export type WithdrawResult =
       isUnclear?: boolean;
     };
 
+const withdrawalPath = 'withdraw/create';
+
 /** Server time-out, server error and inner error of Bybit: nobody knows how far the withdrawal came. */
 const unclearCodes = ['10000', '10016', '131003'];
 
-/**
- * Sends the coin from the exchange account, once. Never raises. A page may sleep for hours in the middle of it: what has
- * not left by `latest` is not sent any more.
- */
+type Adapter = NonNullable<Awaited<ReturnType<typeof connectAdapter>>>;
+
+/** Sends the coin from the exchange account, once. Never raises. What has not left by `latest` is not sent any more. */
 export async function withdrawViaAdapter(
   connection: ConnectionRecord,
   asset: string,
@@ -34,18 +36,17 @@ export async function withdrawViaAdapter(
   if (!destination) return { ok: false, fehler: 'Keine Zieladresse angegeben.' };
 
   const { exchange } = connection;
-  let adapter: Awaited<ReturnType<typeof connectAdapter>>;
+  let adapter: Adapter | undefined;
   try {
     adapter = await connectAdapter(connection);
     if (!adapter) return { ok: false, fehler: `${exchange} wird nicht unterstützt.` };
-    await adapter.loadMarkets();
-    if (Date.now() > latest) return { ok: false, fehler: 'Die Börse hat zu spät geantwortet.' };
-    const params = { network, ...(exchange === 'bybit' && { accountType: 'FUND,UTA', forceChain: 1 }) };
+    refuseToSendAfter(latest, adapter);
+    const params = { network, ...(exchange === 'bybit' && bybitParams()) };
     const { id } = await adapter.withdraw(asset, amount, destination, undefined, params);
     return { ok: true, id };
   } catch (error) {
     const roh = withoutSecrets(messageOf(error), connection);
-    const hasLeft = adapter?.last_request_url?.includes('withdraw/create') ?? false;
+    const hasLeft = adapter?.last_request_url?.includes(withdrawalPath) ?? false;
     return {
       ok: false,
       fehler: explainBybitWithdrawError(roh),
@@ -53,6 +54,20 @@ export async function withdrawViaAdapter(
       isUnclear: hasLeft && !isRefusal(roh),
     };
   }
+}
+
+/** The id makes a withdrawal that arrives twice one: a client may repeat a request by itself when its network changes. */
+const bybitParams = () => ({ accountType: 'FUND,UTA', forceChain: 1, requestId: randomBytes(16) });
+
+/** A page may sleep for hours between any two steps. Signing is the last one, and a signature holds for seconds. */
+function refuseToSendAfter(latest: number, adapter: Adapter): void {
+  const sign = adapter.sign.bind(adapter);
+  adapter.sign = (path, ...rest) => {
+    if (path.includes(withdrawalPath) && Date.now() > latest) {
+      throw new Error('Die Vorbereitung hat zu lange gedauert, deshalb wurde nichts gesendet.');
+    }
+    return sign(path, ...rest);
+  };
 }
 
 /** Only an answer with a result code of the exchange says that nothing was sent. */

@@ -85,6 +85,21 @@ test.each(Object.entries(brokenUpstreams))(
   },
 );
 
+test('a withdrawal that a client sends again by itself goes out once, and both get its answer', async () => {
+  let calls = 0;
+  const upstream = http.createServer((_, response) => void response.end(`withdrawal ${(calls += 1)}`));
+  const relay = await startRelay(await listen(upstream));
+  const order = (id: string) =>
+    send(relay, '/proxy/bybit/v5/asset/withdraw/create', { method: 'POST' }, `{"requestId":"${id}"}`);
+  const answers = [...(await Promise.all([order('a'), order('a')])), await order('a'), await order('b')];
+  expect(answers.map(({ text }) => text)).toEqual([
+    'withdrawal 1',
+    'withdrawal 1',
+    'withdrawal 1',
+    'withdrawal 2',
+  ]);
+});
+
 test('a path cannot leave its upstream, and only whole names find one', async () => {
   let calls = 0;
   const upstream = await listen(http.createServer((_, response) => void response.end(String((calls += 1)))));

@@ -26,6 +26,8 @@ export interface Withdrawal {
   address: string;
   network: string;
   time: string;
+  /** The customer's own name for it: the same one again is the same withdrawal. */
+  requestId?: string;
 }
 
 export interface Fault {
@@ -34,8 +36,9 @@ export interface Fault {
   /**
    * "drop" closes the connection without doing anything, "lose" carries the request out and closes it then, "html" is
    * the block page of a network in between, a number is the status of the answer, an object is the answer itself.
+   * "repeat" lets the request arrive twice, as from a client that has lost its connection.
    */
-  instead?: 'drop' | 'lose' | 'html' | 401 | 500 | object;
+  instead?: 'drop' | 'lose' | 'repeat' | 'html' | 401 | 500 | object;
   /** Strikes only requests whose path contains this text. */
   path?: string;
 }
@@ -131,9 +134,11 @@ export function pairsOf({ prices, changes }: WorldState) {
 export function withdraw(
   state: WorldState,
   account: Account,
-  { fee = 0, ...order }: Pick<Withdrawal, 'asset' | 'amount' | 'address' | 'network'> & { fee?: number },
+  { fee = 0, ...order }: Omit<Withdrawal, 'id' | 'exchange' | 'time'> & { fee?: number },
 ): Withdrawal | undefined {
   const { exchange, wallets } = account;
+  const made = order.requestId && state.withdrawals.find(({ requestId }) => requestId === order.requestId);
+  if (made) return made;
   const holding = wallets.spot[order.asset] ?? 0;
   const [free, locked] = typeof holding === 'number' ? [holding, 0] : holding;
   if (!(order.amount > 0) || free < order.amount + fee) return undefined;

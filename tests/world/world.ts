@@ -66,9 +66,9 @@ async function serve(state: WorldState, message: IncomingMessage, response: Serv
   if (typeof instead === 'number') return void response.writeHead(instead).end(STATUS_CODES[instead]);
   if (typeof instead === 'object') return void response.end(JSON.stringify(instead));
 
-  const { status, answer } = outcomeOf(() =>
-    name === 'control' ? control(state, request) : carryOut(state, name, request),
-  );
+  const work = () => (name === 'control' ? control(state, request) : carryOut(state, name, request));
+  if (instead === 'repeat') outcomeOf(work);
+  const { status, answer } = outcomeOf(work);
   if (instead === 'lose') return void response.destroy();
   response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(answer));
 }

@@ -167,4 +167,16 @@ describe('source', () => {
     const { conn, route, frei } = source ?? {};
     expect(source && `${conn!.exchange} ${route!.asset} ${route!.network} ${frei}`).toBe(expected);
   });
+
+  test('of two accounts at one exchange, the one that has the money', () => {
+    const amounts = { poor: 5, rich: 400 };
+    const balances = Object.entries(amounts).map(([connectionId, free]) => ({
+      connectionId,
+      exchange: 'bybit',
+      fetchedAt: '',
+      balances: [{ asset: 'USDC', free, total: free, locked: 0, walletType: 'spot' as const }],
+    }));
+    const connections = Object.keys(amounts).map((id) => connection(id, { exchange: 'bybit' }));
+    expect(chooseTopUpSource(balances, connections, 100, 300)?.conn.id).toBe('rich');
+  });
 });

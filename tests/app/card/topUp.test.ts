@@ -30,6 +30,8 @@ interface Case {
   address?: string;
   isDryRun?: boolean;
   exchange?: string;
+  /** How long ago the card was looked at: the page may have slept since. */
+  sleptMs?: number;
   /** The text, or a matcher for it. */
   logs: string;
   /** Whether the debit stays in the history, and how often money left. */
@@ -65,6 +67,10 @@ const cases: Record<string, Case> = {
     fault: { instead: 500, path: 'instruments' },
     logs: expect.stringMatching(/^Aufbuchen fehlgeschlagen — /),
   },
+  'a page that slept before the request': {
+    sleptMs: 119_500,
+    logs: 'Aufbuchen fehlgeschlagen — Die Vorbereitung hat zu lange gedauert, deshalb wurde nichts gesendet.',
+  },
   'a refusal': {
     fault: answer(131001, 'amount less than min'),
     logs: expect.stringMatching(
@@ -88,6 +94,12 @@ const cases: Record<string, Case> = {
     logs: expect.stringMatching(/^Aufbuchen unklar — /),
     isBooked: true,
   },
+  'a request that arrives twice': {
+    fault: { instead: 'repeat', path: 'withdraw' },
+    logs: sent,
+    isBooked: true,
+    withdrawals: 1,
+  },
   'an answer that got lost': {
     fault: { instead: 'lose', path: 'withdraw' },
     logs: expect.stringMatching(/^Aufbuchen unklar — .{1,220}\. Sieh/),
@@ -103,6 +115,7 @@ test.each(Object.entries(cases))(
     onTestFinished(() => world.close());
     const { state } = world;
     const { address = state.card.evm, isDryRun = false, rateSource = 'Binance', exchange = 'bybit' } = given;
+    const now = () => Date.now() - (given.sleptMs ?? 0);
     state.faults[given.service ?? 'bybit'] = given.fault;
 
     const texts = new Map([
@@ -124,7 +137,7 @@ test.each(Object.entries(cases))(
       exclusively: (_isDryRun, work) => work(),
       readCard: readCardBalance,
       withdraw: withdrawViaAdapter,
-      now: Date.now,
+      now,
     });
     await topUp({
       decision,

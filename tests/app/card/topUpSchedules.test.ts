@@ -11,7 +11,7 @@ const runs = 3000;
 const minuteMs = 60_000;
 const rate = 1.16;
 const address = '0x52908400098527886E0F7030069857D2E4169EE7';
-const config = { soll: 300, mindest: 100, maxJeAuszahlung: 350, maxProTag: 700, sperrfristMin: 30 };
+const config = { soll: 300, mindest: 100, maxJeAuszahlung: 350, maxProTag: 500, sperrfristMin: 30 };
 
 const connections = [
   { id: 'c', exchange: 'bybit', label: 'Bybit', apiKey: 'key', apiSecret: 'secret', createdAt: '' },
@@ -42,12 +42,14 @@ class Device {
   faults: string[] = [];
   waiting: { session: Session; goOn: () => void }[] = [];
   windows: Window[];
-  #time = Date.UTC(2026, 0, 1, 12);
+  #time: number;
   #seed: number;
 
   constructor(seed: number) {
     this.#seed = seed;
     this.isRough = seed % 5 > 0;
+    // In some of them midnight passes.
+    this.#time = Date.UTC(2026, 0, 1, 23, seed % 3 ? 0 : 59);
     const stored = { bleap_cfg: JSON.stringify(config), bleap_auto: '1', bleap_trocken: '0' };
     for (const [key, text] of Object.entries(stored)) this.texts.set(key, text);
     this.written = new Map(this.texts);

@@ -103,13 +103,16 @@ export const bybit: ExchangeService = {
       return success({ list: [{ accountType: 'UNIFIED', coin }] });
     },
     'POST /v5/asset/withdraw/create': ({ state, account, request: { fields } }) => {
-      const { coin, chain, address, amount, timestamp, accountType } = fields;
+      const { coin, chain, address, amount, timestamp, accountType, requestId } = fields;
       if (!chains.includes(chain) || !address || !timestamp || !/FUND|UTA/.test(accountType)) {
         throw refusal(10001, 'Request parameter error.');
       }
+      if (requestId !== undefined && !/^[\da-z]{1,32}$/i.test(requestId)) {
+        throw refusal(10001, 'Request parameter error.');
+      }
       if (/\.\d{5}/.test(amount)) throw refusal(131002, 'The amount scale more than 4.');
-      const order = { asset: coin, amount: Number(amount), address, network: chain, fee: withdrawalFee };
-      const withdrawal = withdraw(state, account, order);
+      const order = { asset: coin, amount: Number(amount), address, network: chain, requestId };
+      const withdrawal = withdraw(state, account, { ...order, fee: withdrawalFee });
       if (!withdrawal) throw refusal(131212, 'User insufficient balance.');
       return success({ id: withdrawal.id });
     },
