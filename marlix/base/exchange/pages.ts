@@ -2,6 +2,12 @@ import { RateLimitExceeded } from '../errors.ts';
 import type { Dict, Int, Str } from '../records.ts';
 import type { Key } from '../support/readers.ts';
 import { DerivativesLink } from './derivatives.ts';
+import type { EmulationLink } from './emulation.ts';
+
+/** What a list operation gives, by its name. */
+export type ListOf<Method extends string> = Method extends keyof EmulationLink
+  ? Awaited<ReturnType<EmulationLink[Method]>>
+  : any[];
 
 interface Paging {
   calls: number;

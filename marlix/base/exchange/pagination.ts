@@ -1,6 +1,6 @@
 import { ArgumentsRequired, BadRequest } from '../errors.ts';
 import type { Dict, Int, Str } from '../records.ts';
-import { PagesLink, timeKeyOf } from './pages.ts';
+import { PagesLink, timeKeyOf, type ListOf } from './pages.ts';
 
 /** No exchange has older records. */
 const EARLIEST = 1241440531000;
@@ -8,15 +8,15 @@ const EARLIEST = 1241440531000;
 /** Fetches long histories by asking one of the exchange's own list operations page after page. */
 export class PaginationLink extends PagesLink {
   /** Moves by the time of the records, backward from the newest or forward from `since`. */
-  async fetchPaginatedCallDynamic(
-    method: string,
+  async fetchPaginatedCallDynamic<Method extends string>(
+    method: Method,
     symbol?: Str,
     since?: Int,
     limit?: Int,
     params: Dict = {},
     maxEntriesPerRequest?: Int,
     removeRepeated = true,
-  ): Promise<any[]> {
+  ): Promise<ListOf<Method>> {
     const [direction, afterDirection] = this.handleOptionAndParams(
       params,
       method,
@@ -59,19 +59,19 @@ export class PaginationLink extends PagesLink {
       () => (time === undefined ? '' : ` timestamp ${time}`),
     );
     const unique = isUnique ? this.removeRepeatedElementsFromArray(records) : records;
-    return this.filterBySinceLimit(this.sortBy(unique, timeKey), since, limit, timeKey);
+    return this.filterBySinceLimit(this.sortBy(unique, timeKey), since, limit, timeKey) as ListOf<Method>;
   }
 
   /** Cuts the wanted time into windows of one page each and asks for all of them at once. */
-  async fetchPaginatedCallDeterministic(
-    method: string,
+  async fetchPaginatedCallDeterministic<Method extends string>(
+    method: Method,
     symbol?: Str,
     since?: Int,
     limit?: Int,
     timeframe = '1m',
     params: Dict = {},
     maxEntriesPerRequest?: Int,
-  ): Promise<any[]> {
+  ): Promise<ListOf<Method>> {
     const [calls, rest] = this.handleOptionAndParams(params, method, 'paginationCalls', 10);
     const [pageSize, query] = this.handleMaxEntriesPerRequestAndParams(method, maxEntriesPerRequest, rest);
     const length = this.parseTimeframe(timeframe) * 1000 * pageSize;
@@ -96,12 +96,12 @@ export class PaginationLink extends PagesLink {
       start += step;
     }
     const records = this.removeRepeatedElementsFromArray((await Promise.all(pages)).flat());
-    return this.filterBySinceLimit(records, since, limit, timeKeyOf(method));
+    return this.filterBySinceLimit(records, since, limit, timeKeyOf(method)) as ListOf<Method>;
   }
 
   /** Follows the cursor that the exchange leaves in the `info` of a page's records. */
-  async fetchPaginatedCallCursor(
-    method: string,
+  async fetchPaginatedCallCursor<Method extends string>(
+    method: Method,
     symbol?: Str,
     since?: Int,
     limit?: Int,
@@ -110,7 +110,7 @@ export class PaginationLink extends PagesLink {
     cursorSent?: Str,
     cursorIncrement?: Int,
     maxEntriesPerRequest?: Int,
-  ): Promise<any[]> {
+  ): Promise<ListOf<Method>> {
     const paging = this.pagingOf(method, params, maxEntriesPerRequest);
     const { query, timeframe, pageSize } = paging;
     let cursor: string | number | undefined;
@@ -133,19 +133,19 @@ export class PaginationLink extends PagesLink {
       },
       () => ` cursor ${cursor ?? ''}`,
     );
-    return this.filterBySinceLimit(this.sortCursorPaginatedResult(records), since, limit, timeKeyOf(method));
+    return this.filterBySinceLimit(this.sortCursorPaginatedResult(records), since, limit, timeKeyOf(method)) as ListOf<Method>;
   }
 
   /** Counts pages from 1. */
-  async fetchPaginatedCallIncremental(
-    method: string,
+  async fetchPaginatedCallIncremental<Method extends string>(
+    method: Method,
     symbol?: Str,
     since?: Int,
     limit?: Int,
     params: Dict = {},
     pageKey = 'page',
     maxEntriesPerRequest?: Int,
-  ): Promise<any[]> {
+  ): Promise<ListOf<Method>> {
     const paging = this.pagingOf(method, params, maxEntriesPerRequest);
     const { query, timeframe, pageSize } = paging;
     let number = 1;
@@ -159,6 +159,6 @@ export class PaginationLink extends PagesLink {
         return true;
       },
     );
-    return this.filterBySinceLimit(this.sortCursorPaginatedResult(records), since, limit, timeKeyOf(method));
+    return this.filterBySinceLimit(this.sortCursorPaginatedResult(records), since, limit, timeKeyOf(method)) as ListOf<Method>;
   }
 }

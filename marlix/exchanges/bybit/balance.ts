@@ -44,7 +44,7 @@ export class BybitBalance extends BybitMarkets {
     return this.privatePostV5AccountUpgradeToUta(params);
   }
 
-  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+  override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const isUnified = await this.isAnyUnified();
     const [marketType, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);

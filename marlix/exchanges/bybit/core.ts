@@ -103,7 +103,7 @@ export class BybitCore extends BybitApi {
     return this.exchangeMilliseconds();
   }
 
-  override async fetchTime(params: Dict = {}): Promise<Int> {
+  override async fetchTime(params: Dict = {}) {
     return this.safeInteger(await this.publicGetV5MarketTime(params), 'time');
   }
 
@@ -124,14 +124,14 @@ export class BybitCore extends BybitApi {
   }
 
   /** All pages of one of our own list operations. */
-  protected followCursor(
-    method: string,
+  protected followCursor<Method extends string>(
+    method: Method,
     symbolOrCode: Str,
     since: Int,
     limit: Int,
     params: Dict,
     pageSize: number,
-  ): Promise<any[]> {
+  ) {
     return this.fetchPaginatedCallCursor(
       method,
       symbolOrCode,

@@ -1,9 +1,7 @@
 import { BadRequest, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
-  AllGreeks,
   Conversion,
-  Currencies,
   Currency,
   Dict,
   Greeks,
@@ -13,7 +11,6 @@ import type {
   Num,
   OpenInterest,
   Option,
-  OptionChain,
   Settlement,
   Str,
   Strings,
@@ -23,7 +20,7 @@ import { BybitPositions } from './positions.ts';
 
 /** Statistics of contracts, options, and the conversion of one currency into another. */
 export class BybitDerivatives extends BybitPositions {
-  override async fetchOpenInterest(symbol: string, params: Dict = {}): Promise<OpenInterest> {
+  override async fetchOpenInterest(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (!market.contract) {
@@ -49,7 +46,7 @@ export class BybitDerivatives extends BybitPositions {
     since?: Int,
     limit?: Int,
     params: Dict = {},
-  ): Promise<OpenInterest[]> {
+  ) {
     if (timeframe === '1m') {
       throw new BadRequest(`${this.id} fetchOpenInterestHistory cannot use the 1m timeframe`);
     }
@@ -100,22 +97,12 @@ export class BybitDerivatives extends BybitPositions {
     );
   }
 
-  override async fetchSettlementHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Settlement[]> {
+  override async fetchSettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const endpoint = 'publicGetV5MarketDeliveryPrice';
     return this.fetchSettlements('fetchSettlementHistory', endpoint, symbol, since, limit, params);
   }
 
-  override async fetchMySettlementHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Settlement[]> {
+  override async fetchMySettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const endpoint = 'privateGetV5AssetDeliveryRecord';
     return this.fetchSettlements('fetchMySettlementHistory', endpoint, symbol, since, limit, params);
   }
@@ -152,7 +139,7 @@ export class BybitDerivatives extends BybitPositions {
     });
   }
 
-  override async fetchVolatilityHistory(code: string, params: Dict = {}): Promise<VolatilityPoint[]> {
+  override async fetchVolatilityHistory(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const request = { category: 'option', baseCoin: this.currency(code).id };
     const response = await this.publicGetV5MarketHistoricalVolatility({ ...request, ...params });
@@ -182,7 +169,7 @@ export class BybitDerivatives extends BybitPositions {
     return this.publicGetV5MarketTickers({ category: 'option', ...request });
   }
 
-  override async fetchAllGreeks(symbols?: Strings, params: Dict = {}): Promise<AllGreeks> {
+  override async fetchAllGreeks(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols, undefined, true, true, true);
     const market = this.getMarketFromSymbols(wanted);
@@ -212,14 +199,14 @@ export class BybitDerivatives extends BybitPositions {
     };
   }
 
-  override async fetchOption(symbol: string, params: Dict = {}): Promise<Option> {
+  override async fetchOption(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.askOptionTickers({ symbol: market.id, ...params });
     return this.parseOption(this.safeList(response.result, 'list', [])[0] ?? {}, undefined, market);
   }
 
-  override async fetchOptionChain(code: string, params: Dict = {}): Promise<OptionChain> {
+  override async fetchOptionChain(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.askOptionTickers({ baseCoin: this.currency(code).id, ...params });
     return this.parseOptionChain(this.safeList(response.result, 'list', []), undefined, 'symbol');
@@ -247,7 +234,7 @@ export class BybitDerivatives extends BybitPositions {
     since?: Int,
     limit?: Int,
     params: Dict = {},
-  ): Promise<LongShortRatio[]> {
+  ) {
     const operation = 'fetchLongShortRatioHistory';
     const [market, request] = await this.requestForSymbol(operation, symbol, params);
     if (request.category === 'spot' || request.category === 'option') {
@@ -274,7 +261,7 @@ export class BybitDerivatives extends BybitPositions {
     return { accountType, ...query };
   }
 
-  override async fetchConvertCurrencies(params: Dict = {}): Promise<Currencies> {
+  override async fetchConvertCurrencies(params: Dict = {}) {
     await this.loadMarkets();
     const query = await this.withConvertAccount('fetchConvertCurrencies', params);
     const response = await this.privateGetV5AssetExchangeQueryCoinList(query);
@@ -301,12 +288,7 @@ export class BybitDerivatives extends BybitPositions {
     });
   }
 
-  override async fetchConvertQuote(
-    fromCode: string,
-    toCode: string,
-    amount?: Num,
-    params: Dict = {},
-  ): Promise<Conversion> {
+  override async fetchConvertQuote(fromCode: string, toCode: string, amount?: Num, params: Dict = {}) {
     await this.loadMarkets();
     const query = await this.withConvertAccount('fetchConvertQuote', params);
     const request = {
@@ -328,26 +310,21 @@ export class BybitDerivatives extends BybitPositions {
     toCode: string,
     amount?: Num,
     params: Dict = {},
-  ): Promise<Conversion> {
+  ) {
     await this.loadMarkets();
     const request = { quoteTxId: quoteId, ...params };
     const response = await this.privatePostV5AssetExchangeConvertExecute(request);
     return this.parseConversion(this.safeDict(response, 'result', {}));
   }
 
-  override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}): Promise<Conversion> {
+  override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const query = await this.withConvertAccount('fetchConvertTrade', params);
     const response = await this.privateGetV5AssetExchangeConvertResultQuery({ quoteTxId: id, ...query });
     return this.parseConversion(this.safeDict(response.result, 'result', {}));
   }
 
-  override async fetchConvertTradeHistory(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Conversion[]> {
+  override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateGetV5AssetExchangeQueryConvertHistory({ limit, ...params });
     const conversions = this.safeList(response.result, 'list', []);

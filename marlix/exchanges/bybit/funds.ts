@@ -3,18 +3,14 @@ import { Precise } from '../../base/precise.ts';
 import type {
   Currency,
   DepositAddress,
-  DepositAddresses,
   DepositWithdrawFee,
-  DepositWithdrawFees,
   Dict,
   Int,
   LedgerEntry,
   Market,
   Str,
   Strings,
-  Trade,
   TradingFee,
-  TradingFees,
   Transaction,
   Transfer,
 } from '../../base/records.ts';
@@ -63,7 +59,7 @@ const unknownTerms = { fee: undefined, percentage: undefined };
 
 /** Money that comes, goes and moves between accounts, the user's trades, and what things cost. */
 export class BybitFunds extends BybitOrderQueries {
-  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyTrades', params)) {
       return this.followCursor('fetchMyTrades', symbol, since, limit, params, 100);
@@ -90,7 +86,7 @@ export class BybitFunds extends BybitOrderQueries {
     return this.addPaginationCursorToResult(await this.privateGetV5ExecutionList({ ...ranged, ...query }));
   }
 
-  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const coin = this.currency(code).id;
     const [request, query] = this.handleRequestNetwork(params, { coin }, 'chainType', code);
@@ -105,7 +101,7 @@ export class BybitFunds extends BybitOrderQueries {
     return this.indexBy(addresses, 'network');
   }
 
-  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const [networkCode, query] = this.handleNetworkCodeAndParams(params);
     const addresses = await this.fetchDepositAddressesByNetwork(code, query);
@@ -183,7 +179,7 @@ export class BybitFunds extends BybitOrderQueries {
     address: string,
     tag?: Str | Dict,
     params: Dict = {},
-  ): Promise<Transaction> {
+  ) {
     const [tagText, afterTag] = this.handleWithdrawTagAndParams(tag, params);
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     const usualAccount = isUnifiedAccount ? 'UTA' : 'SPOT';
@@ -210,12 +206,7 @@ export class BybitFunds extends BybitOrderQueries {
     return this.requireWithdrawalId(this.parseTransaction(this.safeDict(response, 'result', {}), currency));
   }
 
-  override async fetchLedger(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<LedgerEntry[]> {
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchLedger', params)) {
       return this.followCursor('fetchLedger', code, since, limit, params, 50);
@@ -299,12 +290,7 @@ export class BybitFunds extends BybitOrderQueries {
     };
   }
 
-  override async fetchTransfers(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transfer[]> {
+  override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchTransfers', params)) {
       return this.followCursor('fetchTransfers', code, since, limit, params, 50);
@@ -337,7 +323,7 @@ export class BybitFunds extends BybitOrderQueries {
     return this.translate(transferStatuses, status);
   }
 
-  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
     this.checkRequiredCredentials();
     await this.loadMarkets();
     const response = await this.privateGetV5AssetCoinQueryInfo(params);
@@ -356,13 +342,13 @@ export class BybitFunds extends BybitOrderQueries {
     return fee;
   }
 
-  override async fetchTradingFee(symbol: string, params: Dict = {}): Promise<TradingFee> {
+  override async fetchTradingFee(symbol: string, params: Dict = {}) {
     const [market, request] = await this.requestForSymbol('fetchTradingFee', symbol, params);
     const response = await this.privateGetV5AccountFeeRate(request);
     return this.parseTradingFee(this.safeList(response.result, 'list', [])[0] ?? {}, market);
   }
 
-  override async fetchTradingFees(params: Dict = {}): Promise<TradingFees> {
+  override async fetchTradingFees(params: Dict = {}) {
     await this.loadMarkets();
     const [type, query] = this.handleOptionAndParams(params, 'fetchTradingFees', 'type', 'future');
     if (type === 'spot') {

@@ -4,11 +4,9 @@ import type {
   Dict,
   FundingRate,
   FundingRateHistoryEntry,
-  FundingRates,
   Int,
   Market,
   OHLCV,
-  OrderBook,
   Str,
   Strings,
   Ticker,
@@ -28,7 +26,7 @@ const liquidity: { [indicator: string]: Str } = {
 
 /** Tickers, candles, funding rates, trades and order books. */
 export class BybitMarketData extends BybitBalance {
-  override async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
+  override async fetchTicker(symbol: string, params: Dict = {}) {
     const [market, request] = await this.requestForSymbol('fetchTicker', symbol, params);
     const response = await this.publicGetV5MarketTickers(request);
     return this.parseTicker(this.safeList(response.result, 'list', [])[0], market);
@@ -43,7 +41,7 @@ export class BybitMarketData extends BybitBalance {
     return [market, { symbol: market.id, category, ...query }];
   }
 
-  override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const { code, currency, ...others } = params;
     const [type] = this.handleMarketTypeAndParams('fetchTickers', undefined, others);
@@ -95,13 +93,7 @@ export class BybitMarketData extends BybitBalance {
     return this.safeTicker(ticker, ofTicker);
   }
 
-  override async fetchOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<OHLCV[]> {
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchOHLCV', symbol, 'symbol');
     await this.loadMarkets();
     if (this.wantsPages('fetchOHLCV', params)) {
@@ -153,7 +145,7 @@ export class BybitMarketData extends BybitBalance {
     ];
   }
 
-  override async fetchFundingRates(symbols?: Strings, params: Dict = {}): Promise<FundingRates> {
+  override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols);
     const market = this.getMarketFromSymbols(wanted);
@@ -185,12 +177,7 @@ export class BybitMarketData extends BybitBalance {
     });
   }
 
-  override async fetchFundingRateHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingRateHistoryEntry[]> {
+  override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingRateHistory', params)) {
@@ -225,7 +212,7 @@ export class BybitMarketData extends BybitBalance {
     });
   }
 
-  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     const [market, request] = await this.requestForSymbol('fetchTrades', symbol, { limit, ...params });
     const response = await this.publicGetV5MarketRecentTrade(request);
     return this.parseTrades(this.safeList(response.result, 'list', []), market, since, limit);
@@ -276,7 +263,7 @@ export class BybitMarketData extends BybitBalance {
     return Object.hasOwn(liquidity, indicator) ? liquidity[indicator] : 'taker';
   }
 
-  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchOrderBook', symbol, 'symbol');
     await this.loadMarkets();
     const { id, spot, option, linear } = this.market(symbol);

@@ -1,5 +1,5 @@
 import { ExchangeError } from '../../base/errors.ts';
-import type { Currencies, Currency, Dict, Market, MarketType, Num, Str } from '../../base/records.ts';
+import type { Currency, Dict, Market, MarketType, Num, Str } from '../../base/records.ts';
 import { BybitCore } from './core.ts';
 
 const optionName = /-[\d.]+-[CP](-[A-Z]+)?$/;
@@ -14,7 +14,7 @@ const noRange = { min: undefined, max: undefined };
 
 /** Markets, currencies, and how requests name and round what they are about. */
 export class BybitMarkets extends BybitCore {
-  override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
+  override async fetchMarkets(params: Dict = {}) {
     const setting = this.options.fetchMarkets;
     const loaders: { [kind: string]: () => Promise<Market[]>[] } = {
       spot: () => [this.fetchSpotMarkets(params)],
@@ -239,7 +239,7 @@ export class BybitMarkets extends BybitCore {
   }
 
   /** The exchange lists its currencies only to users, and not in demo trading. */
-  override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
+  override async fetchCurrencies(params: Dict = {}) {
     if (!this.checkRequiredCredentials(false) || this.options.enableDemoTrading) return {};
     const response = await this.privateGetV5AssetCoinQueryInfo(params);
     return this.parseCurrencies(this.safeList(response.result, 'rows', []));

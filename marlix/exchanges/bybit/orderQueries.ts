@@ -5,7 +5,7 @@ import {
   NotSupported,
   OrderNotFound,
 } from '../../base/errors.ts';
-import type { CancellationRequest, Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
+import type { CancellationRequest, Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { BybitOrders } from './orders.ts';
 
 const products = { spot: 'SPOT', swap: 'DERIVATIVES', option: 'OPTIONS' };
@@ -31,14 +31,14 @@ export class BybitOrderQueries extends BybitOrders {
     return [isTrigger ? 'StopOrder' : undefined, this.omit(params, 'trigger', 'stop')];
   }
 
-  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
     const response = await this.privatePostV5OrderCancel(this.cancelOrderRequest(id, symbol, params));
     return this.parseOrder(this.safeDict(response, 'result', {}), this.market(symbol));
   }
 
-  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -61,7 +61,7 @@ export class BybitOrderQueries extends BybitOrders {
     if (!isUnifiedAccount) throw new NotSupported(`${this.id} ${operation}() supports UTA accounts only`);
   }
 
-  override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}): Promise<Order[]> {
+  override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}) {
     await this.loadMarkets();
     await this.requireUnifiedAccount('cancelOrdersForSymbols');
     const categories = new Set<string>();
@@ -85,7 +85,7 @@ export class BybitOrderQueries extends BybitOrders {
     return this.parseOrders(this.batchEntries(response));
   }
 
-  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const isUnified = await this.isAnyUnified();
     const market = this.marketOrNull(symbol);
@@ -111,7 +111,7 @@ export class BybitOrderQueries extends BybitOrders {
     return params.baseCoin === undefined ? { settleCoin: this.options.defaultSettle ?? 'USDT' } : {};
   }
 
-  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<any> {
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}) {
     await this.loadMarkets();
     const [type, query] = this.handleParamString2(params, 'type', 'defaultType', 'swap');
     const request = {
@@ -121,7 +121,7 @@ export class BybitOrderQueries extends BybitOrders {
     return this.privatePostV5OrderDisconnectedCancelAll({ ...request, ...query });
   }
 
-  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     if (!(await this.isAnyUnified())) return this.fetchOrderClassic(id, symbol, params);
     const [isAcknowledged, others] = this.handleOptionAndParams(params, 'fetchOrder', 'acknowledged');
@@ -167,17 +167,17 @@ export class BybitOrderQueries extends BybitOrders {
     return this.onlyOrder(await this.fetchOrders(symbol, undefined, undefined, sought), id, params);
   }
 
-  override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}) {
     const sought = this.soughtOrder('fetchOpenOrder', id, params);
     return this.onlyOrder(await this.fetchOpenOrders(symbol, undefined, undefined, sought), id, params);
   }
 
-  override async fetchClosedOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async fetchClosedOrder(id: string, symbol?: Str, params: Dict = {}) {
     const sought = this.soughtOrder('fetchClosedOrder', id, params);
     return this.onlyOrder(await this.fetchClosedOrders(symbol, undefined, undefined, sought), id, params);
   }
 
-  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     if (isUnifiedAccount) {
       throw new NotSupported(
@@ -232,12 +232,7 @@ export class BybitOrderQueries extends BybitOrders {
     return this.fetchCanceledAndClosedOrders(symbol, since, limit, filter);
   }
 
-  override async fetchOpenOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchOpenOrders', params)) {
       return this.followCursor('fetchOpenOrders', symbol, since, limit, params, 50);
@@ -248,13 +243,7 @@ export class BybitOrderQueries extends BybitOrders {
     return this.parseOrders(this.addPaginationCursorToResult(response), market, since, limit);
   }
 
-  override async fetchOrderTrades(
-    id: string,
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Trade[]> {
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchMyTrades(symbol, since, limit, this.soughtOrder('fetchOrderTrades', id, params));
   }
 }

@@ -100,7 +100,7 @@ export class BybitOrders extends BybitMarketData {
     amount: number,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
@@ -310,11 +310,7 @@ export class BybitOrders extends BybitMarketData {
     return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
 
-  override async createMarketSellOrderWithCost(
-    symbol: string,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
+  override async createMarketSellOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
     await this.loadMarkets();
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     if (!isUnifiedAccount) {
@@ -323,7 +319,7 @@ export class BybitOrders extends BybitMarketData {
     return this.createSpotOrderWithCost(symbol, 'sell', cost, params);
   }
 
-  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+  override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
@@ -333,7 +329,7 @@ export class BybitOrders extends BybitMarketData {
     return this.parseOrders(this.batchEntries(await this.privatePostV5OrderCreateBatch(batch)));
   }
 
-  override async editOrders(orders: EditOrderRequest[], params: Dict = {}): Promise<Order[]> {
+  override async editOrders(orders: EditOrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const requests = orders.map(({ id, symbol, type, side, amount, price, params: own }) =>
       this.editOrderRequest(id, symbol, type, side, amount, price, own),
@@ -410,7 +406,7 @@ export class BybitOrders extends BybitMarketData {
     amount?: Num,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     this.checkRequiredArgument('editOrder', symbol, 'symbol');
     await this.loadMarkets();
     const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);

@@ -41,7 +41,7 @@ export class BybitPositions extends BybitFunds {
     return { ...position, timestamp, datetime: this.iso8601(timestamp) };
   }
 
-  override async fetchPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     // One symbol may come without a list around it.
     const wanted = [symbols ?? []].flat();
@@ -68,12 +68,7 @@ export class BybitPositions extends BybitFunds {
     return this.parsePositions(positions, symbol === undefined ? undefined : [symbol]);
   }
 
-  override async fetchPositionsHistory(
-    symbols?: Strings,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Position[]> {
+  override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
     const { until, ...others } = params;
@@ -176,7 +171,7 @@ export class BybitPositions extends BybitFunds {
   }
 
   /** The exchange tells the ranks of one market at a time. */
-  override async fetchPositionsADLRank(symbols?: Strings, params: Dict = {}): Promise<ADLRank[]> {
+  override async fetchPositionsADLRank(symbols?: Strings, params: Dict = {}) {
     if (!symbols?.length) {
       throw new ArgumentsRequired(`${this.id} fetchPositionsADLRank() requires a symbols argument`);
     }
@@ -201,12 +196,7 @@ export class BybitPositions extends BybitFunds {
     });
   }
 
-  override async fetchMyLiquidations(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Liquidation[]> {
+  override async fetchMyLiquidations(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyLiquidations', params)) {
       return this.followCursor('fetchMyLiquidations', symbol, since, limit, params, 100);
@@ -234,12 +224,7 @@ export class BybitPositions extends BybitFunds {
     });
   }
 
-  override async fetchFundingHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingHistoryEntry[]> {
+  override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingHistory', params)) {
       return this.followCursor('fetchFundingHistory', symbol, since, limit, params, 100);
@@ -263,7 +248,7 @@ export class BybitPositions extends BybitFunds {
     });
   }
 
-  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const isUnified = await this.isAnyUnified();
     if (isUnified) {
@@ -311,7 +296,7 @@ export class BybitPositions extends BybitFunds {
     return this.privatePostV5AccountSetMarginMode({ setMarginMode, ...params });
   }
 
-  override async fetchMarginMode(symbol: string, params: Dict = {}): Promise<MarginMode> {
+  override async fetchMarginMode(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.privateGetV5AccountInfo(params);
@@ -331,7 +316,7 @@ export class BybitPositions extends BybitFunds {
     return this.translate(modes, marginMode);
   }
 
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     await this.loadMarkets();
     const { id, linear, inverse } = this.market(symbol);
@@ -348,7 +333,7 @@ export class BybitPositions extends BybitFunds {
     return this.privatePostV5PositionSetLeverage({ ...request, ...params });
   }
 
-  override async fetchLeverage(symbol: string, params: Dict = {}): Promise<Leverage> {
+  override async fetchLeverage(symbol: string, params: Dict = {}) {
     const position = await this.fetchPosition(symbol, params);
     return this.parseLeverage(position, this.market(symbol));
   }
@@ -364,7 +349,7 @@ export class BybitPositions extends BybitFunds {
     };
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [category, query] = this.getBybitType('setPositionMode', market, params);
@@ -374,7 +359,7 @@ export class BybitPositions extends BybitFunds {
     return this.privatePostV5PositionSwitchMode({ mode: hedged ? 3 : 0, ...scope, ...query });
   }
 
-  override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}): Promise<LeverageTiers> {
+  override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
     if (market?.spot) {
@@ -413,7 +398,7 @@ export class BybitPositions extends BybitFunds {
     return Object.fromEntries(groups);
   }
 
-  override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}): Promise<LeverageTier[]> {
+  override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const { spot, option } = this.market(symbol);
     if (spot || option) {
@@ -452,7 +437,7 @@ export class BybitPositions extends BybitFunds {
     });
   }
 
-  override async fetchCrossBorrowRate(code: string, params: Dict = {}): Promise<BorrowRate> {
+  override async fetchCrossBorrowRate(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const request = { coin: currency.id, ...params };
@@ -461,12 +446,7 @@ export class BybitPositions extends BybitFunds {
     return this.parseBorrowRate({ ...response.result, timestamp }, currency);
   }
 
-  override async fetchBorrowRateHistory(
-    code: string,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<BorrowRate[]> {
+  override async fetchBorrowRateHistory(code: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const startTime = since ?? this.milliseconds() - 30 * dayMs;
     const { endTime = startTime + 30 * dayMs, until = endTime, ...query } = params;
@@ -487,13 +467,7 @@ export class BybitPositions extends BybitFunds {
     });
   }
 
-  override async fetchBorrowInterest(
-    code?: Str,
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<BorrowInterest[]> {
+  override async fetchBorrowInterest(code?: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateGetV5SpotCrossMarginTradeAccount(params);
     const interests = this.parseBorrowInterests(this.safeList(response.result, 'loanAccountList', []));
@@ -510,7 +484,7 @@ export class BybitPositions extends BybitFunds {
     };
   }
 
-  override async borrowCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+  override async borrowCrossMargin(code: string, amount: number, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const request = { coin: currency.id, amount: this.currencyToPrecision(code, amount) };

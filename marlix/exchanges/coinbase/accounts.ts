@@ -17,7 +17,7 @@ const ledgerTypes = {
 
 /** Every currency has an account of its own, whose id most requests need. */
 export class CoinbaseAccounts extends CoinbaseMarketData {
-  override async fetchAccounts(params: Dict = {}): Promise<Account[]> {
+  override async fetchAccounts(params: Dict = {}) {
     return this.options.fetchAccounts === 'fetchAccountsV3'
       ? this.fetchAccountsV3(params)
       : this.fetchAccountsV2(params);
@@ -103,7 +103,7 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
     }));
   }
 
-  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+  override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [isV3, rest] = this.handleParamBool(params, 'v3', false);
     // The option named after the operation holds an endpoint, not a type.
@@ -214,12 +214,7 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
     return [{ account_id: accountId, limit }, query];
   }
 
-  override async fetchLedger(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<LedgerEntry[]> {
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchLedger', params)) {
       return this.fetchPaginatedCallCursor(

@@ -4,7 +4,7 @@ import { ArgumentsRequired, ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/requests.ts';
 import { TICK_SIZE } from '../../base/precision.ts';
-import type { Dict, Int, Str } from '../../base/records.ts';
+import type { Dict, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -81,7 +81,7 @@ export class CoinbaseCore extends CoinbaseApi {
     });
   }
 
-  override async fetchTime(params: Dict = {}): Promise<Int> {
+  override async fetchTime(params: Dict = {}) {
     const { method = this.options.fetchTime, ...query } = params;
     const time =
       method === 'v2PublicGetTime'

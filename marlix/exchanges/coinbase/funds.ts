@@ -4,7 +4,6 @@ import type {
   Conversion,
   Currency,
   DepositAddress,
-  DepositAddresses,
   Dict,
   Int,
   Num,
@@ -39,12 +38,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     return this.parseTransactions(response.data, undefined, since, limit);
   }
 
-  override async fetchWithdrawals(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchOfType(
       'withdrawal',
       'v2PrivateGetAccountsAccountIdWithdrawals',
@@ -55,12 +49,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     );
   }
 
-  override async fetchDeposits(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchOfType('deposit', 'v2PrivateGetAccountsAccountIdDeposits', code, since, limit, params);
   }
 
@@ -81,18 +70,13 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     return transactions.filter((transaction) => transaction.type === type);
   }
 
-  override async fetchDepositsWithdrawals(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const method = 'v2PrivateGetAccountsAccountIdTransactions';
     const transactions = await this.fetchTransactionsWithMethod(method, code, since, limit, params);
     return this.filterByArray(transactions, 'type', ['deposit', 'withdrawal'], false);
   }
 
-  override async fetchDeposit(id: string, code?: Str, params: Dict = {}): Promise<Transaction> {
+  override async fetchDeposit(id: string, code?: Str, params: Dict = {}) {
     const [accountId, query] = await this.handleAccountAndParams('fetchDeposit', code, params);
     await this.loadMarkets();
     const request = { account_id: accountId, deposit_id: id, ...query };
@@ -124,7 +108,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     address: string,
     tag?: Str | Dict,
     params: Dict = {},
-  ): Promise<Transaction> {
+  ) {
     const [tagText, rest] = this.handleWithdrawTagAndParams(tag, params);
     this.checkAddress(address);
     await this.loadMarkets();
@@ -211,7 +195,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     );
   }
 
-  override async fetchDepositAddresses(codes?: Strings, params: Dict = {}): Promise<DepositAddresses> {
+  override async fetchDepositAddresses(codes?: Strings, params: Dict = {}) {
     const request = this.prepareAccountRequest(undefined, params);
     await this.loadMarkets();
     const others = this.omit(params, 'account_id', 'accountId');
@@ -225,7 +209,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     return this.parseDepositAddresses(addresses, codes);
   }
 
-  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [request, query] = await this.prepareAccountRequestWithCurrencyCode(
@@ -279,12 +263,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     };
   }
 
-  override async fetchConvertQuote(
-    fromCode: string,
-    toCode: string,
-    amount?: Num,
-    params: Dict = {},
-  ): Promise<Conversion> {
+  override async fetchConvertQuote(fromCode: string, toCode: string, amount?: Num, params: Dict = {}) {
     await this.loadMarkets();
     const request = { from_account: fromCode, to_account: toCode, amount: this.numberToString(amount) };
     return this.parseTradeOf(await this.v3PrivatePostBrokerageConvertQuote({ ...request, ...params }));
@@ -296,13 +275,13 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     toCode: string,
     amount?: Num,
     params: Dict = {},
-  ): Promise<Conversion> {
+  ) {
     await this.loadMarkets();
     const request = { trade_id: id, from_account: fromCode, to_account: toCode, ...params };
     return this.parseTradeOf(await this.v3PrivatePostBrokerageConvertTradeTradeId(request));
   }
 
-  override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}): Promise<Conversion> {
+  override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}) {
     this.checkRequiredArgument('fetchConvertTrade', code, 'code');
     const [toCode, query] = this.handleParamString(params, 'toCode');
     if (toCode === undefined) {

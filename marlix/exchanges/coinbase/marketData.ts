@@ -1,23 +1,13 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type {
-  Dict,
-  Int,
-  Market,
-  OHLCV,
-  OrderBook,
-  Strings,
-  Ticker,
-  Tickers,
-  Trade,
-} from '../../base/records.ts';
+import type { Dict, Int, Market, OHLCV, Strings, Ticker, Tickers } from '../../base/records.ts';
 import { CoinbaseMarkets } from './markets.ts';
 
 const MAX_CANDLES = 300;
 
 /** Tickers, candles, trades and order books, for everyone or, with the setting `usePrivate`, for members. */
 export class CoinbaseMarketData extends CoinbaseMarkets {
-  override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
     return this.options.fetchTickers === 'fetchTickersV3'
       ? this.fetchTickersV3(symbols, params)
       : this.fetchTickersV2(symbols, params);
@@ -50,7 +40,7 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
     return this.parseTickers(prices, symbols);
   }
 
-  override async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
+  override async fetchTicker(symbol: string, params: Dict = {}) {
     return this.options.fetchTicker === 'fetchTickerV3'
       ? this.fetchTickerV3(symbol, params)
       : this.fetchTickerV2(symbol, params);
@@ -83,7 +73,7 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
     return this.parseTicker(prices, market);
   }
 
-  override async fetchBidsAsks(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchBidsAsks(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const request = { product_ids: this.marketIds(symbols), ...params };
     const response = await this.v3PrivateGetBrokerageBestBidAsk(request);
@@ -114,13 +104,7 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
     );
   }
 
-  override async fetchOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<OHLCV[]> {
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchOHLCV', params)) {
       const pageSize = MAX_CANDLES - 1;
@@ -160,7 +144,7 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
     return [this.safeTimestamp(raw, 'start'), open, high, low, close, volume];
   }
 
-  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     const [until, rest] = this.handleOptionAndParams(params, 'fetchTrades', 'until');
     if (since !== undefined && until === undefined) {
       throw new ArgumentsRequired(
@@ -183,7 +167,7 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
     return this.parseTrades(this.safeList(response, 'trades'), market, since, limit);
   }
 
-  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [usePrivate, query] = this.handleOptionAndParams(params, 'fetchOrderBook', 'usePrivate', false);

@@ -1,9 +1,9 @@
-import type { Currencies, Currency, Dict, Market } from '../../base/records.ts';
+import type { Currency, Dict, Market } from '../../base/records.ts';
 import { CoinbaseCore } from './core.ts';
 
 /** What is traded: spot products and, in lists of their own, dated and perpetual futures. */
 export class CoinbaseMarkets extends CoinbaseCore {
-  override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
+  override async fetchMarkets(params: Dict = {}) {
     return this.options.fetchMarkets === 'fetchMarketsV3'
       ? this.fetchMarketsV3(params)
       : this.fetchMarketsV2(params);
@@ -126,7 +126,7 @@ export class CoinbaseMarkets extends CoinbaseCore {
     return this.options.fetchCurrencies;
   }
 
-  override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
+  override async fetchCurrencies(params: Dict = {}) {
     const [ordinary, crypto, exchangeRates] = await Promise.all([
       this.v2PublicGetCurrencies(params),
       this.v2PublicGetCurrenciesCrypto(params),

@@ -4,41 +4,26 @@ import { CoinbaseOrders, known } from './orders.ts';
 
 /** Asking for orders and trades. */
 export class CoinbaseOrderQueries extends CoinbaseOrders {
-  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const response = await this.v3PrivateGetBrokerageOrdersHistoricalOrderId({ order_id: id, ...params });
     return this.parseOrder(this.safeDict(response, 'order', {}), market);
   }
 
-  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchPagesOrOne('fetchOrders', 1000, symbol, since, limit, params);
   }
 
-  override async fetchOpenOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchPagesOrOne('fetchOpenOrders', 100, symbol, since, limit, params, 'OPEN');
   }
 
-  override async fetchClosedOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchPagesOrOne('fetchClosedOrders', 100, symbol, since, limit, params, 'FILLED');
   }
 
-  override async fetchCanceledOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchOrdersByStatus('CANCELLED', symbol, since, limit, params);
   }
 
@@ -63,7 +48,7 @@ export class CoinbaseOrderQueries extends CoinbaseOrders {
     since?: Int,
     limit?: Int,
     params: Dict = {},
-  ): Promise<Order[]> {
+  ) {
     return this.requestOrders(status, symbol, since, limit, params);
   }
 
@@ -90,14 +75,14 @@ export class CoinbaseOrderQueries extends CoinbaseOrders {
     return this.parseOrders(orders, market, since, limit);
   }
 
-  private followCursor(
-    method: string,
+  private followCursor<Method extends string>(
+    method: Method,
     pageSize: number,
     symbol: Str,
     since: Int,
     limit: Int,
     params: Dict,
-  ): Promise<any[]> {
+  ) {
     return this.fetchPaginatedCallCursor(
       method,
       symbol,
@@ -111,7 +96,7 @@ export class CoinbaseOrderQueries extends CoinbaseOrders {
     );
   }
 
-  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyTrades', params)) {
       return this.followCursor('fetchMyTrades', 250, symbol, since, limit, params);

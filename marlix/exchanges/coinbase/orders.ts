@@ -31,7 +31,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
     amount: number,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { reduceOnly, preview, test, ...others } = params;
@@ -133,12 +133,12 @@ export class CoinbaseOrders extends CoinbaseFunds {
     return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
 
-  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const [order] = await this.cancelOrders([id], symbol, params);
     return order ?? ({} as Order);
   }
 
-  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const response = await this.v3PrivatePostBrokerageOrdersBatchCancel({ order_ids: ids, ...params });
@@ -157,7 +157,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
     amount?: Num,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { preview, test, ...query } = params;

@@ -1,15 +1,6 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type {
-  Dict,
-  Market,
-  Num,
-  Order,
-  OrderSide,
-  Position,
-  Strings,
-  TradingFees,
-} from '../../base/records.ts';
+import type { Dict, Market, Num, OrderSide, Position, Strings } from '../../base/records.ts';
 import { CoinbaseOrderQueries } from './orderQueries.ts';
 
 const portfolioAmounts = [
@@ -25,7 +16,7 @@ const portfolioAmounts = [
 
 /** Positions, trading fees, and what a portfolio consists of. */
 export class CoinbasePositions extends CoinbaseOrderQueries {
-  override async fetchPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
     const [type, query] = this.handleMarketTypeAndParams('fetchPositions', market, params);
@@ -38,7 +29,7 @@ export class CoinbasePositions extends CoinbaseOrderQueries {
     return this.parsePositions(this.safeList(response, 'positions', []), symbols);
   }
 
-  override async fetchPosition(symbol: string, params: Dict = {}): Promise<Position> {
+  override async fetchPosition(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (market.future) {
@@ -90,7 +81,7 @@ export class CoinbasePositions extends CoinbaseOrderQueries {
     return this.safeNumber(this.safeDict(raw, key), 'value') ?? this.safeNumber(raw, key);
   }
 
-  override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}): Promise<Order> {
+  override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { clientOrderId, client_order_id = clientOrderId, ...query } = params;
@@ -101,7 +92,7 @@ export class CoinbasePositions extends CoinbaseOrderQueries {
     return this.parseAccepted(await this.v3PrivatePostBrokerageOrdersClosePosition(request), market);
   }
 
-  override async fetchTradingFees(params: Dict = {}): Promise<TradingFees> {
+  override async fetchTradingFees(params: Dict = {}) {
     await this.loadMarkets();
     const [type, query] = this.handleMarketTypeAndParams('fetchTradingFees', undefined, params);
     const isSpot = type === 'spot';

@@ -6,7 +6,6 @@ import type {
   FundingRateHistoryEntry,
   Int,
   Market,
-  Order,
   OrderSide,
   Position,
   Settlement,
@@ -19,7 +18,7 @@ const hourMs = 3_600_000;
 
 /** Positions, funding rates and settlements. */
 export class CryptocomDerivatives extends CryptocomFunds {
-  override async fetchPosition(symbol: string, params: Dict = {}): Promise<Position> {
+  override async fetchPosition(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { instrument_name: market.id, ...params };
@@ -29,7 +28,7 @@ export class CryptocomDerivatives extends CryptocomFunds {
   }
 
   /** Of one market or of all of them; the exchange has nothing in between. */
-  override async fetchPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     if (symbols && symbols.length > 1) {
       throw new BadRequest(`${this.id} fetchPositions() symbols argument cannot contain more than 1 symbol`);
     }
@@ -56,7 +55,7 @@ export class CryptocomDerivatives extends CryptocomFunds {
   }
 
   /** At the market price, unless the parameters name another type and a price. */
-  override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}): Promise<Order> {
+  override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     // The price goes out as it was given; this only refuses one that is next to nothing.
@@ -66,7 +65,7 @@ export class CryptocomDerivatives extends CryptocomFunds {
     return this.parseOrder(result, market);
   }
 
-  override async fetchFundingRate(symbol: string, params: Dict = {}): Promise<FundingRate> {
+  override async fetchFundingRate(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.swapMarket('fetchFundingRate', symbol);
     const request = { instrument_name: market.id, valuation_type: 'estimated_funding_rate', count: 1 };
@@ -87,12 +86,7 @@ export class CryptocomDerivatives extends CryptocomFunds {
     });
   }
 
-  override async fetchFundingRateHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingRateHistoryEntry[]> {
+  override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingRateHistory', params)) {
@@ -130,12 +124,7 @@ export class CryptocomDerivatives extends CryptocomFunds {
     throw new BadSymbol(`${this.id} ${methodName}() supports swap contracts only`);
   }
 
-  override async fetchSettlementHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Settlement[]> {
+  override async fetchSettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchSettlementHistory', market, params);

@@ -4,9 +4,7 @@ import type {
   Account,
   Currency,
   DepositAddress,
-  DepositAddresses,
   DepositWithdrawFee,
-  DepositWithdrawFees,
   Dict,
   Int,
   LedgerEntry,
@@ -63,7 +61,7 @@ export class CryptocomFunds extends CryptocomOrders {
     address: string,
     tag?: Str | Dict,
     params: Dict = {},
-  ): Promise<Transaction> {
+  ) {
     const [ownTag, query] = this.handleWithdrawTagAndParams(tag, params);
     await this.loadMarkets();
     const currency = this.currency(code);
@@ -77,7 +75,7 @@ export class CryptocomFunds extends CryptocomOrders {
     return this.requireWithdrawalId(this.parseTransaction(asWithdrawal(result), currency));
   }
 
-  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const request = { currency: currency.id, ...params };
@@ -92,7 +90,7 @@ export class CryptocomFunds extends CryptocomOrders {
     );
   }
 
-  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
     const [given, query] = this.handleNetworkCodeAndParams(params);
     const addresses = await this.fetchDepositAddressesByNetwork(code, query);
     if (given === undefined) return Object.values(addresses)[0]!;
@@ -124,12 +122,7 @@ export class CryptocomFunds extends CryptocomOrders {
     return [address, query!.split('=')[1]];
   }
 
-  override async fetchDeposits(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const request = this.transactionsRequest(currency, since, limit, params);
@@ -137,12 +130,7 @@ export class CryptocomFunds extends CryptocomOrders {
     return this.parseTransactions(this.safeList(result, 'deposit_list', []), currency, since, limit);
   }
 
-  override async fetchWithdrawals(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const request = this.transactionsRequest(currency, since, limit, params);
@@ -191,12 +179,7 @@ export class CryptocomFunds extends CryptocomOrders {
   }
 
   /** The exchange lists all currencies; those that were not asked for are sorted out here. */
-  override async fetchLedger(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<LedgerEntry[]> {
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const request = this.historyRequest(undefined, since, limit, params);
     const { result } = await this.v1PrivatePostPrivateGetTransactions(request);
@@ -227,7 +210,7 @@ export class CryptocomFunds extends CryptocomOrders {
   }
 
   /** The sub-accounts, and the master account at the end. */
-  override async fetchAccounts(params: Dict = {}): Promise<Account[]> {
+  override async fetchAccounts(params: Dict = {}) {
     await this.loadMarkets();
     const { result } = await this.v1PrivatePostPrivateGetAccounts(params);
     const subAccounts: Dict[] = this.safeList(result, 'sub_account_list', []);
@@ -243,7 +226,7 @@ export class CryptocomFunds extends CryptocomOrders {
     };
   }
 
-  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     return this.parseDepositWithdrawFees(await this.fetchCurrencyMap(params), codes);
   }
@@ -259,7 +242,7 @@ export class CryptocomFunds extends CryptocomOrders {
     return this.assignDefaultDepositWithdrawFees(fee);
   }
 
-  override async fetchTradingFee(symbol: string, params: Dict = {}): Promise<TradingFee> {
+  override async fetchTradingFee(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { instrument_name: market.id, ...params };

@@ -2,16 +2,13 @@ import { BadRequest } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Balances,
-  Currencies,
   Currency,
   Dict,
   Int,
   Market,
   OHLCV,
-  OrderBook,
   Strings,
   Ticker,
-  Tickers,
   Trade,
 } from '../../base/records.ts';
 import { CryptocomCore } from './core.ts';
@@ -21,7 +18,7 @@ const marketTypes = { CCY_PAIR: 'spot', PERPETUAL_SWAP: 'swap', FUTURE: 'future'
 /** Currencies, markets and their prices; the balance of the account. */
 export class CryptocomMarketData extends CryptocomCore {
   /** Only accounts are told the currencies; without a login they are derived from the markets. */
-  override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
+  override async fetchCurrencies(params: Dict = {}) {
     const [isSkipped, query] = this.handleOptionAndParams(params, 'fetchCurrencies', 'skipFetchCurrencies');
     if (isSkipped || !this.checkRequiredCredentials(false)) return {};
     try {
@@ -62,7 +59,7 @@ export class CryptocomMarketData extends CryptocomCore {
     });
   }
 
-  override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
+  override async fetchMarkets(params: Dict = {}) {
     const { result } = await this.v1PublicGetPublicGetInstruments(params);
     const markets = this.parseMarkets(this.safeList(result, 'data', []));
     // An instrument of a new kind has the symbol of the pair, whose place it must not take: the later one wins.
@@ -95,7 +92,7 @@ export class CryptocomMarketData extends CryptocomCore {
   }
 
   /** Of one market or of all of them; the exchange has nothing in between. */
-  override async fetchTickers(symbols?: Strings | string, params: Dict = {}): Promise<Tickers> {
+  override async fetchTickers(symbols?: Strings | string, params: Dict = {}) {
     const wanted = symbols === undefined ? undefined : [symbols].flat();
     if (wanted && wanted.length > 1) {
       throw new BadRequest(`${this.id} fetchTickers() symbols argument cannot contain more than 1 symbol`);
@@ -128,13 +125,7 @@ export class CryptocomMarketData extends CryptocomCore {
     return this.safeTicker(ticker, ownMarket);
   }
 
-  override async fetchOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<OHLCV[]> {
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchOHLCV', params)) {
       return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 300);
@@ -171,7 +162,7 @@ export class CryptocomMarketData extends CryptocomCore {
     ];
   }
 
-  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const request = {
       instrument_name: this.marketId(symbol),
@@ -182,7 +173,7 @@ export class CryptocomMarketData extends CryptocomCore {
     return this.parseOrderBook(book, symbol, this.safeInteger(book, 't'));
   }
 
-  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchTrades', params)) {
       return this.fetchPaginatedCallDynamic('fetchTrades', symbol, since, limit, params);
@@ -220,7 +211,7 @@ export class CryptocomMarketData extends CryptocomCore {
     );
   }
 
-  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+  override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     return this.parseBalance(await this.v1PrivatePostPrivateUserBalance(params));
   }

@@ -11,7 +11,6 @@ import type {
   OrderSide,
   OrderType,
   Str,
-  Trade,
 } from '../../base/records.ts';
 import { CryptocomMarketData } from './marketData.ts';
 
@@ -38,7 +37,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     amount: number,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarkets();
     const request = this.createOrderRequest(symbol, type, side, amount, price, params);
     const { result } = await this.v1PrivatePostPrivateCreateOrder(request);
@@ -140,7 +139,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     return [marginMode ?? (isOnMargin ? 'cross' : undefined), rest];
   }
 
-  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+  override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const entries = orders.map((order) =>
       this.createAdvancedOrderRequest(
@@ -167,7 +166,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     amount?: Num,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarkets();
     const request = this.editOrderRequest(id, symbol, amount, price, params);
     const { result } = await this.v1PrivatePostPrivateAmendOrder(request);
@@ -194,21 +193,21 @@ export class CryptocomOrders extends CryptocomMarketData {
     };
   }
 
-  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const { result } = await this.v1PrivatePostPrivateCancelOrder({ order_id: id, ...params });
     return this.parseOrder(result, market);
   }
 
-  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const request = { instrument_name: this.marketOrNull(symbol)?.id };
     const response = await this.v1PrivatePostPrivateCancelAllOrders({ ...request, ...params });
     return [this.safeOrder({ info: response })];
   }
 
-  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
     await this.loadMarkets();
     const orders = ids.map((id) => ({ id, symbol }));
@@ -216,7 +215,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     return this.parseOrders(canceled, this.market(symbol), undefined, undefined, params);
   }
 
-  override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}): Promise<Order[]> {
+  override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}) {
     await this.loadMarkets();
     return this.parseOrders(await this.cancelOrderList(orders, params));
   }
@@ -230,19 +229,14 @@ export class CryptocomOrders extends CryptocomMarketData {
     return this.safeList(await this.v1PrivatePostPrivateCancelOrderList(request), 'result', []);
   }
 
-  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const { result } = await this.v1PrivatePostPrivateGetOrderDetail({ order_id: id, ...params });
     return this.parseOrder(result, market);
   }
 
-  override async fetchOpenOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const request = { instrument_name: market?.id, ...params };
@@ -250,7 +244,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     return this.parseOrders(this.safeList(result, 'data', []), market, since, limit);
   }
 
-  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchOrders', params)) {
       return this.fetchPaginatedCallDynamic('fetchOrders', symbol, since, limit, params, 100);
@@ -261,7 +255,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     return this.parseOrders(this.safeList(result, 'data', []), market, since, limit);
   }
 
-  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyTrades', params)) {
       return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, params, 100);

@@ -17,7 +17,7 @@ const accounts: Routes = {
 
 /** Every product has an account of its own, unless the user has unified them. */
 export class GateBalance extends GateMarkets {
-  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+  override async fetchBalance(params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const { symbol, ...others } = params;
     const [isUnified, query] = this.handleOptionAndParams(others, 'fetchBalance', 'unifiedAccount');

@@ -93,7 +93,7 @@ export class GateCore extends GateApi {
     this.options.sandboxMode = enabled;
   }
 
-  override async fetchTime(params: Dict = {}): Promise<Int> {
+  override async fetchTime(params: Dict = {}) {
     return this.safeInteger(await this.publicSpotGetTime(params), 'server_time');
   }
 

@@ -4,9 +4,7 @@ import type {
   BorrowInterest,
   Currency,
   DepositAddress,
-  DepositAddresses,
   DepositWithdrawFee,
-  DepositWithdrawFees,
   Dict,
   Int,
   MarginLoan,
@@ -43,7 +41,7 @@ const LONGEST_RANGE = 30 * 24 * 60 * 60;
 
 /** Deposits, withdrawals, transfers, loans and fees. Amounts are sent as they were given. */
 export class GateFunds extends GatePositions {
-  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const response = await this.privateWalletGetDepositAddress({ currency: currency.id, ...params });
@@ -66,7 +64,7 @@ export class GateFunds extends GatePositions {
     };
   }
 
-  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const [network, rest] = this.handleNetworkCodeAndParams(params);
     const addresses = await this.fetchDepositAddressesByNetwork(code, rest);
@@ -99,21 +97,11 @@ export class GateFunds extends GatePositions {
     return Object.fromEntries(entries);
   }
 
-  override async fetchDeposits(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchWalletHistory('fetchDeposits', code, since, limit, params);
   }
 
-  override async fetchWithdrawals(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchWalletHistory('fetchWithdrawals', code, since, limit, params);
   }
 
@@ -146,7 +134,7 @@ export class GateFunds extends GatePositions {
     address: string,
     tag?: Str | Dict,
     params: Dict = {},
-  ): Promise<Transaction> {
+  ) {
     const [memo, query] = this.handleWithdrawTagAndParams(tag, params);
     this.checkAddress(address);
     await this.loadMarkets();
@@ -204,7 +192,7 @@ export class GateFunds extends GatePositions {
     fromAccount: string,
     toAccount: string,
     params: Dict = {},
-  ): Promise<Transfer> {
+  ) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const { symbol, currency_pair = symbol, ...rest } = params;
@@ -247,7 +235,7 @@ export class GateFunds extends GatePositions {
     return { info: raw, id: this.safeString(raw, 'tx_id'), currency: currency?.code };
   }
 
-  override async borrowCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+  override async borrowCrossMargin(code: string, amount: number, params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const request = this.loanRequest(code, amount);
     const [isUnified, rest] = this.handleOptionAndParams(params, 'borrowCrossMargin', 'unifiedAccount');
@@ -257,7 +245,7 @@ export class GateFunds extends GatePositions {
     return this.parseMarginLoan(response, this.currency(code));
   }
 
-  override async repayCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+  override async repayCrossMargin(code: string, amount: number, params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const request = this.loanRequest(code, amount);
     const [isUnified, rest] = this.handleOptionAndParams(params, 'repayCrossMargin', 'unifiedAccount');
@@ -267,21 +255,11 @@ export class GateFunds extends GatePositions {
     return this.parseMarginLoan(response, this.currency(code));
   }
 
-  override async borrowIsolatedMargin(
-    symbol: string,
-    code: string,
-    amount: number,
-    params: Dict = {},
-  ): Promise<MarginLoan> {
+  override async borrowIsolatedMargin(symbol: string, code: string, amount: number, params: Dict = {}) {
     return this.changeIsolatedLoan('borrow', symbol, code, amount, params);
   }
 
-  override async repayIsolatedMargin(
-    symbol: string,
-    code: string,
-    amount: number,
-    params: Dict = {},
-  ): Promise<MarginLoan> {
+  override async repayIsolatedMargin(symbol: string, code: string, amount: number, params: Dict = {}) {
     return this.changeIsolatedLoan('repay', symbol, code, amount, params);
   }
 
@@ -308,13 +286,7 @@ export class GateFunds extends GatePositions {
     });
   }
 
-  override async fetchBorrowInterest(
-    code?: Str,
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<BorrowInterest[]> {
+  override async fetchBorrowInterest(code?: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const market = this.marketOrNull(symbol);
     const currency = code ? this.currency(code) : undefined;
@@ -343,14 +315,14 @@ export class GateFunds extends GatePositions {
     });
   }
 
-  override async fetchTradingFee(symbol: string, params: Dict = {}): Promise<TradingFee> {
+  override async fetchTradingFee(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.privateWalletGetFee({ currency_pair: market.id, ...params });
     return this.parseTradingFee(response, market);
   }
 
-  override async fetchTradingFees(params: Dict = {}): Promise<TradingFees> {
+  override async fetchTradingFees(params: Dict = {}) {
     await this.loadMarkets();
     return this.parseTradingFees(await this.privateWalletGetFee(params));
   }
@@ -370,7 +342,7 @@ export class GateFunds extends GatePositions {
     };
   }
 
-  override async fetchTransactionFees(codes?: Strings, params: Dict = {}): Promise<Dict> {
+  override async fetchTransactionFees(codes?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const response: Dict[] = await this.privateWalletGetWithdrawStatus(params);
     const fees: Dict = {};
@@ -397,7 +369,7 @@ export class GateFunds extends GatePositions {
     return Object.fromEntries(entries);
   }
 
-  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     return this.parseDepositWithdrawFees(
       await this.privateWalletGetWithdrawStatus(params),

@@ -10,7 +10,6 @@ import type {
   Market,
   OpenInterest,
   Option,
-  OptionChain,
   Settlement,
   Str,
 } from '../../base/records.ts';
@@ -76,12 +75,7 @@ const liquidationSides = { long: 'buy', short: 'sell' };
 
 /** Ledger, open interest, settlements and liquidations; and what options bring along. */
 export class GateHistory extends GateFunds {
-  override async fetchLedger(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<LedgerEntry[]> {
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginate, query] = this.handleOptionAndParams(params, 'fetchLedger', 'paginate');
     if (paginate) return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, query);
@@ -125,7 +119,7 @@ export class GateHistory extends GateFunds {
     since?: Int,
     limit?: Int,
     params: Dict = {},
-  ): Promise<OpenInterest[]> {
+  ) {
     await this.loadMarkets();
     const method = 'fetchOpenInterestHistory';
     const [paginate, query] = this.handleOptionAndParams(params, method, 'paginate');
@@ -154,12 +148,7 @@ export class GateHistory extends GateFunds {
     );
   }
 
-  override async fetchSettlementHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Settlement[]> {
+  override async fetchSettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchSettlementHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -173,12 +162,7 @@ export class GateHistory extends GateFunds {
     return this.cutToMarket(settlements, market, since, limit);
   }
 
-  override async fetchMySettlementHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Settlement[]> {
+  override async fetchMySettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, ofType] = this.handleProductAndParams('fetchMySettlementHistory', market, params);
@@ -216,12 +200,7 @@ export class GateHistory extends GateFunds {
     });
   }
 
-  override async fetchLiquidations(
-    symbol: string,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Liquidation[]> {
+  override async fetchLiquidations(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (!market.swap) throw new NotSupported(`${this.id} fetchLiquidations() supports swap markets only`);
@@ -231,12 +210,7 @@ export class GateHistory extends GateFunds {
     return this.parseLiquidations(response, market, since, limit);
   }
 
-  override async fetchMyLiquidations(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Liquidation[]> {
+  override async fetchMyLiquidations(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchMyLiquidations', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -275,7 +249,7 @@ export class GateHistory extends GateFunds {
   }
 
   /** The pairs that options are written on. */
-  override async fetchUnderlyingAssets(params: Dict = {}): Promise<string[]> {
+  override async fetchUnderlyingAssets(params: Dict = {}) {
     const [type, rest] = this.handleMarketTypeAndParams('fetchUnderlyingAssets', undefined, params);
     if (type !== 'option' && type !== 'spot') {
       throw new NotSupported(`${this.id} fetchUnderlyingAssets() supports option markets only`);
@@ -283,7 +257,7 @@ export class GateHistory extends GateFunds {
     return this.fetchOptionUnderlyings(rest);
   }
 
-  override async fetchGreeks(symbol: string, params: Dict = {}): Promise<Greeks> {
+  override async fetchGreeks(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { underlying: this.underlyingOf(market), ...params };
@@ -315,14 +289,14 @@ export class GateHistory extends GateFunds {
     };
   }
 
-  override async fetchOption(symbol: string, params: Dict = {}): Promise<Option> {
+  override async fetchOption(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.publicOptionsGetContractsContract({ contract: market.id, ...params });
     return this.parseOption(response, undefined, market);
   }
 
-  override async fetchOptionChain(code: string, params: Dict = {}): Promise<OptionChain> {
+  override async fetchOptionChain(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const request = { underlying: `${this.currency(code).code}_USDT`, ...params };
     return this.parseOptionChain(await this.publicOptionsGetContracts(request), undefined, 'name');

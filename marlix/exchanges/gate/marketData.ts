@@ -1,5 +1,5 @@
 import { NullResponse } from '../../base/errors.ts';
-import type { Dict, Int, Market, OHLCV, OrderBook, Strings, Ticker, Tickers } from '../../base/records.ts';
+import type { Dict, Int, Market, OHLCV, OrderBook, Strings, Ticker } from '../../base/records.ts';
 import { GateBalance } from './balance.ts';
 import type { Routes } from './core.ts';
 
@@ -44,7 +44,7 @@ export class GateMarketData extends GateBalance {
     return { ...book, nonce: this.safeInteger(response, 'id') };
   }
 
-  override async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
+  override async fetchTicker(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [request] = this.prepareRequest(market);
@@ -60,7 +60,7 @@ export class GateMarketData extends GateBalance {
     return this.parseTicker(ticker, market);
   }
 
-  override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
     const [type, ofType] = this.handleMarketTypeAndParams('fetchTickers', market, params);
@@ -111,13 +111,7 @@ export class GateMarketData extends GateBalance {
     return this.safeTicker(ticker, market);
   }
 
-  override async fetchOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<OHLCV[]> {
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginate, query] = this.handleOptionAndParams(params, 'fetchOHLCV', 'paginate');
     if (paginate) {

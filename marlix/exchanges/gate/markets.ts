@@ -1,15 +1,6 @@
 import { BadSymbol } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type {
-  Currencies,
-  Currency,
-  Dict,
-  Market,
-  MarketType,
-  MinMax,
-  Network,
-  Str,
-} from '../../base/records.ts';
+import type { Currency, Dict, Market, MarketType, MinMax, Network, Str } from '../../base/records.ts';
 import { GateCore } from './core.ts';
 
 /** BTC_USDT-20250328-60000-C, or BTC/USDT:USDT-250328-60000-C */
@@ -20,7 +11,7 @@ const CURRENCY_STEP = 0.0001;
 
 /** Spot pairs, perpetual and dated contracts, options; and currencies. */
 export class GateMarkets extends GateCore {
-  override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
+  override async fetchMarkets(params: Dict = {}) {
     if (this.checkRequiredCredentials(false)) await this.loadUnifiedStatus();
     const loaders: { [type: string]: () => Promise<Market[]> } = {
       spot: () => this.fetchSpotMarkets(params),
@@ -210,7 +201,7 @@ export class GateMarkets extends GateCore {
       : super.safeMarket(marketId, market, delimiter, marketType);
   }
 
-  override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
+  override async fetchCurrencies(params: Dict = {}) {
     // The test system has no such list.
     if (this.urls.apiBackup !== undefined) return {};
     return this.parseCurrencies(await this.publicSpotGetCurrencies(params));

@@ -1,5 +1,5 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
-import type { CancellationRequest, Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
+import type { CancellationRequest, Dict, Int, Market, Str } from '../../base/records.ts';
 import type { Routes } from './core.ts';
 import { GateOrders } from './orders.ts';
 
@@ -133,7 +133,7 @@ export class GateOrderQueries extends GateOrders {
     return [request, rest];
   }
 
-  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const { request, rest, product, isTrigger } = this.orderRequest('fetchOrder', id, symbol, params);
     const response = await this.callOrderRoute(fetchOne, 'fetchOrder', product, isTrigger, {
@@ -143,7 +143,7 @@ export class GateOrderQueries extends GateOrders {
     return this.parseOrder(response, this.marketOrNull(symbol));
   }
 
-  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const { request, rest, product, isTrigger } = this.orderRequest('cancelOrder', id, symbol, params);
     const response = await this.callOrderRoute(cancelOne, 'cancelOrder', product, isTrigger, {
@@ -153,21 +153,11 @@ export class GateOrderQueries extends GateOrders {
     return this.parseOrder(response, this.marketOrNull(symbol));
   }
 
-  override async fetchOpenOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchOrdersByStatus('open', symbol, since, limit, params);
   }
 
-  override async fetchClosedOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const market = this.marketOrNull(symbol);
     const [historical, query] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'historical', false);
@@ -217,7 +207,7 @@ export class GateOrderQueries extends GateOrders {
     since?: Int,
     limit?: Int,
     params: Dict = {},
-  ): Promise<Order[]> {
+  ) {
     await this.loadMarketsAndAccount();
     const market = this.marketOrNull(symbol);
     const [isTrigger] = this.readTriggerFlag(params);
@@ -233,20 +223,14 @@ export class GateOrderQueries extends GateOrders {
     return this.parseOrders(orders, market, since, limit);
   }
 
-  override async fetchOrderTrades(
-    id: string,
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Trade[]> {
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchOrderTrades', symbol, 'symbol');
     // Contracts ignore the order: what belongs to others is sorted out here, from as many trades as the exchange gives.
     const trades = await this.fetchMyTrades(symbol, since, 1000, { order_id: id, ...params });
     return this.filterBySinceLimit(this.filterBy(trades, 'order', id), since, limit);
   }
 
-  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     this.requireEntries('cancelOrders', ids, 'ids');
     await this.loadMarketsAndAccount();
     const market = this.marketOrNull(symbol);
@@ -268,7 +252,7 @@ export class GateOrderQueries extends GateOrders {
     return this.parseOrders(response, market);
   }
 
-  override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}): Promise<Order[]> {
+  override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}) {
     this.requireEntries('cancelOrdersForSymbols', orders, 'orders');
     await this.loadMarketsAndAccount();
     const [account] = this.getMarginMode(false, params);
@@ -288,7 +272,7 @@ export class GateOrderQueries extends GateOrders {
       throw new ArgumentsRequired(`${this.id} ${methodName}() requires an ${name} argument`);
   }
 
-  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const market = this.marketOrNull(symbol);
     const [isTrigger, ofTrigger] = this.readTriggerFlag(params);

@@ -66,7 +66,7 @@ export class GateOrders extends GateTrades {
     amount: number,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarketsAndAccount();
     const market = this.market(symbol);
     const request = this.createOrderRequest(symbol, type, side, amount, price, params);
@@ -246,7 +246,7 @@ export class GateOrders extends GateTrades {
   }
 
   /** Orders that the exchange refuses come back as rejected ones. */
-  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+  override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const requests = this.createOrdersRequest(orders, params);
     const isSpot = this.market(orders[0]!.symbol).spot;
@@ -284,7 +284,7 @@ export class GateOrders extends GateTrades {
     return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
 
-  override async closePosition(symbol: string, side: OrderSide = '', params: Dict = {}): Promise<Order> {
+  override async closePosition(symbol: string, side: OrderSide = '', params: Dict = {}) {
     return this.createOrder(symbol, 'market', side, 0, undefined, { close: true, ...params });
   }
 
@@ -296,7 +296,7 @@ export class GateOrders extends GateTrades {
     amount?: Num,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarketsAndAccount();
     const market = this.market(symbol);
     const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);

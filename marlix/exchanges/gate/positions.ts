@@ -4,9 +4,7 @@ import type {
   Dict,
   Int,
   Leverage,
-  Leverages,
   LeverageTier,
-  LeverageTiers,
   MarginModification,
   Market,
   Position,
@@ -48,7 +46,7 @@ const CLOSING_FEE = '0.00075';
 
 /** Contract positions, their leverage and their margin. */
 export class GatePositions extends GateOrderQueries {
-  override async fetchPosition(symbol: string, params: Dict = {}): Promise<Position> {
+  override async fetchPosition(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (!market.contract) {
@@ -60,7 +58,7 @@ export class GatePositions extends GateOrderQueries {
     return this.parsePosition(response, market);
   }
 
-  override async fetchPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols, undefined, true, true, true);
     const market = this.getMarketFromSymbols(wanted);
@@ -74,12 +72,7 @@ export class GatePositions extends GateOrderQueries {
   }
 
   /** Closed positions. */
-  override async fetchPositionsHistory(
-    symbols?: Strings,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Position[]> {
+  override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
     const [type, query] = this.handleMarketTypeAndParams('fetchPositionsHistory', market, params, 'swap');
@@ -135,13 +128,13 @@ export class GatePositions extends GateOrderQueries {
     });
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
     if (symbol !== undefined) await this.loadMarkets();
     const [request, rest] = this.prepareRequest(this.marketOrNull(symbol), 'swap', params);
     return this.privateFuturesPostSettleDualMode({ ...request, dual_mode: hedged, ...rest });
   }
 
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     if (leverage < 0 || leverage > 100) {
       throw new BadRequest(`${this.id} setLeverage() leverage should be between 1 and 100`);
@@ -162,7 +155,7 @@ export class GatePositions extends GateOrderQueries {
     return this.callRoute(leverages, market.type, { ...request, ...rest }, refusal);
   }
 
-  override async fetchLeverage(symbol: string, params: Dict = {}): Promise<Leverage> {
+  override async fetchLeverage(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const { unified, ...rest } = params;
@@ -177,7 +170,7 @@ export class GatePositions extends GateOrderQueries {
     throw new NotSupported(`${this.id} fetchLeverage() does not support ${market?.type} markets`);
   }
 
-  override async fetchLeverages(symbols?: Strings, params: Dict = {}): Promise<Leverages> {
+  override async fetchLeverages(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const { unified, ...rest } = params;
     const wanted = this.marketSymbols(symbols);
@@ -196,7 +189,7 @@ export class GatePositions extends GateOrderQueries {
     };
   }
 
-  override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}): Promise<LeverageTiers> {
+  override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
     const [type, query] = this.handleMarketTypeAndParams('fetchLeverageTiers', market, params);
@@ -212,7 +205,7 @@ export class GatePositions extends GateOrderQueries {
     return this.parseLeverageTiers(response, symbols, 'name');
   }
 
-  override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}): Promise<LeverageTier[]> {
+  override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [type, query] = this.handleProductAndParams('fetchMarketLeverageTiers', market, params);
@@ -270,15 +263,11 @@ export class GatePositions extends GateOrderQueries {
     return tiers;
   }
 
-  override async addMargin(symbol: string, amount: number, params: Dict = {}): Promise<MarginModification> {
+  override async addMargin(symbol: string, amount: number, params: Dict = {}) {
     return this.modifyMarginHelper(symbol, amount, params);
   }
 
-  override async reduceMargin(
-    symbol: string,
-    amount: number,
-    params: Dict = {},
-  ): Promise<MarginModification> {
+  override async reduceMargin(symbol: string, amount: number, params: Dict = {}) {
     return this.modifyMarginHelper(symbol, -amount, params);
   }
 

@@ -5,7 +5,6 @@ import type {
   FundingHistoryEntry,
   FundingRate,
   FundingRateHistoryEntry,
-  FundingRates,
   Int,
   Market,
   Str,
@@ -36,7 +35,7 @@ const accountBooks: Routes = {
 
 /** Trades, and what perpetual contracts pay for funding. */
 export class GateTrades extends GateMarketData {
-  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginate, query] = this.handleOptionAndParams(params, 'fetchTrades', 'paginate');
     if (paginate) return this.fetchPaginatedCallDynamic('fetchTrades', symbol, since, limit, query);
@@ -53,7 +52,7 @@ export class GateTrades extends GateMarketData {
     return this.parseTrades(response, market, since, limit);
   }
 
-  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const [paginate, others] = this.handleOptionAndParams(params, 'fetchMyTrades', 'paginate');
     if (paginate) return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, others);
@@ -113,7 +112,7 @@ export class GateTrades extends GateMarketData {
     return fees.filter(({ cost }) => cost !== undefined);
   }
 
-  override async fetchFundingRate(symbol: string, params: Dict = {}): Promise<FundingRate> {
+  override async fetchFundingRate(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const [request] = this.prepareRequest(this.swapMarket(symbol, 'fetchFundingRate'));
     return this.parseFundingRate(
@@ -121,7 +120,7 @@ export class GateTrades extends GateMarketData {
     );
   }
 
-  override async fetchFundingRates(symbols?: Strings, params: Dict = {}): Promise<FundingRates> {
+  override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const [request, rest] = this.prepareListRequest('swap', params, this.getMarketFromSymbols(symbols));
     const response = await this.publicFuturesGetSettleContracts({ ...request, ...rest });
@@ -149,12 +148,7 @@ export class GateTrades extends GateMarketData {
     });
   }
 
-  override async fetchFundingRateHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingRateHistoryEntry[]> {
+  override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     const [paginate, query] = this.handleOptionAndParams(params, 'fetchFundingRateHistory', 'paginate');
@@ -184,12 +178,7 @@ export class GateTrades extends GateMarketData {
     });
   }
 
-  override async fetchFundingHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingHistoryEntry[]> {
+  override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, ofType] = this.handleProductAndParams('fetchFundingHistory', market, params);

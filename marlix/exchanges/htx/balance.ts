@@ -5,7 +5,7 @@ import { HtxMarkets } from './markets.ts';
 
 /** Balances; each kind of account has its own request and its own form of answer. */
 export class HtxBalance extends HtxMarkets {
-  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+  override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [isUnified, afterUnified] = this.handleOptionAndParams2(
       params,

@@ -127,7 +127,7 @@ export class HtxCancel extends HtxOrders {
     return this[ofMarket[(condition ?? 'ordinary') as InverseCondition]](request);
   }
 
-  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, afterType] = this.handleMarketTypeAndParams('cancelOrders', market, params);
@@ -170,7 +170,7 @@ export class HtxCancel extends HtxOrders {
     return this.parseCancelOrders(this.safeDict(response, 'data', {}));
   }
 
-  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, afterType] = this.handleMarketTypeAndParams('cancelAllOrders', market, params);
@@ -194,7 +194,7 @@ export class HtxCancel extends HtxOrders {
   }
 
   /** The exchange cancels a hundred orders at a time and names the next one that is left. */
-  override async cancelAllSpotOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllSpotOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const request = { symbol: this.marketOrNull(symbol)?.id, ...params };
     const results: Order[] = [];
@@ -215,7 +215,7 @@ export class HtxCancel extends HtxOrders {
     return canceled;
   }
 
-  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<any> {
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}) {
     await this.loadMarkets();
     const timeout = Math.ceil(Math.max(timeoutMs, 0) / 1000);
     return this.v2PrivatePostAlgoOrdersCancelAllAfter({ timeout, ...params });

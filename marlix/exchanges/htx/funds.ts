@@ -3,9 +3,7 @@ import { Precise } from '../../base/precise.ts';
 import type {
   Currency,
   DepositAddress,
-  DepositAddresses,
   DepositWithdrawFee,
-  DepositWithdrawFees,
   Dict,
   Int,
   LedgerEntry,
@@ -56,7 +54,7 @@ const ledgerTypes = {
 
 /** Deposits, withdrawals, transfers, the ledger and fees. */
 export class HtxFunds extends HtxPositions {
-  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const request = { currency: currency.id, ...params };
@@ -65,7 +63,7 @@ export class HtxFunds extends HtxPositions {
     return this.indexBy(addresses, 'network');
   }
 
-  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [given, query] = this.handleNetworkCodeAndParams(params);
@@ -77,12 +75,7 @@ export class HtxFunds extends HtxPositions {
     return addresses[this.selectNetworkCodeFromUnifiedNetworks(currency.code, network, addresses)]!;
   }
 
-  override async fetchWithdrawAddresses(
-    code: string,
-    note?: Str,
-    networkCode?: Str,
-    params: Dict = {},
-  ): Promise<DepositAddress[]> {
+  override async fetchWithdrawAddresses(code: string, note?: Str, networkCode?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const request = { currency: currency.id, ...params };
@@ -172,7 +165,7 @@ export class HtxFunds extends HtxPositions {
     address: string,
     tag?: Str | Dict,
     params: Dict = {},
-  ): Promise<Transaction> {
+  ) {
     const [ownTag, afterTag] = this.handleWithdrawTagAndParams(tag, params);
     await this.loadMarkets();
     this.checkAddress(address);
@@ -212,7 +205,7 @@ export class HtxFunds extends HtxPositions {
     fromAccount: string,
     toAccount: string,
     params: Dict = {},
-  ): Promise<Transfer> {
+  ) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [subType, query] = this.handleSubTypeAndParams('transfer', undefined, params);
@@ -258,12 +251,7 @@ export class HtxFunds extends HtxPositions {
     return { ...accounts, 'margin-account': this.marketOrNull(symbol)?.id ?? 'USDT', ...query };
   }
 
-  override async fetchTransfers(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transfer[]> {
+  override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const [request, query] = this.handleUntilOption(
@@ -292,12 +280,7 @@ export class HtxFunds extends HtxPositions {
     });
   }
 
-  override async fetchLedger(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<LedgerEntry[]> {
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchLedger', 'paginate');
     if (paginates) return this.fetchWholeHistory('fetchLedger', code, since, limit, afterPaginate, 500, 10);
@@ -335,7 +318,7 @@ export class HtxFunds extends HtxPositions {
     return this.safeLedgerEntry(entry, this.safeCurrency(currencyId, currency));
   }
 
-  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.spotPublicGetV2ReferenceCurrencies(params);
     return this.parseDepositWithdrawFees(this.safeList(response, 'data', []), codes, 'currency');

@@ -7,10 +7,8 @@ import type {
   FundingHistoryEntry,
   FundingRate,
   FundingRateHistoryEntry,
-  FundingRates,
   Int,
   IsolatedBorrowRate,
-  IsolatedBorrowRates,
   MarginLoan,
   Market,
   Str,
@@ -27,7 +25,7 @@ const fundingHistoryEndpoints = {
 
 /** What borrowed money and open contracts cost: margin loans and funding. */
 export class HtxLoans extends HtxFunds {
-  override async fetchIsolatedBorrowRates(params: Dict = {}): Promise<IsolatedBorrowRates> {
+  override async fetchIsolatedBorrowRates(params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.spotPrivateGetV1MarginLoanInfo(params);
     return this.parseIsolatedBorrowRates(this.safeList(response, 'data', []));
@@ -46,13 +44,7 @@ export class HtxLoans extends HtxFunds {
     };
   }
 
-  override async fetchBorrowInterest(
-    code?: Str,
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<BorrowInterest[]> {
+  override async fetchBorrowInterest(code?: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [marginMode, query] = this.handleMarginModeAndParams('fetchBorrowInterest', params, 'cross');
     const market = this.marketOrNull(symbol);
@@ -114,7 +106,7 @@ export class HtxLoans extends HtxFunds {
     return { ...(await this.repay('isolated', symbol, code, amount, params)), symbol };
   }
 
-  override async repayCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+  override async repayCrossMargin(code: string, amount: number, params: Dict = {}) {
     return this.repay('cross', undefined, code, amount, params);
   }
 
@@ -152,7 +144,7 @@ export class HtxLoans extends HtxFunds {
     });
   }
 
-  override async fetchFundingRate(symbol: string, params: Dict = {}): Promise<FundingRate> {
+  override async fetchFundingRate(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { contract_code: market.id, ...params };
@@ -164,7 +156,7 @@ export class HtxLoans extends HtxFunds {
     return this.parseFundingRate((Array.isArray(data) ? data[0] : data) ?? {}, market);
   }
 
-  override async fetchFundingRates(symbols?: Strings, params: Dict = {}): Promise<FundingRates> {
+  override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const known = this.marketSymbols(symbols);
     const [given, query] = this.handleOptionAndParams(params, 'fetchFundingRates', 'subType', 'linear');
@@ -193,12 +185,7 @@ export class HtxLoans extends HtxFunds {
     });
   }
 
-  override async fetchFundingRateHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingRateHistoryEntry[]> {
+  override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -247,12 +234,7 @@ export class HtxLoans extends HtxFunds {
     });
   }
 
-  override async fetchFundingHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingHistoryEntry[]> {
+  override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [, afterType] = this.handleMarketTypeAndParams('fetchFundingHistory', market, params);

@@ -1,18 +1,6 @@
 import { BadRequest, BadSymbol, ExchangeError, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type {
-  Dict,
-  Int,
-  LastPrice,
-  LastPrices,
-  Market,
-  OHLCV,
-  Str,
-  Strings,
-  Ticker,
-  Tickers,
-  Trade,
-} from '../../base/records.ts';
+import type { Dict, Int, LastPrice, Market, OHLCV, Str, Strings, Ticker, Trade } from '../../base/records.ts';
 import { HtxPages } from './pages.ts';
 
 const tickerEndpoints = {
@@ -79,7 +67,7 @@ export class HtxMarketData extends HtxPages {
     return { ...ticker, timestamp, datetime: this.iso8601(timestamp) };
   }
 
-  override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
     const asksForContracts = params.subType !== undefined || params.business_type !== undefined;
@@ -137,7 +125,7 @@ export class HtxMarketData extends HtxPages {
     return this.tryGetSymbolFromFutureMarkets(this.safeSymbol(marketId, market));
   }
 
-  override async fetchLastPrices(symbols?: Strings, params: Dict = {}): Promise<LastPrices> {
+  override async fetchLastPrices(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
     const [subType, afterSubType] = this.handleSubTypeAndParams('fetchLastPrices', market, params);
@@ -202,7 +190,7 @@ export class HtxMarketData extends HtxPages {
     return this.parseTrades(trades, market, since, limit);
   }
 
-  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchMyTrades', 'paginate');
     if (paginates) return this.fetchWholeHistory('fetchMyTrades', symbol, since, limit, afterPaginate);

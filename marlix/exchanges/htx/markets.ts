@@ -4,7 +4,6 @@ import type {
   Currency,
   Dict,
   ExchangeStatus,
-  Int,
   Market,
   Str,
   Strings,
@@ -62,7 +61,7 @@ export class HtxMarkets extends HtxCore {
     };
   }
 
-  override async fetchTime(params: Dict = {}): Promise<Int> {
+  override async fetchTime(params: Dict = {}) {
     const [type] = this.handleMarketTypeAndParams('fetchTime', undefined, params);
     const isContract = type === 'future' || type === 'swap';
     const response = isContract
@@ -71,7 +70,7 @@ export class HtxMarkets extends HtxCore {
     return this.safeInteger2(response, 'data', 'ts');
   }
 
-  override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
+  override async fetchMarkets(params: Dict = {}) {
     const [types, query] = this.handleOptionAndParams(params, 'fetchMarkets', 'types', {});
     const lists: { [type: string]: [string, string?][] } = {
       spot: [['spot']],
@@ -263,7 +262,7 @@ export class HtxMarkets extends HtxCore {
     throw new ExchangeError(`${this.id} ${methodName}() - markets need to be loaded at first`);
   }
 
-  override async fetchAccounts(params: Dict = {}): Promise<Account[]> {
+  override async fetchAccounts(params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.spotPrivateGetV1AccountAccounts(params);
     return this.parseAccounts(this.safeList(response, 'data', []));
@@ -301,7 +300,7 @@ export class HtxMarkets extends HtxCore {
     throw new ExchangeError(`${this.id} could not find a ${wanted} account${symbol ? ` for ${symbol}` : ''}`);
   }
 
-  override async fetchTradingFee(symbol: string, params: Dict = {}): Promise<TradingFee> {
+  override async fetchTradingFee(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { symbols: market.id, ...params };

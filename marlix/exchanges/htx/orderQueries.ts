@@ -99,7 +99,7 @@ export class HtxOrderQueries extends HtxMarketData {
     return [this.safeStringN(params, names), this.omit(params, names)];
   }
 
-  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchOrder', market, params);
@@ -247,7 +247,7 @@ export class HtxOrderQueries extends HtxMarketData {
     return { states: condition ? ofConditional : linear };
   }
 
-  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchOrders', market, params);
@@ -258,12 +258,7 @@ export class HtxOrderQueries extends HtxMarketData {
     return this.fetchContractOrders(symbol, since, limit, query);
   }
 
-  override async fetchClosedOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'paginate');
     if (paginates) return this.fetchWholeHistory('fetchClosedOrders', symbol, since, limit, afterPaginate);
@@ -274,12 +269,7 @@ export class HtxOrderQueries extends HtxMarketData {
       : this.fetchClosedContractOrders(symbol, since, limit, query);
   }
 
-  override async fetchCanceledOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchCanceledOrders', 'paginate');
     if (paginates) return this.fetchWholeHistory('fetchCanceledOrders', symbol, since, limit, afterPaginate);
@@ -297,12 +287,7 @@ export class HtxOrderQueries extends HtxMarketData {
     return this.fetchContractOrders(symbol, since, limit, { ...states, ...query });
   }
 
-  override async fetchOpenOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, afterType] = this.handleMarketTypeAndParams('fetchOpenOrders', market, params);

@@ -283,7 +283,7 @@ export class HtxOrders extends HtxOrderQueries {
     amount: number,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (market.spot) return this.createSpotOrder(market, type, side, amount, price, params);
@@ -323,7 +323,7 @@ export class HtxOrders extends HtxOrderQueries {
     return this.safeOrder({ info: response, id, symbol, type, side, price, ...size }, market);
   }
 
-  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+  override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const [first] = orders;
     if (first === undefined) return [];
@@ -373,7 +373,7 @@ export class HtxOrders extends HtxOrderQueries {
     trailingPercent?: Num,
     trailingTriggerPrice?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     const method = 'createTrailingPercentOrder';
     this.checkRequiredArgument(method, trailingPercent, 'trailingPercent');
     this.checkRequiredArgument(method, trailingTriggerPrice, 'trailingTriggerPrice');

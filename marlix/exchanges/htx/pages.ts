@@ -1,3 +1,4 @@
+import type { ListOf } from '../../base/exchange/pages.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
 import { HtxBalance } from './balance.ts';
 
@@ -14,15 +15,15 @@ interface Following {
 /** Reads lists to their end that the exchange gives in pieces. */
 export class HtxPages extends HtxBalance {
   /** With a start, everything since then; without one, from now back until nothing more comes. */
-  protected fetchWholeHistory(
-    method: string,
+  protected fetchWholeHistory<Method extends string>(
+    method: Method,
     symbolOrCode: Str,
     since: Int,
     limit: Int,
     params: Dict,
     pageSize = 100,
     days = 2,
-  ): Promise<any[]> {
+  ): Promise<ListOf<Method>> {
     return since === undefined
       ? this.fetchPaginatedCallDynamic(method, symbolOrCode, since, limit, params, pageSize)
       : this.fetchInWindows(method, symbolOrCode, since, limit, params, pageSize, days);
@@ -32,15 +33,15 @@ export class HtxPages extends HtxBalance {
    * Histories are given for a few days at a time. Goes from window to window, also across those that hold nothing,
    * and within each from the newest record back.
    */
-  private async fetchInWindows(
-    method: string,
+  private async fetchInWindows<Method extends string>(
+    method: Method,
     symbolOrCode: Str,
     since: number,
     limit: Int,
     params: Dict,
     pageSize: number,
     days: number,
-  ): Promise<any[]> {
+  ): Promise<ListOf<Method>> {
     const end = this.safeInteger2(params, 'until', 'till', this.milliseconds());
     let records: any[] = [];
     const first = Math.max(since, this.oldestTime(method, symbolOrCode));
@@ -63,7 +64,7 @@ export class HtxPages extends HtxBalance {
       }
       if (limit !== undefined && records.length >= limit) break;
     }
-    return this.filterBySinceLimit(this.sortBy(records, 'timestamp'), since, limit);
+    return this.filterBySinceLimit(this.sortBy(records, 'timestamp'), since, limit) as ListOf<Method>;
   }
 
   /** The exchange refuses questions about times of which it keeps no records any more. */

@@ -1,13 +1,13 @@
 import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { ADLRank, Dict, Market, Order, OrderSide, Position, Str, Strings } from '../../base/records.ts';
+import type { ADLRank, Dict, Market, OrderSide, Position, Str, Strings } from '../../base/records.ts';
 import { HtxCancel } from './cancel.ts';
 
 const sides = { buy: 'long', sell: 'short' };
 
 /** Positions, leverage and position mode. */
 export class HtxPositions extends HtxCancel {
-  override async fetchPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const known = this.marketSymbols(symbols);
     const response = await this.askForPositions('fetchPositions', known, params);
@@ -20,7 +20,7 @@ export class HtxPositions extends HtxCancel {
     return this.filterByArrayPositions<Position, false>(positions, 'symbol', known, false);
   }
 
-  override async fetchPositionsADLRank(symbols?: Strings, params: Dict = {}): Promise<ADLRank[]> {
+  override async fetchPositionsADLRank(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const known = this.marketSymbols(symbols, undefined, true, true, true);
     const response = await this.askForPositions('fetchPositionsADLRank', known, params);
@@ -39,7 +39,7 @@ export class HtxPositions extends HtxCancel {
     throw new NotSupported(`${this.id} ${methodName}() not support this market type`);
   }
 
-  override async fetchPosition(symbol: string, params: Dict = {}): Promise<Position> {
+  override async fetchPosition(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [marginMode, afterMode] = this.handleMarginModeAndParams('fetchPosition', params, 'cross');
@@ -122,7 +122,7 @@ export class HtxPositions extends HtxCancel {
     });
   }
 
-  override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}): Promise<Order> {
+  override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (!market.contract) {
@@ -156,7 +156,7 @@ export class HtxPositions extends HtxCancel {
     return this.parseOrder(this.safeDict(response, 'data', response), market);
   }
 
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -175,7 +175,7 @@ export class HtxPositions extends HtxCancel {
     throw new NotSupported(`${this.id} setLeverage() not support this market type`);
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     if (this.marketOrNull(symbol)?.inverse) {
       throw new BadRequest(`${this.id} setPositionMode can only be used for linear markets`);

@@ -4,11 +4,9 @@ import type {
   Dict,
   Int,
   LeverageTier,
-  LeverageTiers,
   Liquidation,
   Market,
   OpenInterest,
-  OpenInterests,
   Settlement,
   Str,
   Strings,
@@ -19,7 +17,7 @@ const openInterestPeriods = { '1h': '60min', '4h': '4hour', '12h': '12hour', '1d
 
 /** Public data about contracts: leverage tiers, open interest, settlements and liquidations. */
 export class HtxStatistics extends HtxLoans {
-  override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}): Promise<LeverageTiers> {
+  override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.contractPublicGetLinearSwapApiV1SwapAdjustfactor(params);
     return this.parseLeverageTiers(this.safeList(response, 'data', []), symbols, 'contract_code');
@@ -51,7 +49,7 @@ export class HtxStatistics extends HtxLoans {
     since?: Int,
     limit?: Int,
     params: Dict = {},
-  ): Promise<OpenInterest[]> {
+  ) {
     const period = this.safeString(openInterestPeriods, timeframe);
     if (period === undefined) {
       throw new BadRequest(
@@ -82,7 +80,7 @@ export class HtxStatistics extends HtxLoans {
     return this.parseOpenInterestsHistory(interests, market, since, limit);
   }
 
-  override async fetchOpenInterests(symbols?: Strings, params: Dict = {}): Promise<OpenInterests> {
+  override async fetchOpenInterests(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const known = this.marketSymbols(symbols);
     const market = this.getMarketFromSymbols(known);
@@ -146,12 +144,7 @@ export class HtxStatistics extends HtxLoans {
     );
   }
 
-  override async fetchSettlementHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Settlement[]> {
+  override async fetchSettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchSettlementHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -193,12 +186,7 @@ export class HtxStatistics extends HtxLoans {
     });
   }
 
-  override async fetchLiquidations(
-    symbol: string,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Liquidation[]> {
+  override async fetchLiquidations(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [tradeType, afterType] = this.handleParamInteger2(params, 'trade_type', 'tradeType', 0);

@@ -38,12 +38,7 @@ const accounts = { spot: 'Spot Wallet', swap: 'Futures Wallet', future: 'Futures
 
 /** Ledger, deposits, withdrawals, transfers, and the positions that stand on borrowed money. */
 export class KrakenFunds extends KrakenOrders {
-  override async fetchLedger(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<LedgerEntry[]> {
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const [range, query] = this.rangeInSeconds(since, params);
@@ -52,7 +47,7 @@ export class KrakenFunds extends KrakenOrders {
     return this.parseLedger(entries, currency, since, limit);
   }
 
-  override async fetchLedgerEntry(id: string, code?: Str, params: Dict = {}): Promise<LedgerEntry> {
+  override async fetchLedgerEntry(id: string, code?: Str, params: Dict = {}) {
     const [entry] = await this.fetchLedgerEntriesByIds([id], code, params);
     return entry!;
   }
@@ -86,23 +81,13 @@ export class KrakenFunds extends KrakenOrders {
     return this.translate(ledgerEntryTypes, type);
   }
 
-  override async fetchDeposits(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const { result } = await this.privatePostDepositStatus(this.transactionsRequest(code, since, params));
     return this.parseTransactionsByType('deposit', result, code, since, limit);
   }
 
-  override async fetchWithdrawals(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchWithdrawals', params)) {
       const query = { ...params, cursor: true };
@@ -177,7 +162,7 @@ export class KrakenFunds extends KrakenOrders {
     return this.translate(this.options.withdrawMethods, name);
   }
 
-  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [networkCode, rest] = this.handleNetworkCodeAndParams(params);
@@ -226,7 +211,7 @@ export class KrakenFunds extends KrakenOrders {
   }
 
   /** A new address instead of the present one. */
-  override async createDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+  override async createDepositAddress(code: string, params: Dict = {}) {
     return this.fetchDepositAddress(code, { new: 'true', ...params });
   }
 
@@ -255,7 +240,7 @@ export class KrakenFunds extends KrakenOrders {
     address: string,
     tag?: Str | Dict,
     params: Dict = {},
-  ): Promise<Transaction> {
+  ) {
     const [, query] = this.handleWithdrawTagAndParams(tag, params);
     if (!query.key) {
       throw new ExchangeError(
@@ -313,7 +298,7 @@ export class KrakenFunds extends KrakenOrders {
     };
   }
 
-  override async fetchPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const request = { docalcs: 'true', consolidation: 'market' };
     const { result } = await this.privatePostOpenPositions({ ...request, ...params });

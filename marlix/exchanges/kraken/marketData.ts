@@ -2,18 +2,15 @@ import { Precise } from '../../base/precise.ts';
 import type {
   Balances,
   BookLevel,
-  Currencies,
   Currency,
   Dict,
   Int,
   Market,
   Num,
   OHLCV,
-  OrderBook,
   Str,
   Strings,
   Ticker,
-  Tickers,
   TradingFee,
 } from '../../base/records.ts';
 import type { Key } from '../../base/support/readers.ts';
@@ -28,7 +25,7 @@ export class KrakenMarketData extends KrakenCore {
     return `${super.safeCurrencyCode(assetId)}.${holding}`;
   }
 
-  override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
+  override async fetchCurrencies(params: Dict = {}) {
     const response = await this.publicGetAssets(params);
     const assets = this.safeDict(response, 'result', {});
     return this.parseCurrencies(this.addKeyInArrayItems(assets, '_coin_id'));
@@ -57,7 +54,7 @@ export class KrakenMarketData extends KrakenCore {
     return code;
   }
 
-  override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
+  override async fetchMarkets(params: Dict = {}) {
     const response = await this.publicGetAssetPairs(params);
     const pairs = this.addKeyInArrayItems(this.safeDict(response, 'result', {}), 'id');
     const markets = this.parseMarkets(pairs);
@@ -110,14 +107,14 @@ export class KrakenMarketData extends KrakenCore {
     return this.safeFraction(first, 1);
   }
 
-  override async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
+  override async fetchTicker(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { result } = await this.publicGetTicker({ pair: market.id, ...params });
     return this.parseTicker(this.safeDict(result, market.id, {}), market);
   }
 
-  override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const markets = this.marketsForSymbols(symbols)?.filter(({ active }) => active);
     const request = { pair: markets?.map(({ id }) => id).join(',') };
@@ -147,7 +144,7 @@ export class KrakenMarketData extends KrakenCore {
     return this.safeTicker(ticker, market);
   }
 
-  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { result } = await this.publicGetDepth({ pair: market.id, count: limit, ...params });
@@ -169,13 +166,7 @@ export class KrakenMarketData extends KrakenCore {
     ] as BookLevel;
   }
 
-  override async fetchOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<OHLCV[]> {
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchOHLCV', params)) {
       return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 720);
@@ -203,7 +194,7 @@ export class KrakenMarketData extends KrakenCore {
     ];
   }
 
-  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+  override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     return this.parseBalance(await this.privatePostBalanceEx(params));
   }
@@ -219,7 +210,7 @@ export class KrakenMarketData extends KrakenCore {
     return this.safeBalance(balance);
   }
 
-  override async fetchTradingFee(symbol: string, params: Dict = {}): Promise<TradingFee> {
+  override async fetchTradingFee(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { pair: market.id, 'fee-info': true };

@@ -27,7 +27,7 @@ const isPrice = /^[\d.]+$/;
 
 /** Reads orders and trades. */
 export class KrakenOrderQueries extends KrakenMarketData {
-  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const userref = this.safeString2(params, 'userref', 'clientOrderId');
     const request = { trades: true, txid: id || undefined, userref };
@@ -48,24 +48,14 @@ export class KrakenOrderQueries extends KrakenMarketData {
     return this.parseOrders(result);
   }
 
-  override async fetchOpenOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [{ start }] = this.rangeInSeconds(since, {});
     const { result } = await this.privatePostOpenOrders({ start, ...this.withOwnReference(params) });
     return this.parseOrders(result?.open, this.marketOrNull(symbol), since, limit);
   }
 
-  override async fetchClosedOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [range, query] = this.rangeInSeconds(since, params);
     const { result } = await this.privatePostClosedOrders({ ...range, ...this.withOwnReference(query) });
@@ -77,13 +67,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
     return clientOrderId === undefined ? query : { cl_ord_id: clientOrderId, ...query };
   }
 
-  override async fetchOrderTrades(
-    id: string,
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Trade[]> {
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const trades: (string | Dict)[] | undefined = this.safeList(params, 'trades');
     if (trades === undefined) {
       throw new ArgumentsRequired(
@@ -102,7 +86,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
     return this.parseTrades(found, this.marketOrNull(symbol), since, limit);
   }
 
-  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [range, query] = this.rangeInSeconds(since, params);
     const { result } = await this.privatePostTradesHistory({ ...range, ...query });
@@ -110,7 +94,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
     return this.parseTrades(trades, this.marketOrNull(symbol), since, limit);
   }
 
-  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [{ start }] = this.rangeInSeconds(since, {});

@@ -33,7 +33,7 @@ export class KrakenOrders extends KrakenOrderQueries {
     amount: number,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const order = { pair: market.id, type: side, ordertype: type };
@@ -42,24 +42,15 @@ export class KrakenOrders extends KrakenOrderQueries {
     return this.parseOrder({ ...result, usingCost: isByCost(request) }, market);
   }
 
-  override async createMarketOrderWithCost(
-    symbol: string,
-    side: OrderSide,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
+  override async createMarketOrderWithCost(symbol: string, side: OrderSide, cost: number, params: Dict = {}) {
     return this.createOrder(symbol, 'market', side, cost, undefined, { ...params, cost });
   }
 
-  override async createMarketBuyOrderWithCost(
-    symbol: string,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
+  override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
     return this.createMarketOrderWithCost(symbol, 'buy', cost, params);
   }
 
-  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+  override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const symbols = this.marketSymbols(
       orders.map(({ symbol }) => symbol),
@@ -163,7 +154,7 @@ export class KrakenOrders extends KrakenOrderQueries {
     amount?: Num,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (!market.spot) {
@@ -199,7 +190,7 @@ export class KrakenOrders extends KrakenOrderQueries {
     return clientOrderId === undefined ? { txid: id } : { cl_ord_id: clientOrderId };
   }
 
-  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const { userref = id, ...query } = params;
     const rest = this.omit(query, 'clientOrderId', 'cl_ord_id');
@@ -213,12 +204,12 @@ export class KrakenOrders extends KrakenOrderQueries {
     }
   }
 
-  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     const response = await this.privatePostCancelOrderBatch({ orders: ids, ...params });
     return [this.safeOrder({ info: response })];
   }
 
-  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     if (symbol === undefined) {
       return [this.safeOrder({ info: await this.privatePostCancelAll(params) })];
@@ -232,7 +223,7 @@ export class KrakenOrders extends KrakenOrderQueries {
     return answers;
   }
 
-  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<any> {
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}) {
     if (timeoutMs > DAY) {
       throw new BadRequest(`${this.id} cancelAllOrdersAfter timeout should be less than ${DAY} milliseconds`);
     }

@@ -3,15 +3,12 @@ import type {
   Account,
   Currency,
   DepositAddress,
-  DepositAddresses,
   DepositWithdrawFee,
-  DepositWithdrawFees,
   Dict,
   Int,
   Num,
   Str,
   Strings,
-  Transfer,
 } from '../../base/records.ts';
 import { KucoinBalance } from './balance.ts';
 
@@ -22,7 +19,7 @@ const termsOf = (fee: Num) => ({
 
 /** Accounts, withdrawal fees, deposit addresses and past transfers. */
 export class KucoinAccounts extends KucoinBalance {
-  override async fetchAccounts(params: Dict = {}): Promise<Account[]> {
+  override async fetchAccounts(params: Dict = {}) {
     const [isUta, query] = await this.handleUtaAndParams('fetchAccounts', params);
     const { data } = isUta
       ? await this.utaPrivateGetAccountModeAccountOverview({ ...query, accountMode: 'unified' })
@@ -41,7 +38,7 @@ export class KucoinAccounts extends KucoinBalance {
     } as Account;
   }
 
-  override async fetchTransactionFee(code: string, params: Dict = {}): Promise<any> {
+  override async fetchTransactionFee(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateGetWithdrawalsQuotas(this.chainRequest(code, params));
     return {
@@ -51,13 +48,13 @@ export class KucoinAccounts extends KucoinBalance {
     };
   }
 
-  override async fetchDepositWithdrawFee(code: string, params: Dict = {}): Promise<DepositWithdrawFee> {
+  override async fetchDepositWithdrawFee(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const { data } = await this.privateGetWithdrawalsQuotas(this.chainRequest(code, params));
     return this.parseDepositWithdrawFee(data, this.currency(code));
   }
 
-  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const { data } = await this.publicGetCurrencies(params);
     return this.parseDepositWithdrawFees(data, codes, 'currency');
@@ -81,7 +78,7 @@ export class KucoinAccounts extends KucoinBalance {
     return record;
   }
 
-  override async createDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+  override async createDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [request, query] = this.handleRequestNetwork(params, { currency: currency.id }, 'chain', code);
@@ -89,7 +86,7 @@ export class KucoinAccounts extends KucoinBalance {
     return this.parseDepositAddress(data, currency);
   }
 
-  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const [name, afterName] = this.handleOptionAndParams(
       params,
@@ -143,7 +140,7 @@ export class KucoinAccounts extends KucoinBalance {
     };
   }
 
-  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [isUta, query] = await this.handleUtaAndParams('fetchDepositAddressesByNetwork', params);
@@ -175,12 +172,7 @@ export class KucoinAccounts extends KucoinBalance {
     return { currency: this.currencyId(code), chain, ...query };
   }
 
-  override async fetchTransfers(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transfer[]> {
+  override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginates, rest] = this.handleOptionAndParams(params, 'fetchTransfers', 'paginate', false);
     if (paginates) return this.fetchPaginatedCallDynamic('fetchTransfers', code, since, limit, rest, 500);

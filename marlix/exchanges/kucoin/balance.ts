@@ -18,7 +18,7 @@ const utaTransferTypes = { INTERNAL: '0', PARENT_TO_SUB: '1', SUB_TO_PARENT: '2'
 
 /** Balances of all accounts, transfers between them, and their ledgers. */
 export class KucoinBalance extends KucoinMarketData {
-  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+  override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, afterUta] = await this.handleUtaAndParams('fetchBalance', params);
     if (isUta) return this.fetchUtaBalance(afterUta);
@@ -135,7 +135,7 @@ export class KucoinBalance extends KucoinMarketData {
     fromAccount: string,
     toAccount: string,
     params: Dict = {},
-  ): Promise<Transfer> {
+  ) {
     await this.loadMarkets();
     const [isUta, query] = await this.handleUtaAndParams('transfer', params);
     return isUta
@@ -272,12 +272,7 @@ export class KucoinBalance extends KucoinMarketData {
     return status === 'PROCESSING' ? 'pending' : status;
   }
 
-  override async fetchLedger(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<LedgerEntry[]> {
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     // Callers look the accounts of the entries up in `accounts`.
     await this.loadAccounts();

@@ -11,8 +11,6 @@ import type {
   MarginModification,
   Market,
   OpenInterest,
-  OpenInterests,
-  Order,
   OrderSide,
   Position,
   PositionMode,
@@ -32,7 +30,7 @@ const interestIntervals = {
 
 /** Funding, positions, margin and open interest of contracts. */
 export class KucoinDerivatives extends KucoinFunds {
-  override async fetchFundingRate(symbol: string, params: Dict = {}): Promise<FundingRate> {
+  override async fetchFundingRate(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [isUta, query] = this.handleOptionAndParams(params, 'fetchFundingRate', 'uta', false);
@@ -43,7 +41,7 @@ export class KucoinDerivatives extends KucoinFunds {
     return this.parseFundingRate(data, market);
   }
 
-  override async fetchFundingInterval(symbol: string, params: Dict = {}): Promise<FundingRate> {
+  override async fetchFundingInterval(symbol: string, params: Dict = {}) {
     return this.fetchFundingRate(symbol, params);
   }
 
@@ -60,12 +58,7 @@ export class KucoinDerivatives extends KucoinFunds {
     });
   }
 
-  override async fetchFundingRateHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingRateHistoryEntry[]> {
+  override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -88,12 +81,7 @@ export class KucoinDerivatives extends KucoinFunds {
     });
   }
 
-  override async fetchFundingHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingHistoryEntry[]> {
+  override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, rest] = await this.handleUtaAndParams('fetchFundingHistory', params);
     if (symbol === undefined && !isUta) {
@@ -125,7 +113,7 @@ export class KucoinDerivatives extends KucoinFunds {
     return this.withDatetimes(payment);
   }
 
-  override async fetchPosition(symbol: string, params: Dict = {}): Promise<Position> {
+  override async fetchPosition(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [isUta, query] = await this.handleUtaAndParams('fetchPosition', params);
@@ -136,7 +124,7 @@ export class KucoinDerivatives extends KucoinFunds {
     return this.parsePosition([data].flat()[0] ?? {}, market);
   }
 
-  override async fetchPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, query] = await this.handleUtaAndParams('fetchPositions', params);
     const response = isUta
@@ -145,12 +133,7 @@ export class KucoinDerivatives extends KucoinFunds {
     return this.parsePositions(this.rowsOf(response), symbols);
   }
 
-  override async fetchPositionsHistory(
-    symbols?: Strings,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Position[]> {
+  override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, rest] = await this.handleUtaAndParams('fetchPositionsHistory', params);
     const wanted = this.marketSymbols(symbols);
@@ -210,7 +193,7 @@ export class KucoinDerivatives extends KucoinFunds {
     return this.safeStringLower(raw, 'side') ?? ofKind ?? ofSize;
   }
 
-  override async fetchPositionsADLRank(symbols?: Strings, params: Dict = {}): Promise<ADLRank[]> {
+  override async fetchPositionsADLRank(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.futuresPrivateGetPositions(params);
     return this.parseADLRanks(this.rowsOf(response), symbols);
@@ -226,7 +209,7 @@ export class KucoinDerivatives extends KucoinFunds {
   }
 
   /** The exchange finds the side and the size itself. */
-  override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}): Promise<Order> {
+  override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [isTest, afterTest] = this.handleParamBool(params, 'test', false);
@@ -242,7 +225,7 @@ export class KucoinDerivatives extends KucoinFunds {
     return this.parseOrder(data, market);
   }
 
-  override async addMargin(symbol: string, amount: number, params: Dict = {}): Promise<MarginModification> {
+  override async addMargin(symbol: string, amount: number, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const margin = this.currencyToPrecision(market.settle!, amount);
@@ -262,7 +245,7 @@ export class KucoinDerivatives extends KucoinFunds {
     });
   }
 
-  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<MarginMode> {
+  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('setMarginMode', symbol, 'symbol');
     this.checkRequiredArgument('setMarginMode', marginMode, 'marginMode', ['cross', 'isolated']);
     await this.loadMarkets();
@@ -275,7 +258,7 @@ export class KucoinDerivatives extends KucoinFunds {
     return this.parseMarginMode(data, market);
   }
 
-  override async fetchMarginMode(symbol: string, params: Dict = {}): Promise<MarginMode> {
+  override async fetchMarginMode(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { data } = await this.futuresPrivateGetPositionGetMarginMode({ symbol: market.id, ...params });
@@ -290,7 +273,7 @@ export class KucoinDerivatives extends KucoinFunds {
     };
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     return this.futuresPrivatePostPositionSwitchPositionMode({ positionMode: hedged ? '1' : '0', ...params });
   }
@@ -307,7 +290,7 @@ export class KucoinDerivatives extends KucoinFunds {
     since?: Int,
     limit?: Int,
     params: Dict = {},
-  ): Promise<OpenInterest[]> {
+  ) {
     const ownNames = Object.values(interestIntervals);
     const interval = ownNames.includes(timeframe) ? timeframe : this.safeString(interestIntervals, timeframe);
     if (interval === undefined) {
@@ -329,7 +312,7 @@ export class KucoinDerivatives extends KucoinFunds {
     return this.parseOpenInterestsHistory(this.rowsOf(response), market, since, limit);
   }
 
-  override async fetchOpenInterests(symbols?: Strings, params: Dict = {}): Promise<OpenInterests> {
+  override async fetchOpenInterests(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols);
     // A request takes ten symbols, or none for all.

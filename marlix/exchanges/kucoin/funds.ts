@@ -16,7 +16,7 @@ const transactionStatuses = {
 
 /** Trades and their fees, deposits and withdrawals. */
 export class KucoinFunds extends KucoinOrders {
-  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [isUta, afterUta] = this.handleOptionAndParams(params, 'fetchTrades', 'uta', false);
@@ -30,7 +30,7 @@ export class KucoinFunds extends KucoinOrders {
     return this.parseTrades(this.rowsOf(response), market, since, limit);
   }
 
-  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginates, rest] = this.handleOptionAndParams(params, 'fetchMyTrades', 'paginate', false);
     const [isUta, afterUta] = await this.handleUtaAndParams('fetchMyTrades', rest);
@@ -104,13 +104,7 @@ export class KucoinFunds extends KucoinOrders {
     return this.parseTrades(this.rowsOf(response), market, since, limit);
   }
 
-  override async fetchOrderTrades(
-    id: string,
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Trade[]> {
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchMyTrades(symbol, since, limit, { orderId: id, ...params });
   }
 
@@ -200,7 +194,7 @@ export class KucoinFunds extends KucoinOrders {
     address: string,
     tag?: Str | Dict,
     params: Dict = {},
-  ): Promise<Transaction> {
+  ) {
     const [memo, afterTag] = this.handleWithdrawTagAndParams(tag, params);
     this.checkAddress(address);
     await this.loadMarkets();
@@ -220,21 +214,11 @@ export class KucoinFunds extends KucoinOrders {
     return this.requireWithdrawalId({ ...this.parseTransaction(data, currency), type: 'withdrawal' });
   }
 
-  override async fetchDeposits(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchTransactionsOf('fetchDeposits', code, since, limit, params);
   }
 
-  override async fetchWithdrawals(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchTransactionsOf('fetchWithdrawals', code, since, limit, params);
   }
 

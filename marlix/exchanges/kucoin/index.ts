@@ -1,5 +1,5 @@
 import { BadRequest } from '../../base/errors.ts';
-import type { Dict, Strings, Tickers, Transfer } from '../../base/records.ts';
+import type { Dict, Strings } from '../../base/records.ts';
 import { KucoinMargin } from './margin.ts';
 
 /** KuCoin: classic accounts, those with high-frequency trading, and unified ones. */
@@ -23,7 +23,7 @@ export class kucoinfutures extends kucoin {
     });
   }
 
-  override async fetchBidsAsks(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchBidsAsks(symbols?: Strings, params: Dict = {}) {
     return this.fetchTickers(symbols, { method: 'futuresPublicGetAllTickers', ...params });
   }
 
@@ -33,7 +33,7 @@ export class kucoinfutures extends kucoin {
     fromAccount: string,
     toAccount: string,
     params: Dict = {},
-  ): Promise<Transfer> {
+  ) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const amountText = this.currencyToPrecision(code, amount);

@@ -7,7 +7,6 @@ import type {
   Int,
   Leverage,
   LeverageTier,
-  LeverageTiers,
   MarginLoan,
   Market,
   Str,
@@ -20,19 +19,14 @@ const dayMs = 86_400_000;
 
 /** Borrowing, leverage and its tiers. */
 export class KucoinMargin extends KucoinDerivatives {
-  override async fetchCrossBorrowRate(code: string, params: Dict = {}): Promise<BorrowRate> {
+  override async fetchCrossBorrowRate(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const { data } = await this.utaPrivateGetAccountInterestLimits({ currency: currency.id, ...params });
     return this.parseBorrowRate(data, currency);
   }
 
-  override async fetchBorrowRateHistory(
-    code: string,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<BorrowRate[]> {
+  override async fetchBorrowRateHistory(code: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const rows = await this.borrowRateRows({ currency: currency.id, ...params }, since, limit);
@@ -87,13 +81,7 @@ export class KucoinMargin extends KucoinDerivatives {
     });
   }
 
-  override async fetchBorrowInterest(
-    code?: Str,
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<BorrowInterest[]> {
+  override async fetchBorrowInterest(code?: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [marginMode, query] = this.handleMarginModeAndParams('fetchBorrowInterest', params, 'cross');
     const currency = code && this.currencyId(code);
@@ -136,16 +124,11 @@ export class KucoinMargin extends KucoinDerivatives {
     };
   }
 
-  override async borrowCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+  override async borrowCrossMargin(code: string, amount: number, params: Dict = {}) {
     return this.borrow(code, amount, params);
   }
 
-  override async borrowIsolatedMargin(
-    symbol: string,
-    code: string,
-    amount: number,
-    params: Dict = {},
-  ): Promise<MarginLoan> {
+  override async borrowIsolatedMargin(symbol: string, code: string, amount: number, params: Dict = {}) {
     await this.loadMarkets();
     return this.borrow(code, amount, { symbol: this.marketId(symbol), isIsolated: true, ...params });
   }
@@ -158,16 +141,11 @@ export class KucoinMargin extends KucoinDerivatives {
     return this.parseMarginLoan((await this.privatePostMarginBorrow(request)).data, currency);
   }
 
-  override async repayCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+  override async repayCrossMargin(code: string, amount: number, params: Dict = {}) {
     return this.repay(code, amount, params);
   }
 
-  override async repayIsolatedMargin(
-    symbol: string,
-    code: string,
-    amount: number,
-    params: Dict = {},
-  ): Promise<MarginLoan> {
+  override async repayIsolatedMargin(symbol: string, code: string, amount: number, params: Dict = {}) {
     await this.loadMarkets();
     return this.repay(code, amount, { symbol: this.marketId(symbol), isIsolated: true, ...params });
   }
@@ -215,7 +193,7 @@ export class KucoinMargin extends KucoinDerivatives {
     };
   }
 
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const [type, afterType] = this.handleMarketTypeAndParams('setLeverage', undefined, params);
     if (symbol === undefined && !isSpotType(type)) {
@@ -275,7 +253,7 @@ export class KucoinMargin extends KucoinDerivatives {
     return this.parseLeverage(response, market);
   }
 
-  override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}): Promise<LeverageTier[]> {
+  override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (!market.contract) {
@@ -288,7 +266,7 @@ export class KucoinMargin extends KucoinDerivatives {
     return this.parseMarketLeverageTiers(this.rowsOf(response), market);
   }
 
-  override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}): Promise<LeverageTiers> {
+  override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     this.checkRequiredArgument('fetchLeverageTiers', symbols, 'symbols');
     const wanted = this.marketSymbols(symbols, 'swap');

@@ -1,6 +1,6 @@
 import { BadRequest, ExchangeError } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Dict, Int, Market, OHLCV, OrderBook, Strings, Ticker, Tickers } from '../../base/records.ts';
+import type { Dict, Int, Market, OHLCV, Strings, Ticker } from '../../base/records.ts';
 import { isSpotType } from './core.ts';
 import { KucoinMarkets } from './markets.ts';
 
@@ -8,7 +8,7 @@ type CandleArguments = [symbol: string, timeframe?: string, since?: Int, limit?:
 
 /** Tickers, candles and order books. */
 export class KucoinMarketData extends KucoinMarkets {
-  override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols, undefined, true, true);
     const [isUta, afterUta] = this.handleOptionAndParams(params, 'fetchTickers', 'uta', false);
@@ -28,7 +28,7 @@ export class KucoinMarketData extends KucoinMarkets {
     return this.filterByArrayTickers(tickers, 'symbol', wanted);
   }
 
-  override async fetchContractTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchContractTickers(symbols?: Strings, params: Dict = {}) {
     const [method, query] = this.handleOptionAndParams(params, 'fetchTickers', 'method');
     const response =
       method === 'futuresPublicGetAllTickers'
@@ -37,7 +37,7 @@ export class KucoinMarketData extends KucoinMarkets {
     return this.parseTickers(response.data, symbols);
   }
 
-  override async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
+  override async fetchTicker(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [isUta, afterUta] = this.handleOptionAndParams(params, 'fetchTicker', 'uta', false);
@@ -53,7 +53,7 @@ export class KucoinMarketData extends KucoinMarkets {
     return this.parseSpotOrUtaTicker((await this.publicGetMarketStats(request)).data, market);
   }
 
-  override async fetchMarkPrice(symbol: string, params: Dict = {}): Promise<Ticker> {
+  override async fetchMarkPrice(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { symbol: market.id, ...params };
@@ -63,7 +63,7 @@ export class KucoinMarketData extends KucoinMarkets {
     return this.parseSpotOrUtaTicker((await this.publicGetMarkPriceSymbolCurrent(request)).data, market);
   }
 
-  override async fetchMarkPrices(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchMarkPrices(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const { data } = await this.publicGetMarkPriceAllSymbols(params);
     return this.parseTickers(data, symbols);
@@ -118,13 +118,7 @@ export class KucoinMarketData extends KucoinMarkets {
     return this.parseContractTicker(raw, market);
   }
 
-  override async fetchOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<OHLCV[]> {
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, query] = this.handleOptionAndParams(params, 'fetchOHLCV', 'uta', false);
     if (isUta) return this.fetchUTAOHLCV(symbol, timeframe, since, limit, query);
@@ -133,7 +127,7 @@ export class KucoinMarketData extends KucoinMarkets {
       : this.fetchSpotOHLCV(symbol, timeframe, since, limit, query);
   }
 
-  override async fetchSpotOHLCV(...wanted: CandleArguments): Promise<OHLCV[]> {
+  override async fetchSpotOHLCV(...wanted: CandleArguments) {
     return this.fetchCandles('fetchSpotOHLCV', 1500, wanted, (market, timeframe, start, end, query) =>
       this.publicGetMarketCandles({
         symbol: market.id,
@@ -159,7 +153,7 @@ export class KucoinMarketData extends KucoinMarkets {
     });
   }
 
-  override async fetchContractOHLCV(...wanted: CandleArguments): Promise<OHLCV[]> {
+  override async fetchContractOHLCV(...wanted: CandleArguments) {
     return this.fetchCandles('fetchContractOHLCV', 200, wanted, (market, timeframe, from, to, query) => {
       const granularity = this.translate(this.options.timeframes.swap, timeframe);
       return this.futuresPublicGetKlineQuery({ symbol: market.id, granularity, from, to, ...query });
@@ -216,7 +210,7 @@ export class KucoinMarketData extends KucoinMarkets {
     ];
   }
 
-  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const level = this.safeInteger(params, 'level', 2);
@@ -241,7 +235,7 @@ export class KucoinMarketData extends KucoinMarkets {
   }
 
   /** Every single order of a spot market. */
-  override async fetchL3OrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
+  override async fetchL3OrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     return this.fetchOrderBook(symbol, limit, { ...params, level: 3 });
   }
 

@@ -1,14 +1,5 @@
 import { Precise } from '../../base/precise.ts';
-import type {
-  Currencies,
-  Currency,
-  Dict,
-  ExchangeStatus,
-  Int,
-  Market,
-  Network,
-  Num,
-} from '../../base/records.ts';
+import type { Currency, Dict, ExchangeStatus, Int, Market, Network, Num } from '../../base/records.ts';
 import { isSpotType, KucoinCore } from './core.ts';
 
 /** Status, clock, markets and currencies. */
@@ -33,7 +24,7 @@ export class KucoinMarkets extends KucoinCore {
     };
   }
 
-  override async fetchTime(params: Dict = {}): Promise<Int> {
+  override async fetchTime(params: Dict = {}) {
     const [type, query] = this.handleMarketTypeAndParams('fetchTime', undefined, params);
     const response = isSpotType(type)
       ? await this.publicGetTimestamp(query)
@@ -41,7 +32,7 @@ export class KucoinMarkets extends KucoinCore {
     return this.safeInteger(response, 'data');
   }
 
-  override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
+  override async fetchMarkets(params: Dict = {}) {
     const [wantsFees, afterFees] = this.handleOptionAndParams(
       params,
       'fetchMarkets',
@@ -218,7 +209,7 @@ export class KucoinMarkets extends KucoinCore {
     return { ...market, expiry, expiryDatetime: this.iso8601(expiry) };
   }
 
-  override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
+  override async fetchCurrencies(params: Dict = {}) {
     const [given, query] = this.handleOptionAndParams(params, 'fetchCurrencies', 'uta');
     const isUta = given ?? (this.checkRequiredCredentials(false) && (await this.isUTAEnabled()));
     const response = isUta ? await this.utaGetAssetCurrencies(query) : await this.publicGetCurrencies(query);

@@ -23,7 +23,7 @@ const marginModesOfTrades = { MARGIN_TRADE: 'cross', MARGIN_ISOLATED_TRADE: 'iso
 
 /** Cancels and looks up orders. */
 export class KucoinOrderQueries extends KucoinOrderRecords {
-  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, afterUta] = await this.handleUtaAndParams('cancelOrder', params);
     if (isUta) return this.cancelUtaOrder(id, symbol, afterUta);
@@ -33,7 +33,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       : this.cancelContractOrder(id, symbol, query);
   }
 
-  override async cancelSpotOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async cancelSpotOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [reference, afterReference] = this.orderReference(id, params, noIdToCancel);
@@ -50,7 +50,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     return this.parseOrder(data, market);
   }
 
-  override async cancelContractOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async cancelContractOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const [reference, query] = this.orderReference(id, params, noIdToCancel);
     if ('orderId' in reference) {
@@ -124,7 +124,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     return { accountMode, tradeType, ...query };
   }
 
-  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, afterUta] = await this.handleUtaAndParams('cancelAllOrders', params);
     if (isUta) return this.cancelAllUtaOrders(symbol, afterUta);
@@ -134,7 +134,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       : this.cancelAllContractOrders(symbol, query);
   }
 
-  override async cancelAllSpotOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllSpotOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const [{ marginMode, ...placement }, query] = this.spotPlacement('cancelAllOrders', params);
     const kind = spotOrderKind(placement);
@@ -166,7 +166,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     return marginMode === undefined ? defaultType : this.translate(this.options.marginModes, marginMode);
   }
 
-  override async cancelAllContractOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllContractOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const request = { symbol: this.marketOrNull(symbol)?.id, ...this.omit(params, 'stop', 'trigger') };
     const { data } = this.safeValue2(params, 'stop', 'trigger')
@@ -192,7 +192,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
   }
 
   /** Classic accounts have batches for contracts alone; there spot orders go through the unified endpoint too. */
-  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, query] = await this.handleUtaAndParams('cancelOrders', params);
     const clientIds: string[] = this.safeList2(query, 'clientOrderIds', 'clientOids', []);
@@ -234,22 +234,12 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     );
   }
 
-  override async fetchOpenOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [paginates, query] = this.handleOptionAndParams(params, 'fetchOpenOrders', 'paginate', false);
     return this.fetchOrdersByStatus('active', symbol, since, limit, { ...query, paginate: paginates });
   }
 
-  override async fetchClosedOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [paginates, query] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'paginate', false);
     return this.fetchOrdersByStatus('done', symbol, since, limit, { ...query, paginate: paginates });
   }
@@ -260,7 +250,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     since?: Int,
     limit?: Int,
     params: Dict = {},
-  ): Promise<Order[]> {
+  ) {
     await this.loadMarkets();
     const state = this.safeString(exchangeStates, status.toLowerCase(), status.toLowerCase());
     const [paginates, rest] = this.handleOptionAndParams(params, 'fetchOrdersByStatus', 'paginate', false);
@@ -374,7 +364,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     return this.parseOrders(this.rowsOf(response), market, since, limit);
   }
 
-  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, afterUta] = await this.handleUtaAndParams('fetchOrder', params);
     if (isUta) return this.fetchUtaOrder(id, symbol, afterUta);

@@ -34,7 +34,7 @@ export class KucoinOrders extends KucoinOrderQueries {
     amount: number,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [isUta, query] = await this.handleUtaAndParams('createOrder', params);
@@ -69,28 +69,15 @@ export class KucoinOrders extends KucoinOrderQueries {
     );
   }
 
-  override async createMarketOrderWithCost(
-    symbol: string,
-    side: OrderSide,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
+  override async createMarketOrderWithCost(symbol: string, side: OrderSide, cost: number, params: Dict = {}) {
     return this.createOrder(symbol, 'market', side, cost, undefined, { ...params, cost });
   }
 
-  override async createMarketBuyOrderWithCost(
-    symbol: string,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
+  override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
     return this.createMarketOrderWithCost(symbol, 'buy', cost, params);
   }
 
-  override async createMarketSellOrderWithCost(
-    symbol: string,
-    cost: number,
-    params: Dict = {},
-  ): Promise<Order> {
+  override async createMarketSellOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
     return this.createMarketOrderWithCost(symbol, 'sell', cost, params);
   }
 
@@ -396,7 +383,7 @@ export class KucoinOrders extends KucoinOrderQueries {
     };
   }
 
-  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+  override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     for (const order of orders) this.refuseTrial({ ...params, ...order.params });
     const markets = orders.map(({ symbol }) => this.market(symbol));
@@ -408,7 +395,7 @@ export class KucoinOrders extends KucoinOrderQueries {
     throw new NotSupported(`${this.id} createOrders() does not support the markets of the orders provided`);
   }
 
-  override async createSpotOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+  override async createSpotOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(orders[0]?.symbol);
     const orderList = orders.map(({ symbol, type, side, amount, price, params: own }) => {
@@ -429,7 +416,7 @@ export class KucoinOrders extends KucoinOrderQueries {
     return this.parseOrders(this.rowsOf(response), market);
   }
 
-  override async createContractOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+  override async createContractOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
       this.createContractOrderRequest(symbol, type, side, amount, price, own),
@@ -446,7 +433,7 @@ export class KucoinOrders extends KucoinOrderQueries {
     amount?: Num,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const refusal = 'editOrder() requires an id argument or clientOrderId parameter';

@@ -1,13 +1,13 @@
 import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Account, Balances, Dict, Int, Str, Trade, TradingFee } from '../../base/records.ts';
+import type { Account, Balances, Dict, Int, Str, TradingFee } from '../../base/records.ts';
 import { isSpotType } from './core.ts';
 import { MexcMarketData } from './marketData.ts';
 
 /** Balances, accounts, own trades and what trading costs. */
 export class MexcBalance extends MexcMarketData {
   /** Isolated margin accounts come by symbol, each with a balance of its own. */
-  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+  override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [type, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
     const query = this.omit(afterType, 'marginMode', 'margin');
@@ -59,7 +59,7 @@ export class MexcBalance extends MexcMarketData {
     };
   }
 
-  override async fetchAccounts(params: Dict = {}): Promise<Account[]> {
+  override async fetchAccounts(params: Dict = {}) {
     const [type, query] = this.handleMarketTypeAndParams('fetchAccounts', undefined, params);
     await this.loadMarkets();
     const response = await this.fetchAccountHelper(type, query);
@@ -99,7 +99,7 @@ export class MexcBalance extends MexcMarketData {
     };
   }
 
-  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -116,13 +116,7 @@ export class MexcBalance extends MexcMarketData {
     return this.parseTrades(this.safeList(response, 'data', []), market, since, limit);
   }
 
-  override async fetchOrderTrades(
-    id: string,
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Trade[]> {
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchOrderTrades', market, params);

@@ -98,7 +98,7 @@ export class MexcCore extends MexcApi {
     return this.exchangeMilliseconds();
   }
 
-  override async fetchTime(params: Dict = {}): Promise<Int> {
+  override async fetchTime(params: Dict = {}) {
     const [type, query] = this.handleMarketTypeAndParams('fetchTime', undefined, params);
     return isSpotType(type)
       ? this.safeInteger(await this.spotPublicGetTime(query), 'serverTime')

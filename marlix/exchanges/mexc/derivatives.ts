@@ -8,7 +8,6 @@ import type {
   Int,
   Leverage,
   LeverageTier,
-  LeverageTiers,
   Market,
   Position,
   PositionMode,
@@ -20,7 +19,7 @@ import { MexcOrders } from './orders.ts';
 
 /** Leverage, margin, positions and funding of perpetual contracts. */
 export class MexcDerivatives extends MexcOrders {
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const request: Dict = { leverage };
     if (this.safeInteger(params, 'positionId') === undefined) {
@@ -37,7 +36,7 @@ export class MexcDerivatives extends MexcOrders {
     return this.contractPrivatePostPositionChangeLeverage({ ...request, ...params });
   }
 
-  override async fetchLeverage(symbol: string, params: Dict = {}): Promise<Leverage> {
+  override async fetchLeverage(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.contractPrivateGetPositionLeverage({ symbol: market.id, ...params });
@@ -66,7 +65,7 @@ export class MexcDerivatives extends MexcOrders {
     return openType === openTypes.isolated ? 'isolated' : 'cross';
   }
 
-  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<Leverage> {
+  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (market.spot) throw new BadSymbol(`${this.id} setMarginMode() supports contract markets only`);
@@ -105,7 +104,7 @@ export class MexcDerivatives extends MexcOrders {
     return this.contractPrivatePostPositionChangeMargin({ positionId, amount, type, ...params });
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
     const request = { positionMode: hedged ? 1 : 2, ...params };
     return this.contractPrivatePostPositionChangePositionMode(request);
   }
@@ -115,24 +114,19 @@ export class MexcDerivatives extends MexcOrders {
     return { hedged: this.safeInteger(response, 'data') === 1, info: response };
   }
 
-  override async fetchPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.contractPrivateGetPositionOpenPositions(params);
     return this.parsePositions(this.safeList(response, 'data', []), symbols);
   }
 
-  override async fetchPosition(symbol: string, params: Dict = {}): Promise<Position> {
+  override async fetchPosition(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const [position] = await this.fetchPositions(undefined, { symbol: this.marketId(symbol), ...params });
     return position!;
   }
 
-  override async fetchPositionsHistory(
-    symbols?: Strings,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Position[]> {
+  override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [symbol] = symbols?.length === 1 ? symbols : [];
     const request = { symbol: this.marketOrNull(symbol)?.id, page_size: limit, ...params };
@@ -156,14 +150,14 @@ export class MexcDerivatives extends MexcOrders {
     });
   }
 
-  override async fetchFundingRate(symbol: string, params: Dict = {}): Promise<FundingRate> {
+  override async fetchFundingRate(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.contractPublicGetFundingRateSymbol({ symbol: market.id, ...params });
     return this.parseFundingRate(this.safeDict(response, 'data', {}), market);
   }
 
-  override async fetchFundingInterval(symbol: string, params: Dict = {}): Promise<FundingRate> {
+  override async fetchFundingInterval(symbol: string, params: Dict = {}) {
     return this.fetchFundingRate(symbol, params);
   }
 
@@ -179,12 +173,7 @@ export class MexcDerivatives extends MexcOrders {
     });
   }
 
-  override async fetchFundingRateHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingRateHistoryEntry[]> {
+  override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -202,12 +191,7 @@ export class MexcDerivatives extends MexcOrders {
     });
   }
 
-  override async fetchFundingHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingHistoryEntry[]> {
+  override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const request = { symbol: market?.id, page_size: limit, ...params };
@@ -225,7 +209,7 @@ export class MexcDerivatives extends MexcOrders {
     });
   }
 
-  override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}): Promise<LeverageTiers> {
+  override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols, 'swap', true, true);
     const response = await this.contractPublicGetDetail(params);

@@ -3,9 +3,7 @@ import { Precise } from '../../base/precise.ts';
 import type {
   Currency,
   DepositAddress,
-  DepositAddresses,
   DepositWithdrawFee,
-  DepositWithdrawFees,
   Dict,
   Int,
   Str,
@@ -47,7 +45,7 @@ const accountIdsOfHistory = { ...accountIds, futures: 'FUTURES', margin: 'SPOT' 
 
 /** Deposits, withdrawals, transfers and their fees. */
 export class MexcFunds extends MexcDerivatives {
-  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [networkCode, query] = this.handleNetworkCodeAndParams(params);
@@ -62,7 +60,7 @@ export class MexcFunds extends MexcDerivatives {
     return this.safeString(known?.info, 'network') ?? this.networkCodeToId(network, currency.code);
   }
 
-  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
     const addresses = await this.fetchDepositAddressesByNetwork(code, params);
     const [network] = this.handleNetworkCodeAndParams(params);
     const usual = this.safeString(this.options.defaultNetworks, code, Object.keys(addresses)[0]!);
@@ -73,7 +71,7 @@ export class MexcFunds extends MexcDerivatives {
     );
   }
 
-  override async createDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+  override async createDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [networkCode, query] = this.handleNetworkCodeAndParams(params);
@@ -166,7 +164,7 @@ export class MexcFunds extends MexcDerivatives {
     address: string,
     tag?: Str | Dict,
     params: Dict = {},
-  ): Promise<Transaction> {
+  ) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [memo, afterTag] = this.handleWithdrawTagAndParams(tag, params);
@@ -195,7 +193,7 @@ export class MexcFunds extends MexcDerivatives {
     return this.requireWithdrawalId(this.parseTransaction(this.onlyRecordOf(response), currency));
   }
 
-  override async fetchTransfer(id: string, code?: Str, params: Dict = {}): Promise<Transfer> {
+  override async fetchTransfer(id: string, code?: Str, params: Dict = {}) {
     const [type, query] = this.handleMarketTypeAndParams('fetchTransfer', undefined, params);
     await this.loadMarkets();
     if (!isSpotType(type)) {
@@ -296,7 +294,7 @@ export class MexcFunds extends MexcDerivatives {
     return this.translate(transferStatuses, status);
   }
 
-  override async fetchTransactionFees(codes?: Strings, params: Dict = {}): Promise<any> {
+  override async fetchTransactionFees(codes?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     return this.parseTransactionFees(await this.spotPrivateGetCapitalConfigGetall(params), codes);
   }
@@ -321,7 +319,7 @@ export class MexcFunds extends MexcDerivatives {
     return Object.fromEntries(fees);
   }
 
-  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.spotPrivateGetCapitalConfigGetall(params);
     return this.parseDepositWithdrawFees(response, codes, 'coin');

@@ -1,16 +1,6 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type {
-  Dict,
-  Int,
-  Market,
-  OHLCV,
-  OrderBook,
-  Strings,
-  Ticker,
-  Tickers,
-  Trade,
-} from '../../base/records.ts';
+import type { Dict, Int, Market, OHLCV, OrderBook, Strings, Ticker, Trade } from '../../base/records.ts';
 import { isSpotType } from './core.ts';
 import { MexcMarkets } from './markets.ts';
 
@@ -45,7 +35,7 @@ export class MexcMarketData extends MexcMarkets {
     };
   }
 
-  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { symbol: market.id, limit };
@@ -143,13 +133,7 @@ export class MexcMarketData extends MexcMarkets {
     };
   }
 
-  override async fetchOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<OHLCV[]> {
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const pageSize = market.spot ? 500 : 2000;
@@ -196,7 +180,7 @@ export class MexcMarketData extends MexcMarkets {
     return this.convertTradingViewToOHLCV(data, 'time', 'open', 'high', 'low', 'close', 'vol');
   }
 
-  override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
     const [type, query] = this.handleMarketTypeAndParams('fetchTickers', market, params);
@@ -207,7 +191,7 @@ export class MexcMarketData extends MexcMarkets {
     return this.parseTickers(this.listOf(tickers), symbols);
   }
 
-  override async fetchBidsAsks(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchBidsAsks(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
     const [type, query] = this.handleMarketTypeAndParams('fetchBidsAsks', market, params);

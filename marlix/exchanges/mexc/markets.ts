@@ -1,5 +1,5 @@
 import { AuthenticationError } from '../../base/errors.ts';
-import type { Currencies, Currency, Dict, Market, Network, Str } from '../../base/records.ts';
+import type { Currency, Dict, Market, Network, Str } from '../../base/records.ts';
 import { MexcCore } from './core.ts';
 
 /** How a key is refused that works, but not for this endpoint. */
@@ -8,7 +8,7 @@ const missingPermission = /\b(700007|70011)\b|permission/i;
 /** Spot pairs, perpetual contracts, currencies and their networks. */
 export class MexcMarkets extends MexcCore {
   /** Nothing where the key may not ask: the currencies then come from the markets. */
-  override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
+  override async fetchCurrencies(params: Dict = {}) {
     if (!this.checkRequiredCredentials(false)) return {};
     try {
       return this.parseCurrencies(await this.spotPrivateGetCapitalConfigGetall(params));
@@ -54,7 +54,7 @@ export class MexcMarkets extends MexcCore {
     return this.networkIdToCode(this.safeString2(raw, 'netWork', 'network'), currencyCode);
   }
 
-  override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
+  override async fetchMarkets(params: Dict = {}) {
     const markets = await Promise.all([this.fetchSpotMarkets(params), this.fetchSwapMarkets(params)]);
     return markets.flat();
   }

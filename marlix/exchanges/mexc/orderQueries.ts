@@ -82,7 +82,7 @@ export class MexcOrderQueries extends MexcBalance {
     throw new NotSupported(`${this.id} ${operation}() not support this method`);
   }
 
-  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -103,7 +103,7 @@ export class MexcOrderQueries extends MexcBalance {
       : { origClientOrderId: clientOrderId, ...query };
   }
 
-  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [isSpot, marginMode, query] = this.handleSpotAndParams('fetchOrders', market, params);
@@ -151,12 +151,7 @@ export class MexcOrderQueries extends MexcBalance {
     return query;
   }
 
-  override async fetchOpenOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [isSpot, marginMode, query] = this.handleSpotAndParams('fetchOpenOrders', market, params);
@@ -189,7 +184,7 @@ export class MexcOrderQueries extends MexcBalance {
     return this.fetchOrders(symbol, since, limit, { ...params, states: state });
   }
 
-  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [isSpot, marginMode, query] = this.handleSpotAndParams('cancelOrder', market, params);
@@ -213,7 +208,7 @@ export class MexcOrderQueries extends MexcBalance {
     return { ...this.parseOrder(result, market), info: response.data ?? response };
   }
 
-  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const query = this.contractOnly('cancelOrders', market, params, BadRequest);
@@ -222,7 +217,7 @@ export class MexcOrderQueries extends MexcBalance {
     return this.parseOrders(this.safeList(response, 'data', []), market);
   }
 
-  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [isSpot, marginMode, query] = this.handleSpotAndParams('cancelAllOrders', market, params);

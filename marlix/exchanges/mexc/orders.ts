@@ -36,7 +36,7 @@ export class MexcOrders extends MexcOrderQueries {
     amount: number,
     price?: Num,
     params: Dict = {},
-  ): Promise<Order> {
+  ) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [marginMode, query] = this.handleMarginModeAndParams('createOrder', params);
@@ -212,7 +212,7 @@ export class MexcOrders extends MexcOrderQueries {
     return [trigger, this.omit(afterDirection, 'triggerPriceType')];
   }
 
-  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+  override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(orders[0]?.symbol);
     const [marginMode] = this.handleMarginModeAndParams('createOrder', params);

@@ -5,7 +5,7 @@ import { OkxMarketData } from './marketData.ts';
 
 /** What the trading and the funding account hold, the accounts themselves and their fees. */
 export class OkxBalance extends OkxMarketData {
-  override async fetchBalance(params: Dict = {}): Promise<Balances> {
+  override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [type, query] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
     const response =
@@ -45,7 +45,7 @@ export class OkxBalance extends OkxMarketData {
     return this.safeBalance(balance);
   }
 
-  override async fetchAccounts(params: Dict = {}): Promise<Account[]> {
+  override async fetchAccounts(params: Dict = {}) {
     return this.parseAccounts(this.dataOf(await this.privateGetAccountConfig(params)));
   }
 
@@ -58,7 +58,7 @@ export class OkxBalance extends OkxMarketData {
     };
   }
 
-  override async fetchTradingFee(symbol: string, params: Dict = {}): Promise<TradingFee> {
+  override async fetchTradingFee(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (!market.spot && !market.contract) {

@@ -1,11 +1,8 @@
 import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
 import type {
-  AllGreeks,
   BorrowInterest,
   BorrowRate,
-  BorrowRates,
   Conversion,
-  Currencies,
   Currency,
   Dict,
   Greeks,
@@ -15,9 +12,7 @@ import type {
   Market,
   Num,
   OpenInterest,
-  OpenInterests,
   Option,
-  OptionChain,
   Settlement,
   Str,
   Strings,
@@ -28,7 +23,7 @@ const DAY = 86_400_000;
 
 /** Borrowing, open interest, settlements, options, conversions and the ratio of long to short accounts. */
 export class OkxDerivatives extends OkxPositions {
-  override async fetchCrossBorrowRates(params: Dict = {}): Promise<BorrowRates> {
+  override async fetchCrossBorrowRates(params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateGetAccountInterestRate(params);
     return this.indexBy(
@@ -37,7 +32,7 @@ export class OkxDerivatives extends OkxPositions {
     );
   }
 
-  override async fetchCrossBorrowRate(code: string, params: Dict = {}): Promise<BorrowRate> {
+  override async fetchCrossBorrowRate(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateGetAccountInterestRate({ ccy: this.currency(code).id, ...params });
     return this.parseBorrowRate(this.firstOf(response));
@@ -78,12 +73,7 @@ export class OkxDerivatives extends OkxPositions {
     return Object.fromEntries(histories);
   }
 
-  override async fetchBorrowRateHistory(
-    code: string,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<BorrowRate[]> {
+  override async fetchBorrowRateHistory(code: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const request = { ccy: currency.id, before: this.justBefore(since), limit, ...params };
@@ -91,13 +81,7 @@ export class OkxDerivatives extends OkxPositions {
     return this.parseBorrowRateHistory(this.dataOf(response), currency.code, since, limit);
   }
 
-  override async fetchBorrowInterest(
-    code?: Str,
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<BorrowInterest[]> {
+  override async fetchBorrowInterest(code?: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const [mgnMode, query] = this.handleMarginModeAndParams('fetchBorrowInterest', params, 'cross');
@@ -127,11 +111,11 @@ export class OkxDerivatives extends OkxPositions {
     });
   }
 
-  override async borrowCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+  override async borrowCrossMargin(code: string, amount: number, params: Dict = {}) {
     return this.changeLoan(code, amount, { side: 'borrow', ...params });
   }
 
-  override async repayCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
+  override async repayCrossMargin(code: string, amount: number, params: Dict = {}) {
     const { id, ordId = id, ...query } = params;
     if (ordId === undefined) {
       throw new ArgumentsRequired(`${this.id} repayCrossMargin() requires an id parameter`);
@@ -155,7 +139,7 @@ export class OkxDerivatives extends OkxPositions {
     };
   }
 
-  override async fetchOpenInterest(symbol: string, params: Dict = {}): Promise<OpenInterest> {
+  override async fetchOpenInterest(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (!market.contract) {
@@ -170,7 +154,7 @@ export class OkxDerivatives extends OkxPositions {
     return this.parseOpenInterest(this.firstOf(response), market);
   }
 
-  override async fetchOpenInterests(symbols?: Strings, params: Dict = {}): Promise<OpenInterests> {
+  override async fetchOpenInterests(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols, undefined, true, true);
     const market = this.getMarketFromSymbols(wanted);
@@ -198,7 +182,7 @@ export class OkxDerivatives extends OkxPositions {
     since?: Int,
     limit?: Int,
     params: Dict = {},
-  ): Promise<OpenInterest[]> {
+  ) {
     const { timeframes } = this.options.fetchOpenInterestHistory;
     const period = this.translate(timeframes, timeframe);
     if (!['5m', '1H', '1D'].includes(period)) {
@@ -250,12 +234,7 @@ export class OkxDerivatives extends OkxPositions {
     });
   }
 
-  override async fetchSettlementHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Settlement[]> {
+  override async fetchSettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchSettlementHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -295,7 +274,7 @@ export class OkxDerivatives extends OkxPositions {
     };
   }
 
-  override async fetchUnderlyingAssets(params: Dict = {}): Promise<any> {
+  override async fetchUnderlyingAssets(params: Dict = {}) {
     await this.loadMarkets();
     const [type, query] = this.handleMarketTypeAndParams('fetchUnderlyingAssets', undefined, params);
     const instType = this.convertToInstrumentType(type === 'spot' ? 'option' : type);
@@ -324,7 +303,7 @@ export class OkxDerivatives extends OkxPositions {
     return raw && this.parseGreeks(raw, market);
   }
 
-  override async fetchAllGreeks(symbols?: Strings, params: Dict = {}): Promise<AllGreeks> {
+  override async fetchAllGreeks(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols, undefined, true, true, true);
     const { uly, instFamily, ...query } = params;
@@ -352,14 +331,14 @@ export class OkxDerivatives extends OkxPositions {
     });
   }
 
-  override async fetchOption(symbol: string, params: Dict = {}): Promise<Option> {
+  override async fetchOption(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.publicGetMarketTicker({ instId: market.id, ...params });
     return this.parseOption(this.firstOf(response), undefined, market);
   }
 
-  override async fetchOptionChain(code: string, params: Dict = {}): Promise<OptionChain> {
+  override async fetchOptionChain(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const request = { uly: `${this.currency(code).code}-USD`, instType: 'OPTION', ...params };
     return this.parseOptionChain(
@@ -381,12 +360,7 @@ export class OkxDerivatives extends OkxPositions {
     });
   }
 
-  override async fetchConvertQuote(
-    fromCode: string,
-    toCode: string,
-    amount?: Num,
-    params: Dict = {},
-  ): Promise<Conversion> {
+  override async fetchConvertQuote(fromCode: string, toCode: string, amount?: Num, params: Dict = {}) {
     await this.loadMarkets();
     const from = fromCode.toUpperCase();
     const to = toCode.toUpperCase();
@@ -407,7 +381,7 @@ export class OkxDerivatives extends OkxPositions {
     toCode: string,
     amount?: Num,
     params: Dict = {},
-  ): Promise<Conversion> {
+  ) {
     await this.loadMarkets();
     const response = await this.privatePostAssetConvertTrade({
       quoteId: id,
@@ -422,19 +396,14 @@ export class OkxDerivatives extends OkxPositions {
     return this.parseConversion(this.firstOf(response), ...currencies);
   }
 
-  override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}): Promise<Conversion> {
+  override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}) {
     await this.loadMarkets();
     return this.parseConversion(
       this.firstOf(await this.privateGetAssetConvertHistory({ clTReqId: id, ...params })),
     );
   }
 
-  override async fetchConvertTradeHistory(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Conversion[]> {
+  override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const terms = { before: this.justBefore(since), limit };
     const [request, query] = this.handleUntilOption('after', terms, params);
@@ -465,7 +434,7 @@ export class OkxDerivatives extends OkxPositions {
     });
   }
 
-  override async fetchConvertCurrencies(params: Dict = {}): Promise<Currencies> {
+  override async fetchConvertCurrencies(params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateGetAssetConvertCurrencies(params);
     const currencies = this.dataOf(response).map((raw) => {
@@ -486,7 +455,7 @@ export class OkxDerivatives extends OkxPositions {
     since?: Int,
     limit?: Int,
     params: Dict = {},
-  ): Promise<LongShortRatio[]> {
+  ) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const period = this.translate(this.timeframes, timeframe);

@@ -3,7 +3,6 @@ import { Precise } from '../../base/precise.ts';
 import type {
   Currency,
   DepositAddress,
-  DepositAddresses,
   DepositWithdrawFees,
   Dict,
   Int,
@@ -34,12 +33,7 @@ for (const state of [-3, 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 12, 15, 16]) transaction
 
 /** Money that comes, goes or changes accounts. */
 export class OkxFunds extends OkxOrderQueries {
-  override async fetchLedger(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<LedgerEntry[]> {
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchLedger', params)) {
       return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, params, 100);
@@ -87,7 +81,7 @@ export class OkxFunds extends OkxOrderQueries {
     );
   }
 
-  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}): Promise<DepositAddresses> {
+  override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const response = await this.privateGetAssetDepositAddress({ ccy: currency.id, ...params });
@@ -98,7 +92,7 @@ export class OkxFunds extends OkxOrderQueries {
     return this.indexBy(addresses, 'network');
   }
 
-  override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [wanted, query] = this.handleNetworkCodeAndParams(params);
@@ -133,7 +127,7 @@ export class OkxFunds extends OkxOrderQueries {
     address: string,
     tag?: Str | Dict,
     params: Dict = {},
-  ): Promise<Transaction> {
+  ) {
     const [memo, afterTag] = this.handleWithdrawTagAndParams(tag, params);
     this.checkAddress(address);
     await this.loadMarkets();
@@ -169,12 +163,7 @@ export class OkxFunds extends OkxOrderQueries {
     );
   }
 
-  override async fetchDeposits(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchTransactionHistory(
       'fetchDeposits',
       (request) => this.privateGetAssetDepositHistory(request),
@@ -185,12 +174,7 @@ export class OkxFunds extends OkxOrderQueries {
     );
   }
 
-  override async fetchWithdrawals(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transaction[]> {
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchTransactionHistory(
       'fetchWithdrawals',
       (request) => this.privateGetAssetWithdrawalHistory(request),
@@ -222,14 +206,14 @@ export class OkxFunds extends OkxOrderQueries {
     return this.parseTransactions(this.dataOf(response), currency, since, limit, others);
   }
 
-  override async fetchDeposit(id: string, code?: Str, params: Dict = {}): Promise<Transaction> {
+  override async fetchDeposit(id: string, code?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const request = { depId: id, ccy: currency?.id, ...params };
     return this.parseTransaction(this.firstOf(await this.privateGetAssetDepositHistory(request)), currency);
   }
 
-  override async fetchWithdrawal(id: string, code?: Str, params: Dict = {}): Promise<Transaction> {
+  override async fetchWithdrawal(id: string, code?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const request = { wdId: id, ccy: currency?.id, ...params };
@@ -275,7 +259,7 @@ export class OkxFunds extends OkxOrderQueries {
     fromAccount: string,
     toAccount: string,
     params: Dict = {},
-  ): Promise<Transfer> {
+  ) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const { accountsByType } = this.options;
@@ -296,18 +280,13 @@ export class OkxFunds extends OkxOrderQueries {
     return this.requireTransferId(this.parseTransfer(this.firstOf(response), currency));
   }
 
-  override async fetchTransfer(id: string, code?: Str, params: Dict = {}): Promise<Transfer> {
+  override async fetchTransfer(id: string, code?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateGetAssetTransferState({ transId: id, ...params });
     return this.parseTransfer(this.firstOf(response));
   }
 
-  override async fetchTransfers(
-    code?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Transfer[]> {
+  override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const request = { type: '1', ccy: currency?.id, begin: since, limit, ...params };
@@ -335,7 +314,7 @@ export class OkxFunds extends OkxOrderQueries {
     });
   }
 
-  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}): Promise<DepositWithdrawFees> {
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const request = { ccy: codes && this.currencyIds(codes).join(','), ...params };
     const response = await this.privateGetAssetCurrencies(request);

@@ -6,11 +6,9 @@ import type {
   Int,
   Market,
   OHLCV,
-  OrderBook,
   Str,
   Strings,
   Ticker,
-  Tickers,
   Trade,
 } from '../../base/records.ts';
 import { OkxMarkets } from './markets.ts';
@@ -31,13 +29,13 @@ export class OkxMarketData extends OkxMarkets {
    * All pages of one of our own list operations, newest first. The exchange goes on from the oldest id of a page, which
    * `markOldest` leaves in the page.
    */
-  protected fetchPagesById(
-    method: string,
+  protected fetchPagesById<Method extends string>(
+    method: Method,
     symbol: Str,
     since: Int,
     limit: Int,
     params: Dict,
-  ): Promise<any[]> {
+  ) {
     return this.fetchPaginatedCallCursor(
       method,
       symbol,
@@ -55,7 +53,7 @@ export class OkxMarketData extends OkxMarkets {
     return this.withPageCursor(records, 'oldestId', this.textOf(records.at(-1), ...idKeys));
   }
 
-  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [method, query] = this.handleOptionAndParams(params, 'fetchOrderBook', 'method');
@@ -70,27 +68,27 @@ export class OkxMarketData extends OkxMarkets {
     return this.parseOrderBook(book, market.symbol, this.safeInteger(book, 'ts'));
   }
 
-  override async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
+  override async fetchTicker(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.publicGetMarketTicker({ instId: market.id, ...params });
     return this.parseTicker(this.firstOf(response), market);
   }
 
-  override async fetchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const request = this.quotesRequest('fetchTickers', symbols, params);
     return this.parseTickers(this.dataOf(await this.publicGetMarketTickers(request)), symbols);
   }
 
-  override async fetchMarkPrice(symbol: string, params: Dict = {}): Promise<Ticker> {
+  override async fetchMarkPrice(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.publicGetPublicMarkPrice({ instId: market.id, ...params });
     return this.parseTicker(this.firstOf(response), market);
   }
 
-  override async fetchMarkPrices(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
+  override async fetchMarkPrices(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const request = this.quotesRequest('fetchMarkPrices', symbols, params, 'swap');
     return this.parseTickers(this.dataOf(await this.publicGetPublicMarkPrice(request)), symbols);
@@ -135,7 +133,7 @@ export class OkxMarketData extends OkxMarkets {
     return this.safeTicker(ticker, own);
   }
 
-  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (this.wantsPages('fetchTrades', params)) {
@@ -186,13 +184,7 @@ export class OkxMarketData extends OkxMarkets {
     );
   }
 
-  override async fetchOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<OHLCV[]> {
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { price, until, type, ...query } = params;
@@ -260,12 +252,7 @@ export class OkxMarketData extends OkxMarkets {
     ];
   }
 
-  override async fetchFundingRateHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingRateHistoryEntry[]> {
+  override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingRateHistory', params)) {

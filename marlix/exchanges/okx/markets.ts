@@ -1,5 +1,5 @@
 import { Precise } from '../../base/precise.ts';
-import type { Currencies, Currency, Dict, ExchangeStatus, Int, Market } from '../../base/records.ts';
+import type { Currency, Dict, ExchangeStatus, Market } from '../../base/records.ts';
 import { OkxCore } from './core.ts';
 
 /** Instruments and currencies; and whether the exchange is up. */
@@ -18,11 +18,11 @@ export class OkxMarkets extends OkxCore {
     };
   }
 
-  override async fetchTime(params: Dict = {}): Promise<Int> {
+  override async fetchTime(params: Dict = {}) {
     return this.safeInteger(this.firstOf(await this.publicGetPublicTime(params)), 'ts');
   }
 
-  override async fetchMarkets(params: Dict = {}): Promise<Market[]> {
+  override async fetchMarkets(params: Dict = {}) {
     const { fetchMarkets } = this.options;
     const types: string[] = Array.isArray(fetchMarkets)
       ? fetchMarkets
@@ -94,7 +94,7 @@ export class OkxMarkets extends OkxCore {
   }
 
   /** The exchange tells its currencies only to users. */
-  override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
+  override async fetchCurrencies(params: Dict = {}) {
     if (this.options.sandboxMode || !this.checkRequiredCredentials(false)) return {};
     const response = await this.privateGetAssetCurrencies(params);
     return this.parseCurrencies(this.groupBy(this.dataOf(response), 'ccy'));

@@ -1,5 +1,5 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
-import type { CancellationRequest, Dict, Int, Order, Str, Trade } from '../../base/records.ts';
+import type { CancellationRequest, Dict, Int, Order, Str } from '../../base/records.ts';
 import { OkxOrders } from './orders.ts';
 
 /** Which of the exchange's two kinds of orders a call is about. */
@@ -36,7 +36,7 @@ export class OkxOrderQueries extends OkxOrders {
     return this.toArray<string>(this.parseIds(ids)).filter(Boolean);
   }
 
-  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
     if (params.stop || params.trigger || params.trailing) {
@@ -53,7 +53,7 @@ export class OkxOrderQueries extends OkxOrders {
   }
 
   /** The ids may also come as a text with commas. */
-  override async cancelOrders(ids: string[] | string, symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelOrders(ids: string[] | string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
     await this.loadMarkets();
     const instId = this.marketId(symbol);
@@ -74,7 +74,7 @@ export class OkxOrderQueries extends OkxOrders {
     return this.cancelListed(isAlgo, requests, rest);
   }
 
-  override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}): Promise<Order[]> {
+  override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const { isAlgo, query } = this.orderKind('cancelOrders', params);
     const requests = orders.map((order) => {
@@ -95,13 +95,13 @@ export class OkxOrderQueries extends OkxOrders {
   }
 
   /** The exchange counts whole seconds and takes 0 for an end of the countdown. */
-  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<any> {
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}) {
     await this.loadMarkets();
     const timeOut = timeoutMs > 0 ? Math.max(1, Math.floor(timeoutMs / 1000)) : 0;
     return this.privatePostTradeCancelAllAfter({ timeOut, ...params });
   }
 
-  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -121,12 +121,7 @@ export class OkxOrderQueries extends OkxOrders {
     return this.parseOrder(this.firstOf(response), market);
   }
 
-  override async fetchOpenOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchOpenOrders', params)) {
       return this.fetchPagesById('fetchOpenOrders', symbol, since, limit, params);
@@ -141,12 +136,7 @@ export class OkxOrderQueries extends OkxOrders {
     return this.parseOrders(orders, market, since, limit);
   }
 
-  override async fetchCanceledOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const isTrigger = (params.stop || params.trigger) && !params.trailing;
     if (isTrigger && params.ordType === undefined) {
       throw new ArgumentsRequired(
@@ -156,12 +146,7 @@ export class OkxOrderQueries extends OkxOrders {
     return this.fetchPastOrders('fetchCanceledOrders', 'canceled', 'canceled', symbol, since, limit, params);
   }
 
-  override async fetchClosedOrders(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Order[]> {
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchPastOrders('fetchClosedOrders', 'filled', 'effective', symbol, since, limit, params);
   }
 
@@ -199,7 +184,7 @@ export class OkxOrderQueries extends OkxOrders {
     return this.parseOrders(orders, market, since, limit);
   }
 
-  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyTrades', params)) {
       return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, params, 100);
@@ -218,13 +203,7 @@ export class OkxOrderQueries extends OkxOrders {
     return this.parseTrades(this.dataOf(response), market, since, limit, query);
   }
 
-  override async fetchOrderTrades(
-    id: string,
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<Trade[]> {
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchMyTrades(symbol, since, limit, { ordId: id, ...params });
   }
 }

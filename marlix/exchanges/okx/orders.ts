@@ -55,7 +55,7 @@ export class OkxOrders extends OkxOrderRequests {
     return { ...this.parseOrder(this.firstOf(response), this.market(symbol)), type, side };
   }
 
-  override async createOrders(orders: OrderRequest[], params: Dict = {}): Promise<Order[]> {
+  override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
       this.createOrderRequest(symbol, type, side, amount, price, { ...own, ...params }),

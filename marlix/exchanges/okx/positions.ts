@@ -4,14 +4,12 @@ import type {
   Dict,
   FundingHistoryEntry,
   FundingRate,
-  FundingRates,
   Int,
   Leverage,
   LeverageTier,
   MarginModification,
   Market,
   Num,
-  Order,
   OrderSide,
   Position,
   PositionMode,
@@ -32,7 +30,7 @@ export class OkxPositions extends OkxFunds {
     return [given ?? this.safeString(query, ownName, 'cross'), this.omit(query, ownName)];
   }
 
-  override async fetchLeverage(symbol: string, params: Dict = {}): Promise<Leverage> {
+  override async fetchLeverage(symbol: string, params: Dict = {}) {
     const [mgnMode, query] = this.marginModeAndParams('fetchLeverage', params);
     if (!isMarginMode(mgnMode)) {
       throw new BadRequest(
@@ -59,7 +57,7 @@ export class OkxPositions extends OkxFunds {
     return leverage;
   }
 
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     if (!(leverage >= 1 && leverage <= 125)) {
       throw new BadRequest(`${this.id} setLeverage() leverage should be between 1 and 125`);
@@ -81,7 +79,7 @@ export class OkxPositions extends OkxFunds {
     return this.privatePostAccountSetLeverage({ ...request, ...query });
   }
 
-  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('setMarginMode', symbol, 'symbol');
     const mgnMode = marginMode.toLowerCase();
     if (!isMarginMode(mgnMode)) {
@@ -96,7 +94,7 @@ export class OkxPositions extends OkxFunds {
     return this.privatePostAccountSetLeverage({ ...request, ...this.omit(params, 'leverage') });
   }
 
-  override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}): Promise<LeverageTier[]> {
+  override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const instType = market.spot ? 'MARGIN' : this.convertToInstrumentType(market.type);
@@ -139,7 +137,7 @@ export class OkxPositions extends OkxFunds {
     return { info: account.info, hedged: account.info.posMode === 'long_short_mode' };
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<any> {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
     const posMode = hedged ? 'long_short_mode' : 'net_mode';
     return this.privatePostAccountSetPositionMode({ posMode, ...params });
   }
@@ -154,7 +152,7 @@ export class OkxPositions extends OkxFunds {
     return raw && this.parsePosition(raw, market);
   }
 
-  override async fetchPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const [method, query] = this.handleOptionAndParams(params, 'fetchPositions', 'method');
     const request = { instId: symbols?.length ? this.marketIds(symbols).join(',') : undefined, ...query };
@@ -165,16 +163,11 @@ export class OkxPositions extends OkxFunds {
     return this.parsePositions(this.dataOf(response), symbols?.length ? symbols : undefined);
   }
 
-  override async fetchPositionsForSymbol(symbol: string, params: Dict = {}): Promise<Position[]> {
+  override async fetchPositionsForSymbol(symbol: string, params: Dict = {}) {
     return this.fetchPositions([symbol], params);
   }
 
-  override async fetchPositionsHistory(
-    symbols?: Strings,
-    since?: Int,
-    limit = 100,
-    params: Dict = {},
-  ): Promise<Position[]> {
+  override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit = 100, params: Dict = {}) {
     await this.loadMarkets();
     const { marginMode: mgnMode, instType, until, ...query } = params;
     const response = await this.privateGetAccountPositionsHistory({
@@ -259,7 +252,7 @@ export class OkxPositions extends OkxFunds {
     return Precise.stringLt(amount, '0') ? 'short' : undefined;
   }
 
-  override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}): Promise<Order> {
+  override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { clientOrderId, code, ...others } = params;
@@ -276,15 +269,11 @@ export class OkxPositions extends OkxFunds {
     return this.parseOrder(this.firstOf(response), market);
   }
 
-  override async addMargin(symbol: string, amount: number, params: Dict = {}): Promise<MarginModification> {
+  override async addMargin(symbol: string, amount: number, params: Dict = {}) {
     return this.modifyMarginHelper(symbol, amount, 'add', params);
   }
 
-  override async reduceMargin(
-    symbol: string,
-    amount: number,
-    params: Dict = {},
-  ): Promise<MarginModification> {
+  override async reduceMargin(symbol: string, amount: number, params: Dict = {}) {
     return this.modifyMarginHelper(symbol, amount, 'reduce', params);
   }
 
@@ -326,7 +315,7 @@ export class OkxPositions extends OkxFunds {
     since?: Int,
     limit?: Int,
     params: Dict = {},
-  ): Promise<MarginModification[]> {
+  ) {
     if (type === undefined) {
       throw new ArgumentsRequired(`${this.id} fetchMarginAdjustmentHistory () requires a type argument`);
     }
@@ -353,7 +342,7 @@ export class OkxPositions extends OkxFunds {
     return this.filterBySymbolSinceLimit(changes, symbol && this.symbol(symbol), since, limit);
   }
 
-  override async fetchFundingRate(symbol: string, params: Dict = {}): Promise<FundingRate> {
+  override async fetchFundingRate(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (!market.swap) throw new ExchangeError(`${this.id} fetchFundingRate() is only valid for swap markets`);
@@ -361,14 +350,14 @@ export class OkxPositions extends OkxFunds {
     return this.parseFundingRate(this.firstOf(response), market);
   }
 
-  override async fetchFundingRates(symbols?: Strings, params: Dict = {}): Promise<FundingRates> {
+  override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols, 'swap', true);
     const response = await this.publicGetPublicFundingRate({ instId: 'ANY', ...params });
     return this.parseFundingRates(this.dataOf(response), wanted);
   }
 
-  override async fetchFundingInterval(symbol: string, params: Dict = {}): Promise<FundingRate> {
+  override async fetchFundingInterval(symbol: string, params: Dict = {}) {
     return this.fetchFundingRate(symbol, params);
   }
 
@@ -386,12 +375,7 @@ export class OkxPositions extends OkxFunds {
     });
   }
 
-  override async fetchFundingHistory(
-    symbol?: Str,
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<FundingHistoryEntry[]> {
+  override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingHistory', params)) {
       return this.fetchPaginatedCallDynamic('fetchFundingHistory', symbol, since, limit, params, 100);

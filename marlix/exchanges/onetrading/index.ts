@@ -209,7 +209,7 @@ export class onetrading extends OnetradingApi {
     return this.safeBalance(balance);
   }
 
-  override async fetchTradingFees(params: Dict = {}): Promise<TradingFees> {
+  override async fetchTradingFees(params: Dict = {}) {
     const [method, rest] = this.handleOptionAndParams(
       params,
       'fetchTradingFees',
