@@ -298,6 +298,7 @@ export interface ParsingHooks {
   parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry;
   parseIncome(raw: Dict, market?: Market): FundingHistoryEntry;
   parseOpenInterest(raw: any, market?: Market): OpenInterest;
+  parseSettlement(raw: any, market?: Market): Settlement;
   parseLeverage(raw: Dict, market?: Market): Leverage;
   parseMarketLeverageTiers(raw: any, market?: Market): LeverageTier[];
   parseMarginMode(raw: Dict, market?: Market): MarginMode;

@@ -22,6 +22,7 @@ import type {
   OpenInterests,
   OptionChain,
   Position,
+  Settlement,
   Str,
   Strings,
 } from '../records.ts';
@@ -124,6 +125,11 @@ export class DerivativesLink extends FundsLink {
   parseLongShortRatioHistory(response: Items, market?: Market, since?: Int, limit?: Int): LongShortRatio[] {
     const ratios = this.parseEach(response, (raw) => this.parseLongShortRatio(raw, market));
     return this.cutToMarket(ratios, market, since, limit);
+  }
+
+  parseSettlements(settlements: Items, market?: Market, since?: Int, limit?: Int): Settlement[] {
+    const records = this.parseEach(settlements, (raw) => this.parseSettlement(raw, market));
+    return this.cutToMarket(records, market, since, limit);
   }
 
   /** "8h" for a number of milliseconds; what is no number of whole hours stays as it is. */

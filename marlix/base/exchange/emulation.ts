@@ -10,6 +10,7 @@ import type {
   ADLRank,
   BorrowRate,
   DepositAddress,
+  DepositAddresses,
   DepositWithdrawFee,
   Dict,
   FundingRate,
@@ -135,9 +136,18 @@ export class EmulationLink extends PaginationLink {
       return this.entryOf(addresses, code, text, InvalidAddress);
     }
     this.requireOffer('fetchDepositAddressesByNetwork', 'fetchDepositAddress()');
-    const network = this.safeString(params, 'network');
-    const addresses = await this.fetchDepositAddressesByNetwork(code, this.omit(params, 'network'));
-    return this.safeValue(addresses, network ?? Object.keys(addresses)[0]!);
+    const [network, query] = this.handleNetworkCodeAndParams(params);
+    const addresses = await this.fetchDepositAddressesByNetwork(code, query);
+    const address =
+      network === undefined ? Object.values(addresses)[0] : this.onNetwork(addresses, network, code);
+    if (address !== undefined) return address;
+    const place = network ? `on the network ${network}, only on ${Object.keys(addresses).join(', ')}` : 'yet';
+    throw new InvalidAddress(`${this.id} fetchDepositAddress() has no ${code} address ${place}`);
+  }
+
+  /** A coin's own chain has two codes, and the address stands under one of them. */
+  private onNetwork(addresses: DepositAddresses, network: string, code: string): DepositAddress | undefined {
+    return addresses[network] ?? addresses[this.knownNetworkCode(network.toUpperCase(), code)!];
   }
 
   async fetchPartialBalance(part: string, params: Dict = {}): Promise<any> {

@@ -160,6 +160,7 @@ const refused = [
   'parseIsolatedBorrowRate',
   'parseLastPrice',
   'parseLongShortRatio',
+  'parseSettlement',
   'parseADLRank',
   'parseWsTrade',
   'parseWsOrder',

@@ -122,15 +122,10 @@ export class BybitDerivatives extends BybitPositions {
       throw new NotSupported(`${this.id} ${operation}() is not supported for spot market`);
     }
     const response = await this[endpoint]({ symbol: market?.id, category, limit, ...query });
-    const settlements = this.parseSettlements(this.safeList(response.result, 'list', []), market);
-    return this.cutToMarket(settlements, market, since, limit);
+    return this.parseSettlements(this.safeList(response.result, 'list', []), market, since, limit);
   }
 
-  parseSettlements(settlements: Dict[], market?: Market): Settlement[] {
-    return settlements.map((raw) => this.parseSettlement(raw, market));
-  }
-
-  parseSettlement(raw: Dict, market?: Market): Settlement {
+  override parseSettlement(raw: Dict, market?: Market): Settlement {
     return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),

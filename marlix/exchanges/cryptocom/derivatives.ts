@@ -132,11 +132,10 @@ export class CryptocomDerivatives extends CryptocomFunds {
     this.checkRequiredArgument('fetchSettlementHistory', type, 'type', types);
     const request = { instrument_type: type === 'option' ? 'WARRANT' : type.toUpperCase(), ...query };
     const { result } = await this.v1PublicGetPublicGetExpiredSettlementPrice(request);
-    const settlements = this.parseEach(result?.data, (raw) => this.parseSettlement(raw, market));
-    return this.cutToMarket(settlements, market, since, limit);
+    return this.parseSettlements(result?.data, market, since, limit);
   }
 
-  parseSettlement(raw: Dict, market?: Market): Settlement {
+  override parseSettlement(raw: Dict, market?: Market): Settlement {
     const marketId = this.safeString(raw, 'i');
     return this.withDatetimes({
       info: raw,

@@ -1,4 +1,4 @@
-import { ExchangeError, InvalidAddress } from '../../base/errors.ts';
+import { ExchangeError } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Account,
@@ -87,19 +87,6 @@ export class CryptocomFunds extends CryptocomOrders {
     return this.indexBy(
       addresses.map((raw) => this.parseDepositAddress(raw, currency)),
       'network',
-    );
-  }
-
-  override async fetchDepositAddress(code: string, params: Dict = {}) {
-    const [given, query] = this.handleNetworkCodeAndParams(params);
-    const addresses = await this.fetchDepositAddressesByNetwork(code, query);
-    if (given === undefined) return Object.values(addresses)[0]!;
-    // A coin's own chain has two codes, and the address stands under one of them.
-    const networkId = this.networkCodeToId(given.toUpperCase(), code);
-    const address = addresses[this.networkIdToCode(networkId, code)];
-    if (address !== undefined) return address;
-    throw new InvalidAddress(
-      `${this.id} fetchDepositAddress() has no ${code} address on the network ${given}, only on ${Object.keys(addresses).join(', ')}`,
     );
   }
 

@@ -158,8 +158,7 @@ export class GateHistory extends GateFunds {
     }
     const [range, rest] = this.prepareRange(since, limit, query);
     const request = { underlying: this.underlyingOf(market), ...range, ...rest };
-    const settlements = this.parseSettlements(await this.publicOptionsGetSettlements(request), market);
-    return this.cutToMarket(settlements, market, since, limit);
+    return this.parseSettlements(await this.publicOptionsGetSettlements(request), market, since, limit);
   }
 
   override async fetchMySettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -184,14 +183,10 @@ export class GateHistory extends GateFunds {
       response = await this.privateOptionsGetMySettlements(request);
     }
     const list = Array.isArray(response) ? response : this.safeList(response.result, 'list', []);
-    return this.cutToMarket(this.parseSettlements(list, market), market, since, limit);
+    return this.parseSettlements(list, market, since, limit);
   }
 
-  parseSettlements(settlements: Dict[], market?: Market): Settlement[] {
-    return settlements.map((raw) => this.parseSettlement(raw, market));
-  }
-
-  parseSettlement(raw: Dict, market?: Market): Settlement {
+  override parseSettlement(raw: Dict, market?: Market): Settlement {
     return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'contract'), market),

@@ -165,7 +165,7 @@ export class HtxStatistics extends HtxLoans {
   }
 
   /** A record of inverse futures holds all contracts of the coin that were settled at one time. */
-  parseSettlements(rawSettlements: Dict[], market?: Market): Settlement[] {
+  override parseSettlements(rawSettlements: Dict[], market?: Market): Settlement[] {
     return rawSettlements.flatMap((raw) => {
       const contracts: Dict[] | undefined = market?.linear ? undefined : this.safeList(raw, 'list');
       if (contracts === undefined) return this.parseSettlement(raw, market);
@@ -173,11 +173,12 @@ export class HtxStatistics extends HtxLoans {
       return contracts.map((contract) => ({
         ...this.parseSettlement(contract),
         timestamp,
+        datetime: this.iso8601(timestamp),
       }));
     });
   }
 
-  parseSettlement(raw: Dict, market?: Market): Settlement {
+  override parseSettlement(raw: Dict, market?: Market): Settlement {
     return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'contract_code'), market),

@@ -251,7 +251,7 @@ export class OkxDerivatives extends OkxPositions {
     return this.cutToMarket(settlements, market.future ? undefined : market, since, limit);
   }
 
-  parseSettlements(settlements: Dict[], market?: Market): Settlement[] {
+  override parseSettlements(settlements: Dict[], market?: Market): Settlement[] {
     return settlements.flatMap((entry) => {
       const timestamp = this.safeInteger(entry, 'ts');
       const datetime = this.iso8601(timestamp);
@@ -264,7 +264,7 @@ export class OkxDerivatives extends OkxPositions {
   }
 
   /** Settled futures are no longer listed; they differ from the given one by their date. */
-  parseSettlement(raw: Dict, market?: Market): Settlement {
+  override parseSettlement(raw: Dict, market?: Market): Settlement {
     const id = this.textOf(raw, 'insId');
     const date = /-(\d{6})$/.exec(id ?? '')?.[1];
     return {
