@@ -4,7 +4,7 @@ import { BadRequest, ExchangeError, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
-import { exceptions } from './errors.ts';
+import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
 import { commonCurrencies, fees, options, timeframes } from './options.ts';
 
@@ -83,7 +83,7 @@ export class GateCore extends GateApi {
       fees,
       options,
       features,
-      exceptions,
+      exceptions: { exact: errorCodes, broad: errorTexts },
       commonCurrencies,
     });
   }

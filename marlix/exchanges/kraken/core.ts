@@ -6,7 +6,7 @@ import type { SignedRequest } from '../../base/exchange/requests.ts';
 import { TICK_SIZE, TRUNCATE } from '../../base/precision.ts';
 import type { Dict, ExchangeStatus, Int, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
-import { errorFragments, errorTexts } from './errors.ts';
+import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
 import { commonCurrencies, depositMethods, tradingFees, withdrawMethods } from './options.ts';
 
@@ -84,7 +84,7 @@ export class KrakenCore extends KrakenApi {
         marketHelperProps: ['marketsByAltname', 'delistedMarketsById'],
       },
       features,
-      exceptions: { exact: errorTexts, broad: errorFragments },
+      exceptions: { exact: errorCodes, broad: errorTexts },
     });
   }
 

@@ -7,7 +7,7 @@ import {
   RateLimitExceeded,
 } from '../../base/errors.ts';
 
-export const errorTexts = errorTable({
+export const errorCodes = errorTable({
   BadSymbol: ['EQuery:Invalid asset pair', 'EQuery:Unknown asset', 'EFunding:Unknown asset'],
   AuthenticationError: ['EAPI:Invalid key', 'ESession:Invalid session'],
   PermissionDenied: ['EGeneral:Permission denied'],
@@ -38,7 +38,7 @@ export const errorTexts = errorTable({
 });
 
 /** Looked for in this order within a text that has no entry of its own. */
-export const errorFragments = {
+export const errorTexts = {
   ':Invalid order': InvalidOrder,
   ':Invalid arguments:volume': InvalidOrder,
   ':Invalid arguments:viqc': InvalidOrder,

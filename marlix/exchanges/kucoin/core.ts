@@ -6,7 +6,7 @@ import type { SignedRequest } from '../../base/exchange/requests.ts';
 import type { Params } from '../../base/exchange/settings.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
-import { broadErrors, exactErrors } from './errors.ts';
+import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
 import { fees } from './fees.ts';
 import { options } from './options.ts';
@@ -117,7 +117,7 @@ export class KucoinCore extends KucoinApi {
       fees,
       options,
       features,
-      exceptions: { exact: exactErrors, broad: broadErrors },
+      exceptions: { exact: errorCodes, broad: errorTexts },
     });
   }
 

@@ -2,7 +2,7 @@ import { errorTable } from '../../base/errorTable.ts';
 import { BadRequest, OrderNotFound, PermissionDenied, RateLimitExceeded } from '../../base/errors.ts';
 
 /** Several codes equal HTTP statuses. The texts stand in `msg`, some in `data`. */
-export const exactErrors = {
+export const errorCodes = {
   ...errorTable({
     OrderNotFound: '100001 126043 130103 130108',
     InvalidOrder: `
@@ -53,7 +53,7 @@ export const exactErrors = {
 };
 
 /** Parts of a refused answer. */
-export const broadErrors = {
+export const errorTexts = {
   'pageSize should not greater than 500': BadRequest,
   'Exceeded the access frequency': RateLimitExceeded,
   'require more permission': PermissionDenied,

@@ -6,7 +6,7 @@ import type { SignedRequest } from '../../base/exchange/requests.ts';
 import type { Params } from '../../base/exchange/settings.ts';
 import type { Dict, Market, MarketType, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
-import { broadErrors, exactErrors } from './errors.ts';
+import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
 import { defaultBrokerId, options } from './options.ts';
 
@@ -103,7 +103,7 @@ export class OkxCore extends OkxApi {
       },
       options,
       features,
-      exceptions: { exact: exactErrors, broad: broadErrors },
+      exceptions: { exact: errorCodes, broad: errorTexts },
       httpExceptions: { 429: ExchangeNotAvailable },
     });
   }

@@ -1,7 +1,7 @@
 import { errorTable } from '../../base/errorTable.ts';
 import { ExchangeNotAvailable } from '../../base/errors.ts';
 
-export const exactErrors = errorTable({
+export const errorCodes = errorTable({
   InvalidOrder: `
     51004 51005 51006 51007 51011 51016 51020 51031 51046 51047 51051 51072 51073 51074 51090 51091 51092
     51093 51094 51095 51096 51098 51099 51100 51101 51102 51103 51104 51105 51106 51107 51108 51109 51110
@@ -48,7 +48,7 @@ export const exactErrors = errorTable({
   NotSupported: '60028',
 });
 
-export const broadErrors = {
+export const errorTexts = {
   'Internal Server Error': ExchangeNotAvailable,
   'server error': ExchangeNotAvailable,
 };

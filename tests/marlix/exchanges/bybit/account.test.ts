@@ -12,7 +12,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
 import { now, reply, testAdapter } from '../../harness.ts';
-import { answer, classic, credentials, listed, markets, unified } from './answers.ts';
+import { answer, classic, credentials, listed, markets, unified } from './fixtures.ts';
 
 const address = '0x52908400098527886E0F7030069857D2E4169EE7';
 const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 1024 });

@@ -2,7 +2,7 @@ import { ArgumentsRequired, BadRequest, NotSupported } from '../../../../marlix/
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
 import { testAdapter } from '../../harness.ts';
-import { answer, classic, credentials, listed, markets, unified } from './answers.ts';
+import { answer, classic, credentials, listed, markets, unified } from './fixtures.ts';
 
 const greeks = { delta: '0.5', markIv: '0.6', bid1Price: '100' };
 

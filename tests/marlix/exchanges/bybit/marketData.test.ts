@@ -2,7 +2,7 @@ import { BadRequest, ExchangeError, NotSupported } from '../../../../marlix/base
 import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
 import { bybiteu } from '../../../../marlix/exchanges/bybiteu.ts';
 import { testAdapter } from '../../harness.ts';
-import { answer, credentials, listed, markets } from './answers.ts';
+import { answer, credentials, listed, markets } from './fixtures.ts';
 
 const spot = {
   symbol: 'BTCUSDT',

@@ -8,7 +8,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
 import { testAdapter } from '../../harness.ts';
-import { answer, classic, credentials, listed, markets, unified } from './answers.ts';
+import { answer, classic, credentials, listed, markets, unified } from './fixtures.ts';
 
 type Arguments = Parameters<bybit['createOrder']>;
 

@@ -7,7 +7,7 @@ import {
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { cryptocom } from '../../../../marlix/exchanges/cryptocom/index.ts';
 import { reply, testAdapter } from '../../harness.ts';
-import { credentials, markets, nonce, success } from './wire.ts';
+import { credentials, markets, nonce, success } from './fixtures.ts';
 
 const instruments = {
   'GET /exchange/v1/public/get-instruments': success({

@@ -1,7 +1,7 @@
 import { BadResponse, InvalidAddress } from '../../../../marlix/base/errors.ts';
 import { cryptocom } from '../../../../marlix/exchanges/cryptocom/index.ts';
 import { now, testAdapter } from '../../harness.ts';
-import { answer, credentials, markets, success } from './wire.ts';
+import { answer, credentials, markets, success } from './fixtures.ts';
 
 testAdapter(cryptocom, credentials, markets, {
   'a withdrawal goes over the network that was named': {

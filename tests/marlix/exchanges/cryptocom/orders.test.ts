@@ -7,7 +7,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import { cryptocom } from '../../../../marlix/exchanges/cryptocom/index.ts';
 import { completeMarket, reply, testAdapter } from '../../harness.ts';
-import { answer, credentials, markets, success } from './wire.ts';
+import { answer, credentials, markets, success } from './fixtures.ts';
 
 testAdapter(cryptocom, credentials, markets, {
   'a post-only order is signed with its list of instructions': {

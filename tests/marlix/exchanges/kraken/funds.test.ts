@@ -1,7 +1,7 @@
 import { BadRequest, BadResponse, ExchangeError, InvalidAddress } from '../../../../marlix/base/errors.ts';
 import { kraken } from '../../../../marlix/exchanges/kraken/index.ts';
 import { inTurn, now, reply, testAdapter } from '../../harness.ts';
-import { credentials, markets } from './account.ts';
+import { credentials, markets } from './fixtures.ts';
 
 const nonce = String(now);
 const addresses = { result: [{ address: '0xabc', tag: '7' }] };

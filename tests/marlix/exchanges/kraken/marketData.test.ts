@@ -9,7 +9,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import { kraken } from '../../../../marlix/exchanges/kraken/index.ts';
 import { now, reply, testAdapter } from '../../harness.ts';
-import { credentials, markets } from './account.ts';
+import { credentials, markets } from './fixtures.ts';
 
 const loading = {
   'GET /0/public/Assets': {

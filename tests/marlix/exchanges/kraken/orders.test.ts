@@ -8,7 +8,7 @@ import {
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { kraken } from '../../../../marlix/exchanges/kraken/index.ts';
 import { inTurn, now, reply, testAdapter } from '../../harness.ts';
-import { credentials, markets } from './account.ts';
+import { credentials, markets } from './fixtures.ts';
 
 const nonce = String(now);
 const placed = (order: string) => ({

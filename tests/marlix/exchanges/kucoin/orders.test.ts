@@ -8,7 +8,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import { kucoin } from '../../../../marlix/exchanges/kucoin/index.ts';
 import { reply, testAdapter } from '../../harness.ts';
-import { credentials, highFrequency, markets, success, unified } from './venue.ts';
+import { credentials, highFrequency, markets, success, unified } from './fixtures.ts';
 
 const id = { clientOrderId: 'c1' };
 const placed = success({ orderId: 'o1' });

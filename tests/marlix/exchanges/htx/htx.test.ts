@@ -5,10 +5,10 @@ import {
   ExchangeError,
   InsufficientFunds,
   OnMaintenance,
-} from '../../../marlix/base/errors.ts';
-import { htx } from '../../../marlix/exchanges/htx/index.ts';
-import { hostPicker } from '../../../server/upstreams.ts';
-import { inTurn, now, reply, testAdapter } from '../harness.ts';
+} from '../../../../marlix/base/errors.ts';
+import { htx } from '../../../../marlix/exchanges/htx/index.ts';
+import { hostPicker } from '../../../../server/upstreams.ts';
+import { inTurn, now, reply, testAdapter } from '../../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const login =

@@ -5,9 +5,9 @@ import {
   ExchangeNotAvailable,
   NotSupported,
   PermissionDenied,
-} from '../../../marlix/base/errors.ts';
-import { gate } from '../../../marlix/exchanges/gate/index.ts';
-import { inTurn, reply, testAdapter } from '../harness.ts';
+} from '../../../../marlix/base/errors.ts';
+import { gate } from '../../../../marlix/exchanges/gate/index.ts';
+import { inTurn, reply, testAdapter } from '../../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [

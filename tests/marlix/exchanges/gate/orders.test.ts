@@ -5,9 +5,9 @@ import {
   InsufficientFunds,
   InvalidOrder,
   NotSupported,
-} from '../../../marlix/base/errors.ts';
-import { gate } from '../../../marlix/exchanges/gate/index.ts';
-import { reply, testAdapter } from '../harness.ts';
+} from '../../../../marlix/base/errors.ts';
+import { gate } from '../../../../marlix/exchanges/gate/index.ts';
+import { reply, testAdapter } from '../../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret', options: { unifiedAccount: false } };
 const unified = { options: { unifiedAccount: true } };

@@ -6,10 +6,10 @@ import {
   InvalidOrder,
   NotSupported,
   OrderNotFound,
-} from '../../../marlix/base/errors.ts';
-import type { Dict } from '../../../marlix/base/records.ts';
-import { htx } from '../../../marlix/exchanges/htx/index.ts';
-import { completeMarket, inTurn, outcomeOf, reply, testAdapter } from '../harness.ts';
+} from '../../../../marlix/base/errors.ts';
+import type { Dict } from '../../../../marlix/base/records.ts';
+import { htx } from '../../../../marlix/exchanges/htx/index.ts';
+import { completeMarket, inTurn, outcomeOf, reply, testAdapter } from '../../harness.ts';
 
 const settings = {
   apiKey: 'key',

@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
-import { BadRequest, BadResponse, NotSupported } from '../../../marlix/base/errors.ts';
-import { htx } from '../../../marlix/exchanges/htx/index.ts';
-import { inTurn, now, reply, testAdapter } from '../harness.ts';
+import { BadRequest, BadResponse, NotSupported } from '../../../../marlix/base/errors.ts';
+import { htx } from '../../../../marlix/exchanges/htx/index.ts';
+import { inTurn, now, reply, testAdapter } from '../../harness.ts';
 
 const credentials = {
   apiKey: 'key',
