@@ -133,7 +133,12 @@ export class PaginationLink extends PagesLink {
       },
       () => ` cursor ${cursor ?? ''}`,
     );
-    return this.filterBySinceLimit(this.sortCursorPaginatedResult(records), since, limit, timeKeyOf(method)) as ListOf<Method>;
+    return this.filterBySinceLimit(
+      this.sortCursorPaginatedResult(records),
+      since,
+      limit,
+      timeKeyOf(method),
+    ) as ListOf<Method>;
   }
 
   /** Counts pages from 1. */
@@ -159,6 +164,11 @@ export class PaginationLink extends PagesLink {
         return true;
       },
     );
-    return this.filterBySinceLimit(this.sortCursorPaginatedResult(records), since, limit, timeKeyOf(method)) as ListOf<Method>;
+    return this.filterBySinceLimit(
+      this.sortCursorPaginatedResult(records),
+      since,
+      limit,
+      timeKeyOf(method),
+    ) as ListOf<Method>;
   }
 }
