@@ -24,13 +24,15 @@ function installChromium() {
   const isRoot = process.getuid?.() === 0;
   if (!isRoot || spawnSync('apt-get', ['--version']).status !== 0) {
     console.error(
-      'The tests need a Chromium browser. Install one (Debian: apt-get install chromium),\n' +
+      'The tests need a Chromium browser. Install one (Debian: apt-get install chromium-headless-shell),\n' +
         'or name the program of an installed one in the environment variable CHROMIUM.',
     );
     process.exit(1);
   }
   run('apt-get', ['update', '-qq']);
-  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-liberation']);
+  // Opens pages several times faster than the whole browser.
+  const packages = ['chromium-headless-shell', 'fonts-liberation'];
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages]);
 }
 
 /**

@@ -4,11 +4,14 @@ import { exchangeAdapters } from '../../server/exchangeAdapters.ts';
 import type { ConnectionRecord } from './records.ts';
 import { relayUrl } from './serviceUrls.ts';
 
+/** mexc allows its list of contracts every five seconds: everything after it would wait. The app needs coins only. */
+const leanSettings: Record<string, Dict> = { mexc: { fetchSwapMarkets: async () => [] } };
+
 /** A new adapter for one use that reaches its exchange through the relay; nothing when none serves the exchange. */
 export async function createAdapter(exchange: string, settings: Dict = {}): Promise<Exchange | undefined> {
   const Adapter = await exchangeAdapters[exchange]?.();
   if (!Adapter) return undefined;
-  const adapter = new Adapter({ enableRateLimit: true, ...settings });
+  const adapter = new Adapter({ enableRateLimit: true, ...leanSettings[exchange], ...settings });
   rewriteApiUrlsToProxy(adapter, exchange);
   return adapter;
 }

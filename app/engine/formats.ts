@@ -10,6 +10,7 @@ const twoDecimals = german(2, 2);
 const upToOneDecimal = german(0, 1);
 const upToFourDecimals = german(0, 4);
 const upToEightDecimals = german(0, 8);
+const firstThreeDigits = new Intl.NumberFormat('de-DE', { maximumSignificantDigits: 3 });
 
 const moneyForms: Record<DisplayCurrency, (digits: string) => string> = {
   EUR: (digits) => `${digits} €`,
@@ -20,6 +21,11 @@ const moneyForms: Record<DisplayCurrency, (digits: string) => string> = {
 
 export function formatMoney(value: number | null | undefined, currency: DisplayCurrency): string {
   return isNumber(value) ? moneyForms[currency](twoDecimals.format(value)) : '—';
+}
+
+/** Money, but two decimals would write the price of many a coin as zero. */
+export function formatPrice(value: number, currency: DisplayCurrency): string {
+  return value < 0.005 ? moneyForms[currency](firstThreeDigits.format(value)) : formatMoney(value, currency);
 }
 
 export function formatAmount(value: number | null | undefined): string {

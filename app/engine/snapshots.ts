@@ -17,11 +17,26 @@ const ownClients: Record<string, (connection: ConnectionRecord) => Promise<Balan
   bitget: async (connection) => (await import('./bitget.ts')).fetchBitgetSnapshot(connection),
 };
 
-/** Everything that a connection holds. Never raises: what went wrong stands in `errors`. */
-export async function fetchConnectionSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
-  const fetchSnapshot = ownClients[connection.exchange] ?? fetchAdapterSnapshot;
+const sharedForMs = 1000;
+const underway = new Map<string, { since: number; snapshot: Promise<BalanceSnapshot> }>();
+
+/**
+ * Everything that a connection holds. Never raises: what went wrong stands in `errors`. The app often asks twice at
+ * once, as when the user returns to it. Both get one answer: exchanges refuse signed requests that overtake each other.
+ */
+export function fetchConnectionSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
+  const { id } = connection;
+  const last = underway.get(id);
+  if (last && Date.now() - last.since < sharedForMs) return last.snapshot;
+  const snapshot = fetchSnapshot(connection).finally(() => underway.delete(id));
+  underway.set(id, { since: Date.now(), snapshot });
+  return snapshot;
+}
+
+async function fetchSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
+  const fetchFrom = ownClients[connection.exchange] ?? fetchAdapterSnapshot;
   try {
-    return await fetchSnapshot(connection);
+    return await fetchFrom(connection);
   } catch (error) {
     return createSnapshot(connection, [], [withoutSecrets(messageOf(error), connection)]);
   }
@@ -37,14 +52,9 @@ export async function testConnection(connection: ConnectionRecord): Promise<Conn
 /** All or nothing: an adapter reads one account in one call. */
 export async function fetchAdapterSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
   const { exchange } = connection;
-  const snapshot = createSnapshot(connection, [], []);
-  try {
-    const adapter = await connectAdapter(connection);
-    if (!adapter) return { ...snapshot, errors: [`${exchange} nicht unterstützt`] };
-    return { ...snapshot, balances: readRows(await adapter.fetchBalance(), adapterWalletType(exchange)) };
-  } catch (error) {
-    return { ...snapshot, errors: [withoutSecrets(messageOf(error), connection)] };
-  }
+  const adapter = await connectAdapter(connection);
+  if (!adapter) return createSnapshot(connection, [], [`${exchange} nicht unterstützt`]);
+  return createSnapshot(connection, readRows(await adapter.fetchBalance(), adapterWalletType(exchange)), []);
 }
 
 function readRows(balance: Balances, walletType: WalletType): AssetBalance[] {

@@ -1,5 +1,11 @@
 import { useMemo, useState } from 'react';
-import { type DisplayCurrency, formatAmount, formatMoney, formatPercent } from '../../engine/formats.ts';
+import {
+  type DisplayCurrency,
+  formatAmount,
+  formatMoney,
+  formatPercent,
+  formatPrice,
+} from '../../engine/formats.ts';
 import { walletTypeColors, walletTypeLabels } from '../../engine/labels.ts';
 import { listedAssets, type SortKey, type ValuedAsset } from '../../engine/valuation.ts';
 import { tint } from '../tint.ts';
@@ -60,7 +66,7 @@ function AssetRow({ asset: row, currency }: { asset: ValuedAsset; currency: Disp
         <div className="muted figure">{formatAmount(total)}</div>
       </div>
       <div className="figure">
-        {price > 0 ? `${formatMoney(price, currency)} / Stk` : '—'}
+        {price > 0 ? `${formatPrice(price, currency)} / Stk` : '—'}
         {change !== undefined && (
           <div className={change >= 0 ? 'good' : 'bad'}>{formatPercent(change)} 24h</div>
         )}

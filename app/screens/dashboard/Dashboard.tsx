@@ -31,7 +31,9 @@ export function Dashboard({ connections, balances, loading, isSyncOn, onRefresh,
   useEffect(() => rememberCurrency(currency), [currency]);
   const { quotes, failure, withoutPair, isPending } = useQuotes(balances);
   const assets = useMemo(() => valueAssets(balances, quotes, currency), [balances, quotes, currency]);
-  const total = balances.length > 0 ? totalValue(assets) : undefined;
+  // Where nothing could be read, nobody knows whether nothing is held.
+  const isAnythingRead = balances.some((snapshot) => snapshot.balances.length > 0 || !snapshot.errors);
+  const total = isAnythingRead ? totalValue(assets) : undefined;
   const [exchanges, wallets] = useMemo(
     () => [distribution(assets, 'byExchange', total ?? 0), distribution(assets, 'byWallet', total ?? 0)],
     [assets, total],

@@ -33,7 +33,7 @@ export function PortfolioPanel(props: Props) {
           ))}
         </fieldset>
       </div>
-      <p className="total">{formatMoney(total, currency)}</p>
+      <p className={total === undefined ? 'total muted' : 'total'}>{formatMoney(total, currency)}</p>
       <div className="portfolio-state">
         <Change change={total === undefined ? undefined : totalChange(assets, total)} />
         <span className="muted">·</span>

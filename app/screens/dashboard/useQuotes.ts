@@ -19,7 +19,7 @@ interface Prices {
   isPending: boolean;
 }
 
-const patienceMs = 3000;
+const patienceMs = 10_000;
 
 function lastPrices(): Prices {
   const quotes = recallQuotes();

@@ -136,6 +136,12 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     expect(await page.getByText('Ohne handelbares Paar').count()).toBe(0);
     expect(await rowsOf(page, /^Assets/)).toContain('BNB 4 — — Spot');
     await expectAccessible(page);
+
+    // Nothing that could be read is not the same as nothing.
+    Object.assign(world.state.faults, { binance: { instead: 500 }, bitget: { instead: 'html' } });
+    await page.getByRole('button', { name: 'Jetzt aktualisieren' }).click();
+    await page.getByText('Keine Balances gefunden.').waitFor();
+    await shown(page, '—');
   });
 
   test('after a crash, the app comes back with everything', async ({ onTestFinished }) => {

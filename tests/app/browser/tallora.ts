@@ -27,11 +27,11 @@ export function shareBrowser(): void {
       process.env[name] = '';
     }
     const [launched] = await Promise.all([
-      chromium.launch({ executablePath: chromiumPath()!, args: ['--no-sandbox'] }),
+      chromium.launch({ executablePath: chromiumPath() }),
       build({ logLevel: 'error', build: { outDir: pagesFolder } }),
     ]);
     browser = launched;
-  }, 60_000);
+  }, 120_000);
   afterAll(async () => {
     await browser?.close();
     rmSync(pagesFolder, { recursive: true });
@@ -51,7 +51,7 @@ export async function startTallora(atEnd: (end: () => Promise<void>) => void): P
   const app = await startApp(world, { pagesFolder });
   const contexts: BrowserContext[] = [];
   atEnd(async () => {
-    await Promise.all(contexts.map((context) => context.close()));
+    await Promise.all(contexts.map(closeContext));
     app.close();
     world.close();
   });
@@ -75,6 +75,13 @@ export async function startTallora(atEnd: (end: () => Promise<void>) => void): P
       return page;
     },
   };
+}
+
+async function closeContext(context: BrowserContext): Promise<void> {
+  // Requests that a test was still answering itself must not fail it now.
+  const routed = [context, ...context.pages()];
+  await Promise.all(routed.map((owner) => owner.unrouteAll({ behavior: 'ignoreErrors' })));
+  await context.close();
 }
 
 /**

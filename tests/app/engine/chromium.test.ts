@@ -29,8 +29,8 @@ beforeAll(async () => {
     plugins: [blankPage],
   });
   await pages.listen();
-  browser = await chromium.launch({ executablePath: chromiumPath()!, args: ['--no-sandbox'] });
-}, 60_000);
+  browser = await chromium.launch({ executablePath: chromiumPath() });
+}, 120_000);
 afterAll(async () => {
   await browser?.close();
   await pages?.close();
@@ -47,9 +47,9 @@ test('windows that add connections at the same time lose none', async () => {
   const windows = await Promise.all([1, 2, 3].map(() => context.newPage()));
   await Promise.all(windows.map(openBlankPage));
   await Promise.all(windows.map((window, index) => window.evaluate(addConnections(`window ${index}, `))));
-  await new Promise((seen) => setTimeout(seen, 100));
-  const stored = await windows[0]!.evaluate<string>(`localStorage.getItem('tallora_connections')`);
-  expect(JSON.parse(stored)).toHaveLength(24);
+  // A window sees what others wrote a little late.
+  const stored = () => windows[0]!.evaluate(`JSON.parse(localStorage.getItem('tallora_connections'))`);
+  await expect.poll(stored, { timeout: 20_000 }).toHaveLength(24);
 }, 60_000);
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { arcPath, polarPoint } from '../../../app/engine/donut.ts';
-import { formatAmount, formatMoney, formatPercent } from '../../../app/engine/formats.ts';
+import { formatAmount, formatMoney, formatPercent, formatPrice } from '../../../app/engine/formats.ts';
 
 test.each([
   [formatMoney(1234.5, 'EUR'), '1.234,50 €'],
@@ -8,6 +8,8 @@ test.each([
   [formatMoney(1234.5, 'USD'), '$ 1.234,50'],
   [formatMoney(0, 'CHF'), 'CHF 0,00'],
   [formatMoney(undefined, 'EUR'), '—'],
+  [formatPrice(1234.5, 'USD'), '$ 1.234,50'],
+  [formatPrice(0.0000070712, 'EUR'), '0,00000707 €'],
   [formatAmount(1234.56789), '1.234,5679'],
   [formatAmount(0.0000123456), '0,00001235'],
   [formatAmount(-1.23456), '-1,23456'],

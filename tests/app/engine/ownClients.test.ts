@@ -104,6 +104,16 @@ test('Bitget: accounts of every kind become rows', async () => {
   }
 });
 
+test('who asks at the same moment gets the same answer', async () => {
+  const requests = playServices(emptyBinance);
+  const connection = connectionTo('binance');
+  const answers = [1, 2].map(() => fetchConnectionSnapshot(connection));
+  const [first, second] = await Promise.all(answers);
+  expect(second).toBe(first);
+  expect(await fetchConnectionSnapshot(connection)).not.toBe(first);
+  expect(requests).toHaveLength(8);
+});
+
 const geoBlockLine = 'Binance Futures/Earn am Web nicht abrufbar (Geoblock) — in der nativen App enthalten.';
 const blocked = errorPage(403, '<HTML><h1>Request blocked.</h1>');
 const invalidKey = errorPage(401, '{"code":-2015,"msg":"Invalid API-key"}');
@@ -149,6 +159,11 @@ const failures: Record<string, { exchange: string; passphrase?: string; answers:
       message:
         'Spot: Bitget /api/v2/spot/account/assets 40200: Server upgrade; ' +
         'Cross-Margin: Bitget /api/v2/margin/crossed/account/assets 40037: Apikey does not exist',
+    },
+    'a web page in place of an answer is left out': {
+      exchange: 'bitget',
+      answers: { ...emptyBitget, [assets]: errorPage(502, '<!DOCTYPE html>\n<html>Bad gateway') },
+      message: 'Spot: Bitget /api/v2/spot/account/assets 502',
     },
     'Bitget: without a passphrase nothing is sent': {
       exchange: 'bitget',
