@@ -32,9 +32,13 @@ const encoders: Record<string, (content: Buffer) => Buffer> = {
   gzip: (content) => gzipSync(content),
 };
 
-/** Serves the files of a folder as they were at start. A request only ever names a key of this list, never a path. */
-export function servePages(folder: string) {
+/**
+ * Serves the files of a folder as they were at start. A request only ever names a key of this list, never a path.
+ * `services` are the other origins that the page may call.
+ */
+export function servePages(folder: string, services: string[] = []) {
   const pages = readPages(folder);
+  const policy = pagePolicy(services);
 
   return (request: IncomingMessage, response: ServerResponse): void => {
     const path = request.url!.split('?', 1)[0]!;
@@ -49,6 +53,7 @@ export function servePages(folder: string) {
       'cache-control': path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
       etag: page.etag,
       vary: 'accept-encoding',
+      'content-security-policy': policy,
     };
     if (request.headers['if-none-match'] === page.etag) return void response.writeHead(304, headers).end();
     const encoding = chooseEncoding(page, request.headers['accept-encoding']);
@@ -60,6 +65,23 @@ export function servePages(folder: string) {
     });
     response.end(request.method === 'HEAD' ? undefined : content);
   };
+}
+
+/**
+ * The page stores the keys of exchanges and can move money: no foreign script may run in it, nothing may leave it for
+ * another host, and no other site may show it in a frame and borrow the user's clicks.
+ */
+function pagePolicy(services: string[]): string {
+  return [
+    "default-src 'none'",
+    "script-src 'self'",
+    "style-src 'self'",
+    "img-src 'self' data:",
+    ["connect-src 'self'", ...services].join(' '),
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'none'",
+  ].join('; ');
 }
 
 function readPages(folder: string): Map<string, Page> {

@@ -62,7 +62,7 @@ export function createRelay(findUpstream: FindUpstream, timeoutMs: number) {
     const url = `${upstream.pathname.replace(/\/$/, '')}${path || '/'}${query}`;
     const ask = async (): Promise<Answer> => {
       const head = await send(upstream, url, request, body, timeoutMs);
-      return { head, content: await readBody(head) };
+      return { head, content: await readBody(head, Infinity) };
     };
     try {
       const isWithdrawal = path.endsWith('/withdraw/create');

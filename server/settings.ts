@@ -1,9 +1,13 @@
 export interface ServerSettings {
   host: string;
   port: number;
+  /** Names under which browsers reach the server, beside "localhost" and plain addresses. */
+  serverNames: string[];
   pagesFolder: string;
   dataFolder: string;
   syncAccessKey: string;
+  /** Where the page's requests go, beside its own server. */
+  pageServices: string[];
   /** How long an upstream may stay silent before the relay answers in its place. */
   relayTimeoutMs: number;
   /** Relay prefix to the base URL that replaces its usual upstream. */
@@ -20,9 +24,16 @@ export function readSettings(environment: Environment): ServerSettings {
   return {
     host: environment.HOST || '127.0.0.1',
     port: Number(environment.PORT || 4500),
+    serverNames: (environment.SERVER_NAMES || '')
+      .toLowerCase()
+      .split(/[\s,]+/)
+      .filter(Boolean),
     pagesFolder: environment.PAGES_FOLDER || 'dist/app',
     dataFolder: environment.DATA_FOLDER || 'data',
     syncAccessKey: environment.VITE_SYNC_ACCESS_KEY || defaultAccessKey,
+    pageServices: [environment.VITE_SYNC_SERVICE_URL, environment.VITE_MAKER_SERVICE_URL].flatMap(
+      (address = '') => (URL.canParse(address) ? [new URL(address).origin] : []),
+    ),
     relayTimeoutMs: Number(environment.RELAY_TIMEOUT_SECONDS || 60) * 1000,
     upstreams: readUpstreams(environment),
   };

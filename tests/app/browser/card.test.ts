@@ -82,7 +82,7 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
         const settings = { bleap_evm: evm, bleap_trocken: '0', bleap_auto: '1', tl_karte_erledigt: '1' };
         for (const [key, text] of Object.entries(settings)) localStorage.setItem(key, text);
       }, card.evm);
-      await first.waitForFunction(`localStorage.getItem('tl_letzte_bestaende')`);
+      await first.waitForFunction(() => localStorage.getItem('tl_letzte_bestaende'));
       const second = await first.context().newPage();
       await keepInStep(first.context());
       await second.goto(first.url());

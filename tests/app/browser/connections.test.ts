@@ -150,6 +150,10 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     binance.wallets = { spot: { BTC: 1 }, funding: {}, futures: {}, earn: {}, margin: {} };
     const page = await open([], 390);
     await page.addInitScript(phoneBridge(JSON.stringify([connectionOf(binance)])));
+    // The phone takes the page from its own files, without the server's policy.
+    await page.route(`${url}/`, async (route) => {
+      await route.fulfill({ body: await (await route.fetch()).text(), contentType: 'text/html' });
+    });
     await page.route('https://*.binance.com/**', async (route) => {
       const { pathname, search } = new URL(route.request().url());
       const response = await route.fetch({ url: `${world.url}/binance${pathname}${search}` });
