@@ -297,7 +297,7 @@ export class EmulationLink extends PaginationLink {
     return this.cancelOrders([], symbol, { ...params, clientOrderIds });
   }
 
-  /** Cancels, then creates: the parameters belong to the new order alone. */
+  /** Cancels, then creates: the parameters belong to the new order, which keeps the caller's own id. */
   async editOrder(
     id: string,
     symbol: string,
@@ -307,7 +307,9 @@ export class EmulationLink extends PaginationLink {
     price?: Num,
     params: Dict = {},
   ): Promise<Order> {
-    await this.cancelOrder(id, symbol);
+    await (id
+      ? this.cancelOrder(id, symbol)
+      : this.cancelOrderWithClientOrderId(params.clientOrderId, symbol));
     return this.createOrder(symbol, type, side, amount!, price, params);
   }
 

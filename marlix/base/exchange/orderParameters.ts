@@ -1,4 +1,4 @@
-import { ArgumentsRequired, InvalidAddress, InvalidOrder } from '../errors.ts';
+import { ArgumentsRequired, InvalidAddress, InvalidOrder, NotSupported } from '../errors.ts';
 import type { Bool, Dict, Num, OrderSide, OrderType, Str } from '../records.ts';
 import { EmulationLink } from './emulation.ts';
 
@@ -12,6 +12,20 @@ const directions: { [name: string]: Direction } = {
   down: 'descending',
   below: 'descending',
 };
+
+/** They decide whether an order waits or is real at all, and whether the position that it opens is protected. */
+const decisiveParameters = [
+  'triggerPrice',
+  'stopPrice',
+  'stopLossPrice',
+  'takeProfitPrice',
+  'stopLoss',
+  'takeProfit',
+  'trailingAmount',
+  'trailingPercent',
+  'trailingTriggerPrice',
+  'test',
+];
 
 /** Reads the unified order parameters; adapters call this while they build a request. */
 export class OrderParametersLink extends EmulationLink {
@@ -81,6 +95,39 @@ export class OrderParametersLink extends EmulationLink {
       );
     }
     return [direction, given === undefined ? params : this.omit(params, 'triggerDirection')];
+  }
+
+  /**
+   * Raises when the parameters that an adapter leaves unread would have made another order of it: exchanges ignore
+   * names that are not theirs, and what should have waited would be filled at once.
+   */
+  refuseUnreadParameters(
+    methodName: string,
+    type: OrderType | undefined,
+    params: Dict,
+    ...others: string[]
+  ): void {
+    const names = [
+      ...decisiveParameters,
+      ...others,
+      ...(String(type).toLowerCase() === 'market' ? ['cost'] : []),
+    ];
+    const unread = names.find((name) => this.valueIsDefined(params[name]) && params[name] !== false);
+    if (unread === undefined) return;
+    throw new NotSupported(
+      `${this.id} ${methodName}() does not support the parameter ${unread} for this order`,
+    );
+  }
+
+  /** The same for what all orders of a batch share, where only each order's own parameters are read. */
+  refuseSharedParameters(params: Dict): void {
+    this.refuseUnreadParameters('createOrders', undefined, params, 'reduceOnly', 'postOnly', 'timeInForce');
+  }
+
+  /** For waiting orders that the exchange only knows without such terms. */
+  checkTriggerTerms(isPostOnly: boolean, timeInForce: Str, refusedTimes = ['IOC', 'FOK']): void {
+    const refused = isPostOnly ? 'post-only' : refusedTimes.find((name) => name === timeInForce);
+    if (refused) throw new InvalidOrder(`${this.id} createOrder() trigger orders cannot be ${refused}`);
   }
 
   handleTriggerAndParams(params: Dict): [Bool, Dict] {

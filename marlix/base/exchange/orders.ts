@@ -1,4 +1,4 @@
-import { ArgumentsRequired, ExchangeError } from '../errors.ts';
+import { ArgumentsRequired, BadResponse, ExchangeError } from '../errors.ts';
 import { Precise } from '../precise.ts';
 import type { Dict, Fee, Int, Market, Num, Order, OrderSide, OrderType, Str, Trade } from '../records.ts';
 import { withOthers } from '../support/completion.ts';
@@ -7,6 +7,14 @@ import { TradesLink } from './trades.ts';
 
 /** Completes orders. */
 export class OrdersLink extends TradesLink {
+  /** The record of an order just placed. Without an id it must not pass for one that the exchange took. */
+  requireOrderId(order: Order): Order {
+    if (order.id) return order;
+    throw new BadResponse(
+      `${this.id} createOrder() got no order id in return. The order may have been placed: see the open orders before trying again`,
+    );
+  }
+
   /** Derives what the exchange left out from the other amounts and from the trades of the order. */
   safeOrder(order: Dict, market?: Market): Order {
     const trades = this.tradesOfOrder(order, market);

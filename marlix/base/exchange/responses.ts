@@ -1,5 +1,11 @@
 import type { HttpResponse } from '#platform';
-import { ExchangeError, ExchangeNotAvailable, NotSupported, type ErrorClass } from '../errors.ts';
+import {
+  BadResponse,
+  ExchangeError,
+  ExchangeNotAvailable,
+  NotSupported,
+  type ErrorClass,
+} from '../errors.ts';
 import type { Dict, Str } from '../records.ts';
 import { capitalize, isDictionary, parseJson, quoteNumbers } from '../support/index.ts';
 import { EndpointsLink } from './endpoints.ts';
@@ -57,6 +63,12 @@ export class ResponsesLink extends EndpointsLink {
         const FailureClass = status >= 500 ? ExchangeNotAvailable : ExchangeError;
         throw new FailureClass(this.statusMessage(status, statusText, url, method, body));
       }
+    }
+    // A page, such as a notice of maintenance, would else pass for an order that was placed or cancelled.
+    if (method !== 'GET' && parsed === undefined && text.startsWith('<')) {
+      throw new BadResponse(
+        `${this.id} got a page instead of an answer. The request may have been carried out: ${method} ${url} ${status} ${body}`,
+      );
     }
     if (this.returnResponseHeaders && isDictionary(parsed)) parsed.responseHeaders = headers;
     return parsed || body;

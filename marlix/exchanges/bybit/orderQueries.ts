@@ -52,6 +52,7 @@ export class BybitOrderQueries extends BybitOrders {
       ...clientOrderIds.map((orderLinkId: string) => ({ symbol: market.id, orderLinkId })),
       ...ids.map((orderId) => ({ symbol: market.id, orderId })),
     ];
+    this.checkRequiredArgument('cancelOrders', request[0], 'ids');
     const response = await this.privatePostV5OrderCancelBatch({ category, request, ...query });
     return this.parseOrders(this.batchEntries(response), market);
   }

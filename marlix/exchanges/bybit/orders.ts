@@ -49,6 +49,8 @@ const exits = [
   { name: 'takeProfit', prefix: 'tp' },
 ] as const;
 
+const triggerSources = { last: 'LastPrice', mark: 'MarkPrice', index: 'IndexPrice' };
+
 const createEndpoint = 'privatePostV5OrderCreate';
 const exitEndpoint = 'privatePostV5PositionTradingStop';
 
@@ -65,7 +67,6 @@ const triggerParameters = [
 const orderParameters = [
   ...triggerParameters,
   'clientOrderId',
-  'cost',
   'createMarketBuyOrderRequiresPrice',
   'defaultMethod',
   'hedged',
@@ -77,6 +78,7 @@ const orderParameters = [
   'tradingStopEndpoint',
   'trailingAmount',
   'trailingTriggerPrice',
+  'triggerPriceType',
 ];
 
 /** An order at the market's precision; an amount that is not above zero is none. */
@@ -105,8 +107,11 @@ export class BybitOrders extends BybitMarketData {
     const market = this.market(symbol);
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     const request = this.createOrderRequest(symbol, type, side, amount, price, params, isUnifiedAccount);
-    const response = await this[this.orderEndpoint(params)](request);
-    return this.parseOrder(this.safeDict(response, 'result', {}), market);
+    const endpoint = this.orderEndpoint(params);
+    const response = await this[endpoint](request);
+    const order = this.parseOrder(this.safeDict(response, 'result', {}), market);
+    // Exits of a position have no id.
+    return endpoint === exitEndpoint ? order : this.requireOrderId(order);
   }
 
   /** Exits of an open position have an endpoint of their own. */
@@ -155,10 +160,13 @@ export class BybitOrders extends BybitMarketData {
       others,
       orderParameters,
       draft.triggerPrice === undefined ? [] : 'triggerDirection',
+      market.spot || type !== 'market' ? 'cost' : [],
     );
+    this.refuseUnreadParameters('createOrder', type, query);
     if (params.hedged !== true || market.spot) return { ...request, ...query };
     // What closes a position belongs to the side that is held, not to the side of the order.
-    const isClosing = params.reduceOnly === true || request.reduceOnly === true;
+    const isExit = this.orderEndpoint(params) === exitEndpoint;
+    const isClosing = isExit || params.reduceOnly === true || request.reduceOnly === true;
     const positionIdx = (side === 'buy') === isClosing ? 2 : 1;
     return { ...request, positionIdx, ...this.omit(query, params.reduceOnly === true ? 'reduceOnly' : []) };
   }
@@ -183,7 +191,8 @@ export class BybitOrders extends BybitMarketData {
 
   /**
    * A spot market order may name what it spends or brings in, in the quote currency: as `cost`, or as the amount
-   * with a price of 1. Hence a price always makes a cost of the amount.
+   * with a price of 1. Any price makes a cost of the amount to buy; at a rough price a sale would sell another
+   * amount than was asked for.
    */
   private quantityFields(draft: Draft, isUnifiedAccount: boolean): Dict {
     const { market, type, side, amount, price, trailingAmount, params } = draft;
@@ -194,12 +203,15 @@ export class BybitOrders extends BybitMarketData {
       return isWhole ? {} : { qty: amount };
     }
     if (isUnifiedAccount && !(side === 'buy' && hasCost)) {
-      const total = cost ?? Precise.stringMul(amount, price);
+      const total = cost ?? (Precise.stringEq(price, '1') ? amount : undefined);
       return total === undefined
         ? { marketUnit: 'baseCoin', qty: amount }
         : { marketUnit: 'quoteCoin', qty: this.getCost(market.symbol, total) };
     }
-    if (side !== 'buy') return { qty: amount };
+    if (side !== 'buy') {
+      this.refuseUnreadParameters('createOrder', type, { cost });
+      return { qty: amount };
+    }
     const option = 'createMarketBuyOrderRequiresPrice';
     const [requiresPrice] = this.handleOptionAndParams(params, 'createOrder', option, false);
     if (!requiresPrice && !hasCost) return { qty: amount };
@@ -219,6 +231,7 @@ export class BybitOrders extends BybitMarketData {
       return {
         triggerDirection: this.triggerDirectionOf(market, params),
         triggerPrice: this.getPrice(market.symbol, triggerPrice),
+        triggerBy: this.triggerSourceOf(market, params),
       };
     }
     const stopLossPrice = this.safeString(params, 'stopLossPrice');
@@ -228,8 +241,14 @@ export class BybitOrders extends BybitMarketData {
       // Who buys to get out loses while the price rises.
       triggerDirection: (side === 'buy') === (stopLossPrice !== undefined) ? 1 : 2,
       triggerPrice: this.getPrice(market.symbol, exitPrice),
+      triggerBy: this.triggerSourceOf(market, params),
       reduceOnly: true,
     };
+  }
+
+  /** Which price a trigger watches; on spot markets there is only one. */
+  private triggerSourceOf(market: Market, params: Dict): Str {
+    return market.spot ? undefined : this.translate(triggerSources, params.triggerPriceType);
   }
 
   private triggerDirectionOf(market: Market, params: Dict): number | undefined {
@@ -260,6 +279,7 @@ export class BybitOrders extends BybitMarketData {
         );
       }
       fields[name] = this.getPrice(market.symbol, this.exitTrigger(name, exit));
+      fields[`${prefix}TriggerBy`] = this.triggerSourceOf(market, exit);
       const limitPrice = this.safeString(exit, 'price');
       if (limitPrice !== undefined) {
         fields.tpslMode = 'Partial';
@@ -296,6 +316,7 @@ export class BybitOrders extends BybitMarketData {
       fields[`${prefix}OrderType`] = limitPrice === undefined ? 'Market' : 'Limit';
       fields[`${prefix}LimitPrice`] = limitPrice;
       fields[`${prefix}Size`] = amount;
+      fields[`${prefix}TriggerBy`] = this.triggerSourceOf(market, params);
       modes.add(limitPrice === undefined && amount === undefined ? 'Full' : 'Partial');
     }
     if (modes.size > 1) {
@@ -320,6 +341,7 @@ export class BybitOrders extends BybitMarketData {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
+    this.refuseSharedParameters(params);
     await this.loadMarkets();
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>

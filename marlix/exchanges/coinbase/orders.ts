@@ -37,6 +37,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
     const { reduceOnly, preview, test, ...others } = params;
     const isPreview = preview === true || test === true;
     if (reduceOnly === true) {
+      this.refuseUnreadParameters('createOrder', type, others);
       if (type === 'market' && !isPreview) {
         const size = this.amountToPrecision(symbol, amount);
         return this.closePosition(symbol, side, { size, ...others });
@@ -47,6 +48,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
     }
     const [configuration, rest] = this.orderConfiguration(market, type, side, amount, price, others);
     const { marginMode, clientOrderId, ...query } = rest;
+    this.refuseUnreadParameters('createOrder', type, query);
     const request = {
       client_order_id: clientOrderId ?? `${this.options.brokerId}-${this.uuid()}`,
       product_id: market.id,
@@ -58,7 +60,8 @@ export class CoinbaseOrders extends CoinbaseFunds {
     const response = isPreview
       ? await this.v3PrivatePostBrokerageOrdersPreview(this.omit(request, 'client_order_id'))
       : await this.v3PrivatePostBrokerageOrders(request);
-    return this.parseAccepted(response, market);
+    const order = this.parseAccepted(response, market);
+    return isPreview ? order : this.requireOrderId(order);
   }
 
   /** What the order wants, as one entry named after its kind, and the params without what was read. */
@@ -87,6 +90,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
     if (timeInForce === 'GTD' && end_time === undefined) {
       throw new ExchangeError(`${this.id} createOrder() requires an end_time parameter for a GTD order`);
     }
+    if (stop) this.checkTriggerTerms(isPostOnly, timeInForce);
     const isDated = end_time !== undefined;
     const terms = {
       base_size: this.amountToPrecision(symbol, amount),
@@ -139,6 +143,8 @@ export class CoinbaseOrders extends CoinbaseFunds {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    // An empty list would be answered as if all had been cancelled.
+    this.checkRequiredArgument('cancelOrders', ids[0], 'ids');
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const response = await this.v3PrivatePostBrokerageOrdersBatchCancel({ order_ids: ids, ...params });
@@ -161,6 +167,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { preview, test, ...query } = params;
+    this.refuseUnreadParameters('editOrder', undefined, query);
     const request = {
       order_id: id,
       size: this.amountToPrecision(symbol, amount),

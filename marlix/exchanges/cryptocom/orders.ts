@@ -25,8 +25,24 @@ const orderStatuses = {
 const timesInForce = { GOOD_TILL_CANCEL: 'GTC', IMMEDIATE_OR_CANCEL: 'IOC', FILL_OR_KILL: 'FOK' };
 const timeInForceIds = { GTC: 'GOOD_TILL_CANCEL', IOC: 'IMMEDIATE_OR_CANCEL', FOK: 'FILL_OR_KILL' };
 
+const referencePrices = { last: 'LAST_PRICE', mark: 'MARK_PRICE', index: 'INDEX_PRICE' };
+
 const limitTypes = ['LIMIT', 'STOP_LIMIT', 'TAKE_PROFIT_LIMIT'];
 const marketTypes = ['MARKET', 'STOP_LOSS', 'TAKE_PROFIT'];
+const isMarketBuy = (type: OrderType, side: OrderSide) =>
+  side === 'buy' && marketTypes.includes(type.toUpperCase());
+
+const consumedKeys = [
+  'postOnly',
+  'clientOrderId',
+  'timeInForce',
+  'stopPrice',
+  'triggerPrice',
+  'triggerDirection',
+  'triggerPriceType',
+  'stopLossPrice',
+  'takeProfitPrice',
+];
 
 /** Places, changes, cancels and lists orders; lists the account's own trades. */
 export class CryptocomOrders extends CryptocomMarketData {
@@ -41,7 +57,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     await this.loadMarkets();
     const request = this.createOrderRequest(symbol, type, side, amount, price, params);
     const { result } = await this.v1PrivatePostPrivateCreateOrder(request);
-    return this.parseOrder(result, this.market(symbol));
+    return this.requireOrderId(this.parseOrder(result, this.market(symbol)));
   }
 
   createOrderRequest(
@@ -57,11 +73,15 @@ export class CryptocomOrders extends CryptocomMarketData {
     const [marketType, query] = this.handleMarketTypeAndParams('createOrder', market, ofMarket);
     const [request, rest] = this.orderTerms(market, type, side, price, query);
     const isOnMargin = marginMode !== undefined || marketType === 'margin';
+    const cost = market.spot && isMarketBuy(type, side) ? this.safeString(rest, 'cost') : undefined;
+    const others = cost === undefined ? rest : this.omit(rest, 'cost');
+    this.refuseUnreadParameters('createOrder', type, others);
     return {
       ...request,
-      quantity: this.amountToPrecision(market.symbol, amount),
+      quantity: cost === undefined ? this.amountToPrecision(market.symbol, amount) : undefined,
+      notional: this.costToPrecision(market.symbol, cost),
       spot_margin: isOnMargin ? 'MARGIN' : marketType === 'spot' ? 'SPOT' : undefined,
-      ...rest,
+      ...others,
     };
   }
 
@@ -76,7 +96,8 @@ export class CryptocomOrders extends CryptocomMarketData {
   ): Dict {
     const market = this.market(symbol);
     const [request, query] = this.orderTerms(market, type, side, price, params);
-    if (side !== 'buy' || !marketTypes.includes(type.toUpperCase())) {
+    if (!isMarketBuy(type, side)) {
+      this.refuseUnreadParameters('createOrders', type, query);
       return { ...request, quantity: this.amountToPrecision(market.symbol, amount), ...query };
     }
     const [cost, rest] = this.marketBuyCost(amount, price, query, {
@@ -107,8 +128,10 @@ export class CryptocomOrders extends CryptocomMarketData {
       client_oid: this.safeString(params, 'clientOrderId'),
       broker_id: this.safeString(this.options, 'broker', 'MARLIX'),
     };
-    const consumed = ['postOnly', 'clientOrderId', 'timeInForce', 'stopPrice', 'triggerPrice'];
-    return [request, this.omit(params, consumed, 'stopLossPrice', 'takeProfitPrice')];
+    const rest = this.omit(params, consumedKeys);
+    // The exchange knows no such order; an ordinary one could open a position.
+    if (market.contract) this.refuseUnreadParameters('createOrder', undefined, rest, 'reduceOnly');
+    return [request, rest];
   }
 
   /** The exchange's type of the order, and the price that sets it off. */
@@ -119,13 +142,21 @@ export class CryptocomOrders extends CryptocomMarketData {
     const referencePrice = trigger ?? stopLoss ?? this.safeString(params, 'takeProfitPrice');
     if (referencePrice === undefined) return { type: upperType };
     const isBelow = Precise.stringLt(this.numberToString(price), trigger);
-    const takesProfit = trigger === undefined ? stopLoss === undefined : (side === 'buy') === isBelow;
+    const [direction] = this.handleTriggerDirectionAndParams(params, undefined, true);
+    // A purchase that waits for the price to fall takes profit, as does a sale that waits for it to rise.
+    const takesProfit =
+      direction !== undefined
+        ? (side === 'buy') === (direction === 'descending')
+        : trigger === undefined
+          ? stopLoss === undefined
+          : (side === 'buy') === isBelow;
     const [limitType, marketType] = takesProfit
       ? ['TAKE_PROFIT_LIMIT', 'TAKE_PROFIT']
       : ['STOP_LIMIT', 'STOP_LOSS'];
     return {
       type: limitTypes.includes(upperType) ? limitType : marketType,
       ref_price: this.priceToPrecision(market.symbol, referencePrice),
+      ref_price_type: this.translate(referencePrices, params.triggerPriceType),
     };
   }
 
@@ -140,6 +171,7 @@ export class CryptocomOrders extends CryptocomMarketData {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
+    this.refuseSharedParameters(params);
     await this.loadMarkets();
     const entries = orders.map((order) =>
       this.createAdvancedOrderRequest(
@@ -185,6 +217,7 @@ export class CryptocomOrders extends CryptocomMarketData {
         `${this.id} editOrder() requires both amount and price arguments. If you do not want to change the amount or price, you should pass the original values`,
       );
     }
+    this.refuseUnreadParameters('editOrder', undefined, params);
     return {
       ...(id ? { order_id: id } : { orig_client_oid: clientOrderId }),
       new_quantity: this.amountToPrecision(symbol, amount),
@@ -209,6 +242,7 @@ export class CryptocomOrders extends CryptocomMarketData {
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
+    this.checkRequiredArgument('cancelOrders', ids[0], 'ids');
     await this.loadMarkets();
     const orders = ids.map((id) => ({ id, symbol }));
     const canceled = await this.cancelOrderList(orders, params);

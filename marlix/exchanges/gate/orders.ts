@@ -72,7 +72,8 @@ export class GateOrders extends GateTrades {
     const request = this.createOrderRequest(symbol, type, side, amount, price, params);
     const routes = request.trigger === undefined ? plainOrders : triggerOrders;
     const refusal = 'createOrder() conditional option orders are not supported';
-    return this.parseOrder(await this.callRoute(routes, market.type, request, refusal), market);
+    const response = await this.callRoute(routes, market.type, request, refusal);
+    return this.requireOrderId(this.parseOrder(response, market));
   }
 
   /** Also for the streaming connection, which takes the same requests. Markets must be loaded. */
@@ -91,6 +92,8 @@ export class GateOrders extends GateTrades {
       throw new ArgumentsRequired(`${this.id} createOrder () requires a price argument for ${type} orders`);
     }
     const isTrigger = trigger !== undefined || ofTime.trigger !== undefined;
+    const isByCost = market.spot && side === 'buy' && !isTrigger;
+    this.refuseUnreadParameters('createOrder', type, isByCost ? this.omit(ofTime, 'cost') : ofTime);
     if (market.contract) {
       const { reduceOnly, ...others } = ofTime;
       const order = {
@@ -322,6 +325,7 @@ export class GateOrders extends GateTrades {
     const [orderId, others] = this.readOrderId('editOrder', id, params);
     const [product, query] = this.handleProductAndParams('editOrder', market, others);
     const [spotAccount, rest] = this.getMarginMode(false, query);
+    this.refuseUnreadParameters('editOrder', undefined, rest);
     const account =
       market.spot || spotAccount === 'unified' ? spotAccount : this.convertTypeToAccount(product);
     if (account === 'spot' && type !== 'limit') {

@@ -150,6 +150,7 @@ export class HtxCancel extends HtxOrders {
     const given: string | string[] | undefined = this.safeValueN(afterCondition, idKeys);
     const clientOrderIds = typeof given === 'string' ? given.split(',') : given;
     const query = this.omit(afterCondition, idKeys);
+    this.checkRequiredArgument('cancelOrders', clientOrderIds?.[0] ?? ids[0], 'ids');
     if (isSpot) {
       const request = clientOrderIds ? { 'client-order-ids': clientOrderIds } : { 'order-ids': ids };
       const response = await this.spotPrivatePostV1OrderOrdersBatchcancel({ ...request, ...query });

@@ -93,6 +93,7 @@ export class HtxOrders extends HtxOrderQueries {
     const isMarketBuy = orderType === 'market' && side === 'buy';
     const [cost, query] = isMarketBuy ? this.marketBuyCost(amount, price, afterType) : [undefined, afterType];
     const isLimit = this.safeBool(this.options.spot.limitOrderTypes, orderType);
+    this.refuseUnreadParameters('createOrder', type, query);
     const clientOrderId = this.safeString2(query, 'clientOrderId', 'client-order-id');
     return {
       'account-id': await this.fetchAccountIdByType(market.type, marginMode, symbol, query),
@@ -135,20 +136,13 @@ export class HtxOrders extends HtxOrderQueries {
     if (!isStop && ownType !== 'limit' && ownType !== 'limit-fok') {
       throw new NotSupported(`${this.id} createOrder() does not support ${type} orders`);
     }
-    this.checkTriggerTerms(isPostOnly, timeInForce);
+    this.checkTriggerTerms(isPostOnly, timeInForce, ['IOC']);
     const isAbove = direction === undefined ? side === 'buy' : direction === 'ascending';
     const trigger = {
       'stop-price': this.priceToPrecision(symbol, triggerPrice),
       operator: this.safeString(params, 'operator', isAbove ? 'gte' : 'lte'),
     };
     return [(isStop ? ownType : `stop-${ownType}`) + ending, trigger, rest];
-  }
-
-  /** The exchange has no such orders; an ordinary one in their place would be filled at once. */
-  private checkTriggerTerms(isPostOnly: boolean, timeInForce: string): void {
-    if (!isPostOnly && timeInForce !== 'IOC') return;
-    const terms = isPostOnly ? 'post-only' : 'IOC';
-    throw new InvalidOrder(`${this.id} createOrder() trigger orders cannot be ${terms}`);
   }
 
   /** Which kind of waiting order the parameters make of a contract order, if any. */
@@ -169,7 +163,9 @@ export class HtxOrders extends HtxOrderQueries {
     const isMarket = type === 'market';
     const [isPostOnly, afterPostOnly] = this.handlePostOnly(isMarket, type === 'post_only', params);
     const given = this.safeStringLower2(afterPostOnly, 'timeInForce', 'time_in_force', 'gtc');
-    if (condition === 'trigger') this.checkTriggerTerms(isPostOnly, given.toUpperCase());
+    if (condition) {
+      this.checkTriggerTerms(isPostOnly, given.toUpperCase(), condition === 'trigger' ? ['IOC'] : []);
+    }
     // A market order never waits in the book anyway.
     const timeInForce = isMarket && given === 'ioc' ? 'gtc' : given;
     const ownType = isPostOnly ? 'post_only' : type;
@@ -182,7 +178,8 @@ export class HtxOrders extends HtxOrderQueries {
     const isReduceOnly = this.safeBool2(params, 'reduceOnly', 'reduce_only', false);
     const isStop = condition === 'stopLoss' || condition === 'takeProfit';
     const isHedged = this.safeBool(params, 'hedged', false);
-    const opensLong = (side === 'buy') !== isReduceOnly;
+    const isClosing = isReduceOnly || isStop;
+    const opensLong = (side === 'buy') !== isClosing;
     if (!market.linear && isAttached(params)) {
       throw new NotSupported(`${this.id} createOrder() cannot attach stops to orders in inverse markets`);
     }
@@ -190,6 +187,7 @@ export class HtxOrders extends HtxOrderQueries {
       ? {
           side,
           margin_mode: marginMode,
+          lever_rate: this.safeInteger2(params, 'leverRate', 'leverage'),
           time_in_force: timeInForce,
           position_side: isHedged ? (opensLong ? 'long' : 'short') : undefined,
           [condition ? 'algo_client_order_id' : 'client_order_id']: clientOrderId,
@@ -198,12 +196,14 @@ export class HtxOrders extends HtxOrderQueries {
         }
       : {
           direction: side,
-          offset: isHedged ? (isReduceOnly ? 'close' : 'open') : undefined,
+          offset: isHedged ? (isClosing ? 'close' : 'open') : undefined,
           client_order_id: clientOrderId,
           ...(!isStop && {
             lever_rate: this.safeIntegerN(params, ['leverRate', 'lever_rate', 'leverage'], 1),
           }),
         };
+    const rest = this.omit(afterMode, consumedKeys, clientOrderId === undefined ? [] : clientOrderIdKeys);
+    this.refuseUnreadParameters('createOrder', type, rest);
     return {
       contract_code: market.id,
       volume: this.amountToPrecision(symbol, amount),
@@ -211,7 +211,7 @@ export class HtxOrders extends HtxOrderQueries {
       reduce_only: isReduceOnly && !isStop ? 1 : undefined,
       ...this.conditionFields(market, condition, orderType, price, params),
       channel_code: this.brokerId(),
-      ...this.omit(afterMode, consumedKeys, clientOrderId === undefined ? [] : clientOrderIdKeys),
+      ...rest,
     };
   }
 
@@ -293,7 +293,9 @@ export class HtxOrders extends HtxOrderQueries {
       const { data } = condition
         ? await this.contractPrivatePostV5AlgoOrder(request)
         : await this.contractPrivatePostV5TradeOrder(request);
-      const order = this.parseOrder((Array.isArray(data) ? data[0] : data) ?? {}, market);
+      const order = this.requireOrderId(
+        this.parseOrder((Array.isArray(data) ? data[0] : data) ?? {}, market),
+      );
       return { ...order, type, side, price, amount };
     }
     if (request.offset === undefined) {
@@ -304,7 +306,8 @@ export class HtxOrders extends HtxOrderQueries {
     const endpoints = inverseOrderEndpoints[market.future ? 'future' : 'swap'];
     const { data = {} } = await this[endpoints[condition ?? 'ordinary']](request);
     const ofCondition = { stopLoss: data.sl_order, takeProfit: data.tp_order };
-    return this.parseOrder(this.safeDict(ofCondition, condition ?? '', data), market);
+    const order = this.parseOrder(this.safeDict(ofCondition, condition ?? '', data), market);
+    return this.requireOrderId(order);
   }
 
   private async createSpotOrder(
@@ -320,10 +323,12 @@ export class HtxOrders extends HtxOrderQueries {
     const response = await this.spotPrivatePostV1OrderOrdersPlace(request);
     const size = request.type === 'buy-market' ? { cost: request.amount } : { amount };
     const id = this.safeString(response, 'data');
-    return this.safeOrder({ info: response, id, symbol, type, side, price, ...size }, market);
+    const order = this.safeOrder({ info: response, id, symbol, type, side, price, ...size }, market);
+    return this.requireOrderId(order);
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
+    this.refuseSharedParameters(params);
     await this.loadMarkets();
     const [first] = orders;
     if (first === undefined) return [];

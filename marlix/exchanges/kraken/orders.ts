@@ -15,6 +15,7 @@ const consumedKeys = [
   'reduceOnly',
   'timeInForce',
   'timeinforce',
+  'triggerDirection',
 ];
 
 /** Of orders that close another one, prices may be distances from its price: "+5%", "-10", "#10". */
@@ -39,7 +40,8 @@ export class KrakenOrders extends KrakenOrderQueries {
     const order = { pair: market.id, type: side, ordertype: type };
     const [request, query] = this.orderRequest('createOrder', symbol, type, order, amount, price, params);
     const { result } = await this.privatePostAddOrder({ ...request, ...query });
-    return this.parseOrder({ ...result, usingCost: isByCost(request) }, market);
+    const placed = this.parseOrder({ ...result, usingCost: isByCost(request) }, market);
+    return query.validate ? placed : this.requireOrderId(placed);
   }
 
   override async createMarketOrderWithCost(symbol: string, side: OrderSide, cost: number, params: Dict = {}) {
@@ -51,6 +53,7 @@ export class KrakenOrders extends KrakenOrderQueries {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
+    this.refuseSharedParameters(params);
     await this.loadMarkets();
     const symbols = this.marketSymbols(
       orders.map(({ symbol }) => symbol),
@@ -98,7 +101,7 @@ export class KrakenOrders extends KrakenOrderQueries {
       ...request,
       volume: byCost ? this.costToPrecision(symbol, cost ?? amount) : this.amountToPrecision(symbol, amount),
       price: limitPrice,
-      ...this.triggerOfRequest(symbol, isLimit, limitPrice, query),
+      ...this.triggerOfRequest(symbol, request.type, isLimit, limitPrice, query),
       cl_ord_id: this.safeString(query, 'clientOrderId'),
       oflags: [...flags].join(',') || undefined,
       timeinforce: this.safeString2(query, 'timeInForce', 'timeinforce'),
@@ -109,7 +112,9 @@ export class KrakenOrders extends KrakenOrderQueries {
         price2: this.closePrice(symbol, close.price2),
       },
     };
-    return [order, this.omit(query, consumedKeys)];
+    const rest = this.omit(query, consumedKeys);
+    this.refuseUnreadParameters(methodName, type, rest);
+    return [order, rest];
   }
 
   private closePrice(symbol: string, price?: string | number): Str {
@@ -117,11 +122,23 @@ export class KrakenOrders extends KrakenOrderQueries {
   }
 
   /** What differs for an order that waits: its type, and two prices or two distances from the market. */
-  private triggerOfRequest(symbol: string, isLimit: boolean, limitPrice: Str, params: Dict): Dict {
+  private triggerOfRequest(
+    symbol: string,
+    side: OrderSide,
+    isLimit: boolean,
+    limitPrice: Str,
+    params: Dict,
+  ): Dict {
     const stopLossPrice = this.safeStringN(params, stopLossKeys);
     const triggerPrice = stopLossPrice ?? this.safeString(params, 'takeProfitPrice');
     if (triggerPrice !== undefined) {
-      const kind = stopLossPrice === undefined ? 'take-profit' : 'stop-loss';
+      const [direction] = this.handleTriggerDirectionAndParams(params, undefined, true);
+      // A stop loss buys when the price has risen and sells when it has fallen.
+      const isStopLoss =
+        direction === undefined
+          ? stopLossPrice !== undefined
+          : (side === 'buy') === (direction === 'ascending');
+      const kind = isStopLoss ? 'stop-loss' : 'take-profit';
       return {
         ordertype: isLimit ? `${kind}-limit` : kind,
         price: this.priceToPrecision(symbol, triggerPrice),
@@ -205,6 +222,7 @@ export class KrakenOrders extends KrakenOrderQueries {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    this.checkRequiredArgument('cancelOrders', ids[0], 'ids');
     const response = await this.privatePostCancelOrderBatch({ orders: ids, ...params });
     return [this.safeOrder({ info: response })];
   }

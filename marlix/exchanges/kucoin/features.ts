@@ -56,7 +56,7 @@ export const features = {
       ...createOrder,
       triggerPriceType,
       triggerDirection: true,
-      attachedStopLossTakeProfit: { triggerPriceType, price: true },
+      attachedStopLossTakeProfit: { triggerPriceType, price: false },
       timeInForce: { IOC: true, FOK: false, PO: true, GTD: false },
       leverage: true,
     },

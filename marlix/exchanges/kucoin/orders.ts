@@ -111,7 +111,8 @@ export class KucoinOrders extends KucoinOrderQueries {
       const endpoint = kind === 'margin' && !isHf ? 'privatePostMarginOrder' : placements[kind];
       response = await this[endpoint](request);
     }
-    return this.parseOrder(response.data, this.market(symbol));
+    const order = this.parseOrder(response.data, this.market(symbol));
+    return isTest ? order : this.requireOrderId(order);
   }
 
   createSpotOrderRequest(
@@ -151,7 +152,9 @@ export class KucoinOrders extends KucoinOrderQueries {
 
     const [isPostOnly, query] = this.handlePostOnly(isMarket, false, afterDirection);
     if (isPostOnly) request.postOnly = true;
-    return { ...request, ...this.omit(query, triggerKeys, 'cost', 'funds') };
+    const rest = this.omit(query, triggerKeys, 'cost', 'funds');
+    this.refuseUnreadParameters('createOrder', type, rest);
+    return { ...request, ...rest };
   }
 
   async createContractOrder(
@@ -171,7 +174,8 @@ export class KucoinOrders extends KucoinOrderQueries {
       : hasAttached
         ? await this.futuresPrivatePostStOrders(request)
         : await this.futuresPrivatePostOrders(request);
-    return this.parseOrder(data, this.market(symbol));
+    const order = this.parseOrder(data, this.market(symbol));
+    return isTest ? order : this.requireOrderId(order);
   }
 
   createContractOrderRequest(
@@ -216,7 +220,9 @@ export class KucoinOrders extends KucoinOrderQueries {
       postOnly: isPostOnly || undefined,
       positionSide: hedged ? positionSideOf(side, isReduceOnly) : undefined,
     };
-    return { ...request, ...this.omit(rest, contractTriggerKeys) };
+    const others = this.omit(rest, contractTriggerKeys);
+    this.refuseUnreadParameters('createOrder', type, others);
+    return { ...request, ...others };
   }
 
   private contractSize(symbol: string, amount: Num, cost?: number): Dict {
@@ -227,7 +233,16 @@ export class KucoinOrders extends KucoinOrderQueries {
     return { size: this.parseToInt(this.amountToPrecision(symbol, amount!)) };
   }
 
+  /** Attached stops have no limit price, and no place on an order that waits itself. */
+  private checkAttachedStops({ stopLoss, takeProfit, ...params }: Dict): void {
+    if (!stopLoss && !takeProfit) return;
+    this.refuseUnreadParameters('createOrder', undefined, params);
+    if ((stopLoss?.price ?? takeProfit?.price) === undefined) return;
+    throw new NotSupported(`${this.id} createOrder() attached stops close at the market, not at a price`);
+  }
+
   private contractTrigger(symbol: string, side: OrderSide, params: Dict): Dict {
+    this.checkAttachedStops(params);
     const [triggerPrice, stopLossPrice, takeProfitPrice] = this.handleTriggerPrices(params);
     const stopPriceType = this.priceTypeOf(params);
     if (triggerPrice) {
@@ -275,7 +290,7 @@ export class KucoinOrders extends KucoinOrderQueries {
     await this.loadMarkets();
     const request = this.createUtaOrderRequest(symbol, type, side, amount, price, params);
     const { data } = await this.utaPrivatePostAccountModeOrderPlace(request);
-    return this.parseOrder(data, this.market(symbol));
+    return this.requireOrderId(this.parseOrder(data, this.market(symbol)));
   }
 
   createUtaOrderRequest(
@@ -286,7 +301,6 @@ export class KucoinOrders extends KucoinOrderQueries {
     price?: Num,
     params: Dict = {},
   ): Dict {
-    this.refuseTrial(params);
     const market = this.market(symbol);
     const isMarket = type.toLowerCase() === 'market';
     const [marginMode] = this.handleMarginModeAndParams('createOrder', params);
@@ -300,6 +314,7 @@ export class KucoinOrders extends KucoinOrderQueries {
     const [isPostOnly, afterPostOnly] = this.handlePostOnly(isMarket, false, afterSize);
     const trigger = this.utaTrigger(symbol, side, afterPostOnly);
     const { hedged, ...query } = this.omit(afterPostOnly, utaTriggerKeys, 'timeInForce');
+    this.refuseUnreadParameters('createOrder', type, query);
     const request = {
       accountMode,
       tradeType,
@@ -322,12 +337,6 @@ export class KucoinOrders extends KucoinOrderQueries {
       positionSide: hedged ? positionSideOf(side, isReduceOnly) : undefined,
       ...query,
     };
-  }
-
-  /** Where the exchange knows only real orders, a trial must not become one. */
-  private refuseTrial(params: Dict): void {
-    if (!params.test) return;
-    throw new NotSupported(`${this.id} createOrder() cannot test orders of unified accounts or batches`);
   }
 
   /** Stop-loss and take-profit orders close a position, whether they say so or not. */
@@ -353,6 +362,7 @@ export class KucoinOrders extends KucoinOrderQueries {
 
   private utaTrigger(symbol: string, side: OrderSide, params: Dict): Dict {
     const { contract } = this.market(symbol);
+    this.checkAttachedStops(params);
     const [triggerPrice, stopLossPrice, takeProfitPrice] = this.handleTriggerPrices(params);
     const price = triggerPrice ?? stopLossPrice ?? takeProfitPrice;
     const { stopLoss, takeProfit } = params;
@@ -365,6 +375,7 @@ export class KucoinOrders extends KucoinOrderQueries {
         triggerDirection: isRise ? 'UP' : 'DOWN',
         triggerPrice: this.priceToPrecision(symbol, price),
         triggerPriceType: contract ? this.priceTypeOf(params, ownKey) : undefined,
+        reduceOnly: (contract && this.closesPosition(params)) || undefined,
       };
     }
     if (!stopLoss && !takeProfit) return {};
@@ -384,8 +395,8 @@ export class KucoinOrders extends KucoinOrderQueries {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
+    this.refuseSharedParameters(params);
     await this.loadMarkets();
-    for (const order of orders) this.refuseTrial({ ...params, ...order.params });
     const markets = orders.map(({ symbol }) => this.market(symbol));
     if (markets.every(({ spot }) => spot)) return this.createSpotOrders(orders, params);
     if (markets.every(({ contract }) => contract)) return this.createContractOrders(orders, params);
@@ -398,15 +409,23 @@ export class KucoinOrders extends KucoinOrderQueries {
   override async createSpotOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(orders[0]?.symbol);
+    const [isHf, afterHf] = this.handleHfAndParams(params);
+    const [isSync, query] = this.handleOptionAndParams(afterHf, 'createOrders', 'sync', false);
     const orderList = orders.map(({ symbol, type, side, amount, price, params: own }) => {
       if (this.marketId(symbol) !== market.id) {
         throw new BadRequest(`${this.id} createOrders() requires all orders to have the same symbol`);
       }
       if (type !== 'limit') throw new BadRequest(`${this.id} createOrders() only supports limit orders`);
-      return this.createSpotOrderRequest(symbol, type, side, amount, price, own);
+      const order = this.createSpotOrderRequest(symbol, type, side, amount, price, own);
+      const [marginMode] = this.handleMarginModeAndParams('createOrder', own);
+      // In such a batch the order would be placed at once, and with the account's own money.
+      if (marginMode !== undefined || (order.stopPrice !== undefined && (isHf || isSync))) {
+        throw new NotSupported(
+          `${this.id} createOrders() supports no margin orders and, on high-frequency accounts, no trigger orders`,
+        );
+      }
+      return order;
     });
-    const [isHf, afterHf] = this.handleHfAndParams(params);
-    const [isSync, query] = this.handleOptionAndParams(afterHf, 'createOrders', 'sync', false);
     const request = { symbol: market.id, orderList, ...query };
     const response = isSync
       ? await this.privatePostHfOrdersMultiSync(request)
@@ -418,9 +437,14 @@ export class KucoinOrders extends KucoinOrderQueries {
 
   override async createContractOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
-    const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
-      this.createContractOrderRequest(symbol, type, side, amount, price, own),
-    );
+    const requests = orders.map(({ symbol, type, side, amount, price, params: own = {} }) => {
+      // Orders with stops have an endpoint of their own, one by one.
+      this.refuseUnreadParameters('createOrders', undefined, {
+        stopLoss: own.stopLoss,
+        takeProfit: own.takeProfit,
+      });
+      return this.createContractOrderRequest(symbol, type, side, amount, price, own);
+    });
     return this.parseOrders(this.rowsOf(await this.futuresPrivatePostOrdersMulti(requests)));
   }
 
@@ -438,6 +462,7 @@ export class KucoinOrders extends KucoinOrderQueries {
     const market = this.market(symbol);
     const refusal = 'editOrder() requires an id argument or clientOrderId parameter';
     const [reference, query] = this.orderReference(id, params, refusal);
+    this.refuseUnreadParameters('editOrder', undefined, query);
     const request = {
       symbol: market.id,
       ...reference,

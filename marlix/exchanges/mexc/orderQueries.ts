@@ -212,6 +212,7 @@ export class MexcOrderQueries extends MexcBalance {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const query = this.contractOnly('cancelOrders', market, params, BadRequest);
+    this.checkRequiredArgument('cancelOrders', ids[0], 'ids');
     const [endpoint] = this.handleContractEndpoint('cancelOrders', query);
     const response = await this[endpoint](ids);
     return this.parseOrders(this.safeList(response, 'data', []), market);

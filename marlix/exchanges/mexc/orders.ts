@@ -72,7 +72,7 @@ export class MexcOrders extends MexcOrderQueries {
     order.type = type;
     order.price ??= price;
     order.amount ??= amount || undefined;
-    return order;
+    return isTest ? order : this.requireOrderId(order);
   }
 
   createSpotOrderRequest(
@@ -106,6 +106,8 @@ export class MexcOrders extends MexcOrderQueries {
         : undefined;
     const cost = isMarket ? (this.safeString2(query, 'cost', 'quoteOrderQty') ?? worth) : undefined;
     const { clientOrderId } = query;
+    const rest = this.omit(query, 'cost', 'quoteOrderQty', 'timeInForce', 'clientOrderId', 'type');
+    this.refuseUnreadParameters('createOrder', type, rest);
     return {
       symbol: market.id,
       side: upperSide,
@@ -114,7 +116,7 @@ export class MexcOrders extends MexcOrderQueries {
       quoteOrderQty: this.costToPrecision(symbol, cost),
       price: this.priceToPrecision(symbol, price),
       newClientOrderId: clientOrderId,
-      ...this.omit(query, 'cost', 'quoteOrderQty', 'timeInForce', 'clientOrderId', 'type'),
+      ...rest,
     };
   }
 
@@ -143,19 +145,18 @@ export class MexcOrders extends MexcOrderQueries {
     };
     const [trigger, afterTrigger] = this.triggerAndParams(symbol, isMarket ? MARKET : typeCode, afterType);
     const query = this.omit(afterTrigger, 'reduceOnly', 'hedged', 'clientOrderId', 'externalOid');
+    this.refuseUnreadParameters('createOrder', type, query);
     const response = trigger
       ? await this.contractPrivatePostPlanorderPlace({ ...request, ...trigger, ...query })
       : await this.contractPrivatePostOrderCreate({ ...request, ...query });
-    return this.safeOrder(
-      {
-        id: this.safeString(response.data, 'orderId') ?? this.safeString(response, 'data'),
-        clientOrderId: externalOid,
-        timestamp: this.safeInteger(response.data, 'ts'),
-        symbol,
-        info: response,
-      },
-      market,
-    );
+    const order = {
+      id: this.safeString(response.data, 'orderId') ?? this.safeString(response, 'data'),
+      clientOrderId: externalOid,
+      timestamp: this.safeInteger(response.data, 'ts'),
+      symbol,
+      info: response,
+    };
+    return this.requireOrderId(this.safeOrder(order, market));
   }
 
   private openTypeOf(marginMode: Str, params: Dict): number {
@@ -213,6 +214,7 @@ export class MexcOrders extends MexcOrderQueries {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
+    this.refuseSharedParameters(params);
     await this.loadMarkets();
     const market = this.market(orders[0]?.symbol);
     const [marginMode] = this.handleMarginModeAndParams('createOrder', params);

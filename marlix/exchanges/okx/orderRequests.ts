@@ -11,7 +11,7 @@ const legs = [
 type Leg = (typeof legs)[number];
 
 const readByCreation = `
-  ccy clOrdId clientOrderId cost createMarketBuyOrderRequiresPrice currency hedged margin marginMode positionSide
+  ccy clOrdId clientOrderId createMarketBuyOrderRequiresPrice currency hedged margin marginMode positionSide
   post_only postOnly slOrdPx stopLoss stopLossPrice stopPrice sz takeProfit takeProfitPrice tgtCcy timeInForce
   tpOrdPx trailingAmount trailingPercent trailingPrice trailingTriggerPrice triggerPrice triggerPriceType`
   .trim()
@@ -47,6 +47,13 @@ export class OkxOrderRequests extends OkxBalance {
         ordType: plainType,
         px: this.priceToPrecision(symbol, limitPrice),
       };
+    const isAlgo = this.isAlgoType(order.ordType);
+    if (isAlgo) this.checkTriggerTerms(plainType === 'post_only', plainType.toUpperCase());
+    const isTrailing = order.ordType === 'move_order_stop';
+    if (isTrailing) {
+      const { stopLoss, takeProfit } = params;
+      this.refuseUnreadParameters('createOrder', type, { stopLoss, takeProfit });
+    }
     const isStop = order.ordType === 'conditional' || order.ordType === 'oco';
     const isWhole = isStop && params.closeFraction !== undefined;
     const { sz, tgtCcy } = this.sizeTerms(
@@ -61,6 +68,13 @@ export class OkxOrderRequests extends OkxBalance {
     const isUnitChosen = params.tgtCcy !== undefined || (atMarket && tgtCcy === 'quote_ccy');
     const isUnitUsual = !this.isOnMargin(params) && !(isStop && side === 'sell');
     const [isHedged] = this.handleOptionAndParams(params, 'createOrder', 'hedged', false);
+    const query = this.omit(
+      params,
+      readByCreation,
+      isHedged ? 'reduceOnly' : [],
+      market.spot || !atMarket ? 'cost' : [],
+    );
+    this.refuseUnreadParameters('createOrder', type, query);
     return {
       instId: market.id,
       side,
@@ -68,9 +82,9 @@ export class OkxOrderRequests extends OkxBalance {
       sz,
       ...(market.spot && (isUnitChosen || isUnitUsual) && { tgtCcy }),
       ...this.tradeMode(market, side, isStop, isHedged, params),
-      ...(order.ordType !== 'move_order_stop' && this.attachedStops(symbol, params)),
-      ...this.clientIdOf(params, this.isAlgoType(order.ordType)),
-      ...this.omit(params, readByCreation, isHedged ? 'reduceOnly' : []),
+      ...(!isTrailing && this.attachedStops(symbol, params)),
+      ...this.clientIdOf(params, isAlgo),
+      ...query,
     };
   }
 
@@ -259,12 +273,14 @@ export class OkxOrderRequests extends OkxBalance {
         `${this.id} editOrder() requires a stopLossPrice or takeProfitPrice parameter for editing an algo order`,
       );
     }
+    const query = this.omit(params, readByEditing);
+    this.refuseUnreadParameters('editOrder', undefined, query);
     return {
       instId: market.id,
       [isAlgo ? algoIdKey : idKey]: clientId ?? id,
       newSz: this.amountToPrecision(symbol, amount),
       newPx: isAlgo ? undefined : this.priceToPrecision(symbol, price),
-      ...this.omit(params, readByEditing),
+      ...query,
       ...Object.assign({}, ...stops),
     };
   }

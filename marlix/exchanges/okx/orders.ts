@@ -52,7 +52,8 @@ export class OkxOrders extends OkxOrderRequests {
     }
     const isBatch = method === 'privatePostTradeBatchOrders';
     const response = await (this as Dict)[method](isBatch ? [request] : request);
-    return { ...this.parseOrder(this.firstOf(response), this.market(symbol)), type, side };
+    const order = this.parseOrder(this.firstOf(response), this.market(symbol));
+    return { ...this.requireOrderId(order), type, side };
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {

@@ -273,7 +273,15 @@ export class onetrading extends OnetradingApi {
     const market = this.market(symbol);
     const upperType = type.toUpperCase();
     const [isPostOnly, query] = this.handlePostOnly(upperType === 'MARKET', false, params);
-    const { triggerPrice, trigger_price, stopPrice, clientOrderId, client_id, timeInForce, ...rest } = query;
+    const [direction, afterDirection] = this.handleTriggerDirectionAndParams(query, undefined, true);
+    const { triggerPrice, trigger_price, stopPrice, clientOrderId, client_id, timeInForce, ...rest } =
+      afterDirection;
+    this.refuseUnreadParameters('createOrder', type, rest);
+    if (direction !== undefined && (side === 'buy') !== (direction === 'ascending')) {
+      throw new NotSupported(
+        `${this.id} createOrder() stop orders buy when the price has risen and sell when it has fallen`,
+      );
+    }
     const trigger = triggerPrice ?? trigger_price ?? stopPrice;
     if (trigger !== undefined && upperType === 'MARKET') {
       throw new BadRequest(`${this.id} createOrder() cannot place stop market orders, only stop limit`);
@@ -294,7 +302,8 @@ export class onetrading extends OnetradingApi {
       time_in_force: this.safeString(ownTimesInForce, timeInForce, timeInForce ?? 'GOOD_TILL_CANCELLED'),
       is_post_only: isPostOnly || undefined,
     };
-    return this.parseOrder(await this.privatePostAccountOrders({ ...request, ...rest }), market);
+    const response = await this.privatePostAccountOrders({ ...request, ...rest });
+    return this.requireOrderId(this.parseOrder(response, market));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

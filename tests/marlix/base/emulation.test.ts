@@ -119,6 +119,8 @@ test('an edited order is placed only after the old one was cancelled', async () 
     ['cancelOrder', 'id', 'A/B'],
     ['createOrder', 'A/B', 'limit', 'buy', 1, 9, { a: 1 }],
   ]);
+  await call('editOrderWithClientOrderId', 'c1', 'A/B', 'limit', 'buy', 1, 9);
+  expect(calls[2]).toEqual(['cancelOrder', '', 'A/B', { clientOrderId: 'c1' }]);
   const failing = venueWith({ cancelOrder: new ExchangeError('filled'), createOrder: record });
   await expect(failing.call('editOrder', 'id', 'A/B', 'limit', 'buy', 1, 9)).rejects.toThrow('filled');
   expect(failing.calls).toHaveLength(1);

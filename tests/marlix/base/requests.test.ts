@@ -93,6 +93,13 @@ testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
     dialogue: { 'GET /time': reply({ status: 413, body: '<html>' }) },
     throws: new errors.ExchangeError(`venue GET ${timeUrl} 413 Payload Too Large <html>`),
   },
+  'nor does a page pass for the answer to an order, whatever its status': {
+    call: call('privatePostOrder'),
+    dialogue: { 'POST /me/order': '<html>Maintenance' },
+    throws: new errors.BadResponse(
+      'venue got a page instead of an answer. The request may have been carried out: POST https://api.venue.test/me/order 200 <html>Maintenance',
+    ),
+  },
   'an adapter can let a failed status pass': {
     call: time,
     dialogue: { 'GET /time': reply({ status: 500, body: { ignored: true } }) },

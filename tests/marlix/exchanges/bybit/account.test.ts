@@ -163,13 +163,15 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     call: withdrawal,
     dialogue: { 'POST /v5/asset/withdraw/create': reply({ body: '<html>insufficient balance</html>' }) },
     throws: new BadResponse(
-      'bybit withdraw() got no withdrawal id in return. The money may be on its way: see the withdrawal history before trying again',
+      'bybit got a page instead of an answer. The request may have been carried out: POST https://api.bybit.com/v5/asset/withdraw/create 200 <html>insufficient balance</html>',
     ),
   },
   'and so may one without an id': {
     call: withdrawal,
     dialogue: { 'POST /v5/asset/withdraw/create': answer({}) },
-    throws: new BadResponse(),
+    throws: new BadResponse(
+      'bybit withdraw() got no withdrawal id in return. The money may be on its way: see the withdrawal history before trying again',
+    ),
   },
   'a withdrawal without an answer is not repeated, even where other requests are': {
     settings: { options: { ...unified.options, maxRetriesOnFailure: 3 } },

@@ -84,9 +84,27 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     marketUnit: 'quoteCoin',
     qty: '20',
   }),
+  'at another price the amount is sold, whatever it is worth': places(['BTC/USDT', 'market', 'sell', 2, 99], {
+    ...spot,
+    side: 'Sell',
+    orderType: 'Market',
+    marketUnit: 'baseCoin',
+    qty: '2',
+  }),
   'a trigger order waits for the price to fall': places(
-    ['BTC/USDT:USDT', 'market', 'sell', 1, undefined, { triggerPrice: 90, triggerDirection: 'descending' }],
-    { ...contract, side: 'Sell', orderType: 'Market', qty: '1', triggerDirection: 2, triggerPrice: '90' },
+    [
+      ...(['BTC/USDT:USDT', 'market', 'sell', 1, undefined] as const),
+      { triggerPrice: 90, triggerDirection: 'descending', triggerPriceType: 'mark' },
+    ],
+    {
+      ...contract,
+      side: 'Sell',
+      orderType: 'Market',
+      qty: '1',
+      triggerDirection: 2,
+      triggerPrice: '90',
+      triggerBy: 'MarkPrice',
+    },
   ),
   'a trigger order that does not say which way': refuses(
     ['BTC/USDT:USDT', 'market', 'sell', 1, undefined, { triggerPrice: 90 }],
@@ -150,9 +168,9 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     unified,
     '/v5/position/trading-stop',
   ),
-  'a trailing stop is set on the position too': places(
-    ['BTC/USDT:USDT', 'market', 'sell', 1, 100, { trailingAmount: 5 }],
-    { ...contract, activePrice: '100', trailingStop: '5' },
+  'a trailing stop is set on the position too, on the side that it closes': places(
+    ['BTC/USDT:USDT', 'market', 'sell', 1, 100, { trailingAmount: 5, hedged: true }],
+    { ...contract, activePrice: '100', trailingStop: '5', positionIdx: 1 },
     unified,
     '/v5/position/trading-stop',
   ),

@@ -78,6 +78,11 @@ testAdapter(coinbase, credentials, markets, {
     reduceOnly: true,
     test: true,
   }),
+  'a closing order that should wait is not carried out at once': refuses(new NotSupported(), 'market', {
+    reduceOnly: true,
+    clientOrderId: 'c1',
+    triggerPrice: 4,
+  }),
   'a preview places nothing': {
     call: (exchange) =>
       exchange.createOrder('BTC/USD', 'market', 'buy', 2, undefined, { cost: 5, test: true }),

@@ -34,6 +34,40 @@ testAdapter(cryptocom, credentials, markets, {
     },
     returns: { id: '18342311', clientOrderId: 'c1', symbol: 'BTC/USD' },
   },
+  'a purchase for a sum that waits for the mark price to fall': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USD', 'market', 'buy', 1, undefined, {
+        cost: 50,
+        triggerPrice: 90,
+        triggerDirection: 'descending',
+        triggerPriceType: 'mark',
+      }),
+    dialogue: {
+      'POST /exchange/v1/private/create-order': answer(
+        'private/create-order',
+        {
+          instrument_name: 'BTC_USD',
+          side: 'BUY',
+          type: 'TAKE_PROFIT',
+          ref_price: '90',
+          ref_price_type: 'MARK_PRICE',
+          notional: '50',
+          broker_id: 'MARLIX',
+          spot_margin: 'SPOT',
+        },
+        { order_id: '1' },
+      ),
+    },
+    returns: { id: '1' },
+  },
+  'an order that may only reduce a position must not open one': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USD:USD', 'market', 'sell', 1, undefined, { reduceOnly: true }),
+    dialogue: {},
+    throws: new NotSupported(
+      'cryptocom createOrder() does not support the parameter reduceOnly for this order',
+    ),
+  },
   'a refused order raises the class of its code': {
     call: (exchange) => exchange.createOrder('BTC/USD', 'market', 'sell', 1),
     dialogue: { 'POST /exchange/v1/private/create-order': reply({ status: 500, body: { code: 306 } }) },

@@ -150,7 +150,7 @@ testAdapter(gate, credentials, markets, {
   },
   'a position is closed with no size': {
     call: (exchange) => exchange.closePosition(swap),
-    dialogue: { 'POST /api/v4/futures/usdt/orders': {} },
+    dialogue: { 'POST /api/v4/futures/usdt/orders': { id: 5 } },
     body: { contract: 'BTC_USDT', size: 0, price: '0', tif: 'ioc', close: true },
   },
   'a limit order at no price would be a market order': {

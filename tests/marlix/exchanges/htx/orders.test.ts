@@ -109,6 +109,26 @@ testAdapter(htx, settings, markets, {
       channel_code: 'CD84884dce',
     },
   },
+  'a stop loss belongs to the side that is held': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT:USDT', 'market', 'sell', 1, undefined, {
+        hedged: true,
+        stopLossPrice: 90,
+      }),
+    dialogue: { 'POST /v5/algo/order?*': ok([{ order_id: 8 }]) },
+    body: {
+      contract_code: 'BTC-USDT',
+      volume: '1',
+      side: 'sell',
+      margin_mode: 'cross',
+      time_in_force: 'gtc',
+      position_side: 'long',
+      type: 'sl',
+      sl_trigger_price: '90',
+      channel_code: 'CD84884dce',
+    },
+    returns: { id: '8' },
+  },
   'an inverse order that waits for a rise; the position mode tells whether it opens or closes': {
     call: (exchange) =>
       exchange.createOrder('BTC/USD:BTC-250328', 'limit', 'buy', 1, 100, {

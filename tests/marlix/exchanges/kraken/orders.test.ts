@@ -65,6 +65,12 @@ testAdapter(kraken, credentials, markets, {
     { takeProfitPrice: 99 },
     { ordertype: 'take-profit', price: '99' },
   ),
+  'a trigger that the price rises to': selling(
+    'market',
+    undefined,
+    { triggerPrice: 99, triggerDirection: 'ascending' },
+    { ordertype: 'take-profit', price: '99' },
+  ),
   'a trailing percentage': selling(
     'market',
     undefined,

@@ -135,6 +135,7 @@ testAdapter(kucoin, credentials, markets, {
       triggerDirection: 'DOWN',
       triggerPrice: '90',
       triggerPriceType: 'MP',
+      reduceOnly: true,
     },
   },
   'a trial does not become a real order where the exchange has no trials': {
@@ -173,6 +174,17 @@ testAdapter(kucoin, credentials, markets, {
       exchange.createOrders([{ symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 9 }]),
     dialogue: { 'POST /api/v1/orders/multi': success({ data: [{ id: 'o1', status: 'fail' }] }) },
     returns: [{ id: 'o1', status: 'rejected' }],
+  },
+  'a batch that would place a waiting order at once': {
+    call: (exchange) => {
+      const params = { stopLossPrice: 8 };
+      return exchange.createOrders([
+        { symbol: 'BTC/USDT', type: 'limit', side: 'sell', amount: 1, price: 7, params },
+      ]);
+    },
+    settings: highFrequency,
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'a batch of contract orders is a bare list': {
     call: (exchange) =>
