@@ -191,8 +191,7 @@ export class BybitOrders extends BybitMarketData {
 
   /**
    * A spot market order may name what it spends or brings in, in the quote currency: as `cost`, or as the amount
-   * with a price of 1. Any price makes a cost of the amount to buy; at a rough price a sale would sell another
-   * amount than was asked for.
+   * with a price of 1. Hence a price always makes a cost of the amount: who wants to sell an exact amount gives none.
    */
   private quantityFields(draft: Draft, isUnifiedAccount: boolean): Dict {
     const { market, type, side, amount, price, trailingAmount, params } = draft;
@@ -203,7 +202,7 @@ export class BybitOrders extends BybitMarketData {
       return isWhole ? {} : { qty: amount };
     }
     if (isUnifiedAccount && !(side === 'buy' && hasCost)) {
-      const total = cost ?? (Precise.stringEq(price, '1') ? amount : undefined);
+      const total = cost ?? Precise.stringMul(amount, price);
       return total === undefined
         ? { marketUnit: 'baseCoin', qty: amount }
         : { marketUnit: 'quoteCoin', qty: this.getCost(market.symbol, total) };

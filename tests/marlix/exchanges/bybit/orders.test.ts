@@ -84,12 +84,12 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     marketUnit: 'quoteCoin',
     qty: '20',
   }),
-  'at another price the amount is sold, whatever it is worth': places(['BTC/USDT', 'market', 'sell', 2, 99], {
+  'and a price makes a sum of the amount': places(['BTC/USDT', 'market', 'sell', 2, 99], {
     ...spot,
     side: 'Sell',
     orderType: 'Market',
-    marketUnit: 'baseCoin',
-    qty: '2',
+    marketUnit: 'quoteCoin',
+    qty: '198',
   }),
   'a trigger order waits for the price to fall': places(
     [
