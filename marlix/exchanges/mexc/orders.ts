@@ -90,7 +90,6 @@ export class MexcOrders extends MexcOrderQueries {
       throw new NotSupported(`${this.id} createOrder() supports trigger orders for contracts only`);
     }
     const { symbol } = market;
-    const upperSide = side.toUpperCase();
     const upperType = type.toUpperCase();
     const isMarket = upperType === 'MARKET';
     const [isPostOnly, query] = this.handlePostOnly(isMarket, upperType === 'LIMIT_MAKER', params);
@@ -99,18 +98,14 @@ export class MexcOrders extends MexcOrderQueries {
     const typeOfTimeInForce = isImmediateAnyway
       ? upperType
       : this.safeString(typesOfTimeInForce, timeInForce, upperType);
-    // Only a purchase goes by its worth: a sale at a rough price would sell another amount than was asked for.
-    const worth =
-      upperSide === 'BUY'
-        ? Precise.stringMul(this.numberToString(amount), this.numberToString(price))
-        : undefined;
+    const worth = Precise.stringMul(this.numberToString(amount), this.numberToString(price));
     const cost = isMarket ? (this.safeString2(query, 'cost', 'quoteOrderQty') ?? worth) : undefined;
     const { clientOrderId } = query;
     const rest = this.omit(query, 'cost', 'quoteOrderQty', 'timeInForce', 'clientOrderId', 'type');
     this.refuseUnreadParameters('createOrder', type, rest);
     return {
       symbol: market.id,
-      side: upperSide,
+      side: side.toUpperCase(),
       type: isPostOnly ? 'LIMIT_MAKER' : typeOfTimeInForce,
       quantity: cost === undefined ? this.amountToPrecision(symbol, amount) : undefined,
       quoteOrderQty: this.costToPrecision(symbol, cost),

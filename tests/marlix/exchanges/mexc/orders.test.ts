@@ -61,7 +61,7 @@ testAdapter(mexc, credentials, markets, {
     dialogue: {},
     returns: [
       { type: 'MARKET', quoteOrderQty: '3', price: '1.5', quantity: undefined },
-      { type: 'MARKET', quoteOrderQty: undefined, quantity: '2' },
+      { type: 'MARKET', quoteOrderQty: '3', price: '1.5', quantity: undefined },
       { type: 'MARKET', quoteOrderQty: '50', price: undefined, quantity: undefined },
       { type: 'MARKET', quoteOrderQty: undefined, quantity: '2' },
       { type: 'IMMEDIATE_OR_CANCEL', price: '1.5', quantity: '2' },
