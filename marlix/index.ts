@@ -1,6 +1,6 @@
 import { errorClasses } from './base/errors.ts';
-import { Exchange } from './base/exchange.ts';
-import { exchangeClassesById } from './registry.ts';
+import { Exchange, type ExchangeSettings } from './base/exchange.ts';
+import { exchangeClassesById, idsOf } from './registry.ts';
 
 export * from './base/crypto/index.ts';
 export * from './base/errors.ts';
@@ -11,8 +11,8 @@ export { Precise } from './base/precise.ts';
 export { Throttler } from './base/throttler.ts';
 export * from './exchanges/index.ts';
 export { pro } from './registry.ts';
-export { Exchange };
+export { Exchange, type ExchangeSettings };
 
 export const version = Exchange.marlixVersion;
-export const exchanges = Object.keys(exchangeClassesById);
+export const exchanges = idsOf(exchangeClassesById);
 export default errorClasses;

@@ -8,4 +8,9 @@ export const exchangeClassesById = { ...adapters };
 const streamingClassesById = { ...streamingAdapters };
 
 /** Every streaming adapter class by the id of its exchange, and their list. */
-export const pro = { ...streamingClassesById, exchanges: Object.keys(streamingClassesById), Exchange };
+export const pro = { ...streamingClassesById, exchanges: idsOf(streamingClassesById), Exchange };
+
+/** The ids as such, not as any text: with them, programs find the class of each. */
+export function idsOf<Classes extends object>(classesById: Classes) {
+  return Object.keys(classesById) as (keyof Classes)[];
+}

@@ -13,6 +13,8 @@ writePackage('dist/marlix', {
   name: 'marlix',
   version: project.version,
   license: project.license,
+  // Bundlers leave out the exchanges that a page does not use.
+  sideEffects: false,
   imports: { '#platform': builtPaths(project.imports['#platform']) },
   exports: { '.': './index.js', ...adapterExports('exchanges'), ...adapterExports('pro') },
   dependencies: importedPackages('dist/marlix'),

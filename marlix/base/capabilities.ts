@@ -244,7 +244,8 @@ export const capabilityNames = [
 export type Capability = (typeof capabilityNames)[number];
 
 /** True, false, 'emulated' (the base provides it on top of another operation) or unknown. */
-export type Capabilities = { [operation: string]: boolean | 'emulated' | undefined };
+export type Capabilities = { [Name in Capability]?: Flag } & { [operation: string]: Flag };
+type Flag = boolean | 'emulated' | undefined;
 
 /** The names may also come as words of one text. */
 const flagged = (names: string[], value: boolean | 'emulated'): Capabilities =>

@@ -1,13 +1,47 @@
 import type { Capabilities } from './capabilities.ts';
 import { StreamingLink } from './exchange/streaming.ts';
+import { guardOrders } from './orderGuard.ts';
 import type { Dict } from './records.ts';
 import { capitalize, clone, deepExtend, isPlain, unCamelCase } from './support/index.ts';
+
+type SettingName =
+  | 'apiKey'
+  | 'secret'
+  | 'password'
+  | 'uid'
+  | 'accountId'
+  | 'login'
+  | 'privateKey'
+  | 'walletAddress'
+  | 'token'
+  | 'twofa'
+  | 'enableRateLimit'
+  | 'rateLimit'
+  | 'timeout'
+  | 'verbose'
+  | 'options'
+  | 'urls'
+  | 'hostname'
+  | 'headers'
+  | 'userAgent'
+  | 'agent'
+  | 'proxyUrl'
+  | 'httpProxy'
+  | 'httpsProxy'
+  | 'socksProxy'
+  | 'wsProxy'
+  | 'wssProxy'
+  | 'wsSocksProxy';
+
+/** The usual settings; any other member of an instance can be set too. */
+export type ExchangeSettings = Partial<Pick<StreamingLink, SettingName>> & { sandbox?: boolean } & Dict;
 
 /** What a class gives each of its instances: worked out for the first, copied to the others. */
 type Blueprint = [name: string, value: unknown][];
 
 const blueprints = new WeakMap<Function, Blueprint>();
-const aliased = new WeakSet<object>();
+/** What classes have got beside their own members: second names, flags and endpoint operations. */
+const additions = new WeakSet<object>();
 
 /** Long tables that nobody writes to: all instances of a class share them. */
 const sharedTables = new Set(['api', 'exceptions', 'httpExceptions']);
@@ -17,7 +51,7 @@ const sharedTables = new Set(['api', 'exceptions', 'httpExceptions']);
  * parsers and signing that it replaces.
  */
 export class Exchange extends StreamingLink {
-  constructor(settings: Dict = {}) {
+  constructor(settings: ExchangeSettings = {}) {
     super();
     let blueprint = blueprints.get(new.target);
     if (blueprint === undefined) {
@@ -46,13 +80,16 @@ export class Exchange extends StreamingLink {
   loadExchangeSpecificFiles(): void {}
 
   private drawBlueprint(prototype: object): Blueprint {
-    addAliases(prototype);
-    addAliasesOfDefaults(this);
+    guardOrders(prototype, Exchange.prototype);
+    const added: Dict = Object.create(null);
+    addAliases(added, prototype);
+    for (const [name, value] of Object.entries(this)) addAlias(added, name, clone(value));
     this.options = this.getDefaultOptions();
     const description = this.describe();
     this.layOver(description);
-    markCapabilities(prototype, this.has);
-    if (this.api !== undefined) this.defineRestApi(this.api, 'request', [], prototype);
+    markCapabilities(added, this.has);
+    if (this.api !== undefined) this.defineRestApi(this.api, 'request', [], added);
+    layBehind(prototype, added);
     this.createNetworksByIdObject();
     this.featuresGenerator();
     const names = Object.keys(description).filter((name) => description[name] !== undefined);
@@ -79,27 +116,34 @@ export class Exchange extends StreamingLink {
   }
 }
 
+/** Consoles show an instance without its credentials. */
+Object.defineProperty(Exchange.prototype, Symbol.for('nodejs.util.inspect.custom'), {
+  value(this: Exchange) {
+    return this.redact(Object.fromEntries(Object.entries(this)));
+  },
+});
+
 /** `fetchBalance` is also reachable as `fetch_balance`, in the form that the class gives it. */
-function addAliases(prototype: object): void {
-  if (prototype === Object.prototype || aliased.has(prototype)) return;
-  addAliases(Object.getPrototypeOf(prototype));
+function addAliases(target: object, prototype: object): void {
+  if (prototype === Object.prototype) return;
+  addAliases(target, Object.getPrototypeOf(prototype));
+  if (additions.has(prototype)) return;
   for (const name of Object.getOwnPropertyNames(prototype)) {
     const { value } = Object.getOwnPropertyDescriptor(prototype, name)!;
-    if (typeof value === 'function' && name !== 'constructor') addAlias(prototype, name, value);
+    if (typeof value === 'function' && name !== 'constructor') addAlias(target, name, value);
   }
-  aliased.add(prototype);
-}
-
-/** The alias of a data member keeps the member's default. */
-function addAliasesOfDefaults(members: object): void {
-  if (aliased.has(Exchange)) return;
-  for (const [name, value] of Object.entries(members)) addAlias(Exchange.prototype, name, clone(value));
-  aliased.add(Exchange);
 }
 
 function addAlias(target: object, name: string, value: unknown): void {
   const alias = unCamelCase(name);
-  if (alias !== name && !Object.hasOwn(target, alias)) define(target, alias, value);
+  if (alias !== name) define(target, alias, value);
+}
+
+/** One step of inheritance for all: adding them one by one to a prototype in use takes thirty times as long. */
+function layBehind(prototype: object, added: object): void {
+  additions.add(added);
+  Object.setPrototypeOf(added, Object.getPrototypeOf(prototype));
+  Object.setPrototypeOf(prototype, added);
 }
 
 /** `has.fetchBalance` is also told by `hasFetchBalance`. */

@@ -167,7 +167,7 @@ export interface Trade extends Reported, Timed {
 }
 
 /** One order; further members of an adapter stay in it. */
-export interface Order extends Reported, Timed, Dict {
+export interface Order extends Reported, Timed {
   id: string;
   clientOrderId?: Str;
   symbol?: Str;
@@ -223,13 +223,15 @@ export interface BalanceEntry {
   debt?: Num;
 }
 
-/** `BalanceEntry` by code beside `info`, the times and the maps `free`, `used`, `total` and `debt`. */
-export interface Balances extends Reported, Timed, Dict {
+interface BalanceMaps extends Reported, Timed {
   free: { [code: string]: Num };
   used: { [code: string]: Num };
   total: { [code: string]: Num };
   debt?: { [code: string]: Num };
 }
+
+/** By code, beside `info`, the times and the maps `free`, `used`, `total` and `debt`. */
+export type Balances = BalanceMaps & { [code: string]: BalanceEntry };
 
 export interface LedgerEntry extends Reported, Timed {
   id?: Str;
@@ -246,7 +248,7 @@ export interface LedgerEntry extends Reported, Timed {
   fee?: Fee | undefined;
 }
 
-export interface Position extends Reported, Timed, Dict {
+export interface Position extends Reported, Timed {
   id?: Str;
   symbol: string;
   lastUpdateTimestamp?: Int;

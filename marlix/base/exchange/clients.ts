@@ -12,7 +12,7 @@ const wsProxySettings = ['wsProxy', 'wssProxy', 'wsSocksProxy'];
 export class ClientsLink extends OrderWrappersLink {
   clients: { [url: string]: StreamClient } = {};
   /** Calls that come back at intervals, until `close`. */
-  protected renewals = new Set<ReturnType<typeof setTimeout>>();
+  protected renewals: Set<ReturnType<typeof setTimeout>> = new Set();
 
   /** Sees every frame: a JSON value, another text, or bytes. */
   handleMessage(client: StreamClient, message: any): void {}

@@ -1,7 +1,9 @@
 import type { Market, Num, Str } from '../records.ts';
 import { CatalogueLink } from './catalogue.ts';
 
-interface MarketTerms extends Partial<Market> {
+type Terms<Whole> = { [Name in keyof Whole]?: Whole[Name] | undefined };
+
+interface MarketTerms extends Terms<Market> {
   baseId: Str;
   quoteId: Str;
   /** Contracts are settled in something. */

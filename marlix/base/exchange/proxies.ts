@@ -58,6 +58,13 @@ export class ProxiesLink extends SettingsLink {
     );
   }
 
+  private checkProxyAddress(address: string): void {
+    if (/^\w+:\/\//.test(address)) return;
+    throw new InvalidProxySettings(
+      `${this.id} the address of a proxy starts with its protocol, as in "http://127.0.0.1:8080"`,
+    );
+  }
+
   /** A target with a query would otherwise lose it to the proxy's own address. */
   urlEncoderForProxyUrl(url: string): string {
     return url.includes('?') ? encodeURIComponent(url) : url;
@@ -79,6 +86,7 @@ export class ProxiesLink extends SettingsLink {
         `${this.id} - proxies in browser-side projects are not supported. You can set "proxyUrl" to the address of a local or remote CORS proxy server (REST requests only), or replace the "fetch" and "watch" operations with ones that send through a proxy of your own`,
       );
     }
+    this.checkProxyAddress(proxy);
     const agent = this.proxyDictionaries[proxy] ?? createProxyAgent(kind, proxy);
     if (!agent) {
       const missing = kind === 'socks' ? 'install the package "socks-proxy-agent", then ' : '';
@@ -112,6 +120,7 @@ export class ProxiesLink extends SettingsLink {
     const agentProxies = this.checkProxySettings(url, method, headers, body);
     this.checkConflictingProxies(agentProxies.find(Boolean), proxyUrl);
     if (proxyUrl) {
+      if (this.isNode) this.checkProxyAddress(proxyUrl);
       route.url = proxyUrl + this.urlEncoderForProxyUrl(url);
       if (this.isNode) route.headers = { Origin: this.origin, ...headers };
       if (this.isNode && proxyUrl.startsWith('http:')) route.agent = await this.loadHttpProxyAgent();

@@ -27,6 +27,9 @@ type Group = string | string[];
 
 const movesMoney = /withdraw|transfer|borrow|loan|repay/i;
 
+/** What no header can hold: a key with such a character was not copied right. */
+const unsendable = /[^\t -~\u0080-\u00ff]/;
+
 /** Shared by all instances, so that the next one finds the connection open. */
 const keepAliveAgent = createKeepAliveAgent();
 
@@ -116,6 +119,12 @@ export class RequestsLink extends ResponsesLink {
       sent.body,
       '\n',
     );
+    const badHeader = Object.keys(sent.headers).find((name) => unsendable.test(String(sent.headers[name])));
+    if (badHeader !== undefined) {
+      throw new AuthenticationError(
+        `${this.id} cannot send the header ${badHeader}: the API key holds a line break or a character that no key has`,
+      );
+    }
     this.agent ??= keepAliveAgent;
     try {
       const agent = route.agent ?? this.agent;

@@ -86,11 +86,11 @@ function sendOnce(hop: Hop, agent: HttpAgent | undefined, leftMs: number, timeou
 }
 
 /** An agent made for one protocol is left out where the address or a redirect asks for the other. */
-function agentFor(url: URL, agent: HttpAgent | undefined): HttpAgent | false {
+function agentFor(url: URL, agent: HttpAgent | undefined): http.Agent | false {
   if (!agent) return false;
   const isSecure = url.protocol === 'https:';
   if (agent instanceof https.Agent) return isSecure && agent;
-  return !(isSecure && Object.getPrototypeOf(agent) === http.Agent.prototype) && agent;
+  return !(isSecure && Object.getPrototypeOf(agent) === http.Agent.prototype) && (agent as http.Agent);
 }
 
 function redirected(hop: Hop, status: number, location: string): Hop {

@@ -1,7 +1,7 @@
-import type { Agent } from 'node:http';
 import { HttpTimeout } from './httpErrors.ts';
 
-export type HttpAgent = Agent;
+/** An agent of Node, which programs for browsers have no types for. */
+export type HttpAgent = object;
 
 export interface HttpRequest {
   method?: string | undefined;

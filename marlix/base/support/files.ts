@@ -1,4 +1,4 @@
-import { fileSystem } from '#platform';
+import { fileSystem, type FileEncoding } from '#platform';
 import { isWindows } from './runtime.ts';
 
 /** Whether the runtime has files; its facilities are loaded with the library. */
@@ -15,9 +15,9 @@ export const getTempDir = (): string | undefined =>
   fileSystem && fileSystem.resolve(fileSystem.tmpdir()) + fileSystem.sep;
 
 /** The contents as text, or as bytes when the encoding is null; nothing on failure. */
-export function readFile(path: string, encoding?: BufferEncoding): string | undefined;
+export function readFile(path: string, encoding?: FileEncoding): string | undefined;
 export function readFile(path: string, encoding: null): Uint8Array | undefined;
-export function readFile(path: string, encoding: BufferEncoding | null = 'utf8'): any {
+export function readFile(path: string, encoding: FileEncoding | null = 'utf8'): any {
   if (!fileSystem) return undefined;
   checkPath(path);
   try {
@@ -27,11 +27,7 @@ export function readFile(path: string, encoding: BufferEncoding | null = 'utf8')
   }
 }
 
-export function writeFile(
-  path: string,
-  data: string | Uint8Array,
-  encoding: BufferEncoding = 'utf8',
-): boolean {
+export function writeFile(path: string, data: string | Uint8Array, encoding: FileEncoding = 'utf8'): boolean {
   if (!fileSystem) return false;
   checkPath(path);
   try {

@@ -87,10 +87,10 @@ test('the fees that the order itself reports are not counted again from its trad
 
 test('orders are listed by time, also from a dictionary by id', () => {
   const raw = { X: { timestamp: 2 }, Y: { timestamp: 1, id: 'own' }, Z: { timestamp: 3, symbol: 'C/D' } };
-  const orders = shop.parseOrders(raw, { symbol: 'A/B' } as Market, undefined, undefined, { tag: 1 });
-  expect(orders.map(({ id, tag }) => [id, tag])).toEqual([
-    ['own', 1],
-    ['X', 1],
+  const orders = shop.parseOrders(raw, { symbol: 'A/B' } as Market, undefined, undefined, { type: 'limit' });
+  expect(orders.map(({ id, type }) => [id, type])).toEqual([
+    ['own', 'limit'],
+    ['X', 'limit'],
   ]);
 });
 

@@ -1,5 +1,6 @@
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { inspect } from 'node:util';
 import { afterEach, expect, test } from 'vitest';
 import * as errors from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
@@ -149,10 +150,11 @@ testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
     headers: { 'content-type': expect.stringMatching(/^multipart\/form-data; boundary=-{26}[0-9a-f]{24}$/) },
     body: /^(-{28}[0-9a-f]{24})\r\nContent-Disposition: form-data; name="a"\r\n\r\nb\r\n\1--\r\n$/,
   },
-  'errors and log lines show no credentials': {
+  'errors, log lines and consoles show no credentials': {
     call: async (exchange) => {
       const { message, stack } = await exchange.fetch2('balance', 'private').catch((error) => error);
-      return [message, /my-api-key|my.secret|abc123/.test(stack + exchange.lines), exchange.lines.length];
+      const texts = stack + exchange.lines + inspect(exchange);
+      return [message, /my-api-key|my.secret|abc123/.test(texts), exchange.lines.length];
     },
     settings: { verbose: true },
     dialogue: {
@@ -192,6 +194,22 @@ testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
     dialogue: {},
     throws: new errors.InvalidProxySettings(
       'venue you have multiple conflicting proxy settings, please use only one from : proxyUrl, httpProxy, httpsProxy, socksProxy',
+    ),
+  },
+  'a proxy without its protocol is named as the reason': {
+    call: time,
+    settings: { httpsProxy: 'localhost:8080' },
+    dialogue: {},
+    throws: new errors.InvalidProxySettings(
+      'venue the address of a proxy starts with its protocol, as in "http://127.0.0.1:8080"',
+    ),
+  },
+  'a key copied with a line break is a wrong login': {
+    call: (exchange) => exchange.fetch2('balance', 'private'),
+    settings: { apiKey: 'my-api-key\n' },
+    dialogue: {},
+    throws: new errors.AuthenticationError(
+      'venue cannot send the header X-KEY: the API key holds a line break or a character that no key has',
     ),
   },
   'every call pays its cost once, however often it is repeated': {
