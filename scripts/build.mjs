@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { build } from 'vite';
 
 const project = JSON.parse(readFileSync('package.json', 'utf8'));
@@ -13,10 +13,16 @@ writePackage('dist/marlix', {
   name: 'marlix',
   version: project.version,
   license: project.license,
+  engines: project.engines,
   // Bundlers leave out the exchanges that a page does not use.
   sideEffects: false,
   imports: { '#platform': builtPaths(project.imports['#platform']) },
-  exports: { '.': './index.js', ...adapterExports('exchanges'), ...adapterExports('pro') },
+  exports: {
+    '.': './index.js',
+    './errors': './base/errors.js',
+    ...adapterExports('exchanges'),
+    ...adapterExports('pro'),
+  },
   dependencies: importedPackages('dist/marlix'),
 });
 await build({ logLevel: 'warn' });
@@ -40,20 +46,15 @@ function builtPaths(sources) {
 }
 
 /**
- * One entry point per adapter, so that a program can load a single exchange.
+ * One entry point per exchange, so that a program can load a single one.
  * @param {string} folder
  */
 function adapterExports(folder) {
-  if (!existsSync(`dist/marlix/${folder}`)) return {};
-  const entries = readdirSync(`dist/marlix/${folder}`, { withFileTypes: true });
-  return Object.fromEntries(
-    entries
-      .filter((entry) => entry.isDirectory() || entry.name.endsWith('.js'))
-      .map((entry) => [
-        `./${folder}/${entry.name.replace(/\.js$/, '')}`,
-        `./${folder}/${entry.name}${entry.isDirectory() ? '/index.js' : ''}`,
-      ]),
+  const list = readFileSync(`dist/marlix/${folder}/index.js`, 'utf8');
+  const entries = [...list.matchAll(/export \{ (.+) \} from '\.(.+)'/g)].flatMap(([, ids = '', path]) =>
+    ids.split(', ').map((id) => [`./${folder}/${id}`, `./${folder}${path}`]),
   );
+  return Object.fromEntries(entries);
 }
 
 /**
