@@ -1,3 +1,4 @@
+import { hasAdapter } from '../engine/adapters.ts';
 import type { CardBalance } from '../engine/cardBalance.ts';
 import type { BalanceSnapshot, ConnectionRecord } from '../engine/records.ts';
 import type { CardRecords } from './cardStore.ts';
@@ -19,12 +20,16 @@ export interface Portfolio {
 
 export function planTopUp(
   { balances, connections }: Portfolio,
-  { config, history }: Pick<CardRecords, 'config' | 'history'>,
+  { config, history, isDryRun }: Pick<CardRecords, 'config' | 'history' | 'isDryRun'>,
   card: CardBalance | undefined,
   rate: CardRate,
   now: number,
 ): TopUpPlan {
-  const source = chooseTopUpSource(balances, connections, card?.euros, config.soll);
+  const chooseAmong = (list: ConnectionRecord[]) =>
+    chooseTopUpSource(balances, list, card?.euros, config.soll);
+  // A dry run compares all exchanges. Real money leaves only those with an adapter, so they come first then.
+  const payers = isDryRun ? [] : connections.filter(({ exchange }) => hasAdapter(exchange));
+  const source = chooseAmong(payers) ?? chooseAmong(connections);
   if (!source || !card) return { source };
   return { source, decision: decideFromEuros(card, config, source, rate, history, now) };
 }

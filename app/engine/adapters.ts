@@ -7,6 +7,9 @@ import { relayUrl } from './serviceUrls.ts';
 /** mexc allows its list of contracts every five seconds: everything after it would wait. The app needs coins only. */
 const leanSettings: Record<string, Dict> = { mexc: { fetchSwapMarkets: async () => [] } };
 
+/** Whether the app can do more at this exchange than read balances and prices. */
+export const hasAdapter = (exchange: string): boolean => Object.hasOwn(exchangeAdapters, exchange);
+
 /** A new adapter for one use that reaches its exchange through the relay; nothing when none serves the exchange. */
 export async function createAdapter(exchange: string, settings: Dict = {}): Promise<Exchange | undefined> {
   const Adapter = await exchangeAdapters[exchange]?.();

@@ -19,7 +19,7 @@ export function createConnectionStore(storage: SecureStorage) {
 
   return {
     /** For showing: a list that cannot be read is empty. */
-    load: async () => parseList(await storage.get(connectionsKey)) ?? [],
+    load: async () => parseList(await storage.get(connectionsKey)).connections,
     save: (list: ConnectionRecord[]) =>
       storage.inOrder(connectionsKey, () => writeConnections(storage, list)),
     add: (record: ConnectionRecord) => change((list) => [...list, record]),
@@ -39,13 +39,13 @@ export const connectionStore = createConnectionStore(secureStorage);
 
 /** Raises when the store fails. Whoever writes the list back calls this and `writeConnections` in the queue. */
 export async function readConnections(storage: SecureStorage): Promise<ConnectionRecord[]> {
-  return parseList(await storage.read(connectionsKey)) ?? [];
+  return parseList(await storage.read(connectionsKey)).connections;
 }
 
-/** Replaces the stored list; a stored text that is no list is kept under a side key. */
+/** Replaces the stored list; a damaged one is kept under a side key. */
 export async function writeConnections(storage: SecureStorage, list: ConnectionRecord[]): Promise<void> {
   const stored = await storage.read(connectionsKey);
-  if (stored && !parseList(stored)) await keepDamagedText(storage, stored);
+  if (stored && parseList(stored).isDamaged) await keepDamagedText(storage, stored);
   await storage.set(connectionsKey, JSON.stringify(list));
 }
 
@@ -54,14 +54,18 @@ export function newConnectionId(): string {
   return `c-${Date.now().toString(36)}-${random.join('')}`;
 }
 
-function parseList(text: string | undefined): ConnectionRecord[] | undefined {
+/** Without entries that have no id: no screen could show them, nor let the user remove them. */
+function parseList(text: string | undefined): { connections: ConnectionRecord[]; isDamaged: boolean } {
   try {
-    const list = JSON.parse(text ?? '');
-    return Array.isArray(list) ? list : undefined;
+    const list: unknown[] = JSON.parse(text || '[]');
+    const connections = list.filter(hasId);
+    return { connections, isDamaged: connections.length < list.length };
   } catch {
-    return undefined;
+    return { connections: [], isDamaged: true };
   }
 }
+
+const hasId = (entry: any): entry is ConnectionRecord => typeof entry?.id === 'string';
 
 async function keepDamagedText(storage: SecureStorage, text: string): Promise<void> {
   for (let copy = 1; ; copy += 1) {

@@ -16,7 +16,7 @@ export interface SyncMemory {
 /** Nothing counts as known, so nothing can count as removed elsewhere. */
 export const emptyMemory: SyncMemory = { ids: [], weg: [] };
 
-const passphraseKey = 'tallora_sync_pass';
+export const passphraseKey = 'tallora_sync_pass';
 const revisionKey = 'tallora_sync_rev';
 const memoryKey = 'tallora_sync_ids';
 

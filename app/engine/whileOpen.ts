@@ -1,4 +1,6 @@
 import { Capacitor } from '@capacitor/core';
+import { connectionsKey } from './connectionStore.ts';
+import { passphraseKey } from './syncSettings.ts';
 
 /** Calls back at every interval, if any, and whenever the user returns to the app, until the returned function is called. */
 export function whileOpen(intervalMs: number | undefined, callBack: () => void): () => void {
@@ -11,6 +13,15 @@ export function whileOpen(intervalMs: number | undefined, callBack: () => void):
   document.addEventListener('visibilitychange', onVisibility, { signal });
   if (Capacitor.isNativePlatform()) void listenToPhone(signal, callBack);
   return () => end.abort();
+}
+
+/** Calls back when another window has changed the connections or switched sync, until the returned function is called. */
+export function listenToOtherWindows(callBack: () => void): () => void {
+  const listener = ({ key }: StorageEvent) => {
+    if (key === connectionsKey || key === passphraseKey) callBack();
+  };
+  window.addEventListener('storage', listener);
+  return () => window.removeEventListener('storage', listener);
 }
 
 async function listenToPhone(signal: AbortSignal, callBack: () => void): Promise<void> {

@@ -1,11 +1,12 @@
-import { type ComponentType, lazy, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
+import { type ComponentType, lazy, Suspense, useEffect, useSyncExternalStore } from 'react';
 import { createPortfolio } from '../engine/portfolio.ts';
 import type { BalanceSnapshot, ConnectionRecord } from '../engine/records.ts';
 import { cardTab } from '../engine/settings.ts';
-import { whileOpen } from '../engine/whileOpen.ts';
+import { listenToOtherWindows, whileOpen } from '../engine/whileOpen.ts';
 import { ConnectionsScreen } from './connections/ConnectionsScreen.tsx';
 import { Dashboard } from './dashboard/Dashboard.tsx';
-import { Header, type Tab } from './Header.tsx';
+import { Header } from './Header.tsx';
+import { useTab } from './useTab.ts';
 
 interface CardModule {
   CardScreen: ComponentType<{ balances: BalanceSnapshot[]; connections: ConnectionRecord[] }>;
@@ -24,18 +25,18 @@ const { refreshBalances, reloadConnections } = portfolio;
 export function AppRoot() {
   const state = useSyncExternalStore(portfolio.subscribe, portfolio.getState);
   const { connections, balances, isRefreshing, isSyncOn } = state;
-  const [tab, setTab] = useState<Tab>('dashboard');
+  const [tab, selectTab] = useTab();
 
-  useEffect(() => void portfolio.start(), []);
+  useEffect(() => {
+    // Then the card's tab opens also when the server has stopped, or has another version by now.
+    const prepareCard = () => CardScreen && loadCard?.().catch(() => {});
+    void portfolio.start().then(prepareCard);
+    return listenToOtherWindows(() => void reloadConnections());
+  }, []);
 
   useEffect(() => {
     if (connections?.length) return whileOpen(refreshEveryMs, () => void refreshBalances());
   }, [connections]);
-
-  function selectTab(selected: Tab) {
-    setTab(selected);
-    window.scrollTo(0, 0);
-  }
 
   return (
     <>

@@ -10,8 +10,10 @@ for (const name of ['VITE_MAKER_SERVICE_URL', 'VITE_SYNC_SERVICE_URL', 'VITE_SYN
   process.env[name] = '';
 }
 await build({ logLevel: 'warn', build: { outDir: '../dist/world' } });
-const world = await startWorld({ port: port + 1 });
-const app = await startApp(world, { port, pagesFolder: 'dist/world', dataFolder: 'dist/world-data' });
+const world = await startWorld({ port: port + 1 }).catch(giveUp);
+const app = await startApp(world, { port, pagesFolder: 'dist/world', dataFolder: 'dist/world-data' }).catch(
+  giveUp,
+);
 
 const { accounts, card } = world.state;
 console.log(`Tallora runs at ${app.url} on a world of stand-ins. Connections to enter there:\n`);
@@ -25,3 +27,9 @@ console.log(`\nCard addresses: ${card.evm} (Base and Arbitrum), ${card.solana} (
 See and change the world (balances, prices, faults; its withdrawals are listed there):
   curl ${world.url}/control
   curl -X PATCH -d '{"prices": {"BTC": 70000}}' ${world.url}/control`);
+
+function giveUp(error: NodeJS.ErrnoException & { port?: number }): never {
+  const isTaken = error.code === 'EADDRINUSE';
+  console.error(isTaken ? `Port ${error.port} is taken. Is another world running? Stop it first.` : error);
+  process.exit(1);
+}

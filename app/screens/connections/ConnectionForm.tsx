@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { type ConnectionDraft, connectExchange } from '../../engine/connectionChanges.ts';
 import { exchangeCatalogue } from '../../engine/exchangeCatalogue.ts';
 import { SecretField } from '../SecretField.tsx';
@@ -14,6 +14,14 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
   const [draft, setDraft] = useState(emptyDraft(firstOption.label));
   const { isBusy, outcome, run } = useAction();
   const edit = (changes: Partial<ConnectionDraft>) => setDraft((last) => ({ ...last, ...changes }));
+
+  useEffect(() => {
+    if (!isBusy) return;
+    // Until the test ends, the secret stands only here, and many exchanges show it only once: the browser asks first.
+    const askBeforeLeaving = (event: Event) => event.preventDefault();
+    window.addEventListener('beforeunload', askBeforeLeaving);
+    return () => window.removeEventListener('beforeunload', askBeforeLeaving);
+  }, [isBusy]);
 
   function choose(id: string) {
     const chosen = exchangeCatalogue.find((entry) => entry.id === id)!;

@@ -55,7 +55,9 @@ export function ConnectionList({ connections, onChange, onChanged }: Props) {
 }
 
 function ConnectionSummary({ connection }: { connection: ConnectionRecord }) {
-  const { label, exchange, apiKey, lastTestStatus, lastTestMessage = '' } = connection;
+  // A damaged record must be shown, too: it can be removed only here.
+  const known: Partial<ConnectionRecord> = connection;
+  const { label, exchange, apiKey = '', lastTestStatus, lastTestMessage = '' } = known;
   const isLong = lastTestMessage.length > shownMessageLength;
   const message = isLong ? `${lastTestMessage.slice(0, shownMessageLength)}…` : lastTestMessage;
   return (

@@ -108,6 +108,28 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     expect(await listed(phone).count()).toBe(2);
   });
 
+  test('a second window keeps up, the back button stays in the app, and the card opens without the server', async ({
+    onTestFinished,
+  }) => {
+    const { world, url, open } = await startTallora(onTestFinished);
+    const { binance, bitget } = world.state.accounts;
+    const page = await open([binance!, bitget!]);
+    const other = await page.context().newPage();
+    await other.goto(url);
+    for (const window of [page, other]) await tab(window, 'Verbindungen').click();
+    other.once('dialog', (dialog) => void dialog.accept());
+    await other.getByRole('button', { name: 'Entfernen' }).first().click();
+    await page.getByRole('heading', { name: 'Verbindungen (1)' }).waitFor();
+
+    await page.goBack();
+    await page.getByRole('heading', { name: 'Portfolio' }).waitFor();
+    await page.waitForLoadState('networkidle');
+    await page.context().setOffline(true);
+    await tab(page, 'Karte').click();
+    await page.getByText('Trag zuerst eine Empfangsadresse ein.').waitFor();
+    expect(await listed(other).count()).toBe(1);
+  });
+
   test('a backup goes out and comes back', async ({ onTestFinished }) => {
     const { world, open } = await startTallora(onTestFinished);
     const { binance, bitget } = world.state.accounts;
@@ -152,7 +174,7 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     await page.addInitScript(phoneBridge(JSON.stringify([connectionOf(binance)])));
     // The phone takes the page from its own files, without the server's policy.
     await page.route(`${url}/`, async (route) => {
-      await route.fulfill({ body: await (await route.fetch()).text(), contentType: 'text/html' });
+      await route.fulfill({ body: await (await fetch(url)).text(), contentType: 'text/html' });
     });
     await page.route('https://*.binance.com/**', async (route) => {
       const { pathname, search } = new URL(route.request().url());

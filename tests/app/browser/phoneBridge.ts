@@ -7,6 +7,8 @@ export const phoneBridge = (connections: string) => `
     set: ({ key, value }) => void store.set(key, value),
   };
   const methods = (...names) => names.map((name) => ({ name, rtype: 'promise' }));
+  const stateListeners = [];
+  window.returnToApp = () => stateListeners.forEach((callBack) => callBack({ isActive: true }));
   window.androidBridge = {};
   window.Capacitor = {
     PluginHeaders: [
@@ -15,7 +17,7 @@ export const phoneBridge = (connections: string) => `
     ],
     nativePromise: async (plugin, method, options) => secureStore[method]?.(options),
     async nativeCallback(plugin, method, { eventName }, callBack) {
-      if (eventName === 'appStateChange') window.returnToApp = () => callBack({ isActive: true });
+      if (eventName === 'appStateChange') stateListeners.push(callBack);
       return 'a listener';
     },
   };

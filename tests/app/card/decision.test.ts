@@ -3,6 +3,7 @@ import { decideFromEuros } from '../../../app/card/conversion.ts';
 import type { TopUpConfig } from '../../../app/card/decision.ts';
 import { emptyHistory, todayUtc } from '../../../app/card/history.ts';
 import { topUpRoutes } from '../../../app/card/routes.ts';
+import { planTopUp } from '../../../app/card/plan.ts';
 import { chooseTopUpSource } from '../../../app/card/source.ts';
 import { connection } from '../engine/localStorage.ts';
 
@@ -178,5 +179,32 @@ describe('source', () => {
     }));
     const connections = Object.keys(amounts).map((id) => connection(id, { exchange: 'bybit' }));
     expect(chooseTopUpSource(balances, connections, 100, 300)?.conn.id).toBe('rich');
+  });
+
+  test('real money comes from an exchange that can be asked for it, though another one is cheaper', () => {
+    const connections = ['bitget', 'bybit'].map((id) => connection(id, { exchange: id }));
+    const usdc = { asset: 'USDC', free: 600, total: 600, locked: 0, walletType: 'spot' as const };
+    const balances = connections.map(({ id, exchange }) => ({
+      connectionId: id,
+      exchange,
+      fetchedAt: '',
+      balances: [usdc],
+    }));
+    const payer = (isDryRun: boolean, list = connections) => {
+      const records = { config, history: emptyHistory, isDryRun };
+      const plan = planTopUp(
+        { balances, connections: list },
+        records,
+        undefined,
+        { rate: 1.16, source: '' },
+        now,
+      );
+      return plan.source?.conn.id;
+    };
+    expect([payer(true), payer(false), payer(false, connections.slice(0, 1))]).toEqual([
+      'bitget',
+      'bybit',
+      'bitget',
+    ]);
   });
 });

@@ -29,6 +29,12 @@ test('a damaged list is shown as empty, but kept aside when a new one is written
     expect([...browser.texts.values()]).toContain(damaged);
   }
   expect([...browser.texts.values()]).toContain('[{"id":"c-1","apiSecret":"only he');
+
+  const partly = JSON.stringify([null, connection('whole'), { apiSecret: 'only here' }]);
+  browser.texts.set('tallora_connections', partly);
+  await connectionStore.add(connection('new'));
+  expect(await connectionStore.load()).toEqual([connection('whole'), connection('new')]);
+  expect([...browser.texts.values()]).toContain(partly);
 });
 
 test('on the phone a failing secure store is never overwritten nor believed', async () => {
