@@ -54,6 +54,8 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     await other.evaluate(`void navigator.locks.request('tallora_aufbuchen', () => new Promise(() => {}))`);
     await sendButton.click(); // In vain: the other window is topping up.
     await other.close();
+    // The browser lets go of a closed window's lock a little later.
+    await page.evaluate(`navigator.locks.request('tallora_aufbuchen', () => {})`);
     await sendButton.click();
     await expect
       .poll(() => logOf(page).first().innerText(), { timeout: 20_000 })
