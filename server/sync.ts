@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { readBody } from './body.ts';
@@ -16,26 +16,18 @@ interface Upload extends Envelope {
   vorher?: string;
 }
 
-const refusals = {
-  conflict: { status: 409, error: 'Another state was uploaded in the meantime.' },
-  full: { status: 507, error: 'The service keeps no further states.' },
-};
-type Refusal = (typeof refusals)[keyof typeof refusals];
-
-/** Keeps the last encrypted state of each sync id in a file of its own, and at most so many that no disk fills up. */
-export function createSync(folder: string, accessKey: string, mostStates = 1000) {
+/** Keeps the last encrypted state of each sync id in a file of its own. */
+export function createSync(folder: string, accessKey: string) {
   let lastUpload = Promise.resolve();
 
-  async function store(upload: Upload): Promise<Refusal | undefined> {
-    const { sync_id: syncId, vorher, salt, iv, ciphertext } = upload;
-    const replaced = await readEnvelope(folder, syncId);
-    if (vorher !== undefined && vorher !== (replaced?.iv ?? '')) return refusals.conflict;
+  /** Gives false when another state than the merged one lies there. */
+  async function store({ sync_id: syncId, vorher, salt, iv, ciphertext }: Upload): Promise<boolean> {
+    if (vorher !== undefined && vorher !== ((await readEnvelope(folder, syncId))?.iv ?? '')) return false;
     await mkdir(folder, { recursive: true });
-    if (!replaced && (await readdir(folder)).length >= mostStates) return refusals.full;
     const file = envelopeFile(folder, syncId);
     await writeFile(`${file}.new`, JSON.stringify({ salt, iv, ciphertext }), { flush: true });
     await rename(`${file}.new`, file);
-    return undefined;
+    return true;
   }
 
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
@@ -59,9 +51,8 @@ export function createSync(folder: string, accessKey: string, mostStates = 1000)
       () => {},
       () => {},
     );
-    const refusal = await stored;
-    if (refusal) return answer(response, refusal.status, { error: refusal.error });
-    answer(response, 200, { stored: true });
+    if (await stored) return answer(response, 200, { stored: true });
+    answer(response, 409, { error: 'Another state was uploaded in the meantime.' });
   };
 }
 

@@ -13,8 +13,8 @@ const amountOf = (text: string): number => Number(text.replace(',', '.'));
 
 /** An amount that takes effect while it is typed. */
 export function SettingField({ name, label, config }: Props) {
-  const [typed, setTyped] = useState('');
   const value = config[name];
+  const [typed, setTyped] = useState(String(value));
 
   function edit(text: string) {
     const amount = amountOf(text);

@@ -1,4 +1,4 @@
-import { messageOf, shortened, withoutSecrets } from './failures.ts';
+import { messageOf, withoutSecrets, withoutWebPage } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord } from './records.ts';
 
 /** Reads the rows of one wallet. */
@@ -48,7 +48,7 @@ export function createSnapshot(
     exchange: connection.exchange,
     fetchedAt: new Date().toISOString(),
     balances,
-    ...(errors.length > 0 && { errors: errors.map(shortened) }),
+    ...(errors.length > 0 && { errors: errors.map(withoutWebPage) }),
   };
 }
 

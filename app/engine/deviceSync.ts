@@ -80,8 +80,6 @@ export const deviceSync = createDeviceSync(
   syncConfigured,
 );
 
-export const isSyncEnabled = deviceSync.isEnabled;
-
 function failure(message: string): SyncResult {
   return { status: 'error', message };
 }

@@ -1,5 +1,5 @@
 import { fetchEurUsdtRate, fetchFurtherRates } from './exchangeRates.ts';
-import { messageOf, shortened } from './failures.ts';
+import { messageOf, withoutWebPage } from './failures.ts';
 import { coinRateFromQuotes, type DollarRates, fiatRateFromQuotes, priceInUsd } from './pricing.ts';
 import { quoteSourceFor } from './quoteSources.ts';
 import type { BalanceSnapshot } from './records.ts';
@@ -74,8 +74,10 @@ async function loadSources(snapshots: BalanceSnapshot[], holdings: Holdings) {
   for (const [index, exchange] of exchanges.entries()) {
     const result = results[index]!;
     if (result.status === 'fulfilled') sources.set(exchange, result.value);
-    else
-      failed.push({ exchange, message: shortened(messageOf(result.reason ?? '')) || 'unbekannter Fehler' });
+    else {
+      const message = withoutWebPage(messageOf(result.reason ?? ''));
+      failed.push({ exchange, message: message || 'unbekannter Fehler' });
+    }
   }
   return { sources, failed };
 }

@@ -110,16 +110,15 @@ export function createStateSharing({ storage, cardAddresses, now, pull, push }: 
           ? merged.revision
           : laterRevision(now(), merged.revision, remote.revision);
       const anfang = pulled.found ? remote.anfang : crypto.randomUUID();
+      const state = { connections, revision, bleap: addresses.shared, anfang };
       try {
-        const options = { bleap: addresses.shared, anfang, vorher: remote.iv };
-        await push(password, connections, revision, options);
+        await push(password, state, remote.iv);
       } catch (error) {
         // Another device uploaded in between.
         if (error instanceof SyncConflict && repeats < maximumRepeats) continue;
         throw error;
       }
-      const uploaded = { connections, revision, bleap: addresses.uploaded, anfang };
-      await storage.inOrder(connectionsKey, () => noteUpload(uploaded));
+      await storage.inOrder(connectionsKey, () => noteUpload({ ...state, bleap: addresses.uploaded }));
       return { status, connections, at: revision };
     }
   };

@@ -1,6 +1,5 @@
-import { readCardAddresses } from './cardAddresses.ts';
 import { deriveSyncId, type Envelope, seal, unseal } from './envelope.ts';
-import type { CardAddresses, ConnectionRecord, SyncPayload } from './records.ts';
+import type { SyncPayload } from './records.ts';
 import { syncAccessKey, syncServiceUrl } from './settings.ts';
 import { timedFetch } from './timedFetch.ts';
 
@@ -10,13 +9,6 @@ export interface SyncState extends SyncPayload {
 }
 
 export type PulledState = { found: false } | ({ found: true } & SyncState);
-
-export interface PushOptions {
-  bleap?: CardAddresses;
-  anfang?: string;
-  /** The `iv` of the state that was merged into this one, empty when there was none. */
-  vorher?: string;
-}
 
 /** Another device uploaded after this one had pulled. */
 export class SyncConflict extends Error {}
@@ -48,11 +40,11 @@ export async function pullSyncState(password: string): Promise<PulledState> {
   return { found: true, connections, revision, ...(bleap && { bleap }), anfang, iv: answer.iv };
 }
 
+/** `vorher` is the `iv` of the state that was merged into this one, empty when there was none. */
 export async function pushSyncState(
   password: string,
-  connections: ConnectionRecord[],
-  revision: string,
-  { bleap = readCardAddresses(), anfang, vorher }: PushOptions = {},
+  { connections, revision, bleap, anfang }: SyncPayload,
+  vorher: string,
 ): Promise<void> {
   const syncId = await deriveSyncId(password);
   const hasAddress = bleap?.evm || bleap?.solana;

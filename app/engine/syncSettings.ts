@@ -1,5 +1,5 @@
 import type { CardAddresses } from './records.ts';
-import { type SecureStorage, secureStorage } from './storage.ts';
+import type { SecureStorage } from './storage.ts';
 
 /** What this device remembers of the state on the server, to tell a removed connection from a new one. */
 export interface SyncMemory {
@@ -32,8 +32,6 @@ export function createSyncSettings(storage: SecureStorage) {
     setMemory: (memory: SyncMemory) => storage.set(memoryKey, JSON.stringify(memory)),
   };
 }
-
-export const syncSettings = createSyncSettings(secureStorage);
 
 function parseMemory(text: string | undefined): SyncMemory {
   try {

@@ -1,21 +1,13 @@
-import { type ComponentType, lazy, Suspense, useEffect, useSyncExternalStore } from 'react';
+import { lazy, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
 import { createPortfolio } from '../engine/portfolio.ts';
-import type { BalanceSnapshot, ConnectionRecord } from '../engine/records.ts';
 import { cardTab } from '../engine/settings.ts';
 import { listenToOtherWindows, whileOpen } from '../engine/whileOpen.ts';
 import { ConnectionsScreen } from './connections/ConnectionsScreen.tsx';
 import { Dashboard } from './dashboard/Dashboard.tsx';
-import { Header } from './Header.tsx';
-import { useTab } from './useTab.ts';
+import { Header, type Tab } from './Header.tsx';
 
-interface CardModule {
-  CardScreen: ComponentType<{ balances: BalanceSnapshot[]; connections: ConnectionRecord[] }>;
-}
-
-// Empty as long as the card's module does not exist; then there is no tab for it.
-const [loadCard] = Object.values(import.meta.glob<CardModule>('../card/index.tsx'));
-const CardScreen =
-  cardTab && loadCard ? lazy(async () => ({ default: (await loadCard()).CardScreen })) : undefined;
+const loadCard = () => import('../card/index.tsx');
+const CardScreen = lazy(async () => ({ default: (await loadCard()).CardScreen }));
 
 const refreshEveryMs = 5 * 60 * 1000;
 const portfolio = createPortfolio();
@@ -25,12 +17,13 @@ const { refreshBalances, reloadConnections } = portfolio;
 export function AppRoot() {
   const state = useSyncExternalStore(portfolio.subscribe, portfolio.getState);
   const { connections, balances, isRefreshing, isSyncOn } = state;
-  const [tab, selectTab] = useTab();
+  const [tab, setTab] = useState<Tab>('dashboard');
 
   useEffect(() => {
     // Then the card's tab opens also when the server has stopped, or has another version by now.
-    const prepareCard = () => CardScreen && loadCard?.().catch(() => {});
-    void portfolio.start().then(prepareCard);
+    void portfolio.start().then(() => {
+      if (cardTab) loadCard().catch(() => {});
+    });
     return listenToOtherWindows(() => void reloadConnections());
   }, []);
 
@@ -38,9 +31,14 @@ export function AppRoot() {
     if (connections?.length) return whileOpen(refreshEveryMs, () => void refreshBalances());
   }, [connections]);
 
+  function selectTab(selected: Tab) {
+    setTab(selected);
+    window.scrollTo(0, 0);
+  }
+
   return (
     <>
-      <Header tab={tab} hasCard={Boolean(CardScreen)} onSelect={selectTab} />
+      <Header tab={tab} hasCard={cardTab} onSelect={selectTab} />
       <main className="screen">
         {connections && tab === 'dashboard' && (
           <Dashboard
@@ -52,7 +50,7 @@ export function AppRoot() {
             onRestored={reloadConnections}
           />
         )}
-        {connections && tab === 'card' && CardScreen && (
+        {connections && tab === 'card' && (
           <Suspense>
             <CardScreen balances={balances} connections={connections} />
           </Suspense>

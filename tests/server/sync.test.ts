@@ -9,11 +9,11 @@ import { listen, send } from './loopback.ts';
 const syncId = 'Ab3_-'.padEnd(43, 'x');
 const login = { apikey: 'key', authorization: 'Bearer key' };
 
-async function startSync(mostStates?: number) {
+async function startSync() {
   const folder = await mkdtemp(join(tmpdir(), 'sync-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const start = () => {
-    const sync = createSync(join(folder, 'states'), 'key', mostStates);
+    const sync = createSync(join(folder, 'states'), 'key');
     return listen(http.createServer((request, response) => void sync(request, response)));
   };
   return { folder, start, origin: await start() };
@@ -46,14 +46,6 @@ test('of several uploads merged with the same state, one wins and the others lea
   const statuses = await Promise.all(['2', '3', '4'].map((iv) => push(origin, iv, { vorher: '1' })));
   expect(statuses.filter((status) => status === 409)).toHaveLength(2);
   expect((await pull(origin)).iv).toBe(['2', '3', '4'][statuses.indexOf(200)]);
-});
-
-test('a full service goes on keeping the states that it has', async () => {
-  const { origin } = await startSync(1);
-  const other = { sync_id: syncId.replace('A', 'B') };
-  expect([await push(origin, '1'), await push(origin, '2', other), await push(origin, '3')]).toEqual([
-    200, 507, 200,
-  ]);
 });
 
 test('requests without the key, and ids that are no id, touch no file', async () => {

@@ -70,6 +70,11 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     await page.getByRole('button', { name: 'Automatik starten' }).click();
     await page.getByRole('button', { name: 'Stand aktualisieren' }).click();
     await page.getByText('Letzte Aufbuchung ist noch unterwegs').waitFor();
+
+    await page.getByLabel('Max. pro Tag (€)').fill('');
+    await tab(page, 'Dashboard').click();
+    await tab(page, 'Karte').click();
+    expect(await page.getByLabel('Max. pro Tag (€)').inputValue()).toBe('0');
   });
 
   const schedules = Array.from({ length: 6 }, (_, index) => index + 1);

@@ -108,9 +108,7 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     expect(await listed(phone).count()).toBe(2);
   });
 
-  test('a second window keeps up, the back button stays in the app, and the card opens without the server', async ({
-    onTestFinished,
-  }) => {
+  test('a second window keeps up, and the card opens without the server', async ({ onTestFinished }) => {
     const { world, url, open } = await startTallora(onTestFinished);
     const { binance, bitget } = world.state.accounts;
     const page = await open([binance!, bitget!]);
@@ -121,8 +119,6 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     await other.getByRole('button', { name: 'Entfernen' }).first().click();
     await page.getByRole('heading', { name: 'Verbindungen (1)' }).waitFor();
 
-    await page.goBack();
-    await page.getByRole('heading', { name: 'Portfolio' }).waitFor();
     await page.waitForLoadState('networkidle');
     await page.context().setOffline(true);
     await tab(page, 'Karte').click();

@@ -83,7 +83,7 @@ class World {
     return state;
   }
 
-  async push(session: Session, password: string, payload: SyncPayload, vorher?: string): Promise<void> {
+  async push(session: Session, password: string, payload: SyncPayload, vorher: string): Promise<void> {
     const upload = () => {
       const state = this.stateOf(password);
       if ((state.found ? state.iv : '') !== vorher) throw new SyncConflict('409');
@@ -153,8 +153,7 @@ class Device {
       },
       now: () => this.now(),
       pull: (password) => world.pull(session, password),
-      push: (password, connections, revision, { vorher, ...options } = {}) =>
-        world.push(session, password, { connections, revision, ...options }, vorher),
+      push: (password, state, vorher) => world.push(session, password, state, vorher),
     });
   }
 
