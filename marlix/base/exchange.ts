@@ -69,6 +69,7 @@ export class Exchange extends StreamingLink {
 
   /** The second half of construction, once description and settings are laid over the instance. */
   afterConstruct(): void {
+    this.createNetworksByIdObject();
     if (this.markets !== undefined) this.setMarkets(this.markets);
     this.initRestRateLimiter();
     const { sandbox, testnet } = this.options;
@@ -80,7 +81,7 @@ export class Exchange extends StreamingLink {
   loadExchangeSpecificFiles(): void {}
 
   private drawBlueprint(prototype: object): Blueprint {
-    guardOrders(prototype, Exchange.prototype);
+    guardOrders(prototype);
     const added: Dict = Object.create(null);
     addAliases(added, prototype);
     for (const [name, value] of Object.entries(this)) addAlias(added, name, clone(value));
@@ -90,7 +91,6 @@ export class Exchange extends StreamingLink {
     markCapabilities(added, this.has);
     if (this.api !== undefined) this.defineRestApi(this.api, 'request', [], added);
     layBehind(prototype, added);
-    this.createNetworksByIdObject();
     this.featuresGenerator();
     const names = Object.keys(description).filter((name) => description[name] !== undefined);
     return [...new Set([...names, 'options'])].map((name) => [name, clone((this as Dict)[name])]);
@@ -103,7 +103,6 @@ export class Exchange extends StreamingLink {
     if (settings.has !== undefined) markCapabilities(this, this.has);
     if (settings.api !== undefined) this.defineRestApi(this.api!, 'request');
     if (settings.features !== undefined) this.featuresGenerator();
-    if (settings.options !== undefined) this.createNetworksByIdObject();
   }
 
   /** Plain dictionaries are merged into the members of their names; any other value replaces them. */

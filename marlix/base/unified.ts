@@ -107,6 +107,7 @@ export interface MarketDataOperations {
 }
 
 export interface TradingOperations {
+  /** An adapter gets the words "limit", "market", "buy" and "sell" in lower case and no other side: see orderGuard.ts. */
   createOrder(
     symbol: string,
     type: OrderType,

@@ -10,7 +10,6 @@ import type {
   ADLRank,
   BorrowRate,
   DepositAddress,
-  DepositAddresses,
   DepositWithdrawFee,
   Dict,
   FundingRate,
@@ -138,16 +137,9 @@ export class EmulationLink extends PaginationLink {
     this.requireOffer('fetchDepositAddressesByNetwork', 'fetchDepositAddress()');
     const [network, query] = this.handleNetworkCodeAndParams(params);
     const addresses = await this.fetchDepositAddressesByNetwork(code, query);
-    const address =
-      network === undefined ? Object.values(addresses)[0] : this.onNetwork(addresses, network, code);
-    if (address !== undefined) return address;
-    const place = network ? `on the network ${network}, only on ${Object.keys(addresses).join(', ')}` : 'yet';
-    throw new InvalidAddress(`${this.id} fetchDepositAddress() has no ${code} address ${place}`);
-  }
-
-  /** A coin's own chain has two codes, and the address stands under one of them. */
-  private onNetwork(addresses: DepositAddresses, network: string, code: string): DepositAddress | undefined {
-    return addresses[network] ?? addresses[this.knownNetworkCode(network.toUpperCase(), code)!];
+    if (network === undefined) return Object.values(addresses)[0]!;
+    // A coin's own chain has two codes, and the address stands under one of them.
+    return addresses[network] ?? addresses[this.knownNetworkCode(network.toUpperCase(), code)!]!;
   }
 
   async fetchPartialBalance(part: string, params: Dict = {}): Promise<any> {
@@ -307,6 +299,8 @@ export class EmulationLink extends PaginationLink {
     price?: Num,
     params: Dict = {},
   ): Promise<Order> {
+    // A slip must not cost the old order.
+    this.checkRequiredArgument('editOrder', side, 'side', ['buy', 'sell']);
     await (id
       ? this.cancelOrder(id, symbol)
       : this.cancelOrderWithClientOrderId(params.clientOrderId, symbol));
@@ -322,6 +316,7 @@ export class EmulationLink extends PaginationLink {
     price?: Num,
     params: Dict = {},
   ): Promise<Order> {
+    this.checkRequiredArgument('editOrderWs', side, 'side', ['buy', 'sell']);
     await this.cancelOrderWs(id, symbol);
     return this.createOrderWs(symbol, type, side, amount!, price, params);
   }

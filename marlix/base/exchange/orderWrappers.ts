@@ -193,6 +193,8 @@ function define(kind: string, ending: '' | 'Ws', toPlain: (...order: any[]) => P
   const [parameter, argument = parameter] = neededPrices[kind] ?? [];
   const place = async function (this: OrderWrappersLink, ...values: unknown[]): Promise<Order> {
     const [symbol, type, side, amount, price, params = {}] = toPlain.apply(this, values);
+    // Whether the exchange offers it at all: stop orders tell that first, the others what they lack.
+    if (parameter === 'stopPrice') this.requireOffer(operation, `${operation}()`);
     if (parameter !== undefined && params[parameter] === undefined) {
       const name = operation === 'createStopOrder' ? 'create_stop_order' : operation;
       throw new ArgumentsRequired(`${this.id} ${name}() requires a ${argument} argument`);

@@ -1,4 +1,4 @@
-import { ExchangeError } from '../../base/errors.ts';
+import { ExchangeError, InvalidAddress } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Account,
@@ -88,6 +88,12 @@ export class CryptocomFunds extends CryptocomOrders {
       addresses.map((raw) => this.parseDepositAddress(raw, currency)),
       'network',
     );
+  }
+
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
+    const address: DepositAddress | undefined = await super.fetchDepositAddress(code, params);
+    if (address !== undefined) return address;
+    throw new InvalidAddress(`${this.id} fetchDepositAddress() has no ${code} address on this network`);
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {

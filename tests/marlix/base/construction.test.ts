@@ -57,6 +57,7 @@ describe('settings', () => {
       },
     });
     expect(new venue({ options: { fetchMarkets: ['spot'] } }).options.fetchMarkets).toEqual(['spot']);
+    expect(new venue({ options: { networks: { TRON: 'TRX' } } }).options.networksById.TRX).toBe('TRON');
   });
 
   test('what one instance changes, no other sees', () => {

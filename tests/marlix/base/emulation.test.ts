@@ -101,6 +101,7 @@ test('a deposit address is found by currency or by network', async () => {
   expect(await call('fetchDepositAddress', 'A')).toBe('first');
   expect(await call('fetchDepositAddress', 'A', { network: 'TRX', a: 1 })).toBe('second');
   expect(calls.at(-1)).toEqual(['fetchDepositAddressesByNetwork', 'A', { a: 1 }]);
+  expect(await call('fetchDepositAddress', 'A', { network: 'SOL' })).toBeUndefined();
 });
 
 test('orders are told apart by status', async () => {
@@ -123,6 +124,12 @@ test('an edited order is placed only after the old one was cancelled', async () 
   expect(calls[2]).toEqual(['cancelOrder', '', 'A/B', { clientOrderId: 'c1' }]);
   const failing = venueWith({ cancelOrder: new ExchangeError('filled'), createOrder: record });
   await expect(failing.call('editOrder', 'id', 'A/B', 'limit', 'buy', 1, 9)).rejects.toThrow('filled');
+  await expect(failing.call('editOrder', 'id', 'A/B', 'limit', 'sel', 1, 9)).rejects.toThrow(
+    'one of (buy, sell)',
+  );
+  await expect(failing.call('editOrder', 'id', 'A/B', 'limit', undefined, 1)).rejects.toThrow(
+    'one of (buy, sell)',
+  );
   expect(failing.calls).toHaveLength(1);
 });
 

@@ -92,6 +92,13 @@ test.each([
   );
 });
 
+test.each([
+  ['createStopOrder', NotSupported],
+  ['createTriggerOrder', ArgumentsRequired],
+])('%s without price and offer fails with %o', async (operation, expected) => {
+  await expect(call(deskWith(), operation, order)).rejects.toThrow(expected);
+});
+
 describe('market orders by cost', () => {
   const bothSides = ['createMarketBuyOrderWithCost', 'createMarketSellOrderWithCost'];
 

@@ -68,9 +68,7 @@ testAdapter(cryptocom, credentials, markets, {
         ],
       }),
     },
-    throws: new InvalidAddress(
-      'cryptocom fetchDepositAddress() has no USDT address on the network TRC20, only on ERC20, BEP20',
-    ),
+    throws: new InvalidAddress('cryptocom fetchDepositAddress() has no USDT address on this network'),
   },
   'the ledger of one currency holds nothing of the others': {
     call: (exchange) => exchange.fetchLedger('BTC'),
