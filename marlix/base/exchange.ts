@@ -48,7 +48,8 @@ const sharedTables = new Set(['api', 'exceptions', 'httpExceptions']);
 
 /**
  * One interface to any exchange. An adapter is its description (`describe`) and the operations,
- * parsers and signing that it replaces.
+ * parsers and signing that it replaces. The class is built up in `exchange/`: each file there is one
+ * topic and extends the one before, from `description.ts` to `streaming.ts`.
  */
 export class Exchange extends StreamingLink {
   constructor(settings: ExchangeSettings = {}) {

@@ -107,7 +107,7 @@ export interface MarketDataOperations {
 }
 
 export interface TradingOperations {
-  /** An adapter gets the words "limit", "market", "buy" and "sell" in lower case and no other side: see orderGuard.ts. */
+  /** Callers may write "limit", "market", "buy" and "sell" in any case; adapters get them in lower case (orderGuard.ts). */
   createOrder(
     symbol: string,
     type: OrderType,

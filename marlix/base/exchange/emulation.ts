@@ -128,6 +128,7 @@ export class EmulationLink extends PaginationLink {
     return this.entryOf(rates, symbol, text, ExchangeError);
   }
 
+  /** Gives nothing where the currency has no address on the wanted network. */
   async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
     if (this.offers('fetchDepositAddresses')) {
       const addresses = await this.fetchDepositAddresses([code], params);
