@@ -1,4 +1,4 @@
-import type { Balances } from '../../marlix/base/records.ts';
+import type { Balance } from '../../marlix/base/records.ts';
 import { connectAdapter } from './adapters.ts';
 import { createSnapshot, lockedPart } from './balanceParts.ts';
 import { adapterWalletType } from './exchangeCatalogue.ts';
@@ -57,7 +57,7 @@ export async function fetchAdapterSnapshot(connection: ConnectionRecord): Promis
   return createSnapshot(connection, readRows(await adapter.fetchBalance(), adapterWalletType(exchange)), []);
 }
 
-function readRows(balance: Balances, walletType: WalletType): AssetBalance[] {
+function readRows(balance: Balance, walletType: WalletType): AssetBalance[] {
   return Object.keys(balance.total ?? {}).flatMap((asset) => {
     const total = Number(balance.total[asset]) || 0;
     if (total === 0) return [];

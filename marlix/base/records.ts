@@ -231,7 +231,7 @@ interface BalanceMaps extends Reported, Timed {
 }
 
 /** By code, beside `info`, the times and the maps `free`, `used`, `total` and `debt`. */
-export type Balances = BalanceMaps & { [code: string]: BalanceEntry };
+export type Balance = BalanceMaps & { [code: string]: BalanceEntry };
 
 export interface LedgerEntry extends Reported, Timed {
   id?: Str;

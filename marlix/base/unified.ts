@@ -2,7 +2,7 @@ import type {
   Account,
   ADLRank,
   AllGreeks,
-  Balances,
+  Balance,
   BorrowInterest,
   BorrowRate,
   BorrowRates,
@@ -154,7 +154,7 @@ export interface TradingOperations {
 }
 
 export interface AccountOperations {
-  fetchBalance(params?: Dict): Promise<Balances>;
+  fetchBalance(params?: Dict): Promise<Balance>;
   fetchAccounts(params?: Dict): Promise<Account[]>;
   createSubAccount(name: string, params?: Dict): Promise<any>;
   fetchLedger(code?: Str, since?: Int, limit?: Int, params?: Dict): Promise<LedgerEntry[]>;
@@ -286,7 +286,7 @@ export interface ParsingHooks {
   parseTicker(raw: any, market?: Market): Ticker;
   parseTrade(raw: any, market?: Market): Trade;
   parseOrder(raw: Dict, market?: Market): Order;
-  parseBalance(response: any): Balances;
+  parseBalance(response: any): Balance;
   parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry;
   parseTransaction(raw: Dict, currency?: Currency): Transaction;
   parseTransfer(raw: Dict, currency?: Currency): Transfer;
@@ -338,7 +338,7 @@ export interface Subscriptions {
     limit?: Int,
     params?: Dict,
   ): Promise<{ [symbol: string]: { [timeframe: string]: OHLCV[] } }>;
-  watchBalance(params?: Dict): Promise<Balances>;
+  watchBalance(params?: Dict): Promise<Balance>;
   watchOrders(symbol?: Str, since?: Int, limit?: Int, params?: Dict): Promise<Order[]>;
   watchOrdersForSymbols(symbols: string[], since?: Int, limit?: Int, params?: Dict): Promise<Order[]>;
   watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params?: Dict): Promise<Trade[]>;
@@ -380,7 +380,7 @@ export interface Subscriptions {
 
 /** The REST operations of the same stem, sent over the streaming connection. */
 export interface SocketRequests {
-  fetchBalanceWs(params?: Dict): Promise<Balances>;
+  fetchBalanceWs(params?: Dict): Promise<Balance>;
   fetchTickersWs(symbols?: Strings, params?: Dict): Promise<Tickers>;
   fetchOrderBookWs(symbol: string, limit?: Int, params?: Dict): Promise<OrderBook>;
   fetchTradesWs(symbol: string, since?: Int, limit?: Int, params?: Dict): Promise<Trade[]>;

@@ -1,6 +1,6 @@
 import { BadResponse } from '../errors.ts';
 import { Precise } from '../precise.ts';
-import type { BalanceEntry, Balances, Dict, Num, Str } from '../records.ts';
+import type { BalanceEntry, Balance, Dict, Num, Str } from '../records.ts';
 import { withDatetimes } from '../support/completion.ts';
 import { OrdersLink } from './orders.ts';
 
@@ -33,7 +33,7 @@ export class BalancesLink extends OrdersLink {
   }
 
   /** Completes every entry, in place, and adds the maps from code to amount. */
-  safeBalance(balance: Dict): Balances {
+  safeBalance(balance: Dict): Balance {
     // An answer that stayed text, such as a proxy's page, would pass for an empty account.
     if (typeof balance.info === 'string') {
       throw new BadResponse(`${this.id} got an answer that is no balance: ${balance.info.slice(0, 200)}`);
@@ -53,7 +53,7 @@ export class BalancesLink extends OrdersLink {
     }
     Object.assign(balance, { free, used, total });
     if (!this.isEmpty(debts)) balance.debt = debts;
-    return withDatetimes(balance) as Balances;
+    return withDatetimes(balance) as Balance;
   }
 
   /** Of free, used and total, any two give the third. */

@@ -1,10 +1,11 @@
+import type { httpRequest } from '#platform';
 import { baseCapabilities, type Capabilities } from '../capabilities.ts';
 import * as errors from '../errors.ts';
 import { AuthenticationError, NotSupported, type ErrorClass } from '../errors.ts';
 import { NO_PADDING, TICK_SIZE } from '../precision.ts';
 import type {
   Account,
-  Balances,
+  Balance,
   Bool,
   Currencies,
   Currency,
@@ -102,7 +103,10 @@ export class DescriptionLink {
   agent: any;
   httpAgent: any;
   httpsAgent: any;
+  /** Sends the requests; a caller may bring another one. */
+  fetchImplementation: typeof httpRequest | undefined;
   proxyDictionaries: Dict = {};
+  proxiesModulesLoading: Promise<void> | undefined;
   pushMessageDecoder: ((message: Uint8Array) => Dict) | undefined;
 
   quoteJsonNumbers = true;
@@ -162,7 +166,7 @@ export class DescriptionLink {
   accounts: Account[] | undefined;
   accountsById: { [id: string]: Account } | undefined;
 
-  balance: Balances | Dict = {};
+  balance: Balance | Dict = {};
   orderbooks: Dict = {};
   tickers: Dict = {};
   fundingRates: Dict = {};

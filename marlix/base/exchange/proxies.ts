@@ -71,7 +71,8 @@ export class ProxiesLink extends SettingsLink {
   }
 
   loadProxyModules(): Promise<void> {
-    return loadProxyAgents();
+    this.proxiesModulesLoading ??= loadProxyAgents();
+    return this.proxiesModulesLoading;
   }
 
   setProxyAgents(httpProxy: Str, httpsProxy: Str, socksProxy: Str): any {

@@ -126,9 +126,10 @@ export class RequestsLink extends ResponsesLink {
       );
     }
     this.agent ??= keepAliveAgent;
+    this.fetchImplementation ??= httpRequest;
     try {
-      const agent = route.agent ?? this.agent;
-      const response = await httpRequest(route.url, { method, ...sent, timeoutMs: this.timeout, agent });
+      const options = { method, ...sent, timeoutMs: this.timeout, agent: route.agent ?? this.agent };
+      const response = await this.fetchImplementation(route.url, options);
       return await this.handleRestResponse(response, route.url, method, sent.headers, sent.body);
     } catch (error) {
       throw this.redactError(this.asNetworkError(error, `${method} ${route.url}`));

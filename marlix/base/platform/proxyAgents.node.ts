@@ -5,20 +5,8 @@ export type ProxyKind = 'http' | 'https' | 'socks';
 
 const makers: { [Kind in ProxyKind]?: (proxyUrl: string) => HttpAgent } = {};
 
-let loading: Promise<void> | undefined;
-
 /** Loads the packages behind `createProxyAgent`; one that is not installed stays absent. */
-export function loadProxyAgents(): Promise<void> {
-  loading ??= loadMakers();
-  return loading;
-}
-
-/** An agent that reaches its targets through the proxy, or nothing if its package is not loaded. */
-export function createProxyAgent(kind: ProxyKind, proxyUrl: string): HttpAgent | undefined {
-  return makers[kind]?.(proxyUrl);
-}
-
-async function loadMakers(): Promise<void> {
+export async function loadProxyAgents(): Promise<void> {
   const [http, https, socks] = await Promise.allSettled([
     import('http-proxy-agent'),
     import('https-proxy-agent'),
@@ -45,4 +33,9 @@ async function loadMakers(): Promise<void> {
     const { SocksProxyAgent } = socks.value;
     makers.socks = (proxyUrl) => new SocksProxyAgent(proxyUrl);
   }
+}
+
+/** An agent that reaches its targets through the proxy, or nothing if its package is not loaded. */
+export function createProxyAgent(kind: ProxyKind, proxyUrl: string): HttpAgent | undefined {
+  return makers[kind]?.(proxyUrl);
 }

@@ -1,5 +1,5 @@
 import { Precise } from '../../base/precise.ts';
-import type { Balances, Dict } from '../../base/records.ts';
+import type { Balance, Dict } from '../../base/records.ts';
 import { BybitMarkets } from './markets.ts';
 
 const tradingAccounts = ['UNIFIED', 'CONTRACT', 'SPOT'];
@@ -66,7 +66,7 @@ export class BybitBalance extends BybitMarkets {
     return this.parseBalance(await this.privateGetV5AccountWalletBalance({ accountType, ...query }));
   }
 
-  override parseBalance(response: Dict): Balances {
+  override parseBalance(response: Dict): Balance {
     const balance: Dict = { info: response, timestamp: this.safeInteger(response, 'time') };
     const result = this.safeDict(response, 'result', {});
     const listed = [result.loanAccountList, result.list, result.balance].find(this.isArray);

@@ -1,6 +1,6 @@
 import { ArgumentsRequired, BadResponse, ExchangeError } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Account, Balances, Currency, Dict, Int, LedgerEntry, Str } from '../../base/records.ts';
+import type { Account, Balance, Currency, Dict, Int, LedgerEntry, Str } from '../../base/records.ts';
 import { CoinbaseMarketData } from './marketData.ts';
 
 const ledgerTypes = {
@@ -141,7 +141,7 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
   }
 
   /** Adds up the accounts whose type, as the params or the options say, counts. */
-  parseCustomBalance(response: Dict, params: Dict = {}): Balances {
+  parseCustomBalance(response: Dict, params: Dict = {}): Balance {
     const types = this.safeList(params, 'type');
     const v2Types: string[] = types ?? this.options.accounts;
     const v3Types: string[] = types ?? this.options.v3Accounts;

@@ -1,7 +1,7 @@
 import { BadRequest } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
-  Balances,
+  Balance,
   Currency,
   Dict,
   Int,
@@ -216,7 +216,7 @@ export class CryptocomMarketData extends CryptocomCore {
     return this.parseBalance(await this.v1PrivatePostPrivateUserBalance(params));
   }
 
-  override parseBalance(response: Dict): Balances {
+  override parseBalance(response: Dict): Balance {
     const balance = { info: response };
     const [account] = this.safeList(response.result, 'data', []);
     for (const raw of this.safeList(account, 'position_balances', [])) {

@@ -1,4 +1,4 @@
-import type { Balances, Dict } from '../../base/records.ts';
+import type { Balance, Dict } from '../../base/records.ts';
 import type { Routes } from './core.ts';
 import { GateMarkets } from './markets.ts';
 
@@ -37,7 +37,7 @@ export class GateBalance extends GateMarkets {
   }
 
   /** Reads a list of accounts, a dictionary of them by currency, or the only account of a product. */
-  override parseBalance(response: Dict | Dict[]): Balances {
+  override parseBalance(response: Dict | Dict[]): Balance {
     const byCurrency = this.safeDict(response, 'balances');
     const info = byCurrency || Array.isArray(response) ? response : [response];
     const items: Dict[] = byCurrency ? this.addKeyInArrayItems(byCurrency, 'currency') : (info as Dict[]);
@@ -45,16 +45,16 @@ export class GateBalance extends GateMarkets {
   }
 
   /** By symbol: every pair has its own account. */
-  private parseIsolatedBalances(response: Dict[]): Balances {
+  private parseIsolatedBalances(response: Dict[]): Balance {
     const balances: Dict = { info: response };
     for (const pair of response) {
       const symbol = this.safeSymbol(this.safeString(pair, 'currency_pair'), undefined, '_', 'spot');
       balances[symbol] = this.balanceOf([pair.base, pair.quote]);
     }
-    return balances as Balances;
+    return balances as Balance;
   }
 
-  private balanceOf(items: Dict[], balance: Dict = {}): Balances {
+  private balanceOf(items: Dict[], balance: Dict = {}): Balance {
     for (const item of items) {
       const code = this.safeCurrencyCode(this.safeString(item, 'currency'));
       this.addBalanceEntry(balance, code, this.parseBalanceHelper(item));

@@ -1,6 +1,6 @@
 import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { BalanceEntry, Balances, Dict } from '../../base/records.ts';
+import type { BalanceEntry, Balance, Dict } from '../../base/records.ts';
 import { HtxMarkets } from './markets.ts';
 
 /** Balances; each kind of account has its own request and its own form of answer. */
@@ -57,20 +57,20 @@ export class HtxBalance extends HtxMarkets {
   }
 
   /** A spot or cross margin account: free and frozen amounts stand in entries of their own. */
-  override parseBalance(response: Dict): Balances {
+  override parseBalance(response: Dict): Balance {
     const balance = this.foldEntries(this.safeList(this.safeDict(response, 'data'), 'list', []));
     balance.info = response;
     return this.safeBalance(balance);
   }
 
   /** One balance for each market. */
-  private parseIsolatedBalance(response: Dict): Balances {
+  private parseIsolatedBalance(response: Dict): Balance {
     const balances: Dict = { info: response };
     for (const raw of this.safeList(response, 'data', [])) {
       const symbol = this.safeSymbol(this.safeString(raw, 'symbol'));
       balances[symbol] = this.safeBalance(this.foldEntries(this.safeList(raw, 'list', [])));
     }
-    return balances as Balances;
+    return balances as Balance;
   }
 
   private foldEntries(entries: Dict[]): Dict {
@@ -95,7 +95,7 @@ export class HtxBalance extends HtxMarkets {
     return entry;
   }
 
-  private parseLinearBalance(response: Dict): Balances {
+  private parseLinearBalance(response: Dict): Balance {
     const balance = { info: response };
     for (const raw of this.safeList(this.safeDict(response, 'data'), 'details', [])) {
       this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'currency')), {
@@ -106,7 +106,7 @@ export class HtxBalance extends HtxMarkets {
     return this.safeBalance(balance);
   }
 
-  private parseInverseBalance(response: Dict): Balances {
+  private parseInverseBalance(response: Dict): Balance {
     const balance = { info: response };
     for (const raw of this.safeList(response, 'data', [])) {
       const frozen = this.safeString(raw, 'margin_frozen');

@@ -1,6 +1,6 @@
 import { Precise } from '../../base/precise.ts';
 import type {
-  Balances,
+  Balance,
   BookLevel,
   Currency,
   Dict,
@@ -199,7 +199,7 @@ export class KrakenMarketData extends KrakenCore {
     return this.parseBalance(await this.privatePostBalanceEx(params));
   }
 
-  override parseBalance(response: Dict): Balances {
+  override parseBalance(response: Dict): Balance {
     const balance = { info: response, timestamp: undefined, datetime: undefined };
     for (const [assetId, raw] of Object.entries(this.safeDict(response, 'result', {}))) {
       this.addBalanceEntry(balance, this.safeCurrencyCode(assetId), {

@@ -1,6 +1,6 @@
 import { ExchangeError } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Balances, Currency, Dict, Int, LedgerEntry, Str, Transfer } from '../../base/records.ts';
+import type { Balance, Currency, Dict, Int, LedgerEntry, Str, Transfer } from '../../base/records.ts';
 import { ledgerTypes } from './ledgerTypes.ts';
 import { KucoinMarketData } from './marketData.ts';
 
@@ -44,7 +44,7 @@ export class KucoinBalance extends KucoinMarketData {
     );
   }
 
-  private async fetchClassicBalance(type: string, currency: Str, params: Dict): Promise<Balances> {
+  private async fetchClassicBalance(type: string, currency: Str, params: Dict): Promise<Balance> {
     const response = await this.privateGetAccounts({ type, currency, ...params });
     const rows = this.rowsOf(response);
     let ofType = rows.filter((row) => row.type === type);
@@ -62,16 +62,16 @@ export class KucoinBalance extends KucoinMarketData {
   }
 
   /** A balance for each market, under its symbol. */
-  private parseIsolatedBalances(response: Dict): Balances {
+  private parseIsolatedBalances(response: Dict): Balance {
     const balances: Dict = { info: response };
     for (const raw of this.toArray<Dict>(this.safeList(response.data, 'assets', response.data))) {
       const symbol = this.safeSymbol(this.safeString(raw, 'symbol'), undefined, '-');
       balances[symbol] = this.parseCurrencyBalances([raw.baseAsset, raw.quoteAsset]);
     }
-    return balances as Balances;
+    return balances as Balance;
   }
 
-  private parseCurrencyBalances(entries: Dict[], balance: Dict = {}): Balances {
+  private parseCurrencyBalances(entries: Dict[], balance: Dict = {}): Balance {
     for (const entry of entries) {
       const code = this.safeCurrencyCode(this.safeString(entry, 'currency'));
       this.addBalanceEntry(balance, code, this.parseBalanceHelper(entry));
@@ -89,7 +89,7 @@ export class KucoinBalance extends KucoinMarketData {
     };
   }
 
-  async fetchContractBalance(params: Dict = {}): Promise<Balances> {
+  async fetchContractBalance(params: Dict = {}): Promise<Balance> {
     await this.loadMarkets();
     const [code, query] = this.handleOptionAndParams(params, 'fetchBalance', 'code', 'USDT');
     const currency = this.currency(code);
@@ -106,7 +106,7 @@ export class KucoinBalance extends KucoinMarketData {
     return this.safeBalance(balance);
   }
 
-  async fetchUtaBalance(params: Dict = {}): Promise<Balances> {
+  async fetchUtaBalance(params: Dict = {}): Promise<Balance> {
     await this.loadMarkets();
     const [type, afterType] = this.handleParamString2(params, 'type', 'defaultType', 'unified');
     const [marginMode, query] = this.handleMarginModeAndParams('fetchUtaBalance', afterType, 'cross');
@@ -126,7 +126,7 @@ export class KucoinBalance extends KucoinMarketData {
       const symbol = this.safeSymbol(this.safeString(account, 'accountSubtype'), undefined, '-');
       balance[symbol] = this.parseCurrencyBalances(this.safeList(account, 'currencies', []));
     }
-    return balance as Balances;
+    return balance as Balance;
   }
 
   override async transfer(

@@ -111,24 +111,48 @@ export class KucoinFunds extends KucoinOrders {
   override parseTrade(raw: Dict, given?: Market): Trade {
     if ('liquidityRole' in raw) return this.parseMyUtaTrade(raw, given);
     const market = this.safeMarket(this.safeString(raw, 'symbol'), given, '-');
+    return market.contract ? this.parseContractTrade(raw, market) : this.parseSpotOrUtaTrade(raw, market);
+  }
+
+  parseSpotOrUtaTrade(raw: Dict, market?: Market): Trade {
     const createdAt =
       'dealValue' in raw ? this.safeTimestamp(raw, 'createdAt') : this.safeInteger(raw, 'createdAt');
+    return this.parseClassicTrade(raw, market, {
+      timestamp: this.timeOf(raw, 'time', 'ts') ?? createdAt,
+      type: this.safeString(raw, 'type'),
+      cost: this.safeString2(raw, 'funds', 'dealValue'),
+    });
+  }
+
+  parseContractTrade(raw: Dict, market?: Market): Trade {
+    return this.parseClassicTrade(raw, market, {
+      timestamp: this.timeOf(raw, 'ts') ?? this.safeInteger(raw, 'createdAt'),
+      type: this.safeString2(raw, 'type', 'orderType'),
+      cost: this.safeString2(raw, 'funds', 'value'),
+    });
+  }
+
+  private parseClassicTrade(
+    raw: Dict,
+    given: Market | undefined,
+    { timestamp, type, cost }: { timestamp: Int; type: Str; cost: Str },
+  ): Trade {
+    const market = this.safeMarket(this.safeString(raw, 'symbol'), given, '-');
     const side = this.safeString(raw, 'side');
-    const type = this.safeString2(raw, 'type', 'orderType');
     const feeCost = this.safeString(raw, 'fee');
     const feeCurrency = market.settle ?? (side === 'sell' ? market.quote : market.base);
     return this.safeTrade(
       {
         id: this.safeString2(raw, 'tradeId', 'id'),
         order: this.safeString(raw, 'orderId'),
-        timestamp: this.timeOf(raw, 'time', 'ts') ?? createdAt,
+        timestamp,
         symbol: market.symbol,
         type: type === 'match' ? undefined : type,
         takerOrMaker: this.safeString(raw, 'liquidity'),
         side,
         price: this.safeString2(raw, 'price', 'dealPrice'),
         amount: this.safeString2(raw, 'size', 'amount'),
-        cost: this.safeStringN(raw, ['funds', 'dealValue', 'value']),
+        cost,
         fee:
           feeCost === undefined
             ? undefined

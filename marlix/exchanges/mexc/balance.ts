@@ -1,6 +1,6 @@
 import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Account, Balances, Dict, Int, Str, TradingFee } from '../../base/records.ts';
+import type { Account, Balance, Dict, Int, Str, TradingFee } from '../../base/records.ts';
 import { isSpotType } from './core.ts';
 import { MexcMarketData } from './marketData.ts';
 
@@ -27,7 +27,7 @@ export class MexcBalance extends MexcMarketData {
     throw new NotSupported(`${this.id} fetchBalance() not support this method`);
   }
 
-  customParseBalance(response: Dict, type: string): Balances {
+  customParseBalance(response: Dict, type: string): Balance {
     const balances: Dict = { info: response };
     if (type !== 'margin') {
       const entries = this.safeList(response, type === 'swap' ? 'data' : 'balances', []);
@@ -36,10 +36,10 @@ export class MexcBalance extends MexcMarketData {
     for (const { symbol, baseAsset, quoteAsset } of this.safeList(response, 'assets', [])) {
       balances[this.safeSymbol(symbol)] = this.balanceOf([baseAsset, quoteAsset]);
     }
-    return balances as Balances;
+    return balances as Balance;
   }
 
-  private balanceOf(entries: Dict[], balance: Dict = {}): Balances {
+  private balanceOf(entries: Dict[], balance: Dict = {}): Balance {
     for (const entry of entries) {
       const code = this.safeCurrencyCode(this.safeString2(entry, 'asset', 'currency'));
       this.addBalanceEntry(balance, code, this.parseBalanceHelper(entry));

@@ -1,6 +1,6 @@
 import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Account, Balances, Dict, Market, TradingFee } from '../../base/records.ts';
+import type { Account, Balance, Dict, Market, TradingFee } from '../../base/records.ts';
 import { OkxMarketData } from './marketData.ts';
 
 /** What the trading and the funding account hold, the accounts themselves and their fees. */
@@ -15,11 +15,11 @@ export class OkxBalance extends OkxMarketData {
     return this.parseBalanceByType(type, response);
   }
 
-  parseBalanceByType(type: string, response: Dict): Balances {
+  parseBalanceByType(type: string, response: Dict): Balance {
     return type === 'funding' ? this.parseFundingBalance(response) : this.parseTradingBalance(response);
   }
 
-  parseTradingBalance(response: Dict): Balances {
+  parseTradingBalance(response: Dict): Balance {
     const account = this.firstOf(response);
     const balance = { info: response, timestamp: this.safeInteger(account, 'uTime') };
     for (const raw of this.safeList(account, 'details', [])) {
@@ -33,7 +33,7 @@ export class OkxBalance extends OkxMarketData {
     return this.safeBalance(balance);
   }
 
-  parseFundingBalance(response: Dict): Balances {
+  parseFundingBalance(response: Dict): Balance {
     const balance = { info: response };
     for (const raw of this.dataOf(response)) {
       this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'ccy')), {
