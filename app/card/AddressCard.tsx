@@ -20,7 +20,7 @@ export function AddressCard({ tab, state }: { tab: CardTab; state: CardTabState 
         />
       </label>
       <div className="actions">
-        <button type="button" disabled={state.isReading} onClick={() => void tab.readBalance()}>
+        <button type="button" disabled={state.isReading} onClick={() => void tab.readCardBalance()}>
           Adressen übernehmen
         </button>
       </div>

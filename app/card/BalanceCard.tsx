@@ -5,7 +5,7 @@ import { type CardTabState, hasAddress } from './cardTab.ts';
 
 export function BalanceCard({ state }: { state: CardTabState }) {
   const { reading, isReading, readErrors } = state;
-  const perChain = Object.entries(reading?.eurosPerChain ?? {}).map(
+  const perChain = Object.entries(reading?.eurePerChain ?? {}).map(
     ([chain, amount]) => `${chainLabels[chain as CardChain]} ${formatCardAmount(amount)}`,
   );
   return (
@@ -17,18 +17,18 @@ export function BalanceCard({ state }: { state: CardTabState }) {
         <>
           <div>
             <p className="total card-total">
-              {reading ? formatCardAmount(reading.euros) : '—'} <small>EUR</small>
+              {reading ? formatCardAmount(reading.eure) : '—'} <small>EUR</small>
             </p>
             <p className="muted">
               {perChain.join(' · ') || '—'}
               {isReading && ' · lese…'}
             </p>
           </div>
-          {reading && reading.unconverted > 0.005 && (
+          {reading && reading.usdc > 0.005 && (
             <p className="notice">
-              <Sign emoji="⚠️" /> {formatCardAmount(reading.unconverted)} USDC/USDT liegen im Bleap-Portfolio
-              und sind <strong>noch nicht ausgebbar</strong>. Wandle sie in der Bleap-App in Euro um — erst
-              dann zählen sie zum Kartenstand.
+              <Sign emoji="⚠️" /> {formatCardAmount(reading.usdc)} USDC/USDT liegen im Bleap-Portfolio und
+              sind <strong>noch nicht ausgebbar</strong>. Wandle sie in der Bleap-App in Euro um — erst dann
+              zählen sie zum Kartenstand.
             </p>
           )}
           {readErrors.map((error) => (

@@ -14,7 +14,7 @@ export function DecisionBox(view: TopUpView) {
       {due && <p className="notice confirmation">{describe(due, view)}</p>}
       {status && <p className="box">{status}</p>}
       <div className="actions">
-        <button type="button" disabled={state.isReading} onClick={() => void tab.readBalance()}>
+        <button type="button" disabled={state.isReading} onClick={() => void tab.readCardBalance()}>
           {state.isReading ? 'Lese…' : 'Stand aktualisieren'}
         </button>
         <button

@@ -22,13 +22,13 @@ export function ExchangeSetupGuide({ exchange, evm }: { exchange: string; evm: s
             Fehlermeldung — deshalb hier die konkreten Werte.
           </p>
           <ol className="setup-steps">
-            {schritte.map(({ titel, wo, text, werte = {} }) => (
+            {schritte.map(({ titel, wo, text, werte = [] }) => (
               <li key={titel}>
                 <strong>{titel}</strong>
                 {wo && <p className="place">{wo}</p>}
                 <p className="muted">{text}</p>
-                {Object.entries(werte).map(([label, value]) => (
-                  <CopyValueRow key={label} label={label} value={value} />
+                {werte.map(({ label, wert }) => (
+                  <CopyValueRow key={label} label={label} value={wert} />
                 ))}
               </li>
             ))}

@@ -1,5 +1,6 @@
 import type { TopUpConfig } from './decision.ts';
 import { emptyHistory, type TopUpHistory } from './history.ts';
+import { readStoredJson, type TextStore, writeStoredJson } from './storedJson.ts';
 
 /** One line about a top-up. */
 export interface TopUpLogEntry {
@@ -26,8 +27,6 @@ interface CardState extends CardRecords {
   isBusy: boolean;
 }
 
-export type TextStore = Pick<Storage, 'getItem' | 'setItem'>;
-
 const defaultConfig: TopUpConfig = {
   soll: 300,
   mindest: 100,
@@ -39,24 +38,26 @@ const logLength = 12;
 
 interface Field<Value> {
   key: string;
-  read: (text: string | null) => Value;
+  read: (key: string, texts: TextStore) => Value;
 }
 
 const fields: { [Name in keyof CardRecords]: Field<CardRecords[Name]> } = {
-  config: { key: 'bleap_cfg', read: (text) => parseRecord(text, defaultConfig) },
-  history: { key: 'bleap_verlauf', read: (text) => parseRecord(text, emptyHistory) },
-  log: { key: 'bleap_log', read: parseLog },
-  isAutomatic: { key: 'bleap_auto', read: (text) => text === '1' },
-  isDryRun: { key: 'bleap_trocken', read: (text) => text !== '0' },
-  isGuideHidden: { key: 'tl_karte_erledigt', read: (text) => text === '1' },
-  isGuideOpen: { key: 'tl_karte_offen', read: (text) => text !== '0' },
+  config: { key: 'bleap_cfg', read: (key, texts) => readStoredJson(key, defaultConfig, texts) },
+  history: { key: 'bleap_verlauf', read: (key, texts) => readStoredJson(key, emptyHistory, texts) },
+  log: { key: 'bleap_log', read: readLog },
+  isAutomatic: { key: 'bleap_auto', read: (key, texts) => texts.getItem(key) === '1' },
+  isDryRun: { key: 'bleap_trocken', read: (key, texts) => texts.getItem(key) !== '0' },
+  isGuideHidden: { key: 'tl_karte_erledigt', read: (key, texts) => texts.getItem(key) === '1' },
+  isGuideOpen: { key: 'tl_karte_offen', read: (key, texts) => texts.getItem(key) !== '0' },
 };
 const names = Object.keys(fields) as (keyof CardRecords)[];
 const settingNames = ['config', 'isAutomatic', 'isDryRun'] as const;
 
+const emptyTexts: TextStore = { getItem: () => null, setItem: () => {} };
+
 /** The card's entries in the local store, and what the screen shows of them, also when the store takes nothing. */
 export function createCardStore(texts: TextStore) {
-  let state: CardState = { ...parse(() => null), isBusy: false };
+  let state: CardState = { ...readRecords(emptyTexts), isBusy: false };
   const listeners = new Set<() => void>();
 
   function show(changes: Partial<CardState>): void {
@@ -65,18 +66,11 @@ export function createCardStore(texts: TextStore) {
   }
 
   /** What is stored now, whichever window wrote it. Raises when the store fails. */
-  const read = (): CardRecords => parse((key) => texts.getItem(key));
+  const read = (): CardRecords => readRecords(texts);
 
-  /** Whether the store took it. */
+  /** Gives whether the store took it. */
   function write<Name extends keyof CardRecords>(name: Name, value: CardRecords[Name]): boolean {
-    const text = typeof value === 'boolean' ? String(Number(value)) : JSON.stringify(value);
-    const { key } = fields[name];
-    try {
-      texts.setItem(key, text);
-      return texts.getItem(key) === text;
-    } catch {
-      return false;
-    }
+    return writeStoredJson(fields[name].key, typeof value === 'boolean' ? Number(value) : value, texts);
   }
 
   return {
@@ -135,31 +129,12 @@ export const cardStore = createCardStore({
   setItem: (key, text) => localStorage.setItem(key, text),
 });
 
-function parse(readText: (key: string) => string | null): CardRecords {
-  const entries = names.map((name) => [name, fields[name].read(readText(fields[name].key))]);
+function readRecords(texts: TextStore): CardRecords {
+  const entries = names.map((name) => [name, fields[name].read(fields[name].key, texts)]);
   return Object.fromEntries(entries);
 }
 
-/** The default's fields overlaid by the stored ones that have the same type. */
-function parseRecord<Fields extends object>(text: string | null, defaults: Fields): Fields {
-  const stored = parseJson(text);
-  if (typeof stored !== 'object' || stored === null) return defaults;
-  const usable = Object.entries(stored).filter(
-    ([name, value]) => typeof value === typeof defaults[name as keyof Fields],
-  );
-  return { ...defaults, ...Object.fromEntries(usable) };
-}
-
-function parseLog(text: string | null): TopUpLogEntry[] {
-  const log = parseJson(text);
-  if (!Array.isArray(log)) return [];
+function readLog(key: string, texts: TextStore): TopUpLogEntry[] {
+  const log = readStoredJson<TopUpLogEntry[]>(key, [], texts);
   return log.filter((entry) => Number.isFinite(entry?.ts) && typeof entry.text === 'string');
-}
-
-function parseJson(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? '');
-  } catch {
-    return undefined;
-  }
 }

@@ -1,5 +1,5 @@
 import { readAddressFields, storeEnteredAddress } from '../engine/cardAddresses.ts';
-import { type CardBalance, readCardBalance } from '../engine/cardBalance.ts';
+import { type CardBalance, readCardTokens } from '../engine/cardBalance.ts';
 import { fetchEurUsdtRate } from '../engine/exchangeRates.ts';
 import { loadReminderWatch, saveReminderWatch } from '../engine/makerService.ts';
 import type { CardAddresses } from '../engine/records.ts';
@@ -43,7 +43,7 @@ const usualSurroundings: CardTabSurroundings = {
   store: cardStore,
   bookings,
   topUp,
-  readCard: readCardBalance,
+  readCard: readCardTokens,
   fetchRate: fetchEurUsdtRate,
   addresses: { read: readAddressFields, store: storeEnteredAddress },
   now: Date.now,
@@ -78,7 +78,7 @@ export function createCardTab(surroundings = usualSurroundings) {
   }
 
   /** Reads the balance at the entered address. Gives nothing when there is none or the euros are not readable. */
-  async function readBalance(): Promise<CardReading | undefined> {
+  async function readCardBalance(): Promise<CardReading | undefined> {
     const stored = addresses.read();
     if (!isAddressEdited) change({ address: stored.evm ?? '' });
     const evm = state.address.trim();
@@ -105,7 +105,7 @@ export function createCardTab(surroundings = usualSurroundings) {
     const reading = { ...(await readCard(owners)), addresses: owners };
     if (running?.of !== of) return undefined;
     running = undefined;
-    change({ isReading: false, readErrors: reading.errors, ...(reading.areEurosKnown && { reading }) });
+    change({ isReading: false, readErrors: reading.fehler, ...(reading.areEurosKnown && { reading }) });
     return reading.areEurosKnown ? reading : undefined;
   }
 
@@ -128,11 +128,11 @@ export function createCardTab(surroundings = usualSurroundings) {
   }
 
   /** Tops up by itself where that is due and wanted. */
-  async function check(): Promise<void> {
+  async function runAutoCheck(): Promise<void> {
     if (Math.abs(now() - rateAskedAt) > longestRateAgeMs) refreshRate();
-    const reading = await readBalance();
+    const reading = await readCardBalance();
     await rateFetch;
-    if (!isOpen || !reading || reading.errors.length > 0 || !store.getState().isAutomatic) return;
+    if (!isOpen || !reading || reading.fehler.length > 0 || !store.getState().isAutomatic) return;
     await carryOut(plan(), true);
   }
 
@@ -148,13 +148,13 @@ export function createCardTab(surroundings = usualSurroundings) {
       change({ address });
     },
     plan,
-    readBalance,
+    readCardBalance,
     refreshRate,
-    check,
+    runAutoCheck,
     async topUpNow(shown: TopUpPlan): Promise<void> {
       await carryOut(shown, false);
       // Before sending, the procedure may have found more on the card than the screen shows.
-      if (isOpen && !store.getState().isDryRun) await readBalance();
+      if (isOpen && !store.getState().isDryRun) await readCardBalance();
     },
     async switchReminder(): Promise<void> {
       const { isReminderOn, solana } = state;
@@ -179,7 +179,7 @@ export function createCardTab(surroundings = usualSurroundings) {
       );
       refreshRate();
       void loadReminderWatch().then(({ aktiv }) => change({ isReminderOn: aktiv === true }));
-      void check();
+      void runAutoCheck();
       return () => void (isOpen = false);
     },
   };

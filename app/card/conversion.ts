@@ -12,7 +12,7 @@ export const estimatedRate: CardRate = { rate: 1.16, source: '' };
 
 /** The decision about a card and settings in euros, made and given in the source's coin. */
 export function decideFromEuros(
-  { euros, unconverted }: Pick<CardBalance, 'euros' | 'unconverted'>,
+  { eure, usdc }: Pick<CardBalance, 'eure' | 'usdc'>,
   config: TopUpConfig,
   { route, frei }: TopUpCandidate,
   { rate }: CardRate,
@@ -29,5 +29,5 @@ export function decideFromEuros(
     sperrfristMin: config.sperrfristMin,
   };
   const source = { asset, network, fee, min, frei, gebuehrObenDrauf: Boolean(obenDrauf) };
-  return decideTopUp(inCoin(euros), limits, source, history, now, todayUtc(now), unconverted);
+  return decideTopUp(inCoin(eure), limits, source, history, now, todayUtc(now), usdc);
 }

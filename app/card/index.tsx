@@ -25,7 +25,7 @@ export function CardScreen(portfolio: { balances: BalanceSnapshot[]; connections
   useEffect(() => tab.setPortfolio(portfolio));
   useEffect(() => tab.open(), [tab]);
   useEffect(
-    () => whileOpen(isAutomatic ? checkEveryMs : undefined, () => void tab.check()),
+    () => whileOpen(isAutomatic ? checkEveryMs : undefined, () => void tab.runAutoCheck()),
     [tab, isAutomatic],
   );
   useEffect(() => {

@@ -26,7 +26,7 @@ export function planTopUp(
   now: number,
 ): TopUpPlan {
   const chooseAmong = (list: ConnectionRecord[]) =>
-    chooseTopUpSource(balances, list, card?.euros, config.soll);
+    chooseTopUpSource(balances, list, card?.eure, config.soll);
   // A dry run compares all exchanges. Real money leaves only those with an adapter, so they come first then.
   const payers = isDryRun ? [] : connections.filter(({ exchange }) => hasAdapter(exchange));
   const source = chooseAmong(payers) ?? chooseAmong(connections);

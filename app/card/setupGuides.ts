@@ -5,8 +5,8 @@ interface SetupStep {
   /** Where to go in the exchange's pages. */
   wo?: string;
   text: string;
-  /** What to copy, by label. */
-  werte?: Record<string, string>;
+  /** What to copy. */
+  werte?: { label: string; wert: string }[];
 }
 
 export interface SetupGuide {
@@ -14,7 +14,7 @@ export interface SetupGuide {
   schritte: SetupStep[];
 }
 
-const ipRelease = { 'IP-Freigabe': relayOutgoingAddress };
+const ipRelease = [{ label: 'IP-Freigabe', wert: relayOutgoingAddress }];
 
 /** What each exchange needs before it pays out to the card's address for Base and Arbitrum. */
 export const setupGuides: Record<string, (evm: string) => SetupGuide> = {
@@ -31,12 +31,12 @@ export const setupGuides: Record<string, (evm: string) => SetupGuide> = {
         titel: 'Adresse ins Adressbuch',
         wo: 'Assets → Withdraw → Address Book (nicht die API-Seite!)',
         text: 'Bybit zahlt über die API NUR an hinterlegte Adressen aus — das ersetzt die Bestätigung per Code. ACHTUNG, hier stolpern die meisten: Der Eintrag gilt für ein Paar aus Münze UND Netzwerk. Im Feld „Assets“ muss USDC stehen, als Netzwerk BASE. Ein Eintrag für eine andere Münze oder ein anderes Netzwerk nützt für diese Auszahlung nichts.',
-        werte: {
-          Seite: `${bybitWebHost}/user/assets/money-address`,
-          Assets: 'USDC',
-          Network: 'BASE',
-          Adresse: evm,
-        },
+        werte: [
+          { label: 'Seite', wert: `${bybitWebHost}/user/assets/money-address` },
+          { label: 'Assets', wert: 'USDC' },
+          { label: 'Network', wert: 'BASE' },
+          { label: 'Adresse', wert: evm },
+        ],
       },
       {
         titel: 'Wartezeit abwarten',
@@ -57,7 +57,11 @@ export const setupGuides: Record<string, (evm: string) => SetupGuide> = {
         titel: 'Adresse in die Auszahlungsliste',
         wo: 'Wallet → Auszahlungsadressen (Address Management)',
         text: 'Adresse hinzufügen und das Häkchen „Whitelist“ setzen. Ist die Whitelist im Konto aktiv, sind API-Auszahlungen ausschließlich an diese Adressen möglich — genau das ist der Schutz.',
-        werte: { Münze: 'USDT', Netzwerk: 'Arbitrum One (ARBITRUM)', Adresse: evm },
+        werte: [
+          { label: 'Münze', wert: 'USDT' },
+          { label: 'Netzwerk', wert: 'Arbitrum One (ARBITRUM)' },
+          { label: 'Adresse', wert: evm },
+        ],
       },
       {
         titel: 'Achtung bei USDT auf Arbitrum',
@@ -78,7 +82,11 @@ export const setupGuides: Record<string, (evm: string) => SetupGuide> = {
         titel: 'Adresse ins Adressbuch',
         wo: 'Assets → Withdraw → Address Book',
         text: 'Münze USDC, Netzwerk Base. Bitget hat auf Base die günstigste Gebühr (0,10) — deshalb wählt die App diese Strecke, sobald dort genug liegt.',
-        werte: { Münze: 'USDC', Netzwerk: 'Base', Adresse: evm },
+        werte: [
+          { label: 'Münze', wert: 'USDC' },
+          { label: 'Netzwerk', wert: 'Base' },
+          { label: 'Adresse', wert: evm },
+        ],
       },
     ],
   }),

@@ -1,5 +1,5 @@
 import { Capacitor } from '@capacitor/core';
-import { type CardBalance, readCardBalance } from '../engine/cardBalance.ts';
+import { type CardBalance, readCardTokens } from '../engine/cardBalance.ts';
 import { messageOf } from '../engine/failures.ts';
 import type { CardAddresses } from '../engine/records.ts';
 import { type Bookings, browserDisk, createBookings } from './bookings.ts';
@@ -60,8 +60,8 @@ export function createTopUp(surroundings: TopUpSurroundings) {
     // Money that arrives while the card is read must still fall into the cool-down.
     const readingSince = now();
     const card = await readCard(addresses);
-    if (card.errors.length > 0) {
-      return log(`Kartenstand konnte nicht gelesen werden: ${card.errors.join(' · ')}`, false);
+    if (card.fehler.length > 0) {
+      return log(`Kartenstand konnte nicht gelesen werden: ${card.fehler.join(' · ')}`, false);
     }
 
     const before = await bookings.read();
@@ -136,7 +136,7 @@ export const topUp = createTopUp({
   store: cardStore,
   bookings,
   exclusively: withoutOtherWindows,
-  readCard: readCardBalance,
+  readCard: readCardTokens,
   withdraw: withdrawViaAdapter,
   now: Date.now,
 });

@@ -44,10 +44,10 @@ export async function importBackup(text: string, password: string): Promise<{ co
 
 /** Nothing of the restored list counts as known to the server, so the next sync keeps all of it. */
 export function restoreState(storage: SecureStorage, { connections, revision }: SyncPayload): Promise<void> {
-  const settings = createSyncSettings(storage);
+  const syncSettings = createSyncSettings(storage);
   return storage.inOrder(connectionsKey, async () => {
-    await settings.setRevision(revision);
-    await settings.setMemory(emptyMemory);
+    await syncSettings.setRevision(revision);
+    await syncSettings.setMemory(emptyMemory);
     await writeConnections(storage, connections);
   });
 }

@@ -7,17 +7,16 @@ import { timedFetch } from './timedFetch.ts';
 const pairsKnownForMs = 6 * 60 * 60 * 1000;
 const referencePairs = ['EUR/USDT', 'BTC/USDT', 'ETH/USDT', 'USDC/USDT'];
 
-/** The pairs that Binance trades. The list of all tickers is large: while this is fresh, only a few are asked for. */
-let knownPairs = new Set<string>();
-let pairsReadAt = -Infinity;
+/** Binance's symbols by pair. The list of all tickers is large: while this is fresh, only a few are asked for. */
+const binancePairCache = { symbols: new Map<string, string>(), filledAt: -Infinity };
 
 export async function fetchBinanceQuotes(assets: string[]): Promise<QuoteMap> {
-  const isFullLoad = Date.now() - pairsReadAt > pairsKnownForMs;
-  const symbols = isFullLoad ? [] : neededPairs(assets).map((pair) => pair.replace('/', ''));
+  const isFullLoad = Date.now() - binancePairCache.filledAt > pairsKnownForMs;
+  const symbols = isFullLoad ? [] : neededSymbols(assets);
   const query = symbols.length > 1 ? `?symbols=${encodeURIComponent(JSON.stringify(symbols))}` : '';
   const response = await timedFetch(`${serviceUrl('binance')}/api/v3/ticker/24hr${query}`);
   // One pair that Binance has removed since makes it refuse all of them: the next run reads the whole list again.
-  if (response.status === 400) pairsReadAt = -Infinity;
+  if (response.status === 400) binancePairCache.filledAt = -Infinity;
   if (!response.ok) throw new Error(`Binance-Kurse: HTTP ${response.status}`);
   const tickers: Dict[] = await response.json();
 
@@ -29,16 +28,17 @@ export async function fetchBinanceQuotes(assets: string[]): Promise<QuoteMap> {
     addQuote(quotes, `${pair.base}/${pair.quote}`, Number(lastPrice), changePct24h, closeTime);
   }
   if (isFullLoad) {
-    knownPairs = new Set(quotes.keys());
-    pairsReadAt = Date.now();
+    binancePairCache.symbols = new Map([...quotes.keys()].map((pair) => [pair, pair.replace('/', '')]));
+    binancePairCache.filledAt = Date.now();
   }
   return quotes;
 }
 
-function neededPairs(assets: string[]): string[] {
+function neededSymbols(assets: string[]): string[] {
+  const { symbols } = binancePairCache;
   const pairs = assets.map((asset) =>
-    quoteOrder.map((quote) => `${asset}/${quote}`).find((pair) => knownPairs.has(pair)),
+    quoteOrder.map((quote) => `${asset}/${quote}`).find((pair) => symbols.has(pair)),
   );
-  const known = [...referencePairs, ...pairs].filter((pair) => pair !== undefined && knownPairs.has(pair));
-  return [...new Set(known as string[])];
+  const needed = [...referencePairs, ...pairs].map((pair) => symbols.get(pair ?? ''));
+  return [...new Set(needed.filter((symbol) => symbol !== undefined))];
 }

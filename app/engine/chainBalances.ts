@@ -40,6 +40,12 @@ const chainTokens: Record<CardChain, Record<string, Token>> = {
   },
 };
 
+const chainRpcEndpoints: Record<CardChain, () => string> = {
+  base: () => serviceUrl('baseNode'),
+  arbitrum: () => serviceUrl('arbitrumNode'),
+  solana: () => serviceUrl('solanaNode'),
+};
+
 /** Reads one token on every chain that has an owner address and the token. A chain that fails costs only its part. */
 export async function readTokenAcrossChains(
   symbol: string,
@@ -77,7 +83,7 @@ async function readErc20Balance(chain: 'base' | 'arbitrum', token: Token, owner:
   const balanceOf = '0x70a08231';
   const argument = owner.replace(/^0x/i, '').toLowerCase().padStart(64, '0');
   const call = { to: token.address, data: balanceOf + argument };
-  const result = await jsonRpcCall(serviceUrl(`${chain}Node`), 'eth_call', [call, 'latest']);
+  const result = await jsonRpcCall(chainRpcEndpoints[chain](), 'eth_call', [call, 'latest']);
   if (!/^0x[\da-f]+$/i.test(result)) throw new Error('eth_call: kein Kontostand in der Antwort');
   return Number(BigInt(result)) / 10 ** token.decimals;
 }
@@ -85,7 +91,7 @@ async function readErc20Balance(chain: 'base' | 'arbitrum', token: Token, owner:
 async function readSolanaTokenBalance(mint: string, owner: string): Promise<number> {
   const method = 'getTokenAccountsByOwner';
   const parameters = [owner, { mint }, { encoding: 'jsonParsed' }];
-  const result = await jsonRpcCall(serviceUrl('solanaNode'), method, parameters);
+  const result = await jsonRpcCall(chainRpcEndpoints.solana(), method, parameters);
   // Only an empty list says that there is nothing.
   if (!Array.isArray(result?.value)) throw new Error(`${method}: kein Kontostand in der Antwort`);
   const amounts = result.value.map((entry: Dict) =>

@@ -7,7 +7,7 @@ export const connectionsKey = 'tallora_connections';
 
 /** The connection list, kept whole as one JSON text; nothing is cached in memory. */
 export function createConnectionStore(storage: SecureStorage) {
-  const settings = createSyncSettings(storage);
+  const syncSettings = createSyncSettings(storage);
 
   function change(edit: (list: ConnectionRecord[]) => ConnectionRecord[] | Promise<ConnectionRecord[]>) {
     return storage.inOrder(connectionsKey, async () => {
@@ -25,8 +25,8 @@ export function createConnectionStore(storage: SecureStorage) {
     add: (record: ConnectionRecord) => change((list) => [...list, record]),
     remove: (id: string) =>
       change(async (list) => {
-        const memory = await settings.getMemory();
-        await settings.setMemory({ ...memory, weg: [...new Set([...memory.weg, id])] });
+        const memory = await syncSettings.getMemory();
+        await syncSettings.setMemory({ ...memory, weg: [...new Set([...memory.weg, id])] });
         return list.filter((record) => record.id !== id);
       }),
     /** A field given as undefined disappears from the stored record. */

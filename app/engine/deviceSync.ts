@@ -13,7 +13,7 @@ export type SyncResult = { status: 'idle' } | { status: 'error'; message: string
 
 export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = true) {
   const { storage, pull } = surroundings;
-  const settings = createSyncSettings(storage);
+  const syncSettings = createSyncSettings(storage);
   const share = createStateSharing(surroundings);
 
   /** Syncs run one at a time; whatever fails becomes the result. */
@@ -22,7 +22,7 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
 
   const shareIfOn = (keepsLaterRevision: boolean) =>
     run(async () => {
-      const password = isConfigured && (await settings.getPassphrase());
+      const password = isConfigured && (await syncSettings.getPassphrase());
       return password ? share(password, { keepsLaterRevision }) : { status: 'idle' };
     });
 
@@ -33,13 +33,13 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
       if (objection) return failure(objection);
     }
     // What was known belongs to another password's state, or to the time before sync was switched off.
-    await storage.inOrder(connectionsKey, () => settings.setMemory(emptyMemory));
+    await storage.inOrder(connectionsKey, () => syncSettings.setMemory(emptyMemory));
     if (!firstState.found) {
-      await settings.setPassphrase(password);
+      await syncSettings.setPassphrase(password);
       return share(password, { keepsLaterRevision: true });
     }
     const shared = await share(password, { firstState, isSignIn: true });
-    await settings.setPassphrase(password);
+    await syncSettings.setPassphrase(password);
     return { ...shared, status: 'adopted' };
   }
 
@@ -53,7 +53,7 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
   }
 
   return {
-    isEnabled: async () => isConfigured && Boolean(await settings.getPassphrase()),
+    isEnabled: async () => isConfigured && Boolean(await syncSettings.getPassphrase()),
     /** Switches sync on: joins the state under this password, or makes one of the local connections. */
     async enable(input: string): Promise<SyncResult> {
       if (!isConfigured) return failure('Sync ist nicht konfiguriert.');
@@ -62,7 +62,7 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
       return run(() => signIn(password));
     },
     /** Forgets the password here; the server's state and the local list stay. */
-    disable: () => settings.clearPassphrase(),
+    disable: () => syncSettings.clearPassphrase(),
     syncNow: () => shareIfOn(true),
     /** For after a local change. */
     pushLocal: () => shareIfOn(false),
@@ -79,6 +79,9 @@ export const deviceSync = createDeviceSync(
   },
   syncConfigured,
 );
+
+/** Whether sync is on in this browser or phone. */
+export const isSyncEnabled = (): Promise<boolean> => deviceSync.isEnabled();
 
 function failure(message: string): SyncResult {
   return { status: 'error', message };

@@ -32,5 +32,5 @@ export const exchangeCatalogue: ExchangeOption[] = [
 ];
 
 /** Where an adapter's balances lie: Bybit's come from its unified trading account. */
-export const adapterWalletType = (exchange: string): WalletType =>
+export const walletTypeByExchange = (exchange: string): WalletType =>
   exchange === 'bybit' ? 'futures' : 'spot';

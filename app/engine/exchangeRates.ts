@@ -12,14 +12,14 @@ export interface EurUsdtRate {
 const timeoutMs = 10_000;
 const tetherPrices = 'coingecko/api/v3/simple/price?ids=tether&vs_currencies=';
 
-const eurSources: Record<string, () => Promise<number>> = {
+const rateSources: Record<string, () => Promise<number>> = {
   Binance: async () => Number((await readJson('binance/api/v3/ticker/price?symbol=EURUSDT')).price),
   CoinGecko: async () => 1 / Number((await readJson(`${tetherPrices}eur`)).tether.eur),
 };
 
 /** The first plausible answer; nothing when no source gives one. */
 export async function fetchEurUsdtRate(): Promise<EurUsdtRate | undefined> {
-  for (const [source, readRate] of Object.entries(eurSources)) {
+  for (const [source, readRate] of Object.entries(rateSources)) {
     const rate = await readRate().catch(() => undefined);
     if (isPlausible(rate)) return { rate, source };
   }

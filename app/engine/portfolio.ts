@@ -1,5 +1,5 @@
 import { connectionStore } from './connectionStore.ts';
-import { deviceSync } from './deviceSync.ts';
+import { deviceSync, isSyncEnabled } from './deviceSync.ts';
 import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
 import { createRunOrder } from './runOrder.ts';
 import { fetchConnectionSnapshot } from './snapshots.ts';
@@ -50,7 +50,7 @@ export function createPortfolio() {
 
   async function reloadConnections(): Promise<void> {
     const run = loads.start();
-    const [connections, isSyncOn] = await Promise.all([connectionStore.load(), deviceSync.isEnabled()]);
+    const [connections, isSyncOn] = await Promise.all([connectionStore.load(), isSyncEnabled()]);
     if (!loads.deliver(run)) return;
     change({ connections, isSyncOn, balances: existing(state.balances, connections) });
     void refreshBalances();

@@ -21,6 +21,10 @@ export function fiatRateFromQuotes(fiat: Fiat, exchanges: QuoteMap[]): number | 
   return undefined;
 }
 
+/** US dollars for one euro. */
+export const eurRateFromQuotes = (exchanges: QuoteMap[]): number | undefined =>
+  fiatRateFromQuotes('EUR', exchanges);
+
 export const coinRateFromQuotes = (coin: 'BTC' | 'ETH', exchanges: QuoteMap[]): number | undefined =>
   firstPair(exchanges, coin, ['USDT', 'USD', 'USDC'])?.last;
 
@@ -32,16 +36,32 @@ function firstPair(exchanges: QuoteMap[], base: string, quoteCurrencies: string[
   return undefined;
 }
 
-/** What one unit of the asset costs on one exchange; `last` is in US dollars. */
-export function priceInUsd(asset: string, quotes: QuoteMap, rates: DollarRates): PairQuote | undefined {
-  if (stablecoins.has(asset)) return quotes.get(`${asset}/USDT`) ?? { last: 1 };
-  if (asset === 'EUR') return rates.EUR ? { last: rates.EUR } : undefined;
+export interface DollarPrice {
+  usd: number;
+  changePct24h?: number;
+}
+
+/** What one unit of the asset costs on one exchange. */
+export function priceInUsd(
+  asset: string,
+  quotes: QuoteMap,
+  eurRate: number | undefined,
+  crossRates: Pick<DollarRates, 'BTC' | 'ETH'>,
+): DollarPrice | undefined {
+  if (stablecoins.has(asset)) return inDollars(quotes.get(`${asset}/USDT`) ?? { last: 1 }, 1);
+  if (asset === 'EUR') return eurRate ? { usd: eurRate } : undefined;
+  const rates: DollarRates = { EUR: eurRate, ...crossRates };
   for (const currency of quoteOrder) {
     const quote = quotes.get(`${asset}/${currency}`);
     if (!quote || currency === 'GBP' || currency === 'CHF') continue;
     const rate = stablecoins.has(currency) ? 1 : rates[currency as keyof DollarRates];
-    if (rate) return { ...quote, last: quote.last * rate };
+    if (rate) return inDollars(quote, rate);
     if (currency === 'EUR') return undefined;
   }
   return undefined;
 }
+
+const inDollars = ({ last, ...change }: PairQuote, rate: number): DollarPrice => ({
+  usd: last * rate,
+  ...change,
+});

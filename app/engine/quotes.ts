@@ -1,6 +1,12 @@
 import { fetchEurUsdtRate, fetchFurtherRates } from './exchangeRates.ts';
 import { messageOf, withoutWebPage } from './failures.ts';
-import { coinRateFromQuotes, type DollarRates, fiatRateFromQuotes, priceInUsd } from './pricing.ts';
+import {
+  coinRateFromQuotes,
+  type DollarRates,
+  eurRateFromQuotes,
+  fiatRateFromQuotes,
+  priceInUsd,
+} from './pricing.ts';
 import { quoteSourceFor } from './quoteSources.ts';
 import type { BalanceSnapshot } from './records.ts';
 import type { QuoteMap } from './tickers.ts';
@@ -84,7 +90,9 @@ async function loadSources(snapshots: BalanceSnapshot[], holdings: Holdings) {
 
 /** From the tickers, else from the sources that know nothing but currencies. */
 async function findRates(exchanges: QuoteMap[]): Promise<DollarRates> {
-  const [EUR, CHF, GBP] = (['EUR', 'CHF', 'GBP'] as const).map((fiat) => fiatRateFromQuotes(fiat, exchanges));
+  const EUR = eurRateFromQuotes(exchanges);
+  const CHF = fiatRateFromQuotes('CHF', exchanges);
+  const GBP = fiatRateFromQuotes('GBP', exchanges);
   const [euro, further] = await Promise.all([
     EUR ? undefined : fetchEurUsdtRate(),
     CHF && GBP ? undefined : fetchFurtherRates(),
@@ -106,9 +114,9 @@ function firstQuote(
 ): Omit<AssetQuote, 'fetchedAt'> | undefined {
   for (const exchange of holders) {
     const quotes = sources.get(exchange);
-    const price = quotes && priceInUsd(asset, quotes, rates);
+    const price = quotes && priceInUsd(asset, quotes, rates.EUR, { BTC: rates.BTC, ETH: rates.ETH });
     if (!price) continue;
-    const { last: priceUsd, changePct24h } = price;
+    const { usd: priceUsd, changePct24h } = price;
     const priceIn = (fiat: 'EUR' | 'CHF' | 'GBP') =>
       quotes.get(`${asset}/${fiat}`)?.last ?? (rates[fiat] ? priceUsd / rates[fiat] : 0);
     return {

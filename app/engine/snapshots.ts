@@ -1,7 +1,7 @@
 import type { Balance } from '../../marlix/base/records.ts';
 import { connectAdapter } from './adapters.ts';
 import { createSnapshot, lockedPart } from './balanceParts.ts';
-import { adapterWalletType } from './exchangeCatalogue.ts';
+import { walletTypeByExchange } from './exchangeCatalogue.ts';
 import { messageOf, withoutSecrets } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
 
@@ -54,7 +54,11 @@ export async function fetchAdapterSnapshot(connection: ConnectionRecord): Promis
   const { exchange } = connection;
   const adapter = await connectAdapter(connection);
   if (!adapter) return createSnapshot(connection, [], [`${exchange} nicht unterstützt`]);
-  return createSnapshot(connection, readRows(await adapter.fetchBalance(), adapterWalletType(exchange)), []);
+  return createSnapshot(
+    connection,
+    readRows(await adapter.fetchBalance(), walletTypeByExchange(exchange)),
+    [],
+  );
 }
 
 function readRows(balance: Balance, walletType: WalletType): AssetBalance[] {

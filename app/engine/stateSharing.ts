@@ -41,13 +41,13 @@ const maximumRepeats = 5;
 
 /** The one road of every sync: pull, merge, save, upload. No connection is lost on it. */
 export function createStateSharing({ storage, cardAddresses, now, pull, push }: SyncSurroundings) {
-  const settings = createSyncSettings(storage);
+  const syncSettings = createSyncSettings(storage);
 
   /** Merges the server's state into the stored one. */
   async function merge(remote: SyncState, isSignIn: boolean) {
     const local = await readConnections(storage);
-    const storedRevision = (await settings.getRevision()) ?? '';
-    const memory = await settings.getMemory();
+    const storedRevision = (await syncSettings.getRevision()) ?? '';
+    const memory = await syncSettings.getMemory();
     const isRemoteLater = remote.revision > storedRevision;
     const isKnownLine = remote !== noState && remote.anfang === memory.anfang;
 
@@ -69,8 +69,8 @@ export function createStateSharing({ storage, cardAddresses, now, pull, push }: 
     await writeConnections(storage, connections);
     const ids = idsOf(remote.connections);
     const weg = memory.weg.filter((id) => ids.includes(id));
-    await settings.setMemory({ anfang: remote.anfang, ids, weg, bleap: addresses.taken });
-    if (isRemoteLater) await settings.setRevision(remote.revision);
+    await syncSettings.setMemory({ anfang: remote.anfang, ids, weg, bleap: addresses.taken });
+    if (isRemoteLater) await syncSettings.setRevision(remote.revision);
     return {
       connections,
       addresses,
@@ -80,11 +80,11 @@ export function createStateSharing({ storage, cardAddresses, now, pull, push }: 
   }
 
   async function noteUpload({ connections, revision, bleap, anfang }: SyncPayload): Promise<void> {
-    const memory = await settings.getMemory();
+    const memory = await syncSettings.getMemory();
     const ids = idsOf(connections);
     const weg = memory.weg.filter((id) => ids.includes(id));
-    await settings.setMemory({ anfang, ids, weg, bleap });
-    await settings.setRevision(revision);
+    await syncSettings.setMemory({ anfang, ids, weg, bleap });
+    await syncSettings.setRevision(revision);
   }
 
   return async function share(password: string, sharing: Sharing = {}): Promise<SharedState> {

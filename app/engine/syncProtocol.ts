@@ -8,6 +8,14 @@ export interface SyncState extends SyncPayload {
   iv: string;
 }
 
+/** What travels to and from the sync service. */
+interface SyncEnvelope extends Envelope {
+  /** The service's name for the state; sent with an upload. */
+  sync_id?: string;
+  /** Only in an answer; without it there is nothing else. */
+  found?: boolean;
+}
+
 export type PulledState = { found: false } | ({ found: true } & SyncState);
 
 /** Another device uploaded after this one had pulled. */
@@ -30,7 +38,7 @@ export async function pullSyncState(password: string): Promise<PulledState> {
   const syncId = await deriveSyncId(password);
   const response = await syncRequest('GET', `?sync_id=${encodeURIComponent(syncId)}`);
   if (!response.ok) throw new Error(`Sync-Abruf fehlgeschlagen (HTTP ${response.status}).`);
-  const answer: { found?: boolean } & Envelope = await response.json();
+  const answer: SyncEnvelope = await response.json();
   if (answer.found !== true) return { found: false };
 
   const wrongPassword = 'Falsches Sync-Passwort — Entschlüsselung fehlgeschlagen.';

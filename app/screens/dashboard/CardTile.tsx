@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { readCardAddresses } from '../../engine/cardAddresses.ts';
-import { type CardBalance, readCardBalance } from '../../engine/cardBalance.ts';
+import { type CardBalance, readCardTokens } from '../../engine/cardBalance.ts';
 import type { BalanceSnapshot, CardAddresses } from '../../engine/records.ts';
 import { Sign } from '../Sign.tsx';
 
@@ -14,7 +14,7 @@ export function CardTile({ balances }: { balances: BalanceSnapshot[] }) {
   useEffect(() => {
     let isCurrent = true;
     async function read(addresses: CardAddresses) {
-      const balance = await readCardBalance(addresses);
+      const balance = await readCardTokens(addresses);
       if (isCurrent) setReading({ after: balances, balance });
     }
     const addresses = readCardAddresses();
@@ -39,18 +39,18 @@ export function CardTile({ balances }: { balances: BalanceSnapshot[] }) {
 }
 
 function Amounts({ balance }: { balance: CardBalance | undefined }) {
-  const [firstError] = balance?.errors ?? [];
-  if (balance && firstError && balance.euros === 0) {
+  const [firstError] = balance?.fehler ?? [];
+  if (balance && firstError && balance.eure === 0) {
     return <p className="warn">Konnte nicht gelesen werden: {firstError}</p>;
   }
   return (
     <>
-      <p className="card-euros">{balance && `${euros.format(balance.euros)}\u00a0€`}</p>
+      <p className="card-euros">{balance && `${euros.format(balance.eure)}\u00a0€`}</p>
       <p className="muted">
-        {balance && balance.unconverted > 0 && (
+        {balance && balance.usdc > 0 && (
           <>
             <span className="warn">
-              <Sign emoji="⚠️" /> {dollars.format(balance.unconverted)} noch umzuwandeln — nicht ausgebbar
+              <Sign emoji="⚠️" /> {dollars.format(balance.usdc)} noch umzuwandeln — nicht ausgebbar
             </span>
             {' · '}
           </>

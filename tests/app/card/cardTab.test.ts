@@ -23,7 +23,7 @@ test('after a sleep of the device, the check asks for the rate again before it t
     store,
     bookings: createBookings(store, { read: async () => undefined, write: async () => {} }),
     topUp: async (order) => void used.push(order.rate.rate),
-    readCard: async () => ({ euros: 80, eurosPerChain: {}, unconverted: 0, errors: [], areEurosKnown: true }),
+    readCard: async () => ({ eure: 80, eurePerChain: {}, usdc: 0, fehler: [], areEurosKnown: true }),
     fetchRate: async () => ({ rate, source: 'Binance' }),
     addresses: { read: () => ({ evm }), store: () => true },
     now: () => now,
@@ -34,9 +34,9 @@ test('after a sleep of the device, the check asks for the rate again before it t
   });
   store.refresh();
   tab.refreshRate();
-  await tab.check();
+  await tab.runAutoCheck();
   rate = 1.2;
   now += 8 * 3_600_000;
-  await tab.check();
+  await tab.runAutoCheck();
   expect(used).toEqual([1.16, 1.2]);
 });

@@ -88,7 +88,7 @@ test.each(Object.entries(cases))('decision: %s', (_name, { is, exchange = 'bybit
   const route = topUpRoutes[exchange]!.find(({ network }) => network === 'BASE')!;
   const { euros = 80, unconverted = 0, frei = 1000 } = given;
   const decision = decideFromEuros(
-    { euros, unconverted },
+    { eure: euros, usdc: unconverted },
     { ...config, ...given.settings },
     { conn: connection('c', { exchange }), route, frei },
     { rate: 1.16, source: 'Binance' },

@@ -5,7 +5,7 @@ import { emptyHistory, todayUtc } from '../../../app/card/history.ts';
 import { topUpRoutes } from '../../../app/card/routes.ts';
 import { createTopUp } from '../../../app/card/topUp.ts';
 import { withdrawViaAdapter } from '../../../app/card/withdrawal.ts';
-import { readCardBalance } from '../../../app/engine/cardBalance.ts';
+import { readCardTokens } from '../../../app/engine/cardBalance.ts';
 import { connectionOf, startWorldForEngine } from '../../world/engine.ts';
 import type { Fault } from '../../world/state.ts';
 
@@ -135,7 +135,7 @@ test.each(Object.entries(cases))(
       store,
       bookings: createBookings(store, disk),
       exclusively: (_isDryRun, work) => work(),
-      readCard: readCardBalance,
+      readCard: readCardTokens,
       withdraw: withdrawViaAdapter,
       now,
     });

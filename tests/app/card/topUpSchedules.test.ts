@@ -93,15 +93,15 @@ class Device {
   }
 
   async readCard(session: Session) {
-    const errors: string[] = [];
+    const fehler: string[] = [];
     await this.step(session);
-    const unconverted = this.areNodesDown ? 0 : this.unconverted;
-    if (this.areNodesDown) errors.push('base: no answer');
+    const usdc = this.areNodesDown ? 0 : this.unconverted;
+    if (this.areNodesDown) fehler.push('base: no answer');
     await this.step(session);
     const areEurosKnown = !this.areNodesDown;
-    if (!areEurosKnown) errors.push('arbitrum: no answer');
-    const euros = areEurosKnown ? this.euros : 0;
-    return { euros, eurosPerChain: {}, unconverted, errors, areEurosKnown };
+    if (!areEurosKnown) fehler.push('arbitrum: no answer');
+    const eure = areEurosKnown ? this.euros : 0;
+    return { eure, eurePerChain: {}, usdc, fehler, areEurosKnown };
   }
 
   /** The exchange carries a request out. All that is the card's or on its way to it must leave it in need. */
@@ -209,7 +209,7 @@ class Window {
       this.tab.setPortfolio({ balances, connections });
       store.refresh();
       this.tab.refreshRate();
-      void this.tab.check();
+      void this.tab.runAutoCheck();
     };
     this.#openTab();
   }
@@ -244,7 +244,7 @@ class Window {
 type Action = (window: Window, device: Device) => void;
 
 const calmActions: Action[] = [
-  ({ tab }) => void tab.check(),
+  ({ tab }) => void tab.runAutoCheck(),
   ({ tab }) => void tab.topUpNow(tab.plan()),
   (window) => window.changeTab(),
   (window) => window.hear(),
