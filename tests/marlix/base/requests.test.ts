@@ -257,3 +257,15 @@ test('a silent and a missing server are errors that may pass', async () => {
   silent.close().closeAllConnections();
   await expect(exchange.fetch(url)).rejects.toThrow(new errors.NetworkError(`venue GET ${url} fetch failed`));
 });
+
+test('a caller may bring the client that sends the requests', async () => {
+  const exchange: Dict = new venue({
+    fetchImplementation: async (url: string, { method }: { method?: string }) => ({
+      status: 200,
+      statusText: 'OK',
+      headers: {},
+      text: async () => JSON.stringify({ url, method }),
+    }),
+  });
+  expect(await exchange.publicGetTime()).toEqual({ url: 'https://api.venue.test/time', method: 'GET' });
+});

@@ -320,6 +320,15 @@ testAdapter(kucoin, credentials, markets, {
     },
     returns: [{ id: 't1', cost: 18, timestamp: 7, fee: { cost: 0.1, currency: 'USDT' } }],
   },
+  'a contract trade without a value costs what its contracts hold': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USDT:USDT'),
+    dialogue: {
+      'GET /api/v1/fills?symbol=XBTUSDTM': success({
+        items: [{ tradeId: 't1', orderType: 'market', price: '50000', size: 2, ts: '1735787045123456789' }],
+      }),
+    },
+    returns: [{ type: 'market', cost: 100, timestamp: 1735787045123 }],
+  },
   'margin is added at the precision of the currency, not of the contracts': {
     call: (exchange) => exchange.addMargin('BTC/USDT:USDT', 1.5, { bizNo: 'b1' }),
     dialogue: { 'POST /api/v1/position/margin/deposit-margin': success({ settleCurrency: 'USDT' }) },
