@@ -28,7 +28,10 @@ export function fetchConnectionSnapshot(connection: ConnectionRecord): Promise<B
   const { id } = connection;
   const last = underway.get(id);
   if (last && Date.now() - last.since < sharedForMs) return last.snapshot;
-  const snapshot = fetchSnapshot(connection).finally(() => underway.delete(id));
+  const snapshot = fetchSnapshot(connection).finally(() => {
+    // A slow one may have given way to the next by now.
+    if (underway.get(id)?.snapshot === snapshot) underway.delete(id);
+  });
   underway.set(id, { since: Date.now(), snapshot });
   return snapshot;
 }

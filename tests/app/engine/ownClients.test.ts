@@ -114,6 +114,27 @@ test('who asks at the same moment gets the same answer', async () => {
   expect(requests).toHaveLength(8);
 });
 
+test('a slow answer that comes late does not part those who wait for the next one', async () => {
+  const connection = connectionTo('binance');
+  const answers: (() => void)[] = [];
+  playServices({});
+  vi.stubGlobal('fetch', () => new Promise((resolve) => answers.push(() => resolve(Response.json({})))));
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(0);
+
+  const slow = fetchConnectionSnapshot(connection);
+  await vi.waitFor(() => expect(answers).toHaveLength(4));
+  clock.mockReturnValue(5000);
+  const next = fetchConnectionSnapshot(connection);
+  await vi.waitFor(() => expect(answers).toHaveLength(8));
+  for (const answer of answers.splice(0, 4)) answer();
+  await slow;
+  expect(fetchConnectionSnapshot(connection)).toBe(next);
+
+  for (const answer of answers) answer();
+  await next;
+  clock.mockRestore();
+});
+
 const geoBlockLine = 'Binance Futures/Earn am Web nicht abrufbar (Geoblock) — in der nativen App enthalten.';
 const blocked = errorPage(403, '<HTML><h1>Request blocked.</h1>');
 const invalidKey = errorPage(401, '{"code":-2015,"msg":"Invalid API-key"}');
