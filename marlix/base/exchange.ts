@@ -1,5 +1,5 @@
 import type { Capabilities } from './capabilities.ts';
-import { StreamingLink } from './exchange/streaming.ts';
+import { StreamingLink } from './exchange/streaming/streaming.ts';
 import { guardOrders } from './orderGuard.ts';
 import type { Dict } from './records.ts';
 import { capitalize, clone, deepExtend, isPlain, unCamelCase } from './support/index.ts';
@@ -49,7 +49,8 @@ const sharedTables = new Set(['api', 'exceptions', 'httpExceptions']);
 /**
  * One interface to any exchange. An adapter is its description (`describe`) and the operations,
  * parsers and signing that it replaces. The class is built up in `exchange/`: each file there is one
- * topic and extends the one before, from `description.ts` to `streaming.ts`.
+ * topic and extends the one before, through the folders `setup`, `transport`, `markets`, `records`, `calls`
+ * and `streaming`.
  */
 export class Exchange extends StreamingLink {
   constructor(settings: ExchangeSettings = {}) {

@@ -1,6 +1,6 @@
 import { InvalidOrder } from './errors.ts';
-import { isRefusal } from './exchange/operations.ts';
-import type { SettingsLink } from './exchange/settings.ts';
+import { isRefusal } from './exchange/markets/operations.ts';
+import type { SettingsLink } from './exchange/setup/settings.ts';
 import type { Dict } from './records.ts';
 
 type Operation = (this: SettingsLink, ...values: any[]) => unknown;

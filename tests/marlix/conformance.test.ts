@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { describe, expect, test } from 'vitest';
 import { BadResponse, BaseError, NotSupported } from '../../marlix/base/errors.ts';
 import { Exchange } from '../../marlix/base/exchange.ts';
-import { isRefusal } from '../../marlix/base/exchange/operations.ts';
+import { isRefusal } from '../../marlix/base/exchange/markets/operations.ts';
 import type { Dict } from '../../marlix/base/records.ts';
 import { exchangeClassesById, pro } from '../../marlix/registry.ts';
 import { completeMarket, outcomeOf } from './harness.ts';

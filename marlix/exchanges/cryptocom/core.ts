@@ -2,7 +2,7 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
-import type { SignedRequest } from '../../base/exchange/requests.ts';
+import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { TICK_SIZE } from '../../base/precision.ts';
 import type { Dict } from '../../base/records.ts';
 import { api } from './endpoints.ts';

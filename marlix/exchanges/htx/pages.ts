@@ -1,4 +1,4 @@
-import type { ListOf } from '../../base/exchange/pages.ts';
+import type { ListOf } from '../../base/exchange/calls/pages.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
 import { HtxBalance } from './balance.ts';
 

@@ -2,7 +2,7 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { BadRequest } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
-import type { SignedRequest } from '../../base/exchange/requests.ts';
+import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, ExchangeStatus, Int, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';

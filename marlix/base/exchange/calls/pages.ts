@@ -1,0 +1,160 @@
+import { RateLimitExceeded } from '../../errors.ts';
+import type { Dict, Int, Str } from '../../records.ts';
+import type { Key } from '../../support/readers.ts';
+import { DerivativesLink } from '../records/derivatives.ts';
+import type { EmulationLink } from './emulation.ts';
+
+/** What a list operation gives, by its name. */
+export type ListOf<Method extends string> = Method extends keyof EmulationLink
+  ? Awaited<ReturnType<EmulationLink[Method]>>
+  : any[];
+
+interface Paging {
+  calls: number;
+  retries: number;
+  pageSize: number;
+  timeframe: Str;
+  query: Dict;
+}
+
+export const timeKeyOf = (method: string): Key => (method.endsWith('OHLCV') ? 0 : 'timestamp');
+const takesTimeframe = (method: string) =>
+  /OHLCV$|^fetchOpenInterestHistory$|^fetchLongShortRatioHistory$/.test(method);
+
+/** Asks for single pages of a history, and puts pages together. */
+export class PagesLink extends DerivativesLink {
+  handleMaxEntriesPerRequestAndParams(
+    method: string,
+    maxEntriesPerRequest?: Int,
+    params: Dict = {},
+  ): [number, Dict] {
+    return this.handleOptionAndParams(params, method, 'maxEntriesPerRequest', maxEntriesPerRequest ?? 1000);
+  }
+
+  /** Whether the params or the options ask for more than one page. */
+  wantsPages(method: string, params: Dict): boolean {
+    return Boolean(this.handleOptionAndParams(params, method, 'paginate')[0]);
+  }
+
+  /** Moves the end of the wanted range from the params into the request. */
+  handleUntilOption(key: string, request: Dict, params: Dict, multiplier = 1): [request: Dict, params: Dict] {
+    const until = this.safeInteger2(params, 'until', 'till');
+    if (until === undefined) return [request, params];
+    request[key] = this.parseToInt(until * multiplier);
+    return [request, this.omit(params, 'until', 'till')];
+  }
+
+  /** Leaves the cursor of the next page in the last raw record, where `fetchPaginatedCallCursor` finds it. */
+  withPageCursor(rawRecords: Dict[], key: string, cursor: Str): Dict[] {
+    const last = rawRecords.at(-1);
+    if (last && cursor) last[key] = cursor;
+    return rawRecords;
+  }
+
+  /** Candles repeat when their time does, records with an id when it does, others when all of them is equal. */
+  removeRepeatedElementsFromArray<Entry>(list: Entry[], fallbackToTimestamp = true): Entry[] {
+    const seen = new Set<unknown>();
+    return list.filter((entry) => {
+      const id = this.safeString(entry, Array.isArray(entry) ? 0 : 'id');
+      const key = id || (fallbackToTimestamp ? JSON.stringify(entry) : undefined);
+      if (key === undefined) return true;
+      return !seen.has(key) && seen.add(key);
+    });
+  }
+
+  /** Newest first. */
+  sortCursorPaginatedResult<Entry>(list: Entry[]): Entry[] {
+    const key = ['timestamp', 'id'].find((name) => this.safeValue(list[0], name) !== undefined);
+    return key === undefined ? list : this.sortBy(list, key, true);
+  }
+
+  /** One page of the deterministic engine; a failed call is made again, unless there were too many already. */
+  async safeDeterministicCall(
+    method: string,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    timeframe?: Str,
+    params: Dict = {},
+  ): Promise<any[]> {
+    const [maxRetries, query] = this.handleOptionAndParams(params, method, 'maxRetries', 3);
+    for (let failures = 1; ; failures++) {
+      try {
+        return await this.fetchPage(method, symbol, timeframe, since, limit, query);
+      } catch (error) {
+        if (error instanceof RateLimitExceeded || failures > maxRetries) throw error;
+      }
+    }
+  }
+
+  protected pagingOf(method: string, params: Dict, maxEntriesPerRequest: Int): Paging {
+    const [calls, afterCalls] = this.handleOptionAndParams(params, method, 'paginationCalls', 10);
+    const [retries, afterRetries] = this.handleOptionAndParams(afterCalls, method, 'maxRetries', 3);
+    const [pageSize, rest] = this.handleMaxEntriesPerRequestAndParams(
+      method,
+      maxEntriesPerRequest,
+      afterRetries,
+    );
+    const [timeframe, query] = this.handleParamString(rest, 'timeframe');
+    return { calls, retries, pageSize, timeframe, query };
+  }
+
+  /**
+   * Joins pages until one is empty or the same as the one before, or `moveOn` finds the end. A failed page is
+   * asked again; calls and failures in a row are limited.
+   */
+  protected async collectPages(
+    engine: string,
+    method: string,
+    { calls, retries }: Paging,
+    fetchNext: () => Promise<any[]>,
+    moveOn: (page: any[]) => boolean,
+    position = () => '',
+  ): Promise<any[]> {
+    const pages: any[][] = [];
+    let failures = 0;
+    for (let call = 1; call <= calls; call++) {
+      let page: any[];
+      try {
+        page = await fetchNext();
+        failures = 0;
+      } catch (error) {
+        failures++;
+        if (failures > retries || call === calls) throw error;
+        continue;
+      }
+      if (this.verbose) {
+        this.log(
+          `${engine} pagination call ${call} method ${method} response length ${page.length}${position()}`,
+        );
+      }
+      if (page.length === 0 || isSamePage(page, pages.at(-1))) break;
+      pages.push(page);
+      if (!moveOn(page)) break;
+    }
+    return pages.flat();
+  }
+
+  /** Calls the operation with the arguments that it takes, and so that it cannot start a pagination itself. */
+  protected async fetchPage(
+    method: string,
+    symbol: Str,
+    timeframe: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<any[]> {
+    const query = { ...params, paginate: false };
+    let values: unknown[] = [symbol, since, limit, query];
+    if (method === 'fetchAccounts') values = [query];
+    else if (method === 'fetchPositions' || method === 'getLeverageTiersPaginated') values = [symbol, query];
+    else if (takesTimeframe(method)) values = [symbol, timeframe, since, limit, query];
+    return this.toArray(await (this as Dict)[method](...values));
+  }
+}
+
+const endsOf = (list: any[]) => JSON.stringify([list[0], list.at(-1), list.length]);
+
+/** An exchange that ignores where the page should start sends the same one for ever. */
+const isSamePage = (page: any[], previous: any[] | undefined) =>
+  previous !== undefined && endsOf(page) === endsOf(previous);

@@ -1,0 +1,174 @@
+import { ArgumentsRequired, BadRequest } from '../../errors.ts';
+import type { Dict, Int, Str } from '../../records.ts';
+import { PagesLink, timeKeyOf, type ListOf } from './pages.ts';
+
+/** No exchange has older records. */
+const EARLIEST = 1241440531000;
+
+/** Fetches long histories by asking one of the exchange's own list operations page after page. */
+export class PaginationLink extends PagesLink {
+  /** Moves by the time of the records, backward from the newest or forward from `since`. */
+  async fetchPaginatedCallDynamic<Method extends string>(
+    method: Method,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+    maxEntriesPerRequest?: Int,
+    removeRepeated = true,
+  ): Promise<ListOf<Method>> {
+    const [direction, afterDirection] = this.handleOptionAndParams(
+      params,
+      method,
+      'paginationDirection',
+      'backward',
+    );
+    const [isUnique, rest] = this.handleOptionAndParams(
+      afterDirection,
+      method,
+      'removeRepeated',
+      removeRepeated,
+    );
+    const paging = this.pagingOf(method, rest, maxEntriesPerRequest);
+    const { query, timeframe, pageSize } = paging;
+    const isForward = direction === 'forward';
+    if (isForward && since === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} pagination requires a since argument when paginationDirection set to forward`,
+      );
+    }
+    const timeKey = timeKeyOf(method);
+    const until = this.safeIntegerN(query, ['until', 'untill', 'till']);
+    let time = isForward ? since : undefined;
+    const records = await this.collectPages(
+      'Dynamic',
+      method,
+      paging,
+      () => {
+        const isFollowing = !isForward && time !== undefined;
+        const range = isFollowing ? { ...this.omit(query, 'untill', 'till'), until: time! - 1 } : query;
+        return this.fetchPage(method, symbol, timeframe, isForward ? time : undefined, pageSize, range);
+      },
+      (page) => {
+        time = this.safeInteger(page.at(isForward ? -1 : 0), timeKey);
+        if (time === undefined) return false;
+        if (!isForward) return since === undefined || time > since;
+        time++;
+        return until === undefined || time < until;
+      },
+      () => (time === undefined ? '' : ` timestamp ${time}`),
+    );
+    const unique = isUnique ? this.removeRepeatedElementsFromArray(records) : records;
+    return this.filterBySinceLimit(this.sortBy(unique, timeKey), since, limit, timeKey) as ListOf<Method>;
+  }
+
+  /** Cuts the wanted time into windows of one page each and asks for all of them at once. */
+  async fetchPaginatedCallDeterministic<Method extends string>(
+    method: Method,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    timeframe = '1m',
+    params: Dict = {},
+    maxEntriesPerRequest?: Int,
+  ): Promise<ListOf<Method>> {
+    const [calls, rest] = this.handleOptionAndParams(params, method, 'paginationCalls', 10);
+    const [pageSize, query] = this.handleMaxEntriesPerRequestAndParams(method, maxEntriesPerRequest, rest);
+    const length = this.parseTimeframe(timeframe) * 1000 * pageSize;
+    const until = this.safeInteger2(query, 'until', 'till');
+    const now = this.milliseconds();
+    if (since !== undefined && until !== undefined) {
+      const required = Math.ceil((until - since) / length);
+      if (required > calls) {
+        throw new BadRequest(
+          `${this.id} the number of required calls is greater than the max number of calls allowed, either increase the paginationCalls or decrease the since-until gap. Current paginationCalls limit is ${calls} required calls is ${required}`,
+        );
+      }
+    }
+    const step = length - 1;
+    const farthest = until === undefined ? now - calls * length - 1 : until - calls * step;
+    let start = since !== undefined && until !== undefined ? since : Math.max(farthest, since ?? EARLIEST);
+    const pages: Promise<any[]>[] = [];
+    while (pages.length < calls && start < Math.min(until ?? now, now)) {
+      const range =
+        until === undefined ? query : { ...this.omit(query, 'till'), until: Math.min(until, start + step) };
+      pages.push(this.safeDeterministicCall(method, symbol, start, pageSize, timeframe, range));
+      start += step;
+    }
+    const records = this.removeRepeatedElementsFromArray((await Promise.all(pages)).flat());
+    return this.filterBySinceLimit(records, since, limit, timeKeyOf(method)) as ListOf<Method>;
+  }
+
+  /** Follows the cursor that the exchange leaves in the `info` of a page's records. */
+  async fetchPaginatedCallCursor<Method extends string>(
+    method: Method,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+    cursorReceived?: Str,
+    cursorSent?: Str,
+    cursorIncrement?: Int,
+    maxEntriesPerRequest?: Int,
+  ): Promise<ListOf<Method>> {
+    const paging = this.pagingOf(method, params, maxEntriesPerRequest);
+    const { query, timeframe, pageSize } = paging;
+    let cursor: string | number | undefined;
+    const records = await this.collectPages(
+      'Cursor',
+      method,
+      paging,
+      () => {
+        const position = cursor === undefined ? query : { ...query, [cursorSent!]: cursor };
+        return this.fetchPage(method, symbol, timeframe, since, pageSize, position);
+      },
+      (page) => {
+        if (cursorReceived === undefined || cursorSent === undefined) return false;
+        const cursorOf = (record: any) => this.safeString(this.safeValue(record, 'info'), cursorReceived);
+        const received = cursorOf(page.findLast(cursorOf));
+        if (received === undefined) return false;
+        cursor = cursorIncrement === undefined ? received : this.parseToInt(received) + cursorIncrement;
+        const time = this.safeInteger(page.at(-1), 'timestamp');
+        return since === undefined || time === undefined || time >= since;
+      },
+      () => ` cursor ${cursor ?? ''}`,
+    );
+    return this.filterBySinceLimit(
+      this.sortCursorPaginatedResult(records),
+      since,
+      limit,
+      timeKeyOf(method),
+    ) as ListOf<Method>;
+  }
+
+  /** Counts pages from 1. */
+  async fetchPaginatedCallIncremental<Method extends string>(
+    method: Method,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+    pageKey = 'page',
+    maxEntriesPerRequest?: Int,
+  ): Promise<ListOf<Method>> {
+    const paging = this.pagingOf(method, params, maxEntriesPerRequest);
+    const { query, timeframe, pageSize } = paging;
+    let number = 1;
+    const records = await this.collectPages(
+      'Incremental',
+      method,
+      paging,
+      () => this.fetchPage(method, symbol, timeframe, since, pageSize, { ...query, [pageKey]: number }),
+      () => {
+        number++;
+        return true;
+      },
+    );
+    return this.filterBySinceLimit(
+      this.sortCursorPaginatedResult(records),
+      since,
+      limit,
+      timeKeyOf(method),
+    ) as ListOf<Method>;
+  }
+}

@@ -1,0 +1,50 @@
+import type { Market, Num, Str } from '../../records.ts';
+import { CatalogueLink } from './catalogue.ts';
+
+type Terms<Whole> = { [Name in keyof Whole]?: Whole[Name] | undefined };
+
+interface MarketTerms extends Terms<Market> {
+  baseId: Str;
+  quoteId: Str;
+  /** Contracts are settled in something. */
+  settleId?: Str;
+  expiry?: Num;
+  strike?: Num;
+  /** "call" or "put" */
+  optionType?: Str;
+}
+
+/** Makes market records of what exchanges tell about them. */
+export class MarketTermsLink extends CatalogueLink {
+  /** A full record: codes, symbol, type and flags follow from the ids and terms, unless they are given too. */
+  buildMarket(terms: MarketTerms): Market {
+    const { baseId, quoteId, settleId, expiry, strike, optionType } = terms;
+    const base = terms.base ?? this.safeCurrencyCode(baseId);
+    const quote = terms.quote ?? this.safeCurrencyCode(quoteId);
+    const settle = terms.settle ?? (settleId === undefined ? undefined : this.safeCurrencyCode(settleId));
+    const contractType = optionType ? 'option' : expiry ? 'future' : 'swap';
+    const type = terms.type ?? (settle === undefined ? 'spot' : contractType);
+    const isContract = ['swap', 'future', 'option'].includes(type);
+    const ofContract = [
+      isContract && `:${settle}`,
+      isContract && expiry && `-${this.yymmdd(expiry)}`,
+      type === 'option' && `-${this.numberToString(strike)}-${optionType === 'call' ? 'C' : 'P'}`,
+    ];
+    return this.safeMarketStructure({
+      symbol: `${base}/${quote}${ofContract.filter(Boolean).join('')}`,
+      base,
+      quote,
+      settle,
+      type,
+      spot: !isContract,
+      margin: false,
+      swap: type === 'swap',
+      future: type === 'future',
+      option: type === 'option',
+      contract: isContract,
+      ...(isContract && { linear: settle === quote, inverse: settle === base }),
+      expiryDatetime: this.iso8601(expiry),
+      ...terms,
+    });
+  }
+}

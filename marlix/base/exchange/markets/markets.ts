@@ -1,0 +1,200 @@
+import { ArgumentsRequired, BadRequest, BadSymbol, ExchangeError, NotSupported } from '../../errors.ts';
+import type { Market, MarketType, Str, Strings, SubType } from '../../records.ts';
+import { MarketTermsLink } from './marketTerms.ts';
+
+const months = ['JAN', 'FEB', 'MAR', 'APR', 'MAY', 'JUN', 'JUL', 'AUG', 'SEP', 'OCT', 'NOV', 'DEC'];
+const subTypes = ['linear', 'inverse', 'quanto'];
+const optionId = /^[CP]-|-[CP]$/;
+
+/** Finds markets by unified symbol or by the exchange's own id. */
+export class MarketsLink extends MarketTermsLink {
+  /** The market of a unified symbol or an exchange id. */
+  market(symbol: Str): Market {
+    if (this.markets === undefined) throw new ExchangeError(`${this.id} markets not loaded`);
+    const market = this.safeDict(this.markets, symbol!);
+    if (market !== undefined) return market as Market;
+    const sameId: Market[] | undefined = this.safeList(this.markets_by_id, symbol!);
+    if (sameId !== undefined) {
+      const type = this.safeString2(this.options, 'defaultType', 'defaultSubType', 'spot');
+      return sameId.find((candidate) => candidate[type] === true) ?? sameId[0]!;
+    }
+    if (symbol !== undefined && optionId.test(symbol)) return this.createExpiredOptionMarket(symbol);
+    throw new BadSymbol(`${this.id} does not have market symbol ${symbol}`);
+  }
+
+  /** The market of an option that the exchange no longer lists, made of its id. */
+  createExpiredOptionMarket(symbol: string): Market {
+    throw new NotSupported(`${this.id} createExpiredOptionMarket () is not supported yet`);
+  }
+
+  marketOrNull(symbol?: Str): Market | undefined {
+    return this.valueIsDefined(symbol) ? this.market(symbol) : undefined;
+  }
+
+  getMarketFromSymbols(symbols?: Strings): Market | undefined {
+    return this.marketOrNull(symbols?.[0]);
+  }
+
+  marketId(symbol: string): string {
+    return this.market(symbol).id;
+  }
+
+  symbol(symbolOrId: string): string {
+    return this.market(symbolOrId).symbol;
+  }
+
+  marketIds(symbols: string[]): string[];
+  marketIds(symbols?: Strings): Strings;
+  marketIds(symbols?: Strings): Strings {
+    return symbols?.map((symbol) => this.marketId(symbol));
+  }
+
+  marketsForSymbols(symbols: string[]): Market[];
+  marketsForSymbols(symbols?: Strings): Market[] | undefined;
+  marketsForSymbols(symbols?: Strings): Market[] | undefined {
+    return symbols?.map((symbol) => this.market(symbol));
+  }
+
+  /** The unified symbols of a caller's list, checked for one type and one sub-type where asked. */
+  marketSymbols(
+    symbols: string[],
+    type?: Str,
+    allowEmpty?: boolean,
+    sameTypeOnly?: boolean,
+    sameSubTypeOnly?: boolean,
+  ): string[];
+  marketSymbols(
+    symbols?: Strings,
+    type?: Str,
+    allowEmpty?: boolean,
+    sameTypeOnly?: boolean,
+    sameSubTypeOnly?: boolean,
+  ): Strings;
+  marketSymbols(
+    symbols?: Strings,
+    type?: Str,
+    allowEmpty = true,
+    sameTypeOnly = false,
+    sameSubTypeOnly = false,
+  ): Strings {
+    if (!symbols?.length) {
+      if (allowEmpty) return symbols;
+      throw new ArgumentsRequired(`${this.id} empty list of symbols is not supported`);
+    }
+    let previous: Market | undefined;
+    let previousContract: Market | undefined;
+    return symbols.map((symbol) => {
+      const market = this.market(symbol);
+      if (sameTypeOnly && previous !== undefined && market.type !== previous.type) {
+        throw new BadRequest(
+          `${this.id} symbols must be of the same type, either ${previous.type} or ${market.type}.`,
+        );
+      }
+      if (sameSubTypeOnly && previousContract !== undefined && market.linear !== previousContract.linear) {
+        throw new BadRequest(`${this.id} symbols must be of the same subType, either linear or inverse.`);
+      }
+      if (type !== undefined && market.type !== type) {
+        throw new BadRequest(
+          `${this.id} symbols must be of the same type ${type}. If the type is incorrect you can change it in options or the params of the request`,
+        );
+      }
+      previous = market;
+      if (!market.spot) previousContract = market;
+      return market.symbol ?? symbol;
+    });
+  }
+
+  /**
+   * The market of an exchange id in a payload. For an unknown id: one made of its two parts, if there is a
+   * delimiter, else the given market.
+   */
+  safeMarket(marketId?: Str, market?: Market, delimiter?: Str, marketType?: MarketType): Market {
+    if (this.valueIsDefined(marketId)) {
+      const sameId: Market[] | undefined = this.safeList(this.markets_by_id, marketId!);
+      if (sameId?.length === 1) return sameId[0]!;
+      if (sameId !== undefined) {
+        const type = marketType ?? market?.type;
+        if (type === undefined) {
+          throw new ArgumentsRequired(
+            `${this.id} safeMarket() requires a fourth argument for ${marketId} to disambiguate between different markets with the same market id`,
+          );
+        }
+        const match = sameId.find((candidate) => candidate[type]);
+        if (match !== undefined) return match;
+      } else if (delimiter) {
+        return this.marketOfParts(marketId!, delimiter);
+      }
+    }
+    return market ?? this.safeMarketStructure({ symbol: marketId!, marketId });
+  }
+
+  private marketOfParts(marketId: string, delimiter: string): Market {
+    const [baseId, quoteId, ...more] = marketId.split(delimiter);
+    if (baseId === undefined || quoteId === undefined || more.length > 0) {
+      return this.safeMarketStructure({ symbol: marketId, marketId });
+    }
+    const base = this.safeCurrencyCode(baseId);
+    const quote = this.safeCurrencyCode(quoteId);
+    return this.safeMarketStructure({ symbol: `${base}/${quote}`, marketId, base, quote, baseId, quoteId });
+  }
+
+  /** The unified symbol of an exchange id in a payload, found as `safeMarket` finds the market. */
+  safeSymbol(marketId?: Str, market?: Market, delimiter?: Str, marketType?: MarketType): string {
+    return this.safeMarket(marketId, market, delimiter, marketType).symbol;
+  }
+
+  getSymbolsForMarketType(
+    marketType?: MarketType,
+    subType?: SubType,
+    symbolWithActiveStatus = true,
+    symbolWithUnknownStatus = true,
+  ): string[] {
+    if (subType !== undefined) {
+      this.checkRequiredArgument('getSymbolsForMarketType', subType, 'subType', subTypes);
+    }
+    const isWanted = (market: Market) =>
+      (marketType === undefined || market.type === marketType) &&
+      (subType === undefined || market.subType === subType) &&
+      ((symbolWithActiveStatus && market.active === true) ||
+        (symbolWithUnknownStatus && !this.valueIsDefined(market.active)));
+    return this.toArray<Market>(this.markets)
+      .filter(isWanted)
+      .map((market) => market.symbol);
+  }
+
+  /** What the exchange's features say about one parameter of an operation on this market. */
+  featureValue(symbol: string, methodName?: Str, paramName?: Str, defaultValue?: any): any {
+    const market = this.market(symbol);
+    return this.featureValueByType(market.type, market.subType, methodName, paramName, defaultValue);
+  }
+
+  /** The exchange's name of an account; the id of a market whose isolated account is meant. */
+  convertTypeToAccount(account: string): string {
+    const accountsByType = this.safeDict(this.options, 'accountsByType');
+    const name = this.safeString(accountsByType, account.toLowerCase());
+    if (name !== undefined) return name;
+    const isMarket =
+      this.safeDict(this.markets, account) !== undefined ||
+      this.safeList(this.markets_by_id, account) !== undefined;
+    return isMarket ? this.market(account).id : account;
+  }
+
+  /** "240329" as "2024-03-29T00:00:00Z". */
+  convertExpireDate(date: string): string {
+    return `20${date.slice(0, 2)}-${date.slice(2, 4)}-${date.slice(4, 6)}T00:00:00Z`;
+  }
+
+  /** "240329" as "29MAR24". */
+  convertExpireDateToMarketIdDate(date: string): string {
+    const month = months[Number(date.slice(2, 4)) - 1] ?? '';
+    return `${date.slice(4, 6)}${month}${date.slice(0, 2)}`;
+  }
+
+  /** "29MAR24" as "240329". */
+  convertMarketIdExpireDate(date: string): string {
+    const text = date.padStart(7, '0');
+    // An unknown month gives 00, which no date reader accepts.
+    const month = String(months.indexOf(text.slice(2, 5)) + 1).padStart(2, '0');
+    return `${text.slice(5, 7)}${month}${text.slice(0, 2)}`;
+  }
+}

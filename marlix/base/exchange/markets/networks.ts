@@ -1,0 +1,158 @@
+import { ArgumentsRequired, NotSupported } from '../../errors.ts';
+import type { Dict, Network, Str } from '../../records.ts';
+import { CurrenciesLink } from './currencies.ts';
+
+/** Translates between unified network codes and the exchange's own names for networks. */
+export class NetworksLink extends CurrenciesLink {
+  safeNetwork(network: Dict): Network {
+    const withdraw = this.safeBool(network, 'withdraw');
+    const deposit = this.safeBool(network, 'deposit');
+    const limits = this.safeDict(network, 'limits');
+    const range = (kind: string) => ({
+      min: this.safeNumber(this.safeDict(limits, kind), 'min'),
+      max: this.safeNumber(this.safeDict(limits, kind), 'max'),
+    });
+    return {
+      info: network.info,
+      id: this.safeString(network, 'id'),
+      name: this.safeString(network, 'name'),
+      network: this.safeString(network, 'network'),
+      active: this.safeBool(network, 'active') ?? (withdraw && deposit),
+      deposit,
+      withdraw,
+      fee: this.safeNumber(network, 'fee'),
+      precision: this.safeNumber(network, 'precision'),
+      limits: { withdraw: range('withdraw'), deposit: range('deposit') },
+    };
+  }
+
+  /** Fills the option `networksById` from the option `networks`; entries that it already has stay. */
+  createNetworksByIdObject(): void {
+    const byId = this.invertFlatStringDictionary(this.safeDict(this.options, 'networks', {}));
+    this.options.networksById = this.extend(byId, this.safeDict(this.options, 'networksById', {}));
+  }
+
+  /** A network with two codes, such as ETH and ERC20: both, in the order that suits the currency. */
+  prioritizedNetworkAliases(
+    networkCode: string,
+    currencyCode?: Str,
+    preferDefault?: boolean,
+  ): [string, string];
+  prioritizedNetworkAliases(
+    networkCode: Str,
+    currencyCode?: Str,
+    preferDefault?: boolean,
+  ): [string, string] | undefined;
+  prioritizedNetworkAliases(
+    networkCode: Str,
+    currencyCode?: Str,
+    preferDefault = false,
+  ): [string, string] | undefined {
+    if (!networkCode) return undefined;
+    const pairs: Dict = this.safeDict(this.options, 'defaultNetworkCodeReplacements', {});
+    for (const [nativeCode, pair] of Object.entries(pairs)) {
+      const { primary, secondary } = pair;
+      if (networkCode !== primary && networkCode !== secondary) continue;
+      const isPrimaryByDefault = preferDefault ? pair.default === 'primary' : networkCode === primary;
+      const isPrimaryFirst = currencyCode ? currencyCode === nativeCode : isPrimaryByDefault;
+      return isPrimaryFirst ? [primary, secondary] : [secondary, primary];
+    }
+    return [networkCode, networkCode];
+  }
+
+  /** The exchange's id of a unified network code; none only without a code. */
+  networkCodeToId(networkCode: Str, currencyCode?: Str): string {
+    if (!networkCode) return undefined!;
+    const networks = this.safeDict(this.options, 'networks');
+    const id = this.safeStringN(networks, this.prioritizedNetworkAliases(networkCode, currencyCode));
+    return id ?? this.networkIdOfCurrency(networkCode, currencyCode) ?? networkCode;
+  }
+
+  private networkIdOfCurrency(networkCode: string, currencyCode: Str): Str {
+    const networkIn = (currency: unknown) => this.safeDict(this.safeDict(currency, 'networks'), networkCode);
+    if (currencyCode) return this.safeString(networkIn(this.safeDict(this.currencies, currencyCode)), 'id');
+    for (const currency of Object.values(this.currencies ?? {})) {
+      const network = networkIn(currency);
+      if (network !== undefined) return this.safeString(network, 'id');
+    }
+    return undefined;
+  }
+
+  /** The unified code of an exchange's network id; none only without an id. */
+  networkIdToCode(networkId: Str, currencyCode?: Str): string {
+    if (!networkId) return undefined!;
+    const code = this.safeString(this.safeDict(this.options, 'networksById'), networkId, networkId);
+    const aliases = this.prioritizedNetworkAliases(code, currencyCode, true);
+    const networks = this.safeDict(this.options, 'networks', {});
+    const hasBoth = aliases.every((alias) => Object.hasOwn(networks, alias));
+    return !currencyCode && hasBoth ? code : aliases[0];
+  }
+
+  /** The code under which a currency lists a network that the caller may call by another one. */
+  protected knownNetworkCode(networkCode: Str, currencyCode: string): Str {
+    return this.networkIdToCode(this.networkCodeToId(networkCode, currencyCode), currencyCode);
+  }
+
+  defaultNetworkCode(currencyCode: string): Str {
+    const byCurrency = this.safeDict(this.options, 'defaultNetworks');
+    return this.safeString(byCurrency, currencyCode) ?? this.safeString(this.options, 'defaultNetwork');
+  }
+
+  /** The unified network code among the parameters, and the parameters without it. */
+  handleNetworkCodeAndParams(params: Dict): [Str, Dict] {
+    const networkCode = this.safeString2(params, 'networkCode', 'network');
+    return networkCode === undefined
+      ? [undefined, params]
+      : [networkCode, this.omit(params, 'networkCode', 'network')];
+  }
+
+  /** Writes the network that the parameters name into the request, as the exchange calls it. */
+  handleRequestNetwork(
+    params: Dict,
+    request: Dict,
+    networkIdKey: string,
+    currencyCode?: Str,
+    isRequired = false,
+  ): [request: Dict, params: Dict] {
+    const [networkCode, query] = this.handleNetworkCodeAndParams(params);
+    if (networkCode !== undefined) {
+      request[networkIdKey] = this.networkCodeToId(networkCode, currencyCode);
+    } else if (isRequired) {
+      throw new ArgumentsRequired(`${this.id} - "network" param is required for this request`);
+    }
+    return [request, query];
+  }
+
+  /** The key of the wanted network, or of the default one, among entries by network. */
+  selectNetworkKeyFromNetworks(
+    currencyCode: string,
+    networkCode: Str,
+    entries: Dict | undefined,
+    isIndexedByUnifiedNetworkCode = false,
+  ): string {
+    const keys = Object.keys(entries ?? {});
+    if (keys.length === 0) {
+      throw new NotSupported(
+        networkCode
+          ? `${this.id} - ${networkCode} network did not return any result for ${currencyCode}`
+          : `${this.id} - no networks were returned for ${currencyCode}`,
+      );
+    }
+    const code = networkCode || this.defaultNetworkCode(currencyCode);
+    const key = isIndexedByUnifiedNetworkCode ? code : this.networkCodeToId(code, currencyCode);
+    if (key !== undefined && keys.includes(key)) return key;
+    throw new NotSupported(
+      networkCode
+        ? `${this.id} - ${key} network was not found for ${currencyCode}, use one of ${keys.join(', ')}`
+        : `${this.id} - can not determine the default network, please pass param["network"] one from : ${keys.join(', ')}`,
+    );
+  }
+
+  selectNetworkCodeFromUnifiedNetworks(currencyCode: string, networkCode: Str, entries?: Dict): string {
+    return this.selectNetworkKeyFromNetworks(currencyCode, networkCode, entries, true);
+  }
+
+  selectNetworkIdFromRawNetworks(currencyCode: string, networkCode: Str, entries?: Dict): string {
+    return this.selectNetworkKeyFromNetworks(currencyCode, networkCode, entries, false);
+  }
+}

@@ -1,0 +1,115 @@
+import type { Dict, Int, Market, OHLCV, OHLCVC, Trade } from '../../records.ts';
+import { OrderBooksLink } from './orderBooks.ts';
+import type { Items } from './parsing.ts';
+
+/** Reads candles and builds them from trades. */
+export class CandlesLink extends OrderBooksLink {
+  /** Expects the exchange's candle in our own order: time, open, high, low, close, volume. */
+  parseOHLCV(candle: any, market?: Market): OHLCV {
+    if (!Array.isArray(candle)) return candle;
+    const [, open, high, low, close, volume] = candle;
+    return [
+      this.safeInteger(candle, 0),
+      this.parseNumber(open),
+      this.parseNumber(high),
+      this.parseNumber(low),
+      this.parseNumber(close),
+      this.parseNumber(volume),
+    ];
+  }
+
+  parseWsOHLCV(candle: any, market?: Market): OHLCV {
+    return this.parseOHLCV(candle, market);
+  }
+
+  parseOHLCVs(
+    candles: Items,
+    market?: Market,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    tail = false,
+  ): OHLCV[] {
+    const parsed = this.parseEach(candles, (candle) => this.parseOHLCV(candle, market));
+    return this.filterBySinceLimit(this.sortBy(parsed, 0), since, limit, 0, tail);
+  }
+
+  /** In the order in which they came, unfiltered. */
+  parseWsOHLCVs(candles: Items, market?: Market, timeframe = '1m', since?: Int, limit?: Int): OHLCV[] {
+    return this.parseEach(candles, (candle) => this.parseWsOHLCV(candle, market));
+  }
+
+  /** Reads the TradingView form: one list each for times (in seconds), opens, highs, lows, closes, volumes. */
+  convertTradingViewToOHLCV(
+    data: Dict,
+    t = 't',
+    o = 'o',
+    h = 'h',
+    l = 'l',
+    c = 'c',
+    v = 'v',
+    ms = false,
+  ): OHLCV[] {
+    const [times = [], ...columns] = [t, o, h, l, c, v].map((key) => this.safeList(data, key, []));
+    return times.map((_, index) => [
+      ms ? this.safeInteger(times, index) : this.safeTimestamp(times, index),
+      ...columns.map((column) => column[index]),
+    ]) as OHLCV[];
+  }
+
+  convertOHLCVToTradingView(
+    candles: readonly OHLCV[],
+    t = 't',
+    o = 'o',
+    h = 'h',
+    l = 'l',
+    c = 'c',
+    v = 'v',
+    ms = false,
+  ): Dict {
+    const time = ([open]: OHLCV) => (ms || open === undefined ? open : this.parseToInt(open / 1000));
+    return {
+      [t]: candles.map(time),
+      [o]: candles.map((candle) => candle[1]),
+      [h]: candles.map((candle) => candle[2]),
+      [l]: candles.map((candle) => candle[3]),
+      [c]: candles.map((candle) => candle[4]),
+      [v]: candles.map((candle) => candle[5]),
+    };
+  }
+
+  parseTradingViewOHLCV(data: Dict, market?: Market, timeframe = '1m', since?: Int, limit?: Int): OHLCV[] {
+    return this.parseOHLCVs(this.convertTradingViewToOHLCV(data), market, timeframe, since, limit);
+  }
+
+  createOHLCVObject<Candles>(
+    symbol: string,
+    timeframe: string,
+    data: Candles,
+  ): { [symbol: string]: { [timeframe: string]: Candles } } {
+    return { [symbol]: { [timeframe]: data } };
+  }
+
+  /** Builds candles from the first trades, so many as `limit` says, given in order of time. */
+  buildOHLCVC(trades: readonly Trade[], timeframe = '1m', since = 0, limit = 2147483647): OHLCVC[] {
+    const length = this.parseTimeframe(timeframe) * 1000;
+    const skipsZeroPrices = this.safeBool(this.safeDict(this.options, 'buildOHLCVC'), 'skipZeroPrices', true);
+    const candles: [number, number, number, number, number, number, number][] = [];
+    for (const { timestamp = NaN, price = NaN, amount = 0 } of trades.slice(0, limit)) {
+      const start = Math.floor(timestamp / length) * length;
+      const isWanted = start >= since && ((price !== 0 && !Number.isNaN(price)) || !skipsZeroPrices);
+      if (!isWanted) continue;
+      const candle = candles.at(-1);
+      if (candle === undefined || start >= candle[0] + length) {
+        candles.push([start, price, price, price, price, amount, 1]);
+        continue;
+      }
+      candle[2] = Math.max(candle[2], price);
+      candle[3] = Math.min(candle[3], price);
+      candle[4] = price;
+      candle[5] += amount;
+      candle[6]++;
+    }
+    return candles;
+  }
+}

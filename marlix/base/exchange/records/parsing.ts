@@ -1,0 +1,57 @@
+import { Precise } from '../../precise.ts';
+import type { Dict, Int, Market, Num, Str } from '../../records.ts';
+import { withDatetimes } from '../../support/completion.ts';
+import type { Key } from '../../support/readers.ts';
+import { PrecisionLink } from '../markets/precision.ts';
+
+/** A list, or a dictionary that stands for the list of its values. */
+export type Items = readonly any[] | Dict | undefined;
+
+/** The steps that the parsers of all records share. */
+export class ParsingLink extends PrecisionLink {
+  /** What a table makes of the exchange's own word; a word that the table lacks stays as it is. */
+  protected translate(table: Dict | undefined, word: string): string;
+  protected translate(table: Dict | undefined, word: Str): Str;
+  protected translate(table: Dict | undefined, word: Str): Str {
+    return word === undefined ? undefined : this.safeString(table, word, word);
+  }
+
+  /** A record that needs no more than its times in readable form as well. */
+  protected withDatetimes<Entry extends object>(record: NoInfer<Entry>): Entry {
+    return withDatetimes(record) as Entry;
+  }
+
+  /** The decimal text of a field; an empty one counts as missing. */
+  protected safeDecimal(record: any, key: string): Str {
+    return this.safeString(record, key) || undefined;
+  }
+
+  /** The fraction that a percentage stands for: 0.0026 for "0.26". */
+  protected safeFraction(record: any, key: Key): Num {
+    return this.parseNumber(Precise.stringDiv(this.safeString(record, key), '100'));
+  }
+
+  /** The items with their ids: the keys of a dictionary, or what the items of a list hold under the key. */
+  protected itemsWithIds(items: Items, idKey?: Str): [id: Str, item: any][] {
+    if (!Array.isArray(items)) return Object.entries(items ?? {});
+    return items.map((item) => [idKey === undefined ? undefined : this.safeString(item, idKey), item]);
+  }
+
+  /** Parses every item and adds the caller's entries to each record. */
+  protected parseEach<Entry>(items: Items, parse: (item: any) => Entry, params: Dict = {}): Entry[] {
+    const records = this.toArray(items).map((item) => parse(item));
+    return this.isEmpty(params)
+      ? records
+      : records.map((record) => Object.assign(record as object, params) as Entry);
+  }
+
+  /** In order of time, only what was asked for. */
+  protected cutToMarket<Entry>(records: Entry[], market?: Market, since?: Int, limit?: Int): Entry[] {
+    return this.filterBySymbolSinceLimit(this.sortBy(records, 'timestamp'), market?.symbol, since, limit);
+  }
+
+  /** The same for records of a currency. */
+  protected cutToCurrency<Entry>(records: Entry[], code?: Str, since?: Int, limit?: Int): Entry[] {
+    return this.filterByCurrencySinceLimit(this.sortBy(records, 'timestamp'), code, since, limit);
+  }
+}

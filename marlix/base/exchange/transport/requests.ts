@@ -1,0 +1,272 @@
+import { createKeepAliveAgent, httpRequest } from '#platform';
+import {
+  AuthenticationError,
+  BadResponse,
+  ExchangeError,
+  NetworkError,
+  NotSupported,
+  OperationFailed,
+  RequestTimeout,
+} from '../../errors.ts';
+import type { Dict } from '../../records.ts';
+import { encodeForm } from '../../multipart.ts';
+import { HttpTimeout, HttpTransportFailure } from '../../platform/httpErrors.ts';
+import { isDictionary, sleep, urlencode } from '../../support/index.ts';
+import { ResponsesLink } from './responses.ts';
+import type { Params } from '../setup/settings.ts';
+
+/** What `sign` makes of an endpoint call. */
+export interface SignedRequest {
+  url: string;
+  method?: string;
+  headers?: Dict | undefined;
+  body?: any;
+}
+
+type Group = string | string[];
+
+const movesMoney = /withdraw|transfer|borrow|loan|repay/i;
+
+/** What no header can hold: a key with such a character was not copied right. */
+const unsendable = /[^\t -~\u0080-\u00ff]/;
+
+/** Shared by all instances, so that the next one finds the connection open. */
+const keepAliveAgent = createKeepAliveAgent();
+
+/** The road of every request: pacing, signing, sending, and asking again. */
+export class RequestsLink extends ResponsesLink {
+  private lastNonce = 0;
+
+  /** Every endpoint operation comes through here. */
+  request(
+    path: string,
+    api: Group = 'public',
+    method = 'GET',
+    params: Params = {},
+    headers?: Dict,
+    body?: any,
+    config: Dict = {},
+    context: Dict = {},
+  ): Promise<any> {
+    return this.fetch2(path, api, method, params, headers, body, config);
+  }
+
+  async fetch2(
+    path: string,
+    api: Group = 'public',
+    method = 'GET',
+    params: Params = {},
+    headers?: Dict,
+    body?: any,
+    config: Dict = {},
+  ): Promise<any> {
+    if (this.enableRateLimit) {
+      await this.throttle(this.calculateRateLimiterCost(api, method, path, params, config));
+    }
+    const [retries, others] = this.handleRetriesAndParams(path, method, params);
+    const [retryDelayMs, rest] = this.handleOptionAndParams(others, path, 'maxRetriesOnFailureDelay', 0);
+    // Every attempt signs the same object: an order id that signing adds to it stays the same in a repetition.
+    const request = Array.isArray(rest) ? [...rest] : this.omit(rest, 'paginate', 'defaultPaginate');
+    for (let attempt = 1; ; attempt++) {
+      try {
+        this.setLastRestRequestTimestamp();
+        const signed = this.sign(path, api, method, request, headers, body);
+        this.setLastRequest(signed);
+        return await this.fetch(signed.url, signed.method, signed.headers, signed.body);
+      } catch (error) {
+        this.redactError(error);
+        if (!(error instanceof OperationFailed) || attempt > retries) throw error;
+        this.trace(`Request failed with the error: ${error}, retrying ${attempt} of ${retries}...`);
+        if (retryDelayMs) await sleep(retryDelayMs);
+      }
+    }
+  }
+
+  /**
+   * What moves money may have been carried out although its answer got lost: only the call itself may ask for a
+   * repetition. An adapter whose path does not tell switches it off in the request.
+   */
+  private handleRetriesAndParams(path: string, method: string, params: Params): [retries: number, Params] {
+    const [retries, rest] = this.handleOptionAndParams(params, path, 'maxRetriesOnFailure', 0);
+    const isAskedFor = this.safeValue(params, 'maxRetriesOnFailure') !== undefined;
+    return [method !== 'GET' && movesMoney.test(path) && !isAskedFor ? 0 : retries, rest];
+  }
+
+  /** Builds address, headers and body of an endpoint call; every adapter brings its own. */
+  sign(
+    path: string,
+    api: any = 'public',
+    method = 'GET',
+    params: any = {},
+    headers?: Dict,
+    body?: any,
+  ): SignedRequest {
+    return {} as SignedRequest;
+  }
+
+  /** Sends one request as it stands. */
+  async fetch(url: string, method = 'GET', headers: Dict = {}, body?: any): Promise<any> {
+    const route = await this.routeRequest(url, method, { ...this.headers, ...headers }, body);
+    const sent = encodeForm(this.setHeaders(this.withUserAgent(route.headers)), body);
+    this.trace(
+      'fetch Request:\n',
+      this.id,
+      method,
+      route.url,
+      '\nRequestHeaders:\n',
+      sent.headers,
+      '\nRequestBody:\n',
+      sent.body,
+      '\n',
+    );
+    const badHeader = Object.keys(sent.headers).find((name) => unsendable.test(String(sent.headers[name])));
+    if (badHeader !== undefined) {
+      throw new AuthenticationError(
+        `${this.id} cannot send the header ${badHeader}: the API key holds a line break or a character that no key has`,
+      );
+    }
+    this.agent ??= keepAliveAgent;
+    this.fetchImplementation ??= httpRequest;
+    try {
+      const options = { method, ...sent, timeoutMs: this.timeout, agent: route.agent ?? this.agent };
+      const response = await this.fetchImplementation(route.url, options);
+      return await this.handleRestResponse(response, route.url, method, sent.headers, sent.body);
+    } catch (error) {
+      throw this.redactError(this.asNetworkError(error, `${method} ${route.url}`));
+    }
+  }
+
+  /** May change the headers of every request. */
+  setHeaders(headers: Dict): Dict {
+    return headers;
+  }
+
+  /** Runs a step of `sign` that reads the user's key. An unreadable one is a wrong login. */
+  signWithKey<Signature>(step: () => Signature): Signature {
+    try {
+      return step();
+    } catch (cause) {
+      throw new AuthenticationError(`${this.id} cannot read the secret or private key`, { cause });
+    }
+  }
+
+  /** The address with the fields behind a question mark, if there are any. */
+  withQuery(url: string, fields: Dict): string {
+    const query = urlencode(fields);
+    return query === '' ? url : `${url}?${query}`;
+  }
+
+  /** A number that grows from request to request. */
+  nonce(): number {
+    return this.seconds();
+  }
+
+  /** The nonce, or the number after the last one if the clock has not moved on since. */
+  nextNonce(): number {
+    this.lastNonce = Math.max(this.nonce(), this.lastNonce + 1);
+    return this.lastNonce;
+  }
+
+  /** The exchange's clock in milliseconds, as far as `loadTimeDifference` has measured it. */
+  exchangeMilliseconds(): number {
+    return this.milliseconds() - this.safeInteger(this.options, 'timeDifference', 0);
+  }
+
+  encodeURIComponent(text: string | number | boolean): string {
+    return encodeURIComponent(text);
+  }
+
+  async signIn(params: Dict = {}): Promise<any> {
+    throw new NotSupported(`${this.id} signIn() is not supported yet`);
+  }
+
+  /** The current one-time code of the two-factor secret. */
+  oath(): string {
+    if (this.twofa) return this.totp(this.twofa);
+    throw new ExchangeError(`${this.id} exchange.twofa has not been set for 2FA Two-Factor Authentication`);
+  }
+
+  /** Reads data from a page of the exchange's website, between two texts of its markup. */
+  async fetchWebEndpoint(
+    methodName: string,
+    endpointMethod: string,
+    returnAsJson: boolean,
+    startText?: string,
+    endText?: string,
+  ): Promise<any> {
+    const options = this.safeDict(this.options, methodName, {});
+    if (!this.safeBool(options, 'webApiEnable', true)) return undefined;
+    try {
+      const page = await this.askRepeatedly(endpointMethod, this.safeInteger(options, 'webApiRetries', 10));
+      const content = typeof page === 'string' ? textBetween(page, startText, endText) : page;
+      if (!returnAsJson || typeof content !== 'string') return content;
+      const value = this.parseJson(content.trim());
+      if (!value) throw new BadResponse('could not parse the response into json');
+      return value;
+    } catch {
+      if (this.safeBool(options, 'webApiMuteFailure', true)) return undefined;
+      throw new BadResponse(
+        `${this.id} ${methodName}() failed to fetch correct data from website. Probably webpage markup has been changed, breaking the page custom parser.`,
+      );
+    }
+  }
+
+  private async askRepeatedly(endpointMethod: string, calls: number): Promise<any> {
+    for (let call = 1; ; call++) {
+      try {
+        return await (this as Dict)[endpointMethod]({});
+      } catch (error) {
+        if (call >= calls) throw error;
+      }
+    }
+  }
+
+  setLastRestRequestTimestamp(): void {
+    this.lastRestRequestTimestamp = this.milliseconds();
+  }
+
+  setLastRequest(request: SignedRequest): void {
+    this.last_request_headers = request.headers;
+    this.last_request_body = request.body;
+    this.last_request_url = request.url;
+  }
+
+  /** Forgets the markets and the last answers. */
+  cleanRestData(): void {
+    this.ids = undefined;
+    this.markets = undefined;
+    this.markets_by_id = undefined;
+    this.symbols = undefined;
+    this.codes = undefined;
+    this.currencies = {};
+    this.currencies_by_id = undefined;
+    this.baseCurrencies = undefined;
+    this.quoteCurrencies = undefined;
+    this.marketsLoading = undefined;
+    this.last_http_response = undefined;
+    this.last_response_headers = undefined;
+    this.last_request_headers = undefined;
+  }
+
+  /** Adds the User-Agent of the settings; a browser sends its own. */
+  private withUserAgent(headers: Dict): Dict {
+    const userAgent = this.userAgent ?? (this as Dict).user_agent;
+    if (!this.isNode || !userAgent) return headers;
+    return { ...(isDictionary(userAgent) ? userAgent : { 'User-Agent': userAgent }), ...headers };
+  }
+
+  private asNetworkError(error: unknown, request: string): unknown {
+    if (error instanceof HttpTimeout) {
+      return new RequestTimeout(`${this.id} ${request} request timed out (${this.timeout} ms)`);
+    }
+    if (!(error instanceof HttpTransportFailure)) return error;
+    return new NetworkError(`${this.id} ${request} fetch failed`, { cause: error });
+  }
+}
+
+/** What stands between the first two occurrences of the start, up to the end text. */
+function textBetween(page: string, start?: string, end?: string): string {
+  const content = start ? page.split(start, 2)[1] : page;
+  if (content === undefined) throw new BadResponse('the start text is missing');
+  return end ? content.split(end, 1)[0]! : content;
+}

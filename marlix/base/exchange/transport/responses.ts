@@ -1,0 +1,214 @@
+import type { HttpResponse } from '#platform';
+import {
+  BadResponse,
+  ExchangeError,
+  ExchangeNotAvailable,
+  NotSupported,
+  type ErrorClass,
+} from '../../errors.ts';
+import type { Dict, Str } from '../../records.ts';
+import { capitalize, isDictionary, parseJson, quoteNumbers } from '../../support/index.ts';
+import { EndpointsLink } from './endpoints.ts';
+
+/** What an error table is asked for: one text or the first of several that has an entry. */
+type Keys = Str | Str[];
+
+/** Reads answers: JSON whose numbers keep every digit, and the errors that exchanges report. */
+export class ResponsesLink extends EndpointsLink {
+  async handleRestResponse(
+    response: HttpResponse,
+    url: string,
+    method = 'GET',
+    requestHeaders?: Dict,
+    requestBody?: any,
+  ): Promise<any> {
+    const { status, statusText } = response;
+    const headers = this.getResponseHeaders(response);
+    if (this.enableLastResponseHeaders) this.last_response_headers = headers;
+    if (this.handleContentTypeApplicationZip && headers['Content-Type'] === 'application/zip') {
+      const bytes = await response.bytes();
+      if (this.enableLastHttpResponse) this.last_http_response = bytes;
+      this.logResponse(method, url, status, statusText, headers, 'ZIP redacted');
+      return bytes;
+    }
+    const body = await response.text();
+    const text = this.onRestResponse(
+      status,
+      statusText,
+      url,
+      method,
+      headers,
+      body,
+      requestHeaders,
+      requestBody,
+    );
+    const parsed = this.parseJson(text);
+    if (this.enableLastHttpResponse) this.last_http_response = body;
+    if (this.enableLastJsonResponse) this.last_json_response = parsed;
+    this.logResponse(method, url, status, statusText, headers, body);
+    const isHandled = this.handleErrors(
+      status,
+      statusText,
+      url,
+      method,
+      headers,
+      body,
+      parsed,
+      requestHeaders,
+      requestBody,
+    );
+    if (!isHandled) {
+      this.handleHttpStatusCode(status, statusText, url, method, body);
+      if (status >= 400 && parsed === undefined) {
+        const FailureClass = status >= 500 ? ExchangeNotAvailable : ExchangeError;
+        throw new FailureClass(this.statusMessage(status, statusText, url, method, body));
+      }
+    }
+    // A page, such as a notice of maintenance, would else pass for an order that was placed or cancelled.
+    if (method !== 'GET' && parsed === undefined && text.startsWith('<')) {
+      throw new BadResponse(
+        `${this.id} got a page instead of an answer. The request may have been carried out: ${method} ${url} ${status} ${body}`,
+      );
+    }
+    if (this.returnResponseHeaders && isDictionary(parsed)) parsed.responseHeaders = headers;
+    return parsed || body;
+  }
+
+  getResponseHeaders(response: HttpResponse): { [name: string]: string } {
+    const names = Object.entries(response.headers).map(([name, value]) => [
+      name.split('-').map(capitalize).join('-'),
+      value,
+    ]);
+    return Object.fromEntries(names);
+  }
+
+  /** May repair the body before it is parsed. */
+  onRestResponse(
+    statusCode: number,
+    statusText: string,
+    url: string,
+    method: string,
+    responseHeaders: Dict,
+    responseBody: string,
+    requestHeaders?: Dict,
+    requestBody?: any,
+  ): string {
+    return responseBody.trim();
+  }
+
+  /** Puts numbers that follow a key in quotes, so that they keep every digit. */
+  onJsonResponse(text: string): string {
+    return this.quoteJsonNumbers ? quoteNumbers(text) : text;
+  }
+
+  /** The value of a text that holds a JSON object or list; nothing for any other text. */
+  parseJson(text: unknown): any {
+    const isOwnForm = this.onJsonResponse !== ResponsesLink.prototype.onJsonResponse;
+    if (isOwnForm && typeof text === 'string') return parseJson(this.onJsonResponse(text), false);
+    return parseJson(text, this.quoteJsonNumbers);
+  }
+
+  /** Sees every answer before its HTTP status counts; a true result skips the status. */
+  handleErrors(
+    httpCode: number,
+    reason: string,
+    url: string,
+    method: string,
+    responseHeaders: Dict,
+    responseBody: string,
+    response: any,
+    requestHeaders?: Dict,
+    requestBody?: any,
+  ): unknown {
+    return response ? this.checkResponse(response, `${this.id} ${responseBody}`, httpCode) : undefined;
+  }
+
+  /** Raises the error that a JSON answer reports, usually with the message given. */
+  checkResponse(response: any, message: string, httpCode: number): unknown {
+    return undefined;
+  }
+
+  handleHttpStatusCode(httpCode: number, reason: string, url: string, method: string, body: string): void {
+    const key = String(httpCode);
+    this.throwExactlyMatchedException(
+      this.httpExceptions,
+      key,
+      this.statusMessage(httpCode, reason, url, method, body),
+    );
+  }
+
+  throwExactlyMatchedException(table: Dict | undefined, key: Str, message: string): void {
+    const errorClass = key === undefined ? undefined : this.safeValue(table, key);
+    if (errorClass !== undefined) throw new errorClass(message);
+  }
+
+  throwBroadlyMatchedException(table: Dict | undefined, text: Str, message: string): void {
+    this.throwExactlyMatchedException(table, this.findBroadlyMatchedKey(table, text), message);
+  }
+
+  /** The first key of the table that the text contains. */
+  findBroadlyMatchedKey(table: Dict | undefined, text: Str): Str {
+    return text === undefined ? undefined : Object.keys(table ?? {}).find((key) => text.includes(key));
+  }
+
+  /**
+   * Raises what the error tables name for a refused request, else the fallback. The keys are looked up in the
+   * order given: `{ exact: [code, text], broad: text }`, or broad first where that comes first.
+   */
+  throwMatchedException(
+    message: string,
+    keys: { exact?: Keys; broad?: Keys },
+    fallback: ErrorClass | null = ExchangeError,
+    tables: Dict = this.exceptions,
+  ): void {
+    for (const [kind, texts] of Object.entries(keys)) {
+      for (const text of [texts].flat()) {
+        if (kind === 'exact') this.throwExactlyMatchedException(tables.exact, text, message);
+        else this.throwBroadlyMatchedException(tables.broad, text, message);
+      }
+    }
+    if (fallback) throw new fallback(message);
+  }
+
+  isBinaryMessage(message: unknown): boolean {
+    return message instanceof Uint8Array || message instanceof ArrayBuffer;
+  }
+
+  /** Reads a pushed binary message, once `loadExchangeSpecificFiles` has loaded the decoder. */
+  decodeProtoMsg(data: any): any {
+    if (this.pushMessageDecoder === undefined) {
+      throw new NotSupported(
+        `${this.id} requires protobuf to decode messages, please install it with "npm install"`,
+      );
+    }
+    const message = data instanceof ArrayBuffer ? new Uint8Array(data) : data;
+    return message instanceof Uint8Array ? this.pushMessageDecoder(message) : message;
+  }
+
+  private statusMessage(code: number, reason: string, url: string, method: string, body: string): string {
+    return [this.id, method, url, code, reason, body].join(' ');
+  }
+
+  private logResponse(
+    method: string,
+    url: string,
+    status: number,
+    statusText: string,
+    headers: Dict,
+    body: string,
+  ): void {
+    this.trace(
+      'handleRestResponse:\n',
+      this.id,
+      method,
+      url,
+      status,
+      statusText,
+      '\nResponseHeaders:\n',
+      headers,
+      '\nResponseBody:\n',
+      body,
+      '\n',
+    );
+  }
+}
