@@ -1,7 +1,7 @@
 import { formatCardAmount } from './amounts.ts';
 import { hasAddress } from './cardTab.ts';
 import type { DueTopUp } from './decision.ts';
-import type { TopUpView } from './TopUpCard.tsx';
+import type { TopUpView } from './topUpView.ts';
 
 /** What is due now, and the buttons that read the card and top it up. */
 export function DecisionBox(view: TopUpView) {

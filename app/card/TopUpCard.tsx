@@ -1,20 +1,10 @@
-import type { CardRecords } from './cardStore.ts';
-import type { CardTab, CardTabState } from './cardTab.ts';
 import { DecisionBox } from './DecisionBox.tsx';
 import { LimitsWarning } from './LimitsWarning.tsx';
-import type { TopUpPlan } from './plan.ts';
 import { RateNote } from './RateNote.tsx';
 import { SettingField } from './SettingField.tsx';
 import { SourceLine } from './SourceLine.tsx';
 import { AutomationSwitch, DryRunSwitch, ReminderSwitch } from './Switches.tsx';
-
-export interface TopUpView {
-  tab: CardTab;
-  state: CardTabState;
-  records: CardRecords & { isBusy: boolean };
-  plan: TopUpPlan;
-  hasConnections: boolean;
-}
+import type { TopUpView } from './topUpView.ts';
 
 /** How the card is kept filled: the user's limits, what is due now, and what runs by itself. */
 export function TopUpCard(view: TopUpView) {

@@ -2,17 +2,19 @@ import { lacks, supports } from '../base/capabilities.ts';
 import type { Dict } from '../base/records.ts';
 import { bybit } from './bybit/index.ts';
 
+export const bybiteuDescription = {
+  id: 'bybiteu',
+  name: 'Bybit EU',
+  countries: ['EU'],
+  hostname: 'bybit.eu',
+  certified: false,
+  has: { ...supports('CORS spot margin'), ...lacks('swap future'), option: undefined },
+  urls: { www: 'https://www.bybit.eu' },
+};
+
 /** Bybit's branch for the European Union, with hosts and accounts of its own. */
 export class bybiteu extends bybit {
   override describe(): Dict {
-    return this.deepExtend(super.describe(), {
-      id: 'bybiteu',
-      name: 'Bybit EU',
-      countries: ['EU'],
-      hostname: 'bybit.eu',
-      certified: false,
-      has: { ...supports('CORS spot margin'), ...lacks('swap future'), option: undefined },
-      urls: { www: 'https://www.bybit.eu' },
-    });
+    return this.deepExtend(super.describe(), bybiteuDescription);
   }
 }

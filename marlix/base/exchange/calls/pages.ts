@@ -1,13 +1,16 @@
 import { RateLimitExceeded } from '../../errors.ts';
-import type { Dict, Int, Str } from '../../records.ts';
+import type { Dict, Int, OHLCV, Order, Str } from '../../records.ts';
 import type { Key } from '../../support/readers.ts';
 import { DerivativesLink } from '../records/derivatives.ts';
-import type { EmulationLink } from './emulation.ts';
 
-/** What a list operation gives, by its name. */
-export type ListOf<Method extends string> = Method extends keyof EmulationLink
-  ? Awaited<ReturnType<EmulationLink[Method]>>
-  : any[];
+/** What a list operation gives, by its name. Those for candles and for open and closed orders come in a later link. */
+export type ListOf<Method extends string> = Method extends `fetch${string}OHLCV`
+  ? OHLCV[]
+  : Method extends 'fetchOpenOrders' | 'fetchClosedOrders'
+    ? Order[]
+    : Method extends keyof DerivativesLink
+      ? Awaited<ReturnType<DerivativesLink[Method]>>
+      : any[];
 
 interface Paging {
   calls: number;

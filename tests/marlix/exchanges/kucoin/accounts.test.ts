@@ -6,7 +6,8 @@ import {
   InvalidOrder,
   RateLimitExceeded,
 } from '../../../../marlix/base/errors.ts';
-import { kucoin, kucoinfutures } from '../../../../marlix/exchanges/kucoin/index.ts';
+import { kucoin } from '../../../../marlix/exchanges/kucoin/index.ts';
+import { kucoinfutures } from '../../../../marlix/exchanges/kucoinfutures.ts';
 import { reply, testAdapter } from '../../harness.ts';
 import { credentials, highFrequency, markets, success, unified } from './fixtures.ts';
 

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { BadRequest, ExchangeError, NotSupported } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
-import { myokx, okx, okxus } from '../../../../marlix/exchanges/okx/index.ts';
+import { myokx } from '../../../../marlix/exchanges/myokx.ts';
+import { okx } from '../../../../marlix/exchanges/okx/index.ts';
+import { okxus } from '../../../../marlix/exchanges/okxus.ts';
 import { completeMarket, now, testAdapter } from '../../harness.ts';
 import { credentials, markets, success } from './fixtures.ts';
 
