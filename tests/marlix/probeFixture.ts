@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import type { Dict } from '../../marlix/base/records.ts';
+import type { Currency, Dict, Market } from '../../marlix/base/records.ts';
 
 /**
  * What an exchange needs in order to take part in the tests over the registries. It is the export `probeFixture` of
@@ -8,6 +8,19 @@ import type { Dict } from '../../marlix/base/records.ts';
 export interface ProbeFixture {
   /** Laid over the stand-in credentials. */
   settings?: Dict;
+  /** In place of BTC/USDT and BTC/USDT:USDT. A symbol is enough; add the `id`, `info` or `precision` that is read. */
+  markets?: Partial<Market>[];
+  /** By code; laid over the currencies that the markets name. */
+  currencies?: { [code: string]: Partial<Currency> };
+  /**
+   * Answers to what is asked before the real request: a login, the accounts, a price. The key is the method and the
+   * path as the endpoint table has them ("POST auth/{id}"); a function gets the request.
+   */
+  answers?: { [endpoint: string]: unknown };
+  /** By operation: the `params` without which it refuses to work. */
+  params?: { [operation: string]: Dict };
+  /** The exchange has limit orders only. Market orders must then be refused. */
+  hasNoMarketOrders?: boolean;
 }
 
 /** The fixture of the class, else that of the nearest exchange that it extends. */
