@@ -24,6 +24,9 @@ import { Deferred } from '../../ws/deferred.ts';
 
 type ProxyCallback = (url: string, method?: string, headers?: Dict, body?: any) => string;
 
+/** Tokens are renewed for as long as a program runs; the oldest have long expired. */
+const MOST_KEPT_SECRETS = 200;
+
 /** HTTP statuses that mean a failure whatever the body says. */
 const httpExceptions: { [status: string]: ErrorClass } = {
   '422': errors.ExchangeError,
@@ -64,6 +67,9 @@ export class DescriptionLink {
   walletAddress: Str;
   token: Str;
   twofa: Str;
+  /** The options that are masked like credentials, with all that they hold. */
+  secretOptions: string[] = [];
+  private keptSecrets: unknown[] = [];
 
   enableRateLimit = true;
   rateLimit = 2000;
@@ -405,7 +411,19 @@ export class DescriptionLink {
 
   /** The value as people may read it: without this instance's credentials. */
   redact<Value>(value: Value): Value {
-    return redact(value, [this.apiKey, this.secret, this.password, this.privateKey, this.token, this.twofa]);
+    const credentials = [this.apiKey, this.secret, this.password, this.privateKey, this.token, this.twofa];
+    return redact(value, [
+      credentials,
+      this.secretOptions.map((name) => this.options[name]),
+      this.keptSecrets,
+    ]);
+  }
+
+  /** From now on, errors and logs mask what a login has brought or what was derived from a key. Returns it. */
+  keepSecret<Secret>(secret: Secret): Secret {
+    const others = this.keptSecrets.filter((kept) => kept !== secret);
+    this.keptSecrets = [secret, ...others].slice(0, MOST_KEPT_SECRETS);
+    return secret;
   }
 
   /** The error as text, without this instance's credentials. */

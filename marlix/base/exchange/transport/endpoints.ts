@@ -2,13 +2,13 @@ import { ExchangeError, NotSupported } from '../../errors.ts';
 import type { Dict } from '../../records.ts';
 import { capitalize, isDictionary } from '../../support/index.ts';
 import { Throttler } from '../../throttler.ts';
-import { ProxiesLink } from '../setup/proxies.ts';
 import type { Params } from '../setup/settings.ts';
+import { SetUpsLink } from '../setup/setUps.ts';
 
 const httpMethod = /^(get|post|put|delete|head|patch)$/i;
 
 /** Makes an operation of every entry of the endpoint table, and paces their requests. */
-export class EndpointsLink extends ProxiesLink {
+export class EndpointsLink extends SetUpsLink {
   /** The operations become members of the target, usually a class's prototype: every instance shares them. */
   defineRestApi(api: Dict, methodName: string, groupPath: string[] = [], target: object = this): void {
     for (const [key, entry] of Object.entries(api)) {

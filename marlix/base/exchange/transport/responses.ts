@@ -13,6 +13,10 @@ import { EndpointsLink } from './endpoints.ts';
 /** What an error table is asked for: one text or the first of several that has an entry. */
 type Keys = Str | Str[];
 
+/** Some exchanges answer the request for a key or token with that text alone, under a name that tells nothing. */
+const asksForKey = /^[^?]*(key|token)[^/?]*(\?|$)/i;
+const bareResult = /("(?:data|result)":\s*)"[^"]*"/;
+
 /** Reads answers: JSON whose numbers keep every digit, and the errors that exchanges report. */
 export class ResponsesLink extends EndpointsLink {
   async handleRestResponse(
@@ -197,6 +201,7 @@ export class ResponsesLink extends EndpointsLink {
     headers: Dict,
     body: string,
   ): void {
+    if (!this.verbose) return;
     this.trace(
       'handleRestResponse:\n',
       this.id,
@@ -207,7 +212,7 @@ export class ResponsesLink extends EndpointsLink {
       '\nResponseHeaders:\n',
       headers,
       '\nResponseBody:\n',
-      body,
+      asksForKey.test(url) ? body.replace(bareResult, '$1"***"') : body,
       '\n',
     );
   }
