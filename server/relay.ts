@@ -118,8 +118,9 @@ function send(upstream: URL, path: string, request: IncomingMessage, body: Buffe
   });
 }
 
+/** Browsers never send a "#", but an upstream may take one for the end of the path. */
 function leavesItsFolder(path: string): boolean {
-  const segments = path.replaceAll(/%2e/gi, '.').split(/\/|\\|%2f|%5c/i);
+  const segments = path.replaceAll(/%2e/gi, '.').split(/[/\\#]|%2f|%5c/i);
   return segments.some((segment) => segment === '.' || segment === '..');
 }
 

@@ -1,6 +1,9 @@
+import { Button } from '../screens/Button.tsx';
+import { OutcomeText, useAction } from '../screens/useAction.tsx';
 import type { CardTab, CardTabState } from './cardTab.ts';
 
 export function AddressCard({ tab, state }: { tab: CardTab; state: CardTabState }) {
+  const { outcome, run } = useAction();
   return (
     <section className="card">
       <h2>Empfangsadressen</h2>
@@ -20,10 +23,11 @@ export function AddressCard({ tab, state }: { tab: CardTab; state: CardTabState 
         />
       </label>
       <div className="actions">
-        <button type="button" disabled={state.isReading} onClick={() => void tab.readCardBalance()}>
+        <Button disabled={state.isReading} onClick={() => void run('', tab.readNow)}>
           Adressen übernehmen
-        </button>
+        </Button>
       </div>
+      <OutcomeText outcome={outcome} />
     </section>
   );
 }

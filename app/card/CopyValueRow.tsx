@@ -1,4 +1,5 @@
 import { useEffect, useId, useState } from 'react';
+import { Button } from '../screens/Button.tsx';
 
 const shownMs = 1500;
 
@@ -27,9 +28,9 @@ export function CopyValueRow({ label, value }: { label: string; value: string })
         {label}
       </span>
       <code>{value || '—'}</code>
-      <button type="button" aria-describedby={labelId} disabled={!value} onClick={() => void copy()}>
+      <Button aria-describedby={labelId} disabled={!value} onClick={() => void copy()}>
         {isCopied ? 'kopiert' : 'kopieren'}
-      </button>
+      </Button>
     </div>
   );
 }

@@ -1,35 +1,39 @@
+import { Button } from '../screens/Button.tsx';
+import { OutcomeText, useAction } from '../screens/useAction.tsx';
 import { formatCardAmount } from './amounts.ts';
 import { hasAddress } from './cardTab.ts';
 import type { DueTopUp } from './decision.ts';
+import { noAddress, unreadableCard } from './topUpTexts.ts';
 import type { TopUpView } from './topUpView.ts';
 
 /** What is due now, and the buttons that read the card and top it up. */
 export function DecisionBox(view: TopUpView) {
   const { tab, state, records, plan } = view;
   const { isBusy, isDryRun } = records;
+  const { outcome, run } = useAction();
   const due = plan.decision?.handeln ? plan.decision : undefined;
   const status = due ? undefined : statusOf(view);
   return (
     <>
       {due && <p className="notice confirmation">{describe(due, view)}</p>}
-      {status && <p className="box">{status}</p>}
+      {status && status !== outcome?.text && <p className="box">{status}</p>}
       <div className="actions">
-        <button type="button" disabled={state.isReading} onClick={() => void tab.readCardBalance()}>
+        <Button disabled={state.isReading} onClick={() => void run('', tab.readNow)}>
           {state.isReading ? 'Lese…' : 'Stand aktualisieren'}
-        </button>
-        <button
-          type="button"
+        </Button>
+        <Button
           className={due ? 'go' : undefined}
           disabled={!due || isBusy}
-          onClick={() => void tab.topUpNow(plan)}
+          onClick={() => void run('', () => tab.topUpNow(plan))}
         >
           {isBusy
             ? 'Arbeite…'
             : isDryRun
               ? 'Nur durchrechnen (Trockenlauf)'
               : 'Jetzt aufbuchen — echtes Geld'}
-        </button>
+        </Button>
       </div>
+      <OutcomeText outcome={outcome} />
     </>
   );
 }
@@ -45,10 +49,10 @@ function describe({ ankommend, senden, belastung, fee }: DueTopUp, { plan, state
 function statusOf({ state, records, plan, hasConnections }: TopUpView): string | undefined {
   const { reading, readErrors } = state;
   if (records.isBusy) return undefined;
-  if (!hasAddress(state)) return 'Trag zuerst eine Empfangsadresse ein.';
+  if (!hasAddress(state)) return noAddress;
   if (!reading) {
     return readErrors.length > 0
-      ? `Kartenstand konnte nicht gelesen werden: ${readErrors.join(' · ')}`
+      ? unreadableCard(readErrors)
       : 'Kartenstand wird noch gelesen — einen Moment.';
   }
   if (!hasConnections) return 'Keine Börse verbunden — öffne den Tab „Verbindungen“.';

@@ -9,7 +9,7 @@ export function LogCard({ log }: { log: TopUpLogEntry[] }) {
     <section className="card">
       <div className="log-head">
         <h2>Verlauf</h2>
-        <button type="button" onClick={() => cardStore.save({ log: [] })}>
+        <button type="button" onClick={() => cardStore.clearLog()}>
           Verlauf leeren
         </button>
       </div>

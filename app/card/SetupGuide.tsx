@@ -27,9 +27,15 @@ export function ExchangeSetupGuide({ exchange, evm }: { exchange: string; evm: s
                 <strong>{titel}</strong>
                 {wo && <p className="place">{wo}</p>}
                 <p className="muted">{text}</p>
-                {werte.map(({ label, wert }) => (
-                  <CopyValueRow key={label} label={label} value={wert} />
-                ))}
+                {werte.map(({ label, wert, hint }) =>
+                  !wert && hint ? (
+                    <p key={label}>
+                      <span className="muted">{label}:</span> <em>{hint}</em>
+                    </p>
+                  ) : (
+                    <CopyValueRow key={label} label={label} value={wert} />
+                  ),
+                )}
               </li>
             ))}
           </ol>

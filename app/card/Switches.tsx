@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react';
+import { Button } from '../screens/Button.tsx';
+import { OutcomeText, useAction } from '../screens/useAction.tsx';
 import { cardStore } from './cardStore.ts';
 import { type CardTab, type CardTabState, hasAddress } from './cardTab.ts';
 import { useMinutesPassed } from './useMinutesPassed.ts';
@@ -24,9 +26,9 @@ function SwitchBlock({ isOn, title, children, isDangerous, button, buttonTone, .
       </p>
       <p className="muted">{children}</p>
       <div className="actions">
-        <button type="button" className={buttonTone} {...rest}>
+        <Button className={buttonTone} {...rest}>
           {button}
-        </button>
+        </Button>
       </div>
     </div>
   );
@@ -90,20 +92,24 @@ interface ReminderProps {
 /** The server watches the card while the app is closed. */
 export function ReminderSwitch({ tab, state, mindest }: ReminderProps) {
   const { isReminderOn, isReminderBusy } = state;
+  const { outcome, run } = useAction();
   const action = isReminderOn ? 'Erinnerung abschalten' : 'Erinnerung einschalten';
   return (
-    <SwitchBlock
-      isOn={isReminderOn}
-      title={isReminderOn ? 'Erinnerung läuft' : 'Erinnerung per Telegram'}
-      button={isReminderBusy ? 'Einen Moment…' : action}
-      buttonTone={isReminderOn ? 'stop' : 'go'}
-      disabled={isReminderBusy || !hasAddress(state)}
-      onClick={() => void tab.switchReminder()}
-    >
-      Sobald die App zu ist, ruht die Automatik — eine Web-App darf im Hintergrund nicht arbeiten. Der Server
-      prüft deinen Kartenstand dennoch alle 15 Minuten und meldet sich, wenn er unter{' '}
-      <strong>{mindest} €</strong> fällt. Dorthin gehen nur deine Wallet-Adressen und diese Grenze —{' '}
-      <strong>keine Börsenschlüssel</strong>.
-    </SwitchBlock>
+    <>
+      <SwitchBlock
+        isOn={isReminderOn}
+        title={isReminderOn ? 'Erinnerung läuft' : 'Erinnerung per Telegram'}
+        button={isReminderBusy ? 'Einen Moment…' : action}
+        buttonTone={isReminderOn ? 'stop' : 'go'}
+        disabled={isReminderBusy || !hasAddress(state)}
+        onClick={() => void run('', tab.switchReminder)}
+      >
+        Sobald die App zu ist, ruht die Automatik — eine Web-App darf im Hintergrund nicht arbeiten. Der
+        Server prüft deinen Kartenstand dennoch alle 15 Minuten und meldet sich, wenn er unter{' '}
+        <strong>{mindest} €</strong> fällt. Dorthin gehen nur deine Wallet-Adressen und diese Grenze —{' '}
+        <strong>keine Börsenschlüssel</strong>.
+      </SwitchBlock>
+      <OutcomeText outcome={outcome} />
+    </>
   );
 }

@@ -1,5 +1,6 @@
 import type { CardStore } from './cardStore.ts';
 import type { TopUpHistory } from './history.ts';
+import { noAnswer } from './topUpTexts.ts';
 
 /** Keeps one history, and has it on the disk when a write has ended. */
 export interface Disk {
@@ -23,6 +24,18 @@ export function createBookings(store: CardStore, disk: Disk) {
       await disk.write(history);
       if (!store.write('history', history)) throw new Error('Der Speicher des Browsers ist voll.');
       store.show({ history });
+    },
+    /** Brings back a booking that only the disk has kept, with a line for the one that the log has lost. */
+    async recover(): Promise<void> {
+      const onDisk = await disk.read();
+      const { history, log } = store.read();
+      if (!onDisk || onDisk.letzteAuszahlungTs <= history.letzteAuszahlungTs) return;
+      const { letzteAuszahlungTs, tag, summeHeute } = onDisk;
+      // The answer changes only the time of a booking.
+      const isKnown = tag === history.tag && summeHeute === history.summeHeute;
+      const isLogged = isKnown || log.some(({ ts }) => ts >= letzteAuszahlungTs);
+      if (!isLogged) store.appendLogEntry(noAnswer, false, letzteAuszahlungTs);
+      store.save({ history: onDisk });
     },
   };
 }

@@ -1,4 +1,4 @@
-import { relayOutgoingAddress } from '../engine/settings.ts';
+import { relayAddressText } from '../engine/settings.ts';
 
 type Test = (message: string) => boolean;
 
@@ -45,11 +45,11 @@ const explanations: [Test, string][] = [
   ],
   [
     both(names('withdraw'), names('permission')),
-    `Der API-Schlüssel darf nicht auszahlen. Aktiviere in Bybit die Berechtigung „Withdraw“ und trag die feste IP ${relayOutgoingAddress} ein.`,
+    `Der API-Schlüssel darf nicht auszahlen. Aktiviere in Bybit die Berechtigung „Withdraw“ und trag die feste IP ${relayAddressText} ein.`,
   ],
   [
     both(names('ip'), names('not allow', 'whitelist')),
-    `Die anfragende IP ist bei Bybit nicht freigegeben. Es muss ${relayOutgoingAddress} eingetragen sein — darüber laufen alle Aufrufe der App.`,
+    `Die anfragende IP ist bei Bybit nicht freigegeben. Es muss ${relayAddressText} eingetragen sein — darüber laufen alle Aufrufe der App.`,
   ],
 ];
 

@@ -25,6 +25,8 @@ export interface CardRecords {
 interface CardState extends CardRecords {
   /** A top-up is running in this window. */
   isBusy: boolean;
+  /** The line that stands in the stored log until this window knows the outcome. */
+  provisional?: TopUpLogEntry;
 }
 
 const defaultConfig: TopUpConfig = {
@@ -105,12 +107,28 @@ export function createCardStore(texts: TextStore) {
       }
     },
     appendLogEntry(text: string, gut: boolean, ts = Date.now()): void {
-      const log = [{ ts, text, gut }, ...newestLog()].slice(0, logLength);
+      saveLog([{ ts, text, gut }, ...newestLog()]);
+    },
+    /** Stores a line for the case that the page closes. Gives the function that puts the final one in its place. */
+    appendProvisionalEntry(provisional: TopUpLogEntry): (final: TopUpLogEntry) => void {
+      saveLog([provisional, ...newestLog()], { provisional });
+      return (final) =>
+        saveLog([final, ...withoutEntry(newestLog(), provisional)], { provisional: undefined });
+    },
+    /** A line that the user has not seen yet stays. */
+    clearLog(): void {
+      const log = state.provisional ? [state.provisional] : [];
       show({ log });
-      // In a full store an old line has to make room.
-      for (let kept = log.length; kept > 0 && !write('log', log.slice(0, kept)); kept -= 1);
+      write('log', log);
     },
   };
+
+  function saveLog(entries: TopUpLogEntry[], changes: Partial<CardState> = {}): void {
+    const log = entries.slice(0, logLength);
+    show({ ...changes, log });
+    // In a full store an old line has to make room.
+    for (let kept = log.length; kept > 0 && !write('log', log.slice(0, kept)); kept -= 1);
+  }
 
   function newestLog(): TopUpLogEntry[] {
     try {
@@ -128,6 +146,9 @@ export const cardStore = createCardStore({
   getItem: (key) => localStorage.getItem(key),
   setItem: (key, text) => localStorage.setItem(key, text),
 });
+
+export const withoutEntry = (log: TopUpLogEntry[], entry: TopUpLogEntry | undefined): TopUpLogEntry[] =>
+  log.filter(({ ts, text }) => ts !== entry?.ts || text !== entry.text);
 
 function readRecords(texts: TextStore): CardRecords {
   const entries = names.map((name) => [name, fields[name].read(fields[name].key, texts)]);

@@ -2,12 +2,14 @@ import { readAddressFields, storeEnteredAddress } from '../engine/cardAddresses.
 import { type CardBalance, readCardTokens } from '../engine/cardBalance.ts';
 import { fetchEurUsdtRate } from '../engine/exchangeRates.ts';
 import { loadReminderWatch, saveReminderWatch } from '../engine/makerService.ts';
-import type { CardAddresses } from '../engine/records.ts';
+import type { CardAddresses, Outcome } from '../engine/records.ts';
+import { formatCardAmount } from './amounts.ts';
 import type { Bookings } from './bookings.ts';
 import { type CardStore, cardStore } from './cardStore.ts';
 import { type CardRate, estimatedRate } from './conversion.ts';
 import { planTopUp, type Portfolio, type TopUpPlan } from './plan.ts';
 import { bookings, isCompleteAddress, topUp, type TopUpOrder } from './topUp.ts';
+import { noAddress, unreadableCard } from './topUpTexts.ts';
 
 /** What was read, and where. */
 interface CardReading extends CardBalance {
@@ -32,7 +34,7 @@ export interface CardTabState {
 export interface CardTabSurroundings {
   store: CardStore;
   bookings: Bookings;
-  topUp: (order: TopUpOrder) => Promise<void>;
+  topUp: (order: TopUpOrder) => Promise<Outcome | undefined>;
   readCard: (addresses: CardAddresses) => Promise<CardBalance>;
   fetchRate: typeof fetchEurUsdtRate;
   addresses: { read: () => CardAddresses; store: (evm: string) => boolean };
@@ -116,7 +118,10 @@ export function createCardTab(surroundings = usualSurroundings) {
 
   const plan = (lists = portfolio) => planTopUp(lists, store.getState(), state.reading, state.rate, now());
 
-  async function carryOut({ source, decision }: TopUpPlan, isAutomatic: boolean): Promise<void> {
+  async function carryOut(
+    { source, decision }: TopUpPlan,
+    isAutomatic: boolean,
+  ): Promise<Outcome | undefined> {
     if (!source || !decision?.handeln) return;
     const { isDryRun } = store.getState();
     const evm = state.address.trim();
@@ -124,7 +129,7 @@ export function createCardTab(surroundings = usualSurroundings) {
     const isRead = evm === state.reading?.addresses.evm;
     const destination = { evm: isDryRun || isRead ? evm : '', solana: state.solana };
     const { rate } = state;
-    await surroundings.topUp({ decision, source, rate, addresses: destination, isDryRun, isAutomatic });
+    return surroundings.topUp({ decision, source, rate, addresses: destination, isDryRun, isAutomatic });
   }
 
   /** Tops up by itself where that is due and wanted. */
@@ -148,15 +153,21 @@ export function createCardTab(surroundings = usualSurroundings) {
       change({ address });
     },
     plan,
-    readCardBalance,
     refreshRate,
     runAutoCheck,
-    async topUpNow(shown: TopUpPlan): Promise<void> {
-      await carryOut(shown, false);
-      // Before sending, the procedure may have found more on the card than the screen shows.
-      if (isOpen && !store.getState().isDryRun) await readCardBalance();
+    readNow: async (): Promise<Outcome | undefined> => {
+      const reading = await readCardBalance();
+      if (state.readErrors.length > 0) return { text: unreadableCard(state.readErrors), isError: true };
+      if (!hasAddress(state)) return { text: noAddress, isError: true };
+      return reading && { text: `Kartenstand gelesen: ${formatCardAmount(reading.eure)} €.`, isError: false };
     },
-    async switchReminder(): Promise<void> {
+    async topUpNow(shown: TopUpPlan): Promise<Outcome | undefined> {
+      const outcome = await carryOut(shown, false);
+      // Before sending, the procedure may have found more on the card than the screen shows.
+      if (isOpen && !store.getState().isDryRun) void readCardBalance();
+      return outcome;
+    },
+    switchReminder: async (): Promise<Outcome | undefined> => {
       const { isReminderOn, solana } = state;
       const evm = state.address.trim();
       change({ isReminderBusy: true });
@@ -164,19 +175,19 @@ export function createCardTab(surroundings = usualSurroundings) {
       // Nobody can watch an incomplete address.
       const canSwitch = isReminderOn || !evm || isCompleteAddress(evm);
       const isSaved = canSwitch && (await saveReminderWatch(!isReminderOn, evm, solana.trim(), mindest));
-      if (!isSaved) store.appendLogEntry('Erinnerung konnte nicht umgestellt werden.', false);
       change({ isReminderBusy: false, isReminderOn: isSaved ? !isReminderOn : isReminderOn });
+      if (isSaved) return undefined;
+      const text = 'Erinnerung konnte nicht umgestellt werden.';
+      store.appendLogEntry(text, false);
+      return { text, isError: true };
     },
     /** Gives the function that closes the tab; what still runs then changes nothing any more but a started top-up. */
     open(): () => void {
       isOpen = true;
       store.refresh();
       store.storeMissingSettings();
-      // A browser that was killed may have kept a payment only there.
-      surroundings.bookings.read().then(
-        (history) => store.show({ history }),
-        () => {},
-      );
+      // The browser may have been killed during a payment.
+      surroundings.bookings.recover().catch(() => {});
       refreshRate();
       void loadReminderWatch().then(({ aktiv }) => change({ isReminderOn: aktiv === true }));
       void runAutoCheck();

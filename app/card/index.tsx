@@ -3,7 +3,7 @@ import type { BalanceSnapshot, ConnectionRecord } from '../engine/records.ts';
 import { whileOpen } from '../engine/whileOpen.ts';
 import { AddressCard } from './AddressCard.tsx';
 import { BalanceCard } from './BalanceCard.tsx';
-import { cardStore } from './cardStore.ts';
+import { cardStore, withoutEntry } from './cardStore.ts';
 import { createCardTab } from './cardTab.ts';
 import { GetCardGuide } from './GetCardGuide.tsx';
 import { LogCard } from './LogCard.tsx';
@@ -52,7 +52,7 @@ export function CardScreen(portfolio: { balances: BalanceSnapshot[]; connections
       />
       {source && <ExchangeSetupGuide exchange={source.conn.exchange} evm={state.address.trim()} />}
       <AddressCard tab={tab} state={state} />
-      <LogCard log={records.log} />
+      <LogCard log={withoutEntry(records.log, records.provisional)} />
     </div>
   );
 }

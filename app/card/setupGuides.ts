@@ -1,12 +1,12 @@
-import { bybitWebHost, relayOutgoingAddress } from '../engine/settings.ts';
+import { bybitWebHost, relayAddressText, relayOutgoingAddress } from '../engine/settings.ts';
 
 interface SetupStep {
   titel: string;
   /** Where to go in the exchange's pages. */
   wo?: string;
   text: string;
-  /** What to copy. */
-  werte?: { label: string; wert: string }[];
+  /** What to copy. The hint stands in for a value that the app does not know. */
+  werte?: { label: string; wert: string; hint?: string }[];
 }
 
 export interface SetupGuide {
@@ -14,7 +14,7 @@ export interface SetupGuide {
   schritte: SetupStep[];
 }
 
-const ipRelease = [{ label: 'IP-Freigabe', wert: relayOutgoingAddress }];
+const ipRelease = [{ label: 'IP-Freigabe', wert: relayOutgoingAddress, hint: relayAddressText }];
 
 /** What each exchange needs before it pays out to the card's address for Base and Arbitrum. */
 export const setupGuides: Record<string, (evm: string) => SetupGuide> = {

@@ -1,14 +1,22 @@
 import { Capacitor } from '@capacitor/core';
 import { type CardBalance, readCardTokens } from '../engine/cardBalance.ts';
 import { messageOf } from '../engine/failures.ts';
-import type { CardAddresses } from '../engine/records.ts';
+import type { CardAddresses, Outcome } from '../engine/records.ts';
 import { type Bookings, browserDisk, createBookings } from './bookings.ts';
 import { type CardStore, cardStore } from './cardStore.ts';
 import { type CardRate, decideFromEuros } from './conversion.ts';
 import type { DueTopUp } from './decision.ts';
 import { endOfDay, todayUtc, type TopUpHistory, updateTopUpHistory } from './history.ts';
 import type { TopUpCandidate } from './source.ts';
-import { dryRunText, noDestination, noRate, outcomeText } from './topUpTexts.ts';
+import {
+  dryRunText,
+  noAnswer,
+  noDestination,
+  noRate,
+  otherWindow,
+  outcomeText,
+  unreadableCard,
+} from './topUpTexts.ts';
 import { withdrawViaAdapter } from './withdrawal.ts';
 
 /** A top-up as the screen or the automatic check wants it. */
@@ -41,17 +49,21 @@ const longestPreparationMs = 2 * 60_000;
  */
 export function createTopUp(surroundings: TopUpSurroundings) {
   const { store, bookings, exclusively, readCard, withdraw, now } = surroundings;
-  const log = (text: string, gut: boolean) => store.appendLogEntry(text, gut, now());
 
-  async function recordDryRun({ decision, source, rate, addresses }: TopUpOrder): Promise<void> {
+  function log(text: string, gut: boolean): Outcome {
+    store.appendLogEntry(text, gut, now());
+    return { text, isError: !gut };
+  }
+
+  async function recordDryRun({ decision, source, rate, addresses }: TopUpOrder): Promise<Outcome> {
     const destination = destinationOf(source, addresses);
     if (!destination) return log(noDestination, false);
     const history = await bookings.read().catch(() => store.getState().history);
     store.save({ history: updateTopUpHistory(history, decision.belastung, now(), todayUtc(now())) });
-    log(dryRunText(decision, source, rate, destination), true);
+    return log(dryRunText(decision, source, rate, destination), true);
   }
 
-  async function send({ source, rate, addresses, isAutomatic }: TopUpOrder): Promise<void> {
+  async function send({ source, rate, addresses, isAutomatic }: TopUpOrder): Promise<Outcome | undefined> {
     const { conn, route } = source;
     const destination = destinationOf(source, addresses);
     if (!destination || (route.chain !== 'solana' && !isCompleteAddress(destination))) {
@@ -60,16 +72,17 @@ export function createTopUp(surroundings: TopUpSurroundings) {
     // Money that arrives while the card is read must still fall into the cool-down.
     const readingSince = now();
     const card = await readCard(addresses);
-    if (card.fehler.length > 0) {
-      return log(`Kartenstand konnte nicht gelesen werden: ${card.fehler.join(' · ')}`, false);
-    }
+    if (card.fehler.length > 0) return log(unreadableCard(card.fehler), false);
 
     const before = await bookings.read();
     const stored = store.read();
     if (stored.isDryRun || (isAutomatic && !stored.isAutomatic)) return;
     const { config } = store.getState();
     const decision = decideFromEuros(card, config, source, rate, before, readingSince);
-    if (!decision.handeln) return store.show({ history: before });
+    if (!decision.handeln) {
+      store.show({ history: before });
+      return { text: decision.grund, isError: true };
+    }
 
     const { senden, belastung } = decision;
     const booked = updateTopUpHistory(before, belastung, now(), todayUtc(now()));
@@ -83,27 +96,39 @@ export function createTopUp(surroundings: TopUpSurroundings) {
       );
     }
 
+    // The page may close before the answer comes.
+    const logAnswer = store.appendProvisionalEntry({
+      ts: booked.letzteAuszahlungTs,
+      text: noAnswer,
+      gut: false,
+    });
     // It must leave on the day on which it is booked.
     const latest = Math.min(readingSince + longestPreparationMs, endOfDay(booked.tag));
     const result = await withdraw(conn, route.asset, senden, destination, route.network, latest);
     const isRefused = !result.ok && !result.isUnclear;
     await settle(isRefused ? before : { ...booked, letzteAuszahlungTs: now() });
-    log(outcomeText(result, decision, source, rate), result.ok);
+    const text = outcomeText(result, decision, source, rate);
+    logAnswer({ ts: now(), text, gut: result.ok });
+    return { text, isError: !result.ok };
   }
 
   /** Where this fails, the booking stands as it was made: rather one top-up too few. */
   const settle = (history: TopUpHistory) => bookings.write(history).catch(() => {});
 
-  /** Carries out a due top-up, or says in the log why not. Never raises. */
-  return async function topUp(order: TopUpOrder): Promise<void> {
+  /** Carries out a due top-up, or says in the log why not; gives what came of it. Never raises. */
+  return async function topUp(order: TopUpOrder): Promise<Outcome | undefined> {
     const { isDryRun, rate } = order;
     if (store.getState().isBusy) return;
     if (!isDryRun && !rate.source) return log(noRate, false);
     store.show({ isBusy: true });
     try {
-      await exclusively(isDryRun, () => (isDryRun ? recordDryRun(order) : send(order)));
+      let outcome: Outcome | undefined = { text: otherWindow, isError: true };
+      await exclusively(isDryRun, async () => {
+        outcome = await (isDryRun ? recordDryRun(order) : send(order));
+      });
+      return outcome;
     } catch (error) {
-      log(`Aufbuchen fehlgeschlagen — ${messageOf(error)}`, false);
+      return log(`Aufbuchen fehlgeschlagen — ${messageOf(error)}`, false);
     } finally {
       store.show({ isBusy: false });
     }

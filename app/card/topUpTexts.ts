@@ -8,10 +8,22 @@ import type { WithdrawResult } from './withdrawal.ts';
 
 export const nameOf = (exchange: string): string => exchangeDisplayNames[exchange] ?? exchange;
 
+export const noAddress = 'Trag zuerst eine Empfangsadresse ein.';
+
+export const unreadableCard = (errors: string[]): string =>
+  `Kartenstand konnte nicht gelesen werden: ${errors.join(' · ')}`;
+
 export const noDestination = 'Keine Zieladresse für diese Kette hinterlegt — nichts gesendet.';
 
 export const noRate =
   'Nicht aufgebucht: der Wechselkurs EUR/USDT war nicht abrufbar. Mit geschätztem Kurs würde der Betrag danebenliegen.';
+
+export const otherWindow = 'In einem anderen Fenster läuft gerade eine Aufbuchung.';
+
+const unclearText = (reason: string): string =>
+  `Aufbuchen unklar — ${reason}. Sieh im Auszahlungsverlauf der Börse nach; bis dahin zählt der Betrag als gesendet.`;
+
+export const noAnswer = unclearText('von der Börse liegt keine Antwort vor');
 
 const shownMessageLength = 220;
 
@@ -35,8 +47,6 @@ export function outcomeText(
   }
   const { fehler, roh = fehler, isUnclear } = result;
   const original = roh.slice(0, shownMessageLength);
-  if (isUnclear) {
-    return `Aufbuchen unklar — ${original}. Sieh im Auszahlungsverlauf der Börse nach; bis dahin zählt der Betrag als gesendet.`;
-  }
+  if (isUnclear) return unclearText(original);
   return `Aufbuchen fehlgeschlagen — ${fehler}${roh === fehler ? '' : `  ⟨Original: ${original}⟩`}`;
 }

@@ -107,7 +107,11 @@ export async function jsonRpcCall(url: string, method: string, params: unknown[]
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ jsonrpc: '2.0', id: 1, method, params }),
   });
-  const { error, result }: Dict = await response.json();
+  const answer: Dict | undefined = await response.json().catch(() => undefined);
+  const { error, result } = answer ?? {};
   if (error) throw new Error(`${method}: ${error.message ?? JSON.stringify(error)}`);
+  if (!answer || (result === undefined && !response.ok)) {
+    throw new Error(`Der Knoten hat nicht geantwortet (HTTP ${response.status}).`);
+  }
   return result;
 }

@@ -1,7 +1,7 @@
 import { connectionStore, newConnectionId } from './connectionStore.ts';
 import { deviceSync } from './deviceSync.ts';
 import type { ExchangeOption } from './exchangeCatalogue.ts';
-import type { ConnectionRecord } from './records.ts';
+import type { ConnectionRecord, Outcome } from './records.ts';
 import { testConnection } from './snapshots.ts';
 
 /** What the user typed into the connection form. */
@@ -13,7 +13,7 @@ export interface ConnectionDraft {
 }
 
 /** Tests the connection and stores it, whatever the test says. */
-export async function connectExchange(option: ExchangeOption, draft: ConnectionDraft): Promise<void> {
+export async function connectExchange(option: ExchangeOption, draft: ConnectionDraft): Promise<Outcome> {
   const { passphrase, ...fields } = trimAll(draft);
   const { label, apiKey, apiSecret } = fields;
   if (!label || !apiKey || !apiSecret) throw new Error('Bezeichnung, API-Key und Secret sind Pflicht.');
@@ -27,7 +27,11 @@ export async function connectExchange(option: ExchangeOption, draft: ConnectionD
     ...(option.needsPassphrase && { passphrase }),
     createdAt: new Date().toISOString(),
   };
-  await connectionStore.add({ ...record, ...(await runTest(record)) });
+  const test = await runTest(record);
+  await connectionStore.add({ ...record, ...test });
+  return test.lastTestStatus === 'ok'
+    ? { text: 'Gespeichert, der Test war erfolgreich.', isError: false }
+    : { text: `Gespeichert, aber der Test ist fehlgeschlagen: ${test.lastTestMessage}`, isError: true };
 }
 
 /** Calls back as soon as the stored connection says that its test runs. */

@@ -53,3 +53,9 @@ export interface BalanceSnapshot {
   /** Absent when nothing failed. */
   errors?: string[];
 }
+
+/** What the user is told about something that they asked for. */
+export interface Outcome {
+  text: string;
+  isError: boolean;
+}

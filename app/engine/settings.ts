@@ -9,10 +9,12 @@ export const syncServiceUrl = env.VITE_SYNC_SERVICE_URL || '/functions/v1/tallor
 export const syncAccessKey = env.VITE_SYNC_ACCESS_KEY || defaultAccessKey;
 export const makerServiceUrl = env.VITE_MAKER_SERVICE_URL || '/api/tallora';
 
-export const cardTab = env.VITE_CARD_TAB !== 'off';
+export const cardTab = env.VITE_CARD_TAB !== '' && env.VITE_CARD_TAB !== 'off';
 export const cardProviderUrl = env.VITE_CARD_PROVIDER_URL || '';
 export const bybitWebHost = env.VITE_BYBIT_WEB_HOST || 'www.bybit.com';
-export const relayOutgoingAddress = env.VITE_RELAY_OUTGOING_ADDRESS || 'öffentliche IP dieses Rechners';
+export const relayOutgoingAddress = env.VITE_RELAY_OUTGOING_ADDRESS || '';
+/** What texts call that address. */
+export const relayAddressText = relayOutgoingAddress || 'öffentliche IP dieses Rechners';
 
 /** The phone's page has no server of its own: its relay stands elsewhere, and these services are called directly. */
 export const phone = {

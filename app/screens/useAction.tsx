@@ -1,21 +1,17 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import type { Outcome } from '../engine/records.ts';
 
-interface Outcome {
-  text: string;
-  isError: boolean;
-}
-
-/** Runs what a button starts, and keeps whether it still runs and what it said or raised. */
+/** Runs what a button starts, and keeps whether it still runs and what it said or raised. A plain text is good news. */
 export function useAction() {
   const [isBusy, setIsBusy] = useState(false);
   const [outcome, setOutcome] = useState<Outcome>();
 
-  async function run(failureText: string, action: () => Promise<string | void>): Promise<void> {
+  async function run(failureText: string, action: () => Promise<Outcome | string | void>): Promise<void> {
     setIsBusy(true);
     setOutcome(undefined);
     try {
-      const text = await action();
-      if (text) setOutcome({ text, isError: false });
+      const said = await action();
+      if (said) setOutcome(typeof said === 'string' ? { text: said, isError: false } : said);
     } catch (error) {
       const text = (error instanceof Error && error.message) || failureText;
       setOutcome({ text, isError: true });
@@ -26,13 +22,22 @@ export function useAction() {
   return { isBusy, outcome, run };
 }
 
-/** The message below an action's controls. */
+/** The message beside an action's controls. It comes into view, and screen readers announce it. */
 export function OutcomeText({ outcome }: { outcome: Outcome | undefined }) {
-  if (!outcome) return null;
-  const { text, isError } = outcome;
+  const message = useRef<HTMLParagraphElement>(null);
+
+  useEffect(() => {
+    if (!outcome) return;
+    message.current?.scrollIntoView({ block: 'nearest' });
+    // The pressed button may be gone by now, and the focus with it.
+    if (document.activeElement === document.body) message.current?.focus({ preventScroll: true });
+  }, [outcome]);
+
+  // An alert is announced when it appears, a status only when it was there before its text.
+  const [role, tone] = outcome?.isError ? ['alert', 'bad'] : ['status', 'good'];
   return (
-    <p className={isError ? 'outcome bad' : 'outcome good'} role={isError ? 'alert' : 'status'}>
-      {text}
+    <p key={role} ref={message} role={role} tabIndex={-1} className={outcome ? `outcome ${tone}` : 'unseen'}>
+      {outcome?.text}
     </p>
   );
 }

@@ -108,6 +108,8 @@ test('a path cannot leave its upstream, and only whole names find one', async ()
     '/proxy/bybit/../admin': 400,
     '/proxy/bybit/a/%2E./%2e%2E/admin': 400,
     '/proxy/bybit/a%2f..%5c..': 400,
+    '/proxy/bybit/..#/x': 400,
+    '/proxy/bybit/%2e%2e#': 400,
     '/proxy/bybitx/a': 404,
     '/proxy/__proto__/a': 404,
     '/proxy/%62ybit/a': 404,

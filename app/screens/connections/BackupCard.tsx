@@ -1,5 +1,6 @@
 import { type ChangeEvent, useRef, useState } from 'react';
 import { exportBackup, importBackup } from '../../engine/backup.ts';
+import { Button } from '../Button.tsx';
 import { Sign } from '../Sign.tsx';
 import { OutcomeText, useAction } from '../useAction.tsx';
 
@@ -52,14 +53,13 @@ export function BackupCard({ connectionCount, onChange }: Props) {
         onChange={({ target }) => setPassword(target.value)}
       />
       <div className="actions">
-        <button
-          type="button"
+        <Button
           className="primary"
           disabled={isBusy || password.trim().length < 6 || connectionCount === 0}
           onClick={() => void download()}
         >
           {isBusy ? 'Arbeite…' : 'Sicherung herunterladen'}
-        </button>
+        </Button>
         <button type="button" onClick={() => picker.current?.click()}>
           Sicherung einlesen
         </button>

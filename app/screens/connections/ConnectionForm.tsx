@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { type ConnectionDraft, connectExchange } from '../../engine/connectionChanges.ts';
 import { exchangeCatalogue } from '../../engine/exchangeCatalogue.ts';
+import { Button } from '../Button.tsx';
 import { SecretField } from '../SecretField.tsx';
 import { OutcomeText, useAction } from '../useAction.tsx';
 import { ExchangeSuggestion } from './ExchangeSuggestion.tsx';
@@ -32,9 +33,10 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
 
   const save = () =>
     run('Speichern fehlgeschlagen', async () => {
-      await connectExchange(option, draft);
+      const result = await connectExchange(option, draft);
       setDraft(emptyDraft(option.label));
       onSaved();
+      return result;
     });
 
   return (
@@ -92,9 +94,9 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
         </div>
       )}
       <OutcomeText outcome={outcome} />
-      <button type="button" className="primary" disabled={isBusy} onClick={() => void save()}>
+      <Button className="primary" disabled={isBusy} onClick={() => void save()}>
         {isBusy ? 'Teste & speichere…' : 'Verbindung speichern + testen'}
-      </button>
+      </Button>
     </section>
   );
 }

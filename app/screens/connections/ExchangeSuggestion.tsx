@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { suggestExchange } from '../../engine/makerService.ts';
+import { Button } from '../Button.tsx';
 import { OutcomeText, useAction } from '../useAction.tsx';
 
 /** Lets the user suggest an exchange that the catalogue lacks. */
@@ -26,9 +27,9 @@ export function ExchangeSuggestion() {
           value={name}
           onChange={({ target }) => setName(target.value)}
         />
-        <button type="button" disabled={isBusy || !name.trim()} onClick={() => void send()}>
+        <Button disabled={isBusy || !name.trim()} onClick={() => void send()}>
           {isBusy ? 'Sende…' : 'Vorschlagen'}
-        </button>
+        </Button>
       </div>
       <OutcomeText outcome={outcome} />
     </div>

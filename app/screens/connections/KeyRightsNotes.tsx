@@ -1,4 +1,4 @@
-import { relayOutgoingAddress } from '../../engine/settings.ts';
+import { relayAddressText } from '../../engine/settings.ts';
 import { Sign } from '../Sign.tsx';
 
 /** Which rights an exchange's key needs, and how to keep the one dangerous right safe. */
@@ -13,8 +13,8 @@ export function KeyRightsNotes() {
       <p className="notice">
         <Sign emoji="💳" /> <strong>Ausnahme: automatisches Aufbuchen der Karte.</strong> Dafür braucht der
         Schlüssel das Recht <em>Withdraw</em> — anders kann keine App Geld von deiner Börse zur Karte
-        schicken. Sichere ihn dann zweifach ab: <strong>IP-Beschränkung auf {relayOutgoingAddress}</strong>{' '}
-        und deine Karten-Adresse im <strong>Adressbuch der Börse</strong>. Beides zusammen heißt: Selbst ein
+        schicken. Sichere ihn dann zweifach ab: <strong>IP-Beschränkung auf {relayAddressText}</strong> und
+        deine Karten-Adresse im <strong>Adressbuch der Börse</strong>. Beides zusammen heißt: Selbst ein
         gestohlener Schlüssel könnte Geld nur an deine eigene Wallet schicken, und nur von unserem Server aus.
         Das <em>Handels</em>-Häkchen bleibt in beiden Fällen aus.
       </p>

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { deviceSync } from '../../engine/deviceSync.ts';
 import { checkSyncPassword } from '../../engine/syncPassword.ts';
+import { Button } from '../Button.tsx';
 import { SecretField } from '../SecretField.tsx';
 import { Sign } from '../Sign.tsx';
 import { OutcomeText, useAction } from '../useAction.tsx';
@@ -62,12 +63,12 @@ export function SyncCard({ isSyncOn, onChange }: Props) {
         <>
           <p className="good">✓ Sync auf diesem Gerät aktiv</p>
           <div className="actions">
-            <button type="button" className="primary" disabled={isBusy} onClick={() => void syncNow()}>
+            <Button className="primary" disabled={isBusy} onClick={() => void syncNow()}>
               {isBusy ? 'Synchronisiere…' : 'Jetzt synchronisieren'}
-            </button>
-            <button type="button" className="danger" disabled={isBusy} onClick={() => void disable()}>
+            </Button>
+            <Button className="danger" disabled={isBusy} onClick={() => void disable()}>
               Sync deaktivieren
-            </button>
+            </Button>
           </div>
         </>
       ) : (
@@ -85,14 +86,13 @@ export function SyncCard({ isSyncOn, onChange }: Props) {
             zurücksetzen — auf dem Server liegt nur Chiffretext.
           </p>
           <div className="actions">
-            <button
-              type="button"
+            <Button
               className="primary"
               disabled={isBusy || password.trim().length < 6}
               onClick={() => void enable()}
             >
               {isBusy ? 'Aktiviere…' : 'Sync aktivieren'}
-            </button>
+            </Button>
           </div>
         </>
       )}

@@ -48,6 +48,8 @@ export function AllocationDonut({ assets, total }: Props) {
 }
 
 function Arc({ color, startAngle, endAngle }: DonutSlice) {
+  // Browsers draw an arc whose ends nearly meet as a blot.
+  if (endAngle - startAngle < 0.1) return null;
   const stroke = { fill: 'none', stroke: color, strokeWidth: donutStrokeWidth };
   const center = donutSize / 2;
   if (endAngle - startAngle >= 360) return <circle cx={center} cy={center} r={donutRadius} {...stroke} />;

@@ -1,6 +1,7 @@
 import { type DisplayCurrency, displayCurrencies, formatMoney, formatPercent } from '../../engine/formats.ts';
 import type { BalanceSnapshot } from '../../engine/records.ts';
 import { totalChange, type ValuedAsset } from '../../engine/valuation.ts';
+import { Button } from '../Button.tsx';
 import { Sign } from '../Sign.tsx';
 
 interface Props {
@@ -40,8 +41,7 @@ export function PortfolioPanel(props: Props) {
         <span className="muted">
           {loading ? 'wird aktualisiert…' : `Aktualisiert ${updateTime(balances)}`}
         </span>
-        <button
-          type="button"
+        <Button
           className={loading ? 'plain refresh turning' : 'plain refresh'}
           title="Jetzt aktualisieren"
           aria-label="Jetzt aktualisieren"
@@ -49,7 +49,7 @@ export function PortfolioPanel(props: Props) {
           onClick={() => void onRefresh()}
         >
           <Sign emoji={loading ? '⟳' : '↻'} />
-        </button>
+        </Button>
       </div>
     </section>
   );

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { deviceSync } from '../../engine/deviceSync.ts';
 import { syncConfigured } from '../../engine/settings.ts';
+import { Button } from '../Button.tsx';
 import { Sign } from '../Sign.tsx';
 import { OutcomeText, useAction } from '../useAction.tsx';
 
@@ -63,9 +64,9 @@ export function SignInBox({ isSyncOn, onRestored }: Props) {
               value={password}
               onChange={({ target }) => setPassword(target.value)}
             />
-            <button type="submit" className="primary" disabled={isBusy || password.trim().length < 6}>
+            <Button type="submit" className="primary" disabled={isBusy || password.trim().length < 6}>
               {isBusy ? 'Prüfe…' : 'Anmelden'}
-            </button>
+            </Button>
           </div>
           <p className="muted">
             Neu hier? Dasselbe Feld legt das Konto an. Merke dir das Passwort gut — ohne es kommen wir an

@@ -1,10 +1,11 @@
 import type { BrowserContext, Page, Route } from 'playwright-core';
 import { describe, test } from 'vitest';
-import type { Fault } from '../../world/state.ts';
-import { expectAccessible, shareBrowser, startTallora, tab } from './tallora.ts';
+import type { Fault, WorldState } from '../../world/state.ts';
+import { expectAccessible, expectAnswer, shareBrowser, startTallora, tab, type Tallora } from './tallora.ts';
 
 shareBrowser();
 
+const sendLabel = 'Jetzt aufbuchen — echtes Geld';
 const logOf = (page: Page) => page.locator('.log li');
 
 describe.concurrent('card', { timeout: 90_000 }, () => {
@@ -18,7 +19,7 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     const address = page.getByLabel('Empfangsadresse');
     await address.fill(card.evm.slice(0, 20));
     await page.getByRole('button', { name: 'Adressen übernehmen' }).click();
-    await page.getByText('Die Empfangsadresse ist unvollständig.').first().waitFor();
+    await expectAnswer(page, 'Adressen übernehmen', 'alert', 'Die Empfangsadresse ist unvollständig.');
     await address.fill(card.evm);
     await page.getByRole('button', { name: 'Adressen übernehmen' }).click();
     await page.getByText('80,00 EUR').waitFor();
@@ -48,11 +49,12 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     await page.reload();
     await tab(page, 'Karte').click();
     await page.getByRole('button', { name: 'Scharf schalten — echtes Geld' }).click();
-    const sendButton = page.getByRole('button', { name: 'Jetzt aufbuchen — echtes Geld' });
+    const sendButton = page.getByRole('button', { name: sendLabel });
     const other = await page.context().newPage();
     await other.goto(page.url());
     await other.evaluate(`void navigator.locks.request('tallora_aufbuchen', () => new Promise(() => {}))`);
-    await sendButton.click(); // In vain: the other window is topping up.
+    await sendButton.click();
+    await page.getByText('In einem anderen Fenster läuft gerade eine Aufbuchung.').waitFor();
     await other.close();
     // The browser lets go of a closed window's lock a little later.
     await page.evaluate(`navigator.locks.request('tallora_aufbuchen', () => {})`);
@@ -75,6 +77,59 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     await tab(page, 'Dashboard').click();
     await tab(page, 'Karte').click();
     expect(await page.getByLabel('Max. pro Tag (€)').inputValue()).toBe('0');
+  });
+
+  test.for([390, 1280])(
+    'the outcome of a top-up stands at its button, which keeps the focus (%i px)',
+    async (width, { expect, onTestFinished }) => {
+      const { world, open } = await startTallora(onTestFinished);
+      const { faults, withdrawals } = world.state;
+      const page = await openArmed(open, world.state, width);
+      const refusal = { retCode: 131002, retMsg: 'Withdraw address chain or destination tag are not equal' };
+      faults.bybit = { instead: refusal, path: 'withdraw' };
+      // At the very edge of the window.
+      await page.getByRole('button', { name: sendLabel }).evaluate((button) => button.scrollIntoView(false));
+      await page.getByRole('button', { name: sendLabel }).press('Enter');
+      await expectAnswer(page, sendLabel, 'alert', 'Bybit kennt diese Auszahlungsadresse nicht.');
+      await expectAccessible(page);
+
+      faults.bybit = undefined;
+      await page.keyboard.press('Enter');
+      await expectAnswer(page, sendLabel, 'status', '255,20 USDC unterwegs');
+      expect(await page.getByRole('button', { name: sendLabel }).isDisabled()).toBe(true);
+      expect(withdrawals).toHaveLength(1);
+    },
+  );
+
+  test('a top-up whose answer nobody saw stands in the log as unclear', async ({
+    expect,
+    onTestFinished,
+  }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const page = await openArmed(open, world.state);
+    // The order reaches the exchange, the answer never the page.
+    await page.route('**/withdraw/create', (route) => route.fetch());
+    await page.getByRole('button', { name: sendLabel }).click();
+    await expect.poll(() => world.state.withdrawals, { timeout: 30_000 }).toHaveLength(1);
+    // As long as the page waits, nothing is unclear.
+    expect(await logOf(page).count()).toBe(0);
+
+    async function logAfterReload() {
+      await page.reload();
+      await tab(page, 'Karte').click();
+      await page.getByText('Letzte Aufbuchung ist noch unterwegs').waitFor();
+      return logOf(page).allInnerTexts();
+    }
+    const unclear = [
+      expect.stringMatching(/Aufbuchen unklar — .*bis dahin zählt der Betrag als gesendet\.$/),
+    ];
+    expect(await logAfterReload()).toEqual(unclear);
+
+    // A browser that is killed loses its last writes.
+    await page.evaluate(() => ['bleap_verlauf', 'bleap_log'].forEach((key) => localStorage.removeItem(key)));
+    expect(await logAfterReload()).toEqual(unclear);
+    await page.getByRole('button', { name: 'Verlauf leeren' }).click();
+    expect(await logAfterReload()).toEqual([]);
   });
 
   const schedules = Array.from({ length: 6 }, (_, index) => index + 1);
@@ -135,6 +190,20 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     },
   );
 });
+
+/** The card's tab with a real top-up due. */
+async function openArmed(
+  open: Tallora['open'],
+  { accounts, card }: WorldState,
+  width?: number,
+): Promise<Page> {
+  const page = await open([accounts.bybit!], width);
+  await page.evaluate((evm) => localStorage.setItem('bleap_evm', evm), card.evm);
+  await tab(page, 'Karte').click();
+  await page.getByRole('button', { name: 'Scharf schalten — echtes Geld' }).click();
+  await page.getByText('Kurs 1,16 USDC/€ (Binance).').waitFor();
+  return page;
+}
 
 /** Windows that read the card at about the same time get their answers at the very same. */
 async function keepInStep(context: BrowserContext): Promise<void> {

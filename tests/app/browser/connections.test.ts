@@ -7,6 +7,7 @@ import {
   connect,
   connectionOf,
   expectAccessible,
+  expectAnswer,
   shareBrowser,
   shown,
   startTallora,
@@ -55,6 +56,7 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     const page = await open([], 390);
     await tab(page, 'Verbindungen').click();
     await connect(page, { ...binance!, secret: 'the-new-secret' });
+    await expectAnswer(page, 'Verbindung speichern + testen', 'alert', 'der Test ist fehlgeschlagen: Spot: ');
     const message = listed(page).getByText(/^ — Spot: /);
     expect((await message.innerText()).trim()).toMatch(/^— .{80}…$/);
     expect(await message.getAttribute('title')).toMatch(/^Spot: .{80}/);
@@ -86,7 +88,8 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     await tab(phone, 'Verbindungen').click();
     await phone.getByRole('textbox', { name: 'Sync-Passwort' }).fill(password);
     await press(phone, 'Sync aktivieren');
-    await phone.getByText('Verbindungen vom anderen Gerät übernommen.').waitFor();
+    // The button is gone, so its message has the focus.
+    await phone.locator('p:focus', { hasText: 'Verbindungen vom anderen Gerät übernommen.' }).waitFor();
     await connect(phone, bitget!);
     expect(await listed(phone).allInnerTexts()).toEqual([
       expect.stringContaining('Mein binance'),

@@ -23,9 +23,11 @@ export function shareBrowser(): void {
       'VITE_SYNC_SERVICE_URL',
       'VITE_SYNC_ACCESS_KEY',
       'VITE_MAKER_SERVICE_URL',
+      'VITE_RELAY_OUTGOING_ADDRESS',
     ]) {
       process.env[name] = '';
     }
+    process.env.VITE_CARD_TAB = 'on';
     const [launched] = await Promise.all([
       chromium.launch({ executablePath: chromiumPath() }),
       build({ logLevel: 'error', build: { outDir: pagesFolder } }),
@@ -124,6 +126,27 @@ export async function expectAccessible(page: Page): Promise<void> {
   await page.evaluate(axe.source);
   const { violations } = await page.evaluate<axe.AxeResults>('axe.run()');
   expect(violations.map(({ id, nodes }) => ({ id, elements: nodes.map(({ html }) => html) }))).toEqual([]);
+}
+
+/** Waits until the message is announced and wholly in the window, with the pressed button, which still has the focus. */
+export async function expectAnswer(
+  page: Page,
+  buttonName: string,
+  role: 'alert' | 'status',
+  text: string,
+): Promise<void> {
+  const message = page.getByRole(role).filter({ hasText: text });
+  const button = page.getByRole('button', { name: buttonName });
+  await message.waitFor();
+  for (const element of [message, button]) {
+    const isInView = () =>
+      element.evaluate((node) => {
+        const { top, bottom } = node.getBoundingClientRect();
+        return top >= document.querySelector('header')!.offsetHeight && bottom <= innerHeight;
+      });
+    await expect.poll(isInView, { timeout: 5000 }).toBe(true);
+  }
+  expect(await button.evaluate((node) => node === document.activeElement)).toBe(true);
 }
 
 /** The card with this heading. */

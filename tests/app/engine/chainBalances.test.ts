@@ -52,4 +52,14 @@ test('an answer that names no balance is a failure, never an empty card', async 
     perChain: { base: 3, solana: 0 },
     errors: ['arbitrum: Failed to fetch'],
   });
+  playServices({
+    [base]: new Response('No answer from the service', { status: 502 }),
+    [arbitrum]: Response.json({ message: 'Too many requests' }, { status: 429 }),
+    [solana]: Response.json({ error: { message: 'busy' } }, { status: 503 }),
+  });
+  expect((await readTokenAcrossChains('USDC', owners)).errors).toEqual([
+    'base: Der Knoten hat nicht geantwortet (HTTP 502).',
+    'arbitrum: Der Knoten hat nicht geantwortet (HTTP 429).',
+    'solana: getTokenAccountsByOwner: busy',
+  ]);
 });
