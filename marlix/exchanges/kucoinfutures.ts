@@ -50,8 +50,8 @@ export class kucoinfutures extends kucoin {
       );
     }
     const transfer = this.parseTransfer(response.data, currency);
-    // Not every one of these answers carries an id, but what is no answer of the exchange has none.
-    if (!this.isDictionary(response)) this.requireTransferId(transfer);
+    // Not every one of these answers carries an id.
+    if (!['200000', '200'].includes(this.safeString(response, 'code', ''))) this.requireTransferId(transfer);
     return { ...transfer, amount: this.parseNumber(amountText), fromAccount, toAccount };
   }
 

@@ -55,8 +55,6 @@ const ledgerTypes = {
   CURRENCY_SELL: 'trade',
 };
 
-const unknownTerms = { fee: undefined, percentage: undefined };
-
 /** Money that comes, goes and moves between accounts, the user's trades, and what things cost. */
 export class BybitFunds extends BybitOrderQueries {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -180,29 +178,23 @@ export class BybitFunds extends BybitOrderQueries {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const [tagText, afterTag] = this.handleWithdrawTagAndParams(tag, params);
+    const { currency, memo, networkId, query } = await this.prepareWithdrawal(code, address, tag, params, {
+      tag: true,
+      network: true,
+    });
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     const usualAccount = isUnifiedAccount ? 'UTA' : 'SPOT';
-    const [accountType, afterAccount] = this.handleOptionAndParams(
-      afterTag,
-      'withdraw',
-      'accountType',
-      usualAccount,
-    );
-    await this.loadMarkets();
-    this.checkAddress(address);
-    const currency = this.currency(code);
-    const [networkCode, query] = this.handleNetworkCodeAndParams(afterAccount);
+    const [accountType, rest] = this.handleOptionAndParams(query, 'withdraw', 'accountType', usualAccount);
     const request = {
       coin: currency.id,
       amount: this.numberToString(amount),
       address,
       timestamp: this.nonce(),
       accountType,
-      tag: tagText,
-      chain: networkCode && this.networkCodeToId(networkCode, currency.code).toUpperCase(),
+      tag: memo,
+      chain: networkId?.toUpperCase(),
     };
-    const response = await this.privatePostV5AssetWithdrawCreate({ ...request, ...query });
+    const response = await this.privatePostV5AssetWithdrawCreate({ ...request, ...rest });
     return this.requireWithdrawalId(this.parseTransaction(this.safeDict(response, 'result', {}), currency));
   }
 
@@ -331,15 +323,11 @@ export class BybitFunds extends BybitOrderQueries {
   }
 
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
-    const fee = this.depositWithdrawFee(raw);
-    const chains: Dict[] = this.safeList(raw, 'chains', []);
-    for (const chain of chains) {
-      const network = this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code);
-      const withdraw = { fee: this.safeNumber(chain, 'withdrawFee'), percentage: false };
-      fee.networks[network] = { deposit: { ...unknownTerms }, withdraw };
-      if (chains.length === 1) fee.withdraw = withdraw;
-    }
-    return fee;
+    const chains = this.safeList(raw, 'chains', []).map((chain) => ({
+      network: this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code),
+      fee: this.safeNumber(chain, 'withdrawFee'),
+    }));
+    return this.feesOfChains(raw, chains);
   }
 
   override async fetchTradingFee(symbol: string, params: Dict = {}) {

@@ -489,6 +489,7 @@ export class BybitPositions extends BybitFunds {
     const currency = this.currency(code);
     const request = { coin: currency.id, amount: this.currencyToPrecision(code, amount) };
     const response = await this.privatePostV5AccountBorrow({ ...request, ...params });
+    this.requireProof('borrowCrossMargin', this.safeString(response, 'retCode') === '0');
     return this.parseMarginLoan(this.safeDict(response, 'result', {}), currency);
   }
 
@@ -497,6 +498,7 @@ export class BybitPositions extends BybitFunds {
     const currency = this.currency(code);
     const request = { coin: currency.id, amount: this.numberToString(amount) };
     const response = await this.privatePostV5AccountNoConvertRepay({ ...request, ...params });
+    this.requireProof('repayCrossMargin', this.safeString(response, 'retCode') === '0');
     return { ...this.parseMarginLoan(this.safeDict(response, 'result', {}), currency), amount };
   }
 

@@ -109,23 +109,23 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const [tagText, rest] = this.handleWithdrawTagAndParams(tag, params);
-    this.checkAddress(address);
-    await this.loadMarkets();
-    const currency = this.currency(code);
-    const [accountId, others] = await this.handleAccountAndParams('withdraw', code, rest);
-    const terms = {
+    const { currency, memo, networkId, query } = await this.prepareWithdrawal(code, address, tag, params, {
+      tag: true,
+      network: true,
+    });
+    const [accountId, rest] = await this.handleAccountAndParams('withdraw', code, query);
+    const request = {
       account_id: accountId,
       type: 'send',
       to: address,
       amount: this.numberToString(amount),
       currency: currency.id,
-      destination_tag: tagText,
+      destination_tag: memo,
+      network: networkId,
       // Whoever repeats requests in general must not pay twice.
       maxRetriesOnFailure: 0,
     };
-    const [request, query] = this.handleRequestNetwork(others, terms, 'network', currency.code);
-    const response = await this.v2PrivatePostAccountsAccountIdTransactions({ ...request, ...query });
+    const response = await this.v2PrivatePostAccountsAccountIdTransactions({ ...request, ...rest });
     return this.requireWithdrawalId(this.parseTransaction(this.safeDict(response, 'data', {}), currency));
   }
 
@@ -173,17 +173,22 @@ export class CoinbaseFunds extends CoinbaseAccounts {
   }
 
   override async createDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
-    const [given, query] = this.handleParamString(params, 'account_id');
-    const accountId = given ?? (await this.findWalletId(code));
-    const response = await this.v2PrivatePostAccountsAccountIdAddresses({ account_id: accountId, ...query });
-    const { data } = response;
-    return {
+    const [given, rest] = this.handleParamString(params, 'account_id');
+    const [network, query] = this.handleNetworkCodeAndParams(rest);
+    const response = await this.v2PrivatePostAccountsAccountIdAddresses({
+      account_id: given ?? (await this.findWalletId(code)),
+      network: this.networkCodeToId(network, code),
+      ...query,
+    });
+    const data = this.safeDict(response, 'data');
+    const address = {
       currency: code,
       tag: this.safeString(data, 'destination_tag'),
       address: this.checkAddress(this.safeString(data, 'address')),
-      network: undefined,
+      network: network && this.networkIdToCode(this.safeString(data, 'network'), code),
       info: response,
     };
+    return this.checkDepositNetwork(address, network);
   }
 
   private async findWalletId(code: string): Promise<Str> {

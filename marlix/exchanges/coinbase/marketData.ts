@@ -120,15 +120,16 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
     }
     const market = this.market(symbol);
     const [usePrivate, rest] = this.handleOptionAndParams(params, 'fetchOHLCV', 'usePrivate', false);
-    const [until, query] = this.handleParamInteger(rest, 'until');
-    const count = Math.min(limit ?? MAX_CANDLES, MAX_CANDLES);
-    const spanMs = this.parseTimeframe(timeframe) * count * 1000;
-    const start = since ?? (until ?? this.milliseconds()) - spanMs;
+    const { start, end, count, query } = this.candleWindow(timeframe, since, limit, rest, {
+      defaultLimit: MAX_CANDLES,
+      maxLimit: MAX_CANDLES,
+      inSeconds: true,
+    });
     const request = {
       product_id: market.id,
       granularity: this.translate(this.timeframes, timeframe),
-      start: this.parseToInt(start / 1000),
-      end: this.parseToInt((until ?? start + spanMs) / 1000),
+      start,
+      end,
       ...query,
     };
     const response = usePrivate

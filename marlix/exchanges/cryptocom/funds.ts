@@ -1,4 +1,4 @@
-import { ExchangeError, InvalidAddress } from '../../base/errors.ts';
+import { ExchangeError } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Account,
@@ -62,16 +62,12 @@ export class CryptocomFunds extends CryptocomOrders {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const [ownTag, query] = this.handleWithdrawTagAndParams(tag, params);
-    await this.loadMarkets();
-    const currency = this.currency(code);
-    const [request, rest] = this.handleRequestNetwork(
-      query,
-      { currency: currency.id, amount, address, address_tag: ownTag || undefined },
-      'network_id',
-      currency.code,
-    );
-    const { result } = await this.v1PrivatePostPrivateCreateWithdrawal({ ...request, ...rest });
+    const { currency, memo, networkId, query } = await this.prepareWithdrawal(code, address, tag, params, {
+      tag: true,
+      network: true,
+    });
+    const request = { currency: currency.id, amount, address, address_tag: memo, network_id: networkId };
+    const { result } = await this.v1PrivatePostPrivateCreateWithdrawal({ ...request, ...query });
     return this.requireWithdrawalId(this.parseTransaction(asWithdrawal(result), currency));
   }
 
@@ -88,12 +84,6 @@ export class CryptocomFunds extends CryptocomOrders {
       addresses.map((raw) => this.parseDepositAddress(raw, currency)),
       'network',
     );
-  }
-
-  override async fetchDepositAddress(code: string, params: Dict = {}) {
-    const address: DepositAddress | undefined = await super.fetchDepositAddress(code, params);
-    if (address !== undefined) return address;
-    throw new InvalidAddress(`${this.id} fetchDepositAddress() has no ${code} address on this network`);
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
@@ -225,14 +215,11 @@ export class CryptocomFunds extends CryptocomOrders {
   }
 
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
-    const fee = this.depositWithdrawFee(raw);
-    for (const network of this.safeList(raw, 'network_list', [])) {
-      fee.networks[this.networkIdToCode(this.safeString(network, 'network_id'), currency?.code)] = {
-        deposit: { fee: undefined, percentage: undefined },
-        withdraw: { fee: this.safeNumber(network, 'withdrawal_fee'), percentage: false },
-      };
-    }
-    return this.assignDefaultDepositWithdrawFees(fee);
+    const chains = this.safeList(raw, 'network_list', []).map((chain) => ({
+      network: this.networkIdToCode(this.safeString(chain, 'network_id'), currency?.code),
+      fee: this.safeNumber(chain, 'withdrawal_fee'),
+    }));
+    return this.feesOfChains(raw, chains);
   }
 
   override async fetchTradingFee(symbol: string, params: Dict = {}) {

@@ -73,8 +73,6 @@ export class GateFunds extends GatePositions {
     return addresses[this.selectNetworkCodeFromUnifiedNetworks(currencyCode, networkCode, addresses)]!;
   }
 
-  /** The code under which the exchange's networks are read, whatever the caller calls the network. */
-
   /** The addresses by the exchange's own names of the chains. */
   async fetchNetworkDepositAddress(code: string, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
@@ -135,21 +133,22 @@ export class GateFunds extends GatePositions {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const [memo, query] = this.handleWithdrawTagAndParams(tag, params);
-    this.checkAddress(address);
-    await this.loadMarkets();
-    const currency = this.currency(code);
-    const [network, rest] = this.handleNetworkCodeAndParams(query);
+    const { currency, memo, network, networkId, query } = await this.prepareWithdrawal(
+      code,
+      address,
+      tag,
+      params,
+      { tag: true, network: true },
+    );
     const networkCode = this.knownNetworkCode(network, currency.code);
     const request = {
       currency: currency.id,
       address,
       amount: this.numberToString(amount),
       memo,
-      chain:
-        networkCode && (currency.networks[networkCode]?.id ?? this.networkCodeToId(network, currency.code)),
+      chain: networkCode && (currency.networks[networkCode]?.id ?? networkId),
     };
-    const response = await this.privateWithdrawalsPostWithdrawals({ ...request, ...rest });
+    const response = await this.privateWithdrawalsPostWithdrawals({ ...request, ...query });
     return this.requireWithdrawalId(this.parseTransaction(response, currency));
   }
 
@@ -242,7 +241,10 @@ export class GateFunds extends GatePositions {
     const response = isUnified
       ? await this.privateUnifiedPostLoans({ ...request, type: 'borrow', ...rest })
       : await this.privateMarginPostCrossLoans({ ...request, ...rest });
-    return this.parseMarginLoan(response, this.currency(code));
+    const loan = this.parseMarginLoan(response, this.currency(code));
+    // Only these loans have ids; the others are confirmed by the status of an empty answer.
+    if (!isUnified) this.requireProof('borrowCrossMargin', loan.id);
+    return loan;
   }
 
   override async repayCrossMargin(code: string, amount: number, params: Dict = {}) {
@@ -251,8 +253,10 @@ export class GateFunds extends GatePositions {
     const [isUnified, rest] = this.handleOptionAndParams(params, 'repayCrossMargin', 'unifiedAccount');
     const response = isUnified
       ? await this.privateUnifiedPostLoans({ ...request, type: 'repay', ...rest })
-      : (await this.privateMarginPostCrossRepayments({ ...request, ...rest }))[0];
-    return this.parseMarginLoan(response, this.currency(code));
+      : this.safeDict(await this.privateMarginPostCrossRepayments({ ...request, ...rest }), 0);
+    const loan = this.parseMarginLoan(response, this.currency(code));
+    if (!isUnified) this.requireProof('repayCrossMargin', loan.id);
+    return loan;
   }
 
   override async borrowIsolatedMargin(symbol: string, code: string, amount: number, params: Dict = {}) {
@@ -379,15 +383,14 @@ export class GateFunds extends GatePositions {
   }
 
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
-    const fee = this.depositWithdrawFee(raw);
-    fee.withdraw = { fee: this.safeNumber(raw, 'withdraw_fix'), percentage: false };
-    fee.deposit = { fee: this.safeNumber(raw, 'deposit'), percentage: false };
-    for (const [network, amount] of Object.entries(this.withdrawalFeesByNetwork(raw, currency!.code) ?? {})) {
-      fee.networks[network] = {
-        withdraw: { fee: amount, percentage: false },
-        deposit: { fee: undefined, percentage: undefined },
-      };
-    }
-    return fee;
+    const byNetwork = Object.entries(this.withdrawalFeesByNetwork(raw, currency!.code) ?? {});
+    return {
+      ...this.feesOfChains(
+        raw,
+        byNetwork.map(([network, fee]) => ({ network, fee })),
+      ),
+      withdraw: { fee: this.safeNumber(raw, 'withdraw_fix'), percentage: false },
+      deposit: { fee: this.safeNumber(raw, 'deposit'), percentage: false },
+    };
   }
 }

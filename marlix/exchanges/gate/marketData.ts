@@ -145,11 +145,14 @@ export class GateMarketData extends GateBalance {
     limit: number,
     params: Dict,
   ): [request: Dict, params: Dict] {
-    const [{ from, to: until }, rest] = this.prepareRange(since, undefined, params);
-    if (from === undefined && until === undefined) return [{ limit }, rest];
-    const length = (limit - 1) * this.parseTimeframe(timeframe);
-    const start = from ?? until - length;
-    return [{ from: start, to: Math.min(start + length, this.seconds(), until ?? Infinity) }, rest];
+    const { start, end, until, query } = this.candleWindow(timeframe, since, limit, params, {
+      defaultLimit: limit,
+      inSeconds: true,
+      endsAtLastOpen: true,
+      stopsAtNow: true,
+      cutsLongRange: true,
+    });
+    return [since === undefined && until === undefined ? { limit } : { from: start, to: end }, query];
   }
 
   /** The exchange always gives the latest candles of an option. */

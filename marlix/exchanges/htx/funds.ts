@@ -89,8 +89,6 @@ export class HtxFunds extends HtxPositions {
     );
   }
 
-  /** The code that our records use for a network, which callers may call otherwise: "ERC20" of ETH is "ETH". */
-
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress & { note: Str } {
     const address = this.safeString(raw, 'address');
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
@@ -166,26 +164,32 @@ export class HtxFunds extends HtxPositions {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const [ownTag, afterTag] = this.handleWithdrawTagAndParams(tag, params);
-    await this.loadMarkets();
-    this.checkAddress(address);
-    const currency = this.currency(code);
-    const [network, afterNetwork] = this.handleNetworkCodeAndParams(afterTag);
-    const chain = this.networkCodeToId(network, currency.code);
+    const { currency, memo, network, networkId, query } = await this.prepareWithdrawal(
+      code,
+      address,
+      tag,
+      params,
+      { tag: true, network: true },
+    );
     const networkCode = this.knownNetworkCode(network, currency.code);
     const toPrecision = (value: string | number) =>
       this.currencyToPrecision(currency.code, value, networkCode);
-    const request: Dict = { address, currency: currency.id.toLowerCase(), 'addr-tag': ownTag, chain };
+    const request: Dict = {
+      address,
+      currency: currency.id.toLowerCase(),
+      'addr-tag': memo,
+      chain: networkId,
+    };
     let total = toPrecision(amount);
-    let [includesFee, query] = this.handleOptionAndParams(afterNetwork, 'withdraw', 'includeFee', false);
+    let [includesFee, rest] = this.handleOptionAndParams(query, 'withdraw', 'includeFee', false);
     if (includesFee) {
-      const fee = toPrecision(query.fee ?? (await this.currentWithdrawalFee(currency.code, networkCode)));
+      const fee = toPrecision(rest.fee ?? (await this.currentWithdrawalFee(currency.code, networkCode)));
       total = toPrecision(Precise.stringSub(total, fee));
       request.fee = this.parseToNumeric(fee);
-      query = this.omit(query, 'fee');
+      rest = this.omit(rest, 'fee');
     }
     request.amount = this.parseToNumeric(total);
-    const response = await this.spotPrivatePostV1DwWithdrawApiCreate({ ...request, ...query });
+    const response = await this.spotPrivatePostV1DwWithdrawApiCreate({ ...request, ...rest });
     return this.requireWithdrawalId(this.parseTransaction(response, currency));
   }
 
@@ -237,8 +241,12 @@ export class HtxFunds extends HtxPositions {
       response = await this.v2PrivatePostAccountTransfer({ ...request, ...accounts });
     }
     const transfer = this.parseTransfer(response, currency);
-    // Not every one of these answers carries an id, but what is no answer of the exchange has none.
-    return this.isDictionary(response) ? transfer : this.requireTransferId(transfer);
+    // Not every one of these answers carries an id, and their envelopes differ.
+    const isConfirmed =
+      this.safeString(response, 'status') === 'ok' ||
+      this.safeString(response, 'code') === '200' ||
+      this.safeBool(response, 'success');
+    return isConfirmed ? transfer : this.requireTransferId(transfer);
   }
 
   /** Both sides as the general transfer calls them; the account of linear contracts has one part per market. */
@@ -325,16 +333,14 @@ export class HtxFunds extends HtxPositions {
   }
 
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
-    const result = this.depositWithdrawFee(raw);
-    for (const chain of this.safeList(raw, 'chains', [])) {
-      const network = this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code);
+    const chains = this.safeList(raw, 'chains', []).map((chain) => {
       const isFixed = this.safeString(chain, 'withdrawFeeType') === 'fixed';
-      const fee = this.safeNumber(chain, isFixed ? 'transactFeeWithdraw' : 'transactFeeRateWithdraw');
-      result.networks[network] = {
-        withdraw: { fee, percentage: !isFixed },
-        deposit: { fee: undefined, percentage: undefined },
+      return {
+        network: this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code),
+        fee: this.safeNumber(chain, isFixed ? 'transactFeeWithdraw' : 'transactFeeRateWithdraw'),
+        percentage: !isFixed,
       };
-    }
-    return this.assignDefaultDepositWithdrawFees(result, currency);
+    });
+    return this.assignDefaultDepositWithdrawFees(this.feesOfChains(raw, chains), currency);
   }
 }

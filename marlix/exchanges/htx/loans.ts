@@ -87,14 +87,14 @@ export class HtxLoans extends HtxFunds {
     await this.loadMarkets();
     const request = { ...this.loanTerms(code, amount), symbol: this.marketId(symbol) };
     const response = await this.privatePostMarginOrders({ ...request, ...params });
-    return { ...this.parseMarginLoan(response, this.currency(code)), amount, symbol };
+    return { ...this.confirmedLoan('borrowIsolatedMargin', response, code), amount, symbol };
   }
 
   override async borrowCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
     await this.loadMarkets();
     const request = { ...this.loanTerms(code, amount), ...params };
     const response = await this.privatePostCrossMarginOrders(request);
-    return { ...this.parseMarginLoan(response, this.currency(code)), amount };
+    return { ...this.confirmedLoan('borrowCrossMargin', response, code), amount };
   }
 
   override async repayIsolatedMargin(
@@ -122,7 +122,14 @@ export class HtxLoans extends HtxFunds {
     const request = { ...this.loanTerms(code, amount), accountId, ...params };
     const response = await this.v2PrivatePostAccountRepayment(request);
     const [raw = {}] = this.safeList2(response, 'Data', 'data', []);
-    return { ...this.parseMarginLoan(raw, this.currency(code)), amount };
+    const methodName = marginMode === 'cross' ? 'repayCrossMargin' : 'repayIsolatedMargin';
+    return { ...this.confirmedLoan(methodName, raw, code), amount };
+  }
+
+  private confirmedLoan(methodName: string, raw: Dict, code: string): MarginLoan {
+    const loan = this.parseMarginLoan(raw, this.currency(code));
+    this.requireProof(methodName, loan.id);
+    return loan;
   }
 
   private loanTerms(code: string, amount: number): Dict {

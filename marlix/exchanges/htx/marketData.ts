@@ -333,19 +333,14 @@ export class HtxMarketData extends HtxPages {
   /** Which candles a request names: between two opening times in seconds, or only how many from now back. */
   private candleRange(kind: string, timeframe: string, since: Int, until: Int, limit: Int): Dict {
     const maxSize = kind === 'history' ? 1000 : 2000;
-    const count = Math.min(limit ?? maxSize, maxSize);
-    const duration = this.parseTimeframe(timeframe);
-    const length = duration * (count - 1);
-    const now = this.seconds();
-    const start = since === undefined ? undefined : this.parseToInt(since / 1000);
-    const end = until === undefined ? undefined : this.parseToInt(until / 1000);
-    // Whichever end is missing lies so many candles away from the other.
-    const to = end ?? (start === undefined ? now : start + length);
-    const from = start ?? to - length;
+    const terms = { defaultLimit: maxSize, maxLimit: maxSize, inSeconds: true, endsAtLastOpen: true };
+    const { start: from, end: to, count } = this.candleWindow(timeframe, since, limit, { until }, terms);
     const size = limit && count;
-    if (kind === 'trades') return { size, from, to };
-    if (kind === 'history') return end === undefined ? { size, from: start } : { size, from, to };
-    return { size: Math.max(1, Math.min(Math.ceil((now - from) / duration) + 1, maxSize)) };
+    if (kind === 'history' && until === undefined)
+      return { size, from: since === undefined ? undefined : from };
+    if (kind === 'trades' || kind === 'history') return { size, from, to };
+    const sinceStart = Math.ceil((this.seconds() - from) / this.parseTimeframe(timeframe)) + 1;
+    return { size: Math.max(1, Math.min(sinceStart, maxSize)) };
   }
 
   override parseOHLCV(raw: Dict, market?: Market): OHLCV {

@@ -233,7 +233,7 @@ export class KrakenFunds extends KrakenOrders {
     };
   }
 
-  /** Sends only to destinations that were saved on the exchange's website; the parameter `key` names one. */
+  /** Sends only to destinations that were saved on the exchange's website; the parameter `key` names one, with its tag and network. */
   override async withdraw(
     code: string,
     amount: number,
@@ -241,19 +241,15 @@ export class KrakenFunds extends KrakenOrders {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const [, query] = this.handleWithdrawTagAndParams(tag, params);
-    if (!query.key) {
+    if (!this.handleWithdrawTagAndParams(tag, params)[1].key) {
       throw new ExchangeError(
         `${this.id} withdraw() requires a 'key' parameter (withdrawal key name, as set up on your account)`,
       );
     }
-    await this.loadMarkets();
-    const currency = this.currency(code);
-    const request = {
-      asset: currency.id,
-      amount,
-      address: address ? this.checkAddress(address) : undefined,
-    };
+    const { currency, query } = await this.prepareWithdrawal(code, address, tag, params, {
+      address: Boolean(address),
+    });
+    const request = { asset: currency.id, amount, address: address || undefined };
     const response = await this.privatePostWithdraw({ ...request, ...query });
     return this.requireWithdrawalId(this.parseTransaction(this.safeDict(response, 'result', {}), currency));
   }

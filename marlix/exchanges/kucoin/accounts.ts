@@ -1,4 +1,4 @@
-import { ExchangeError, InvalidAddress } from '../../base/errors.ts';
+import { ExchangeError } from '../../base/errors.ts';
 import type {
   Account,
   Currency,
@@ -6,16 +6,10 @@ import type {
   DepositWithdrawFee,
   Dict,
   Int,
-  Num,
   Str,
   Strings,
 } from '../../base/records.ts';
 import { KucoinBalance } from './balance.ts';
-
-const termsOf = (fee: Num) => ({
-  withdraw: { fee, percentage: false },
-  deposit: { fee: undefined, percentage: undefined },
-});
 
 /** Accounts, withdrawal fees, deposit addresses and past transfers. */
 export class KucoinAccounts extends KucoinBalance {
@@ -62,20 +56,14 @@ export class KucoinAccounts extends KucoinBalance {
 
   /** Reads an entry of the currency list, or a withdrawal quota, which names one chain. */
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
-    const record = this.depositWithdrawFee(raw);
-    record.withdraw.percentage = false;
-    const chains: Dict[] = this.safeList(raw, 'chains', []);
-    for (const chain of chains) {
-      const network = this.networkIdToCode(this.safeString(chain, 'chainId'), currency?.code);
-      record.networks[network] = termsOf(this.safeNumber2(chain, 'withdrawalMinFee', 'withdrawMinFee'));
-    }
-    record.withdraw.fee = this.safeNumber(raw, 'withdrawMinFee');
-    const quotaChain = this.safeString(raw, 'chain');
-    if (quotaChain !== undefined) {
-      const { code } = this.safeCurrency(this.safeString(raw, 'currency'), currency);
-      record.networks[this.networkIdToCode(quotaChain, code)] = termsOf(record.withdraw.fee);
-    }
-    return record;
+    const fee = this.safeNumber(raw, 'withdrawMinFee');
+    const chains = this.safeList(raw, 'chains', []).map((chain) => ({
+      network: this.networkIdToCode(this.safeString(chain, 'chainId'), currency?.code),
+      fee: this.safeNumber2(chain, 'withdrawalMinFee', 'withdrawMinFee'),
+    }));
+    const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
+    const ofQuota = { network: this.networkIdToCode(this.safeString(raw, 'chain'), code), fee };
+    return { ...this.feesOfChains(raw, [...chains, ofQuota]), withdraw: { fee, percentage: false } };
   }
 
   override async createDepositAddress(code: string, params: Dict = {}) {
@@ -83,7 +71,8 @@ export class KucoinAccounts extends KucoinBalance {
     const currency = this.currency(code);
     const [request, query] = this.handleRequestNetwork(params, { currency: currency.id }, 'chain', code);
     const { data } = await this.privatePostDepositAddressCreate({ ...request, ...query });
-    return this.parseDepositAddress(data, currency);
+    const [network] = this.handleNetworkCodeAndParams(params);
+    return this.checkDepositNetwork(this.parseDepositAddress(data, currency), network);
   }
 
   override async fetchDepositAddress(code: string, params: Dict = {}) {
@@ -103,21 +92,15 @@ export class KucoinAccounts extends KucoinBalance {
       ...this.chainRequest(code, query),
     });
     if (!response.data) throw this.noAddress();
-    return this.parseDepositAddress(response.data, this.currency(code));
+    const [network] = this.handleNetworkCodeAndParams(query);
+    return this.checkDepositNetwork(this.parseDepositAddress(response.data, this.currency(code)), network);
   }
 
   private async fetchUtaDepositAddress(code: string, params: Dict): Promise<DepositAddress> {
     const [network, query] = this.handleNetworkCodeAndParams(params);
     const addresses = Object.values(await this.fetchDepositAddressesByNetwork(code, { ...query, uta: true }));
     if (addresses.length === 0) throw this.noAddress();
-    // One chain may have two names, such as TRX and TRC20.
-    const idOf = (networkCode: Str) => this.networkCodeToId(networkCode, code);
-    const address =
-      network === undefined ? addresses[0] : addresses.find((entry) => idOf(entry.network) === idOf(network));
-    if (address !== undefined) return address;
-    throw new InvalidAddress(
-      `${this.id} fetchDepositAddress() could not find a deposit address for ${code} on the network ${network}`,
-    );
+    return this.pickDepositAddress(addresses, code, network);
   }
 
   private noAddress(): ExchangeError {
@@ -129,15 +112,17 @@ export class KucoinAccounts extends KucoinBalance {
   override async fetchContractDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
     await this.loadMarkets();
     const { id } = this.currency(code);
-    const response = await this.futuresPrivateGetDepositAddress({ currency: id, ...params });
+    const [network, query] = this.handleNetworkCodeAndParams(params);
+    const response = await this.futuresPrivateGetDepositAddress({ currency: id, ...query });
     const address = this.safeString(response.data, 'address');
-    return {
+    const record = {
       info: response,
       currency: id,
       network: this.safeString(response.data, 'chain'),
       address: id === 'NIM' ? address! : this.checkAddress(address),
       tag: this.safeString(response.data, 'memo'),
     };
+    return this.pickDepositAddress([record], code, network);
   }
 
   override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}) {

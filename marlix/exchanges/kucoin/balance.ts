@@ -243,9 +243,8 @@ export class KucoinBalance extends KucoinMarketData {
     fromAccount: string,
     toAccount: string,
   ): Transfer {
-    this.requireTransferId(transfer);
-    const isFilled = this.handleOption('transfer', 'fillResponseFromRequest', true);
-    return isFilled ? { ...transfer, amount, fromAccount, toAccount, status: 'ok' } : transfer;
+    const asked = { amount, fromAccount, toAccount, status: 'ok' };
+    return this.fillFromRequest('transfer', this.requireTransferId(transfer), asked);
   }
 
   /** Reads the answer to a transfer, or its entry in the ledger. */

@@ -219,23 +219,25 @@ export class KucoinFunds extends KucoinOrders {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const [memo, afterTag] = this.handleWithdrawTagAndParams(tag, params);
-    this.checkAddress(address);
-    await this.loadMarkets();
-    const currency = this.currency(code);
-    const [networkCode, afterNetwork] = this.handleNetworkCodeAndParams(afterTag);
-    const [includesFee, query] = this.handleOptionAndParams(afterNetwork, 'withdraw', 'includeFee', false);
+    const { currency, memo, network, networkId, query } = await this.prepareWithdrawal(
+      code,
+      address,
+      tag,
+      params,
+      { tag: true, network: true },
+    );
+    const [includesFee, rest] = this.handleOptionAndParams(query, 'withdraw', 'includeFee', false);
     const request = {
       currency: currency.id,
       toAddress: address,
       withdrawType: 'ADDRESS',
       memo,
-      chain: this.networkCodeToId(networkCode, code)?.toLowerCase(),
-      amount: this.parseToNumeric(this.currencyToPrecision(code, amount, networkCode)),
+      chain: networkId?.toLowerCase(),
+      amount: this.parseToNumeric(this.currencyToPrecision(code, amount, network)),
       feeDeductType: includesFee ? 'INTERNAL' : undefined,
     };
-    const { data } = await this.privatePostWithdrawals({ ...request, ...query });
-    return this.requireWithdrawalId({ ...this.parseTransaction(data, currency), type: 'withdrawal' });
+    const { data } = await this.privatePostWithdrawals({ ...request, ...rest });
+    return this.requireWithdrawalId({ ...this.parseTransaction(data ?? {}, currency), type: 'withdrawal' });
   }
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -138,7 +138,7 @@ export class KucoinMargin extends KucoinDerivatives {
     const currency = this.currency(code);
     const size = this.currencyToPrecision(code, amount);
     const request = { currency: currency.id, size, timeInForce: 'FOK', ...params };
-    return this.parseMarginLoan((await this.privatePostMarginBorrow(request)).data, currency);
+    return this.confirmedLoan('borrow', request, await this.privatePostMarginBorrow(request), currency);
   }
 
   override async repayCrossMargin(code: string, amount: number, params: Dict = {}) {
@@ -154,7 +154,13 @@ export class KucoinMargin extends KucoinDerivatives {
     await this.loadMarkets();
     const currency = this.currency(code);
     const request = { currency: currency.id, size: this.currencyToPrecision(code, amount), ...params };
-    return this.parseMarginLoan((await this.privatePostMarginRepay(request)).data, currency);
+    return this.confirmedLoan('repay', request, await this.privatePostMarginRepay(request), currency);
+  }
+
+  private confirmedLoan(action: string, request: Dict, response: Dict, currency: Currency): MarginLoan {
+    const loan = this.parseMarginLoan(response.data, currency);
+    this.requireProof(`${action}${request.isIsolated ? 'Isolated' : 'Cross'}Margin`, loan.id);
+    return loan;
   }
 
   parseMarginLoan(raw: Dict, currency?: Currency): MarginLoan {

@@ -29,11 +29,13 @@ export class KucoinMarketData extends KucoinMarkets {
   }
 
   override async fetchContractTickers(symbols?: Strings, params: Dict = {}) {
-    const [method, query] = this.handleOptionAndParams(params, 'fetchTickers', 'method');
-    const response =
-      method === 'futuresPublicGetAllTickers'
-        ? await this.futuresPublicGetAllTickers(query)
-        : await this.futuresPublicGetContractsActive(query);
+    const [method, query] = this.handleMethodAndParams(
+      params,
+      'fetchTickers',
+      ['futuresPublicGetContractsActive', 'futuresPublicGetAllTickers'],
+      { otherwise: 'futuresPublicGetContractsActive' },
+    );
+    const response = await this[method](query);
     return this.parseTickers(response.data, symbols);
   }
 
@@ -172,28 +174,13 @@ export class KucoinMarketData extends KucoinMarkets {
       return this.fetchPaginatedCallDeterministic(method, symbol, since, limit, timeframe, rest, pageSize);
     }
     const market = this.market(symbol);
-    const [start, end, query] = this.candleWindow(timeframe, since, limit, pageSize, rest);
-    const response = await ask(market, timeframe, start, end, query);
+    const { start, end, query } = this.candleWindow(timeframe, since, limit, rest, {
+      defaultLimit: this.safeInteger(this.options, 'fetchOHLCVLimit', pageSize),
+      cutsLongRange: true,
+    });
+    const hasStart = since !== undefined || limit !== undefined;
+    const response = await ask(market, timeframe, hasStart ? start : undefined, end, query);
     return this.parseOHLCVs(this.rowsOf(response), market, timeframe, since, limit);
-  }
-
-  /** The wanted time, which the exchange takes instead of a limit, and the params without its end. */
-  private candleWindow(
-    timeframe: string,
-    since: Int,
-    limit: Int,
-    defaultLimit: number,
-    params: Dict,
-  ): [start: Int, end: number, params: Dict] {
-    const length = this.parseTimeframe(timeframe) * 1000;
-    const until = this.safeInteger2(params, 'until', 'till');
-    const query = this.omit(params, 'until', 'till');
-    if (since !== undefined) {
-      const count = limit ?? this.safeInteger(this.options, 'fetchOHLCVLimit', defaultLimit);
-      return [since, Math.min(since + count * length, until ?? Infinity), query];
-    }
-    const end = until ?? this.milliseconds();
-    return [limit === undefined ? undefined : end - limit * length, end, query];
   }
 
   /** Rows with a time in seconds have the close in the third place, others in the fifth. */

@@ -205,8 +205,7 @@ export class KucoinMarkets extends KucoinCore {
     expiry: Int,
     terms: Parameters<this['buildMarket']>[0],
   ): Market {
-    const market = this.buildMarket({ ...terms, expiry: isPerpetual ? undefined : expiry });
-    return { ...market, expiry, expiryDatetime: this.iso8601(expiry) };
+    return this.buildMarket({ ...terms, expiry, ...(isPerpetual && { type: 'swap' }) });
   }
 
   override async fetchCurrencies(params: Dict = {}) {

@@ -80,7 +80,10 @@ export class MexcFunds extends MexcDerivatives {
     }
     const request = { coin: currency.id, network: this.networkNameOf(networkCode, currency), ...query };
     const response = await this.spotPrivatePostCapitalDepositAddress(request);
-    return this.parseDepositAddress(this.onlyRecordOf(response), currency);
+    return this.checkDepositNetwork(
+      this.parseDepositAddress(this.onlyRecordOf(response), currency),
+      networkCode,
+    );
   }
 
   /** What was made by a request comes as a record or as a list of one. */
@@ -165,31 +168,30 @@ export class MexcFunds extends MexcDerivatives {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    await this.loadMarkets();
-    const currency = this.currency(code);
-    const [memo, afterTag] = this.handleWithdrawTagAndParams(tag, params);
-    const [isInternal, afterInternal] = this.handleParamBool(afterTag, 'internal', false);
-    if (isInternal) {
-      if (afterInternal.toAccountType === undefined) {
-        throw new ArgumentsRequired(
-          `${this.id} withdraw() requires a toAccountType parameter for internal transfer to be of: EMAIL | UID | MOBILE`,
-        );
-      }
-      const request = { asset: currency.id, amount, toAccount: address, ...afterInternal };
-      const response = await this.spotPrivatePostCapitalTransferInternal(request);
-      return this.requireWithdrawalId(this.parseTransaction(this.onlyRecordOf(response), currency));
-    }
-    this.checkAddress(address);
-    const { networkCode, network, netWork, ...query } = afterInternal;
-    const wanted = networkCode ?? network ?? netWork;
-    const request = {
-      coin: currency.id,
+    const [givenTag, { internal, netWork, ...given }] = this.handleWithdrawTagAndParams(tag, params);
+    if (internal === true) return this.withdrawToUser(code, amount, address, givenTag, given);
+    const { currency, memo, networkId, query } = await this.prepareWithdrawal(
+      code,
       address,
-      amount,
-      memo,
-      netWork: wanted && this.networkCodeToId(wanted, currency.code),
-    };
+      givenTag,
+      { ...given, network: given.network ?? netWork },
+      { tag: true, network: true },
+    );
+    const request = { coin: currency.id, address, amount, memo, netWork: networkId };
     const response = await this.spotPrivatePostCapitalWithdraw({ ...request, ...query });
+    return this.requireWithdrawalId(this.parseTransaction(this.onlyRecordOf(response), currency));
+  }
+
+  /** Stays within the exchange, and so on no network. */
+  private async withdrawToUser(code: string, amount: number, user: string, tag: Str, params: Dict) {
+    const { currency, query } = await this.prepareWithdrawal(code, user, tag, params, { address: false });
+    if (query.toAccountType === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} withdraw() requires a toAccountType parameter for internal transfer to be of: EMAIL | UID | MOBILE`,
+      );
+    }
+    const request = { asset: currency.id, amount, toAccount: user, ...query };
+    const response = await this.spotPrivatePostCapitalTransferInternal(request);
     return this.requireWithdrawalId(this.parseTransaction(this.onlyRecordOf(response), currency));
   }
 
@@ -326,13 +328,11 @@ export class MexcFunds extends MexcDerivatives {
   }
 
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
-    const result = this.depositWithdrawFee(raw);
-    for (const entry of this.safeList(raw, 'networkList', [])) {
-      result.networks[this.networkCodeOf(entry, currency?.code)] = {
-        withdraw: { fee: this.safeNumber(entry, 'withdrawFee'), percentage: undefined },
-        deposit: { fee: undefined, percentage: undefined },
-      };
-    }
-    return this.assignDefaultDepositWithdrawFees(result);
+    const chains = this.safeList(raw, 'networkList', []).map((chain) => ({
+      network: this.networkCodeOf(chain, currency?.code),
+      fee: this.safeNumber(chain, 'withdrawFee'),
+      percentage: undefined,
+    }));
+    return this.feesOfChains(raw, chains);
   }
 }

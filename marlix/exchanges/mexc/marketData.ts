@@ -54,10 +54,10 @@ export class MexcMarketData extends MexcMarkets {
         `${this.id} fetchTrades() requires a since parameter when until is provided`,
       );
     }
-    const usual = this.safeString(this.options, 'fetchTradesMethod', tradeEndpoints[0]);
-    const [method, query] = this.handleParamString(params, 'method', usual);
-    const endpoint = tradeEndpoints.find((name) => name === method);
-    if (endpoint === undefined) throw new NotSupported(`${this.id} fetchTrades() not support this method`);
+    const [endpoint, query] = this.handleMethodAndParams(params, 'fetchTrades', tradeEndpoints, {
+      usual: this.safeString(this.options, 'fetchTradesMethod'),
+      refusal: 'fetchTrades() not support this method',
+    });
     const range = { startTime: since, endTime: until };
     const trades = await this[endpoint]({ ...request, ...range, ...this.omit(query, 'until') });
     return this.parseTrades(trades, market, since, limit);

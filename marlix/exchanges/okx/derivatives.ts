@@ -128,6 +128,7 @@ export class OkxDerivatives extends OkxPositions {
     const currency = this.currency(code);
     const request = { ccy: currency.id, amt: this.currencyToPrecision(code, amount), ...terms };
     const response = await this.privatePostAccountBorrowRepay(request);
+    this.requireProof(`${terms.side}CrossMargin`, this.safeString(response, 'code') === '0');
     return this.parseMarginLoan(this.firstOf(response), currency);
   }
 

@@ -128,14 +128,14 @@ export class OkxFunds extends OkxOrderQueries {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const [memo, afterTag] = this.handleWithdrawTagAndParams(tag, params);
-    this.checkAddress(address);
-    await this.loadMarkets();
-    const currency = this.currency(code);
-    const [networkCode, afterNetwork] = this.handleNetworkCodeAndParams(afterTag);
-    const network =
-      networkCode && this.safeString(this.options.networks, networkCode.toUpperCase(), networkCode);
-    const { fee: givenFee, ...query } = afterNetwork;
+    const {
+      currency,
+      memo,
+      network: wanted,
+      query,
+    } = await this.prepareWithdrawal(code, address, tag, params, { tag: true, network: true });
+    const network = wanted && this.safeString(this.options.networks, wanted.toUpperCase(), wanted);
+    const { fee: givenFee, ...rest } = query;
     const fee = givenFee ?? (await this.withdrawalFee(currency.code, network));
     const response = await this.privatePostAssetWithdrawal({
       ccy: currency.id,
@@ -145,7 +145,7 @@ export class OkxFunds extends OkxOrderQueries {
       amt: this.numberToString(amount),
       chain: network && `${currency.id}-${network}`,
       fee: this.numberToString(fee),
-      ...query,
+      ...rest,
     });
     return this.requireWithdrawalId(this.parseTransaction(this.firstOf(response), currency));
   }

@@ -165,16 +165,15 @@ export class onetrading extends OnetradingApi {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [period, unit] = this.getSupportedMapping(timeframe, this.timeframes).split('/');
-    const windowMs = (limit ?? 1500) * this.parseTimeframe(timeframe) * 1000;
-    const from = since ?? this.milliseconds() - windowMs;
+    const { start, end, query } = this.candleWindow(timeframe, since, limit, params, { defaultLimit: 1500 });
     const request = {
       instrument_code: market.id,
       period,
       unit,
-      from: this.iso8601(from),
-      to: this.iso8601(from + windowMs),
+      from: this.iso8601(start),
+      to: this.iso8601(end),
     };
-    const response = await this.publicGetCandlesticksInstrumentCode({ ...request, ...params });
+    const response = await this.publicGetCandlesticksInstrumentCode({ ...request, ...query });
     return this.parseOHLCVs(this.safeList(response, 'candlesticks'), market, timeframe, since, limit);
   }
 
@@ -210,17 +209,9 @@ export class onetrading extends OnetradingApi {
   }
 
   override async fetchTradingFees(params: Dict = {}) {
-    const [method, rest] = this.handleOptionAndParams(
-      params,
-      'fetchTradingFees',
-      'method',
-      'fetchPrivateTradingFees',
-    );
-    if (method === 'fetchPrivateTradingFees') return this.fetchPrivateTradingFees(rest);
-    if (method === 'fetchPublicTradingFees') return this.fetchPublicTradingFees(rest);
-    throw new NotSupported(
-      `${this.id} fetchTradingFees() does not support ${method}, fetchPrivateTradingFees and fetchPublicTradingFees are supported`,
-    );
+    const sources = ['fetchPrivateTradingFees', 'fetchPublicTradingFees'] as const;
+    const [method, query] = this.handleMethodAndParams(params, 'fetchTradingFees', sources);
+    return this[method](query);
   }
 
   async fetchPublicTradingFees(params: Dict = {}): Promise<TradingFees> {

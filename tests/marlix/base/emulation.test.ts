@@ -97,11 +97,13 @@ test('a deposit address is found by currency or by network', async () => {
   const listed = venueWith({ fetchDepositAddresses: { A: record } });
   expect(await listed.call('fetchDepositAddress', 'A')).toBe(record);
   await expect(listed.call('fetchDepositAddress', 'B')).rejects.toThrow(InvalidAddress);
-  const { call, calls } = venueWith({ fetchDepositAddressesByNetwork: { ETH: 'first', TRX: 'second' } });
-  expect(await call('fetchDepositAddress', 'A')).toBe('first');
-  expect(await call('fetchDepositAddress', 'A', { network: 'TRX', a: 1 })).toBe('second');
+  await expect(listed.call('fetchDepositAddress', 'A', { network: 'SOL' })).rejects.toThrow(InvalidAddress);
+  const [first, second] = [{ network: 'ERC20' }, { network: 'TRC20' }];
+  const { call, calls } = venueWith({ fetchDepositAddressesByNetwork: { ERC20: first, TRC20: second } });
+  expect(await call('fetchDepositAddress', 'A')).toBe(first);
+  expect(await call('fetchDepositAddress', 'A', { network: 'TRX', a: 1 })).toBe(second);
   expect(calls.at(-1)).toEqual(['fetchDepositAddressesByNetwork', 'A', { a: 1 }]);
-  expect(await call('fetchDepositAddress', 'A', { network: 'SOL' })).toBeUndefined();
+  await expect(call('fetchDepositAddress', 'A', { network: 'SOL' })).rejects.toThrow(InvalidAddress);
 });
 
 test('orders are told apart by status', async () => {

@@ -11,6 +11,10 @@ test.each([
     { symbol: 'BTC/USD:USD-250131', future: true, linear: true },
   ],
   [
+    { settleId: 'USD', expiry, type: 'swap' },
+    { symbol: 'BTC/USD:USD', swap: true, future: false, expiry },
+  ],
+  [
     { settleId: 'USD', expiry, strike: 60000, optionType: 'put' },
     { symbol: 'BTC/USD:USD-250131-60000-P', option: true, expiryDatetime: '2025-01-31T08:00:00.000Z' },
   ],

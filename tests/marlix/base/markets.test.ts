@@ -289,3 +289,14 @@ test('expiry texts change their form', () => {
     '241205',
   ]);
 });
+
+test('a market found by its id has the fees of the exchange and the limits loaded later', async () => {
+  const exchange = new Exchange({
+    fees: { trading: { taker: 0.002 } },
+    has: { fetchTradingLimits: true },
+    fetchTradingLimits: async () => ({ 'BTC/USDT': { limits: { amount: { min: 3 } } } }),
+  });
+  exchange.setMarkets([exchange.buildMarket({ id: 'b', baseId: 'BTC', quoteId: 'USDT' })]);
+  await exchange.loadTradingLimits();
+  expect(exchange.safeMarket('b')).toMatchObject({ taker: 0.002, limits: { amount: { min: 3 } } });
+});

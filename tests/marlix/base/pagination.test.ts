@@ -169,3 +169,13 @@ test('only what really repeats is removed', () => {
     { b: 1 },
   ]);
 });
+
+test('pages of borrow interest keep both their currency and their market', async () => {
+  const calls: unknown[][] = [];
+  const fetchBorrowInterest = async (...values: unknown[]) =>
+    calls.push(values) > 1 ? [] : [{ info: { next: 'n' } }];
+  const exchange = new Exchange({ fetchBorrowInterest });
+  const params = { symbol: 'BTC/USDT', a: 1 };
+  await exchange.fetchPaginatedCallCursor('fetchBorrowInterest', 'BTC', 5, undefined, params, 'next', 'from');
+  expect(calls[1]).toEqual(['BTC', 'BTC/USDT', 5, 1000, { a: 1, from: 'n', paginate: false }]);
+});

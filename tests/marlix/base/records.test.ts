@@ -264,3 +264,23 @@ test('every loaded symbol gets a trading fee', () => {
     'ETH/USDT:USDT': { info: 1, maker: 0.1, symbol: 'ETH/USDT:USDT' },
   });
 });
+
+test("a currency's withdrawal fee is that of its default chain or its only one", () => {
+  const tron = { network: 'TRC20', fee: 1 };
+  const ether = { network: 'ERC20', fee: 0.1, percentage: true };
+  expect(desk.feesOfChains({}, [tron]).withdraw).toEqual({ fee: 1, percentage: false });
+  expect(desk.feesOfChains({}, [{ ...ether, isDefault: true }, tron]).withdraw).toEqual({
+    fee: 0.1,
+    percentage: true,
+  });
+  const { withdraw, networks } = desk.feesOfChains({}, [tron, ether, { network: undefined, fee: 3 }]);
+  expect([withdraw.fee, Object.keys(networks)]).toEqual([undefined, ['TRC20', 'ERC20']]);
+});
+
+test.each([
+  [{}, { id: '1', amount: 5, timestamp: 1000, datetime: '1970-01-01T00:00:01.000Z' }],
+  [{ transfer: { fillResponseFromRequest: false } }, { id: '1' }],
+])('a transfer is completed from its request as the options %j say', (options, expected) => {
+  const asked = { id: undefined, amount: 5, timestamp: 1000 };
+  expect(new Desk({ options }).fillFromRequest<Dict>('transfer', { id: '1' }, asked)).toEqual(expected);
+});

@@ -134,3 +134,23 @@ test.each<[Error, (exchange: Exchange) => void]>([
 ])('%s', (error, check) => {
   expect(() => check(create())).toThrow(error);
 });
+
+test('the setting `method` chooses among the given names and reaches no other member', () => {
+  const exchange = create({ fetchTrades: { method: 'public_get_history' } });
+  const choose = (params: Dict, operation: string, choice = {}) =>
+    exchange.handleMethodAndParams(params, operation, ['publicGetLast', 'publicGetHistory'], choice);
+  expect([
+    choose({ a: 1 }, 'fetchTrades'),
+    choose({ method: 'publicGetLast' }, 'fetchTrades'),
+    choose({}, 'fetchTicker'),
+    choose({}, 'fetchTicker', { usual: 'publicGetHistory' }),
+    choose({ method: 'withdraw' }, 'fetchTicker', { otherwise: 'publicGetHistory' }),
+  ]).toEqual([
+    ['publicGetHistory', { a: 1 }],
+    ['publicGetLast', {}],
+    ['publicGetLast', {}],
+    ['publicGetHistory', {}],
+    ['publicGetHistory', {}],
+  ]);
+  expect(() => choose({ method: 'withdraw' }, 'fetchTicker')).toThrow(NotSupported);
+});

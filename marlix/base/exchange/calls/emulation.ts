@@ -32,13 +32,13 @@ import type {
   Ticker,
   TradingFee,
 } from '../../records.ts';
-import { PaginationLink } from './pagination.ts';
+import { DestinationsLink } from './destinations.ts';
 
 const candleAdvice =
   'If you want to build OHLCV candles from trade executions data, visit marlix/examples/ and see "build-ohlcv-bars" file';
 
 /** Operations that are built on other operations of the exchange. */
-export class EmulationLink extends PaginationLink {
+export class EmulationLink extends DestinationsLink {
   async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
     this.requireOffer('fetchTickers', 'fetchTicker()');
     const known = await this.loadedSymbol(symbol);
@@ -128,19 +128,16 @@ export class EmulationLink extends PaginationLink {
     return this.entryOf(rates, symbol, text, ExchangeError);
   }
 
-  /** Gives nothing where the currency has no address on the wanted network. */
+  /** The parameter `network` chooses among the currency's addresses. */
   async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+    const [network, query] = this.handleNetworkCodeAndParams(params);
     if (this.offers('fetchDepositAddresses')) {
       const addresses = await this.fetchDepositAddresses([code], params);
       const text = `fetchDepositAddress() could not find a deposit address for ${code}, make sure you have created a corresponding deposit address in your wallet on the exchange website`;
-      return this.entryOf(addresses, code, text, InvalidAddress);
+      return this.pickDepositAddress([this.entryOf(addresses, code, text, InvalidAddress)], code, network);
     }
     this.requireOffer('fetchDepositAddressesByNetwork', 'fetchDepositAddress()');
-    const [network, query] = this.handleNetworkCodeAndParams(params);
-    const addresses = await this.fetchDepositAddressesByNetwork(code, query);
-    if (network === undefined) return Object.values(addresses)[0]!;
-    // A coin's own chain has two codes, and the address stands under one of them.
-    return addresses[network] ?? addresses[this.knownNetworkCode(network.toUpperCase(), code)!]!;
+    return this.pickDepositAddress(await this.fetchDepositAddressesByNetwork(code, query), code, network);
   }
 
   async fetchPartialBalance(part: string, params: Dict = {}): Promise<any> {
@@ -381,15 +378,15 @@ export class EmulationLink extends PaginationLink {
     return this.watchPositions(symbols, since, limit, params);
   }
 
-  async fetchBorrowRate(code: string, amount?: Num, params: Dict = {}): Promise<never> {
+  async fetchBorrowRate(code: string, amount?: Num, params: Dict = {}): Promise<BorrowRate> {
     throw this.retired('fetchBorrowRate', 'fetchCrossBorrowRate or fetchIsolatedBorrowRate');
   }
 
-  async borrowMargin(code: string, amount: number, symbol?: Str, params: Dict = {}): Promise<never> {
+  async borrowMargin(code: string, amount: number, symbol?: Str, params: Dict = {}): Promise<MarginLoan> {
     throw this.retired('borrowMargin', 'borrowCrossMargin or borrowIsolatedMargin');
   }
 
-  async repayMargin(code: string, amount: number, symbol?: Str, params: Dict = {}): Promise<never> {
+  async repayMargin(code: string, amount: number, symbol?: Str, params: Dict = {}): Promise<MarginLoan> {
     throw this.retired('repayMargin', 'repayCrossMargin or repayIsolatedMargin');
   }
 

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, InvalidAddress, InvalidOrder, NotSupported } from '../../errors.ts';
+import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../errors.ts';
 import type { Bool, Dict, Num, OrderSide, OrderType, Str } from '../../records.ts';
 import { EmulationLink } from './emulation.ts';
 
@@ -163,16 +163,5 @@ export class OrderParametersLink extends EmulationLink {
     }
     if (isMarketOrder) throw new InvalidOrder(`${this.id} market orders cannot be postOnly`);
     return true;
-  }
-
-  checkAddress(address: Str): string {
-    if (address === undefined) throw new InvalidAddress(`${this.id} address is undefined`);
-    const isOneCharacter = new Set(address).size <= 1;
-    if (isOneCharacter || address.length < this.minFundingAddressLength || address.includes(' ')) {
-      throw new InvalidAddress(
-        `${this.id} address is invalid or has less than ${this.minFundingAddressLength} characters: "${address}"`,
-      );
-    }
-    return address;
   }
 }

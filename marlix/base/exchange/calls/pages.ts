@@ -152,6 +152,10 @@ export class PagesLink extends DerivativesLink {
     if (method === 'fetchAccounts') values = [query];
     else if (method === 'fetchPositions' || method === 'getLeverageTiersPaginated') values = [symbol, query];
     else if (takesTimeframe(method)) values = [symbol, timeframe, since, limit, query];
+    else if (method === 'fetchBorrowInterest') {
+      // It is paged by its currency code; its market travels as the parameter `symbol`.
+      values = [symbol, params.symbol, since, limit, this.omit(query, 'symbol')];
+    }
     return this.toArray(await (this as Dict)[method](...values));
   }
 }

@@ -158,7 +158,7 @@ export class CatalogueLink extends NetworksLink {
     const given = this.toArray<Market>(markets).filter(this.isDictionary);
     const spotFirst = [...given.filter(isSpot), ...given.filter((market) => !isSpot(market))];
     const completed = this.completeMarkets(spotFirst);
-    this.markets_by_id = this.groupBy(spotFirst, 'id');
+    this.markets_by_id = this.groupBy(completed, 'id');
     this.markets = this.indexBy(completed, 'symbol');
     this.ids = Object.keys(this.markets_by_id).toSorted();
     this.symbols = Object.keys(this.markets).toSorted();
@@ -291,7 +291,8 @@ export class CatalogueLink extends NetworksLink {
       const limits = await this.fetchTradingLimits(symbols);
       for (const symbol of Object.keys(limits)) {
         if (!Object.hasOwn(markets, symbol)) continue;
-        markets[symbol] = this.deepExtend(markets[symbol], limits[symbol]) as Market;
+        // In place: the same record is also found by its id.
+        Object.assign(markets[symbol]!, this.deepExtend(markets[symbol], limits[symbol]));
       }
       this.options.limitsLoaded = this.milliseconds();
     }

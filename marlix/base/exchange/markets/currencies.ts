@@ -147,11 +147,12 @@ export class CurrenciesLink extends FiltersLink {
     );
   }
 
-  /** Callers may pass the parameters in the place of the tag. */
+  /** Callers may pass the parameters in the place of the tag. An empty tag is none. */
   handleWithdrawTagAndParams(tag: Str | Dict, params: Dict = {}): [Str, Dict] {
     const query = this.isDictionary(tag) ? this.extend(tag, params) : params;
-    if (typeof tag === 'string') return [tag, query];
-    const given = this.safeString(query, 'tag');
-    return [given, given === undefined ? query : this.omit(query, 'tag')];
+    // Destination tags are often written as numbers.
+    const argument = this.safeString({ tag }, 'tag');
+    if (argument) return [argument, query];
+    return [this.safeString(query, 'tag') || undefined, this.omit(query, 'tag')];
   }
 }

@@ -8,6 +8,7 @@ interface MarketTerms extends Terms<Market> {
   quoteId: Str;
   /** Contracts are settled in something. */
   settleId?: Str;
+  /** Makes a dated future of a contract, unless its `type` is given as "swap". */
   expiry?: Num;
   strike?: Num;
   /** "call" or "put" */
@@ -27,7 +28,7 @@ export class MarketTermsLink extends CatalogueLink {
     const isContract = ['swap', 'future', 'option'].includes(type);
     const ofContract = [
       isContract && `:${settle}`,
-      isContract && expiry && `-${this.yymmdd(expiry)}`,
+      isContract && type !== 'swap' && expiry && `-${this.yymmdd(expiry)}`,
       type === 'option' && `-${this.numberToString(strike)}-${optionType === 'call' ? 'C' : 'P'}`,
     ];
     return this.safeMarketStructure({

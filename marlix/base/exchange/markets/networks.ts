@@ -93,6 +93,23 @@ export class NetworksLink extends CurrenciesLink {
     return this.networkIdToCode(this.networkCodeToId(networkCode, currencyCode), currencyCode);
   }
 
+  /** Whether two names mean one network of the currency: each a unified code in any case, or the exchange's id. */
+  isSameNetwork(one: Str, other: Str, currencyCode: string): boolean {
+    if (!one || !other) return false;
+    const idOf = (name: string) => {
+      const spellings = [name, name.toUpperCase()];
+      // A word that is both one network's code and another one's id counts as the code.
+      const asCodes = spellings.flatMap((word) => this.prioritizedNetworkAliases(word, currencyCode));
+      const asIds = spellings.map((word) => this.networkIdToCode(word, currencyCode));
+      const code =
+        asCodes.find((word) => this.networkCodeToId(word, currencyCode) !== word) ??
+        asIds.find((word) => !spellings.includes(word)) ??
+        name;
+      return this.networkCodeToId(code, currencyCode).toUpperCase();
+    };
+    return idOf(one) === idOf(other);
+  }
+
   defaultNetworkCode(currencyCode: string): Str {
     const byCurrency = this.safeDict(this.options, 'defaultNetworks');
     return this.safeString(byCurrency, currencyCode) ?? this.safeString(this.options, 'defaultNetwork');
@@ -100,10 +117,7 @@ export class NetworksLink extends CurrenciesLink {
 
   /** The unified network code among the parameters, and the parameters without it. */
   handleNetworkCodeAndParams(params: Dict): [Str, Dict] {
-    const networkCode = this.safeString2(params, 'networkCode', 'network');
-    return networkCode === undefined
-      ? [undefined, params]
-      : [networkCode, this.omit(params, 'networkCode', 'network')];
+    return [this.safeString2(params, 'networkCode', 'network'), this.omit(params, 'networkCode', 'network')];
   }
 
   /** Writes the network that the parameters name into the request, as the exchange calls it. */

@@ -2,8 +2,47 @@ import type { Dict, Int, Market, OHLCV, OHLCVC, Trade } from '../../records.ts';
 import { OrderBooksLink } from './orderBooks.ts';
 import type { Items } from './parsing.ts';
 
+interface WindowTerms {
+  /** The number of candles without a limit. */
+  defaultLimit: number;
+  maxLimit?: number;
+  /** Times come in whole seconds, not in milliseconds. */
+  inSeconds?: boolean;
+  /** The end is the opening of the last candle, not its close. */
+  endsAtLastOpen?: boolean;
+  /** An end that is worked out does not lie in the future. */
+  stopsAtNow?: boolean;
+  /** An `until` beyond so many candles is moved closer. */
+  cutsLongRange?: boolean;
+}
+
+interface CandleWindow {
+  start: number;
+  end: number;
+  /** The limit that holds. */
+  count: number;
+  /** The end that the caller gave, in the unit of the others. */
+  until: Int;
+  /** The parameters without that end. */
+  query: Dict;
+}
+
 /** Reads candles and builds them from trades. */
 export class CandlesLink extends OrderBooksLink {
+  /** The time to ask for: an end that the caller leaves open lies `count` candles from the other, or is now. */
+  candleWindow(timeframe: string, since: Int, limit: Int, params: Dict, terms: WindowTerms): CandleWindow {
+    const inUnit = (time: number) => (terms.inSeconds ? Math.floor(time / 1000) : time);
+    const [untilMs, query] = this.handleParamInteger2(params, 'until', 'till');
+    const until = untilMs === undefined ? undefined : inUnit(untilMs);
+    const now = inUnit(this.milliseconds());
+    const count = Math.min(limit ?? terms.defaultLimit, terms.maxLimit ?? Infinity);
+    const span = inUnit(this.parseTimeframe(timeframe) * 1000) * (terms.endsAtLastOpen ? count - 1 : count);
+    const start = this.valueIsDefined(since) ? inUnit(since!) : (until ?? now) - span;
+    const reach = Math.min(start + span, terms.stopsAtNow ? now : Infinity);
+    const end = terms.cutsLongRange ? Math.min(reach, until ?? Infinity) : (until ?? reach);
+    return { start, end, count, until, query };
+  }
+
   /** Expects the exchange's candle in our own order: time, open, high, low, close, volume. */
   parseOHLCV(candle: any, market?: Market): OHLCV {
     if (!Array.isArray(candle)) return candle;

@@ -1,6 +1,7 @@
 import { BadResponse } from '../../errors.ts';
 import { Precise } from '../../precise.ts';
 import type {
+  Bool,
   BorrowRate,
   Conversion,
   Currency,
@@ -11,6 +12,7 @@ import type {
   Dict,
   Int,
   LedgerEntry,
+  Num,
   Str,
   Strings,
   Transaction,
@@ -18,6 +20,17 @@ import type {
 } from '../../records.ts';
 import { CandlesLink } from './candles.ts';
 import type { Items } from './parsing.ts';
+
+/** What a withdrawal costs on one chain. */
+interface ChainFee {
+  /** The unified code. */
+  network: Str;
+  fee: Num;
+  /** False unless it is given. */
+  percentage?: Bool;
+  /** Its fee is also that of the currency. */
+  isDefault?: Bool;
+}
 
 /** Money that comes, goes or is exchanged: ledger, transactions, transfers, conversions and their fees. */
 export class FundsLink extends CandlesLink {
@@ -92,6 +105,26 @@ export class FundsLink extends CandlesLink {
     );
   }
 
+  /** The same for whatever else shows that money has moved: the id of a loan, or the exchange's word of success. */
+  requireProof(methodName: string, proof: Str | boolean): void {
+    if (proof) return;
+    throw new BadResponse(
+      `${this.id} ${methodName}() got no confirmation in return. The money may have moved: see the account before trying again`,
+    );
+  }
+
+  /** Lays what was asked for over the record of the answer, unless the option `fillResponseFromRequest` is off. */
+  fillFromRequest<Entry extends object>(methodName: string, record: Entry, asked: Partial<Entry>): Entry {
+    if (this.handleOption(methodName, 'fillResponseFromRequest') === false) return record;
+    const given = Object.entries(asked).filter(([, value]) => value !== undefined);
+    const timestamp = this.safeInteger(asked, 'timestamp');
+    return {
+      ...record,
+      ...Object.fromEntries(given),
+      ...(timestamp && { datetime: this.iso8601(timestamp) }),
+    };
+  }
+
   parseTransfers(
     transfers: Items,
     currency?: Currency,
@@ -125,6 +158,17 @@ export class FundsLink extends CandlesLink {
   depositWithdrawFee(info: any): DepositWithdrawFee {
     const unknown = { fee: undefined, percentage: undefined };
     return { info, withdraw: { ...unknown }, deposit: { ...unknown }, networks: {} };
+  }
+
+  /** The record of a currency whose withdrawals cost by chain; its own fee is that of the default or the only chain. */
+  feesOfChains(info: any, chains: ChainFee[]): DepositWithdrawFee {
+    const record = this.depositWithdrawFee(info);
+    for (const { network, isDefault, ...terms } of chains) {
+      const withdraw = { percentage: false, ...terms };
+      if (network) record.networks[network] = { withdraw, deposit: { ...record.deposit } };
+      if (isDefault || chains.length === 1) record.withdraw = { ...withdraw };
+    }
+    return record;
   }
 
   /** By currency code; in a dictionary the keys are currency ids. */

@@ -1,10 +1,19 @@
 import { ArgumentsRequired, NotSupported } from '../../errors.ts';
 import type { Dict, Market, Str } from '../../records.ts';
-import { capitalize, deepExtend, isDictionary, omit } from '../../support/index.ts';
+import { capitalize, deepExtend, isDictionary, omit, unCamelCase } from '../../support/index.ts';
 import { DescriptionLink } from './description.ts';
 
 /** What an endpoint takes: named fields, or the list that is sent as it stands. */
 export type Params = Dict | unknown[];
+
+interface MethodChoice<Name> {
+  /** What holds without a setting, where that is not the first name: often the value of another option. */
+  usual?: Str;
+  /** What an unknown name stands for; without this it is refused. */
+  otherwise?: Name;
+  /** The exchange's own words for that refusal. */
+  refusal?: string;
+}
 
 const symbolRequired = new Set(['createOrder', 'createOrders', 'fetchOHLCV']);
 
@@ -42,6 +51,24 @@ export class SettingsLink extends DescriptionLink {
 
   handleOption(methodName: string, optionName: string, defaultValue?: any): any {
     return this.handleOptionAndParams({}, methodName, optionName, defaultValue)[0];
+  }
+
+  /**
+   * Which of the named endpoints or operations the setting `method` chooses, in camel or snake case. Only one of
+   * these names comes back: a setting must not be able to call any member, a withdrawal for instance.
+   */
+  handleMethodAndParams<const Name extends string>(
+    params: Dict,
+    methodName: string,
+    names: readonly Name[],
+    { usual = names[0], otherwise, refusal }: MethodChoice<NoInfer<Name>> = {},
+  ): [method: Name, params: Dict] {
+    const [wanted, query] = this.handleOptionAndParams(params, methodName, 'method', usual);
+    const method = names.find((name) => name === wanted || unCamelCase(name) === wanted) ?? otherwise;
+    if (method !== undefined) return [method, query];
+    const text =
+      refusal ?? `${methodName}() does not support ${wanted}, ${names.join(' and ')} are supported`;
+    throw new NotSupported(`${this.id} ${text}`);
   }
 
   handleParamString(params: Dict, key: string): [Str, Dict];

@@ -68,7 +68,9 @@ testAdapter(cryptocom, credentials, markets, {
         ],
       }),
     },
-    throws: new InvalidAddress('cryptocom fetchDepositAddress() has no USDT address on this network'),
+    throws: new InvalidAddress(
+      'cryptocom fetchDepositAddress() could not find a deposit address for USDT on the network TRC20',
+    ),
   },
   'the ledger of one currency holds nothing of the others': {
     call: (exchange) => exchange.fetchLedger('BTC'),

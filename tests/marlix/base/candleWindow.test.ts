@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { Exchange } from '../../../marlix/base/exchange.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+
+const minute = 60_000;
+const exchange = new Exchange({ milliseconds: () => 1000 * minute });
+
+test.each<[asked: Dict, terms: Dict, startAndEnd: number[]]>([
+  [{}, {}, [900, 1000]],
+  [{ limit: 500 }, { maxLimit: 200 }, [800, 1000]],
+  [{ until: 500, limit: 10 }, { endsAtLastOpen: true }, [491, 500]],
+  [{ since: 0 }, {}, [0, 100]],
+  [{ since: 950 }, {}, [950, 1050]],
+  [{ since: 950 }, { stopsAtNow: true }, [950, 1000]],
+  [{ since: 100, until: 700 }, {}, [100, 700]],
+  [{ since: 100, until: 700 }, { cutsLongRange: true }, [100, 200]],
+  [{ since: 100, until: 150 }, { cutsLongRange: true }, [100, 150]],
+])('the minutes asked for with %j and %j', ({ since, until, limit }, terms, startAndEnd) => {
+  const params = { until: until * minute };
+  const window = exchange.candleWindow('1m', since && since * minute, limit, until ? params : {}, {
+    defaultLimit: 100,
+    ...terms,
+  });
+  expect([window.start / minute, window.end / minute]).toEqual(startAndEnd);
+});
+
+test('a window in seconds has whole ones, and its end leaves the parameters', () => {
+  const terms = { defaultLimit: 2, inSeconds: true };
+  const window = exchange.candleWindow('1h', undefined, undefined, { till: 10_000_999, a: 1 }, terms);
+  expect(window).toEqual({ start: 2800, end: 10_000, until: 10_000, count: 2, query: { a: 1 } });
+});
