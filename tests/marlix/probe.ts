@@ -68,6 +68,16 @@ export class Probe {
     return new Probe(ExchangeClass, await probeFixtureOf(ExchangeClass));
   }
 
+  /** This probe and one for each of the fixture's variants, as rows for `describe.each`. */
+  withVariants(): [name: string, probe: Probe][] {
+    const { id, deepExtend } = this.exchange;
+    const variants = Object.entries(this.fixture.variants ?? {}).map(([name, variant]): [string, Probe] => [
+      `${id} (${name})`,
+      new Probe(this.ExchangeClass, deepExtend(this.fixture, variant)),
+    ]);
+    return [[id, this], ...variants];
+  }
+
   /** The `params` that the operation requires, with the given ones laid over them. */
   paramsOf(operation: string, params: Dict = {}): Dict {
     return structuredClone({ ...this.fixture.params?.[operation], ...params });
@@ -120,11 +130,11 @@ export class Probe {
       if (requests.length >= mostRequests) throw new Error(`${exchange.id} does not stop asking`);
       const place = unsent.findIndex((signed) => signed.url === url);
       const { endpoint = `${method} ${url}`, params } = (place < 0 ? {} : unsent.splice(place, 1)[0]) as Dict;
-      const prepared = this.fixture.answers?.[endpoint];
-      const request = { endpoint, params, method, url, headers, body, isPreparatory: prepared !== undefined };
+      const request = { endpoint, params, method, url, headers, body, isPreparatory: false };
       requests.push(request);
-      const chosen = request.isPreparatory ? prepared : answer;
-      return responseOf(typeof chosen === 'function' ? chosen(request) : chosen);
+      const prepared = answerTo(request, this.fixture.answers?.[endpoint]);
+      request.isPreparatory = prepared !== undefined;
+      return responseOf(request.isPreparatory ? prepared : answerTo(request, answer));
     };
     return requests;
   }
@@ -136,6 +146,9 @@ function usualMarkets({ has }: Exchange): Partial<Market>[] {
 }
 
 const idOf = (symbol: string) => symbol.replace('/', '-').replace(/:\w+/, '-PERP');
+
+const answerTo = (request: ProbeRequest, answer: unknown): unknown =>
+  typeof answer === 'function' ? answer(request) : answer;
 
 function responseOf(answer: unknown): HttpResponse {
   if (answer instanceof Error) throw answer;

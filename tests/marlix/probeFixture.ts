@@ -14,13 +14,24 @@ export interface ProbeFixture {
   currencies?: { [code: string]: Partial<Currency> };
   /**
    * Answers to what is asked before the real request: a login, the accounts, a price. The key is the method and the
-   * path as the endpoint table has them ("POST auth/{id}"); a function gets the request.
+   * path as the endpoint table has them ("POST auth/{id}"); a function gets the request, and returns nothing for one that
+   * is not preparatory.
    */
   answers?: { [endpoint: string]: unknown };
   /** By operation: the `params` without which it refuses to work. */
   params?: { [operation: string]: Dict };
   /** The exchange has limit orders only. Market orders must then be refused. */
   hasNoMarketOrders?: boolean;
+  /** The `amount` of a market buy is the sum to spend, whatever price is given. */
+  marketBuySpendsAmount?: boolean;
+  /** Unified order parameters that the exchange knows by that very name, so that they may travel unchanged. */
+  ownNames?: string[];
+  /** Terms that such an order has anyway, as the failing test names them: "swap: reduceOnly beside stopLossPrice". */
+  impliedTerms?: string[];
+  /** Where the exchange gives no order id by design: the answer with its word of success. */
+  orderPlacedAnswer?: unknown;
+  /** Kinds of account whose orders take other roads, by name: each is laid over this fixture and probed too. */
+  variants?: { [name: string]: ProbeFixture };
 }
 
 /** The fixture of the class, else that of the nearest exchange that it extends. */

@@ -48,7 +48,7 @@ export class HtxCore extends HtxApi {
           fetchSettlementHistory fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee
           fetchTradingLimits fetchTransfers fetchWithdrawAddresses fetchWithdrawals repayCrossMargin
           repayIsolatedMargin setLeverage setPositionMode transfer withdraw`),
-        ...emulates('fetchDepositWithdrawFee', 'fetchMarketLeverageTiers', 'fetchPositionHistory'),
+        ...emulates('fetchDepositWithdrawFee', 'fetchMarketLeverageTiers'),
         ...lacks('fetchStatus'),
       },
       timeframes: {

@@ -1,0 +1,74 @@
+import { ArgumentsRequired, NotSupported } from '../../../marlix/base/errors.ts';
+import type { Dict, Market } from '../../../marlix/base/records.ts';
+import { Probe } from '../probe.ts';
+import { attemptOf, isSent, sendTheSame, storyOf } from './attempts.ts';
+
+/** The arguments before the params with which each operation names these orders. */
+const waysToCancel: { [operation: string]: (ids: unknown[], symbol: string) => unknown[] } = {
+  cancelOrder: ([id], symbol) => [id, symbol],
+  cancelOrders: (ids, symbol) => [ids, symbol],
+  cancelOrdersForSymbols: (ids, symbol) => [ids.map((id) => ({ id, symbol }))],
+};
+
+/** Cancels by id that lose the id or go out without one, as one line per fault. */
+export async function cancelFaults(probe: Probe): Promise<string[]> {
+  const faults: string[] = [];
+  for (const [operation, argumentsOf] of Object.entries(waysToCancel)) {
+    if (!probe.exchange.offers(operation)) continue;
+    for (const { symbol, type } of probe.markets) {
+      const cancel = (ids: unknown[]) =>
+        attemptOf(probe, (exchange) =>
+          exchange[operation](...argumentsOf(ids, symbol), probe.paramsOf(operation)),
+        );
+      const named = await cancel(['1234']);
+      if (named.refusal instanceof NotSupported) continue;
+      if (!isSent(named) || sendTheSame(named, await cancel(['5678']))) {
+        faults.push(`${type}: the id of ${operation} was not seen: ${storyOf(named)}`);
+      }
+      for (const ids of [[], [''], [null]]) {
+        const { sent, refusal } = await cancel(ids);
+        if (refusal instanceof ArgumentsRequired) continue;
+        const outcome = refusal ? `raises ${refusal}` : `sends ${sent.join(' and ') || 'nothing'}`;
+        faults.push(`${type}: ${operation} of the ids ${JSON.stringify(ids)} ${outcome}`);
+      }
+    }
+  }
+  return faults;
+}
+
+/** Where `cancelAllOrders` of one market sends what it would send for all markets, or for another one. */
+export async function cancelAllFaults(given: Probe): Promise<string[]> {
+  const faults: string[] = [];
+  for (const market of given.markets) {
+    const listed = given.markets.find((other) => other !== market && other.settle === market.settle);
+    const neighbour = listed ?? neighbourOf(market);
+    const probe = new Probe(given.ExchangeClass, { ...given.fixture, markets: [market, neighbour] });
+    for (const params of [{}, { trigger: true }] as Dict[]) {
+      const cancel = (symbol?: string) =>
+        attemptOf(probe, (exchange) =>
+          exchange.cancelAllOrders(symbol, probe.paramsOf('cancelAllOrders', params)),
+        );
+      const own = await cancel(market.symbol);
+      const call = `${market.type}: cancelAllOrders${params.trigger ? ' of trigger orders' : ''}`;
+      if (sendTheSame(own, await cancel()) || sendTheSame(own, await cancel(neighbour.symbol))) {
+        faults.push(`${call} does not name its market: ${storyOf(own)}`);
+      } else if (!isSent(own) && !params.trigger && !(own.refusal instanceof NotSupported)) {
+        faults.push(`${call} was not seen: ${storyOf(own)}`);
+      }
+    }
+  }
+  return faults;
+}
+
+/** The same kind of market for another coin, under other ids. */
+function neighbourOf(market: Market): Market {
+  const coin = new RegExp(`${market.base}|${market.baseId}`, 'gi');
+  const renamed = JSON.stringify(market, (name, value) => {
+    if (/id$|index$/i.test(name) && /^\d+$/.test(value) && !/^(quote|settle)/.test(name)) {
+      return typeof value === 'number' ? value + 1 : `${Number(value) + 1}`;
+    }
+    return typeof value === 'string' && !/^[\d.]+$/.test(value) ? value.replace(coin, 'NBR') : value;
+  });
+  const neighbour: Market = JSON.parse(renamed);
+  return neighbour.id === market.id ? { ...neighbour, id: `${market.id}1` } : neighbour;
+}
