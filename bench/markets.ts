@@ -1,5 +1,6 @@
 import { Exchange } from '../marlix/base/exchange.ts';
 import type { Dict, Market } from '../marlix/base/records.ts';
+import { processorTime } from './support/processorTime.ts';
 
 const marketCount = 3000;
 /** Until the code is compiled; `JSON.parse` always is. */
@@ -88,12 +89,6 @@ class Sample extends Exchange {
       info: raw,
     });
   }
-}
-
-/** Time on the clock would also count how long other programs keep this one waiting. */
-function processorTime(): number {
-  const { user, system } = process.cpuUsage();
-  return user + system;
 }
 
 export async function run(): Promise<{ name: string; ratio: number; limit: number; atMost: boolean }[]> {

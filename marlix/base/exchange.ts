@@ -1,4 +1,5 @@
 import type { Capabilities } from './capabilities.ts';
+import { isRefusal } from './exchange/markets/operations.ts';
 import { StreamingLink } from './exchange/streaming/streaming.ts';
 import { guardOrders } from './orderGuard.ts';
 import type { Dict } from './records.ts';
@@ -85,11 +86,12 @@ export class Exchange extends StreamingLink {
   private drawBlueprint(prototype: object): Blueprint {
     guardOrders(prototype);
     const added: Dict = Object.create(null);
-    addAliases(added, prototype);
     for (const [name, value] of Object.entries(this)) addAlias(added, name, clone(value));
     this.options = this.getDefaultOptions();
     const description = this.describe();
     this.layOver(description);
+    this.watchMoneyOperations(prototype, isRefusal);
+    addAliases(added, prototype);
     markCapabilities(added, this.has);
     if (this.api !== undefined) this.defineRestApi(this.api, 'request', [], added);
     layBehind(prototype, added);

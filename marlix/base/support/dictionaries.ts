@@ -56,6 +56,8 @@ export function omit(dict: any, ...keys: (Key | readonly Key[])[]): any {
   const dropped = new Set(keys.flat().map(String)).add('__proto__');
   const result: Dict = {};
   for (const key of Object.keys(dict ?? {})) if (!dropped.has(key)) result[key] = dict[key];
+  // params stay marked with the call that they belong to
+  for (const mark of Object.getOwnPropertySymbols(dict ?? {})) (result as any)[mark] = dict[mark];
   return result;
 }
 

@@ -151,8 +151,6 @@ export class QuotingReader {
 
   private string(): string {
     const start = this.at + 1;
-    // a text that begins with a colon looks like a key's end to the plain quoting
-    if (this.codes[start] === COLON) throw unreadable;
     const end = this.endOfString(start);
     if (end < 0) return this.escapedString(start);
     this.at = end;
@@ -167,10 +165,7 @@ export class QuotingReader {
       if (end >= codes.length) throw unreadable;
     }
     this.at = end + 1;
-    const quoted = this.text.slice(start - 1, this.at);
-    // so does an escaped quote before a colon
-    if (quoted.includes('":')) throw unreadable;
-    return JSON.parse(quoted);
+    return JSON.parse(this.text.slice(start - 1, this.at));
   }
 
   private list(): unknown[] {
@@ -217,7 +212,7 @@ export class QuotingReader {
       return shape;
     }
     const end = this.endOfString(start);
-    if (end < 0 || codes[start] === COLON || codes.subarray(start, end).includes(OTHER)) throw unreadable;
+    if (end < 0 || codes.subarray(start, end).includes(OTHER)) throw unreadable;
     this.at = end;
     const { first } = previous;
     // where every record has a key of its own, there is no use in remembering them all

@@ -1,9 +1,11 @@
 import { QuotingReader } from './quotingReader.ts';
 
-const memberNumber = /":([+\-.0-9eE]+)([,}])/g;
+/** Takes every text as a whole, for what looks like a member inside of one is none. */
+const textAndNumber = /("[^"\\]*(?:\\.[^"\\]*)*"?)(?::([+\-.0-9eE]+)(?=[,}]))?/g;
 
 /** Puts the numbers that stand directly after a key into quotes, so that parsing keeps all their digits. */
-export const quoteNumbers = (text: string): string => text.replace(memberNumber, '":"$1"$2');
+export const quoteNumbers = (text: string): string =>
+  text.replace(textAndNumber, (whole, key, number) => (number ? `${key}:"${number}"` : whole));
 
 /** The same as parsing the text after `quoteNumbers`, many times faster for long answers. */
 export function parseQuotingNumbers(text: string): any {

@@ -77,6 +77,7 @@ export class CoinbaseCore extends CoinbaseApi {
       commonCurrencies: { CGLD: 'CELO' },
       options,
       features,
+      moneyOperations: ['deposit'],
       exceptions: { exact: errorCodes, broad: errorTexts },
     });
   }
@@ -100,7 +101,7 @@ export class CoinbaseCore extends CoinbaseApi {
     method = 'GET',
     params: Dict = {},
   ): SignedRequest {
-    const [filledPath, fields] = this.resolvePath(path, params, true);
+    const [filledPath, fields] = this.resolvePath(path, params);
     const isGet = method === 'GET';
     const endpoint = `/${version === 'v3' ? 'api/v3' : version}/${filledPath}`;
     const pairs = isGet ? this.urlencodeWithArrayRepeat(fields) : '';

@@ -94,7 +94,6 @@ export class CoinbaseFunds extends CoinbaseAccounts {
       currency: code.toUpperCase(),
       payment_method: id,
       commit: true,
-      maxRetriesOnFailure: 0,
     };
     const response = await this.v2PrivatePostAccountsAccountIdDeposits({ ...request, ...query });
     const transaction = this.parseTransaction(this.safeDict2(response, 'data', 'transfer', {}));
@@ -122,8 +121,6 @@ export class CoinbaseFunds extends CoinbaseAccounts {
       currency: currency.id,
       destination_tag: memo,
       network: networkId,
-      // Whoever repeats requests in general must not pay twice.
-      maxRetriesOnFailure: 0,
     };
     const response = await this.v2PrivatePostAccountsAccountIdTransactions({ ...request, ...rest });
     return this.requireWithdrawalId(this.parseTransaction(this.safeDict(response, 'data', {}), currency));

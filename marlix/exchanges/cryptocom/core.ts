@@ -94,7 +94,7 @@ export class CryptocomCore extends CryptocomApi {
     const url = `${host}/${path}`;
     if (access === 'public') return { url: this.withQuery(url, params), method };
     this.checkRequiredCredentials();
-    const nonce = String(this.nonce());
+    const nonce = String(this.nextNonce());
     const payload = path + nonce + this.apiKey + this.paramsToString(params) + nonce;
     const envelope = {
       id: nonce,

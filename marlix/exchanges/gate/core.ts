@@ -209,7 +209,7 @@ export class GateCore extends GateApi {
     }
     // The first entry of a list also fills the path; that of a batch of ids is there for nothing else.
     const isIdList = Array.isArray(params) && path.endsWith('batch_cancel_orders');
-    const [filledPath] = this.resolvePath(path, Array.isArray(params) ? (params[0] ?? {}) : params, true);
+    const [filledPath] = this.resolvePath(path, Array.isArray(params) ? (params[0] ?? {}) : params);
     const fields = isIdList ? params.slice(1) : this.omit(params, this.extractParams(path));
     const isTopLevel = group === 'subAccounts' || group === 'withdrawals';
     const requestPath = `/${[!isTopLevel && group, filledPath].filter(Boolean).join('/')}`;

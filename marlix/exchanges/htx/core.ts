@@ -120,7 +120,7 @@ export class HtxCore extends HtxApi {
     const host = this.hostOf(group);
     const isPost = method === 'POST';
     if (isNested && access === 'private' && isPost) this.tagOrder(path, params);
-    const [filledPath, fields] = this.resolvePath(path, params, true);
+    const [filledPath, fields] = this.resolvePath(path, params);
     const prefix = isNested ? '' : service!.startsWith('v2') ? '/v2' : `/${this.version}`;
     const fullPath = `${prefix}/${filledPath}`;
     const url = this.urls.api[service!].replace('{hostname}', host) + fullPath;

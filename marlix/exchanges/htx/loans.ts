@@ -137,8 +137,6 @@ export class HtxLoans extends HtxFunds {
     return {
       currency: currency.id,
       amount: this.currencyToPrecision(currency.code, amount),
-      // Loans are asked for as orders: whoever repeats requests in general must not borrow twice.
-      maxRetriesOnFailure: 0,
     };
   }
 

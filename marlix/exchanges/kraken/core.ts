@@ -84,6 +84,7 @@ export class KrakenCore extends KrakenApi {
         marketHelperProps: ['marketsByAltname', 'delistedMarketsById'],
       },
       features,
+      moneyOperations: ['transferOut'],
       exceptions: { exact: errorCodes, broad: errorTexts },
     });
   }

@@ -117,6 +117,7 @@ export class KucoinCore extends KucoinApi {
       fees,
       options,
       features,
+      moneyOperations: ['transferUta', 'transferClassic'],
       exceptions: { exact: errorCodes, broad: errorTexts },
     });
   }
@@ -220,7 +221,7 @@ export class KucoinCore extends KucoinApi {
     headers?: Dict,
   ): SignedRequest {
     const version = this.versionOf(group, method, path, params);
-    const [filledPath, fields] = this.resolvePath(path, this.omit(params, 'version'), true);
+    const [filledPath, fields] = this.resolvePath(path, this.omit(params, 'version'));
     let endpoint = (fixedPrefixes[group] ?? `/api/${version}/`) + filledPath;
     let address = endpoint;
     let body: Str;

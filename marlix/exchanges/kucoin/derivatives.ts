@@ -213,7 +213,7 @@ export class KucoinDerivatives extends KucoinFunds {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [isTest, afterTest] = this.handleParamBool(params, 'test', false);
-    const [clientOid = String(this.nonce()), query] = this.handleParamString2(
+    const [clientOid = String(this.nextNonce()), query] = this.handleParamString2(
       afterTest,
       'clientOrderId',
       'clientOid',

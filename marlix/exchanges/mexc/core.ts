@@ -164,7 +164,7 @@ export class MexcCore extends MexcApi {
   }
 
   override sign(path: string, [section, access]: [string, string], method = 'GET', params: any = {}) {
-    const [filledPath, fields] = this.resolvePath(path, params, true);
+    const [filledPath, fields] = this.resolvePath(path, params);
     const prefix = section === 'spot' ? `/api/${this.version}` : '';
     const url = `${this.urls.api[section][access]}${prefix}/${filledPath}`;
     if (access === 'public') return { url: this.withQuery(url, fields), method };

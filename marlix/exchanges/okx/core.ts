@@ -127,7 +127,7 @@ export class OkxCore extends OkxApi {
     headers?: Dict,
   ): SignedRequest {
     if (group === 'private' && method === 'POST' && newOrders.has(path)) this.nameOrders(path, params);
-    const [filledPath, fields] = this.resolvePath(path, params, true);
+    const [filledPath, fields] = this.resolvePath(path, params);
     const host = this.implodeHostname(this.urls.api.rest);
     const endpoint = `/api/${this.version}/${filledPath}`;
     if (group === 'public') return { url: host + this.withQuery(endpoint, fields), method, headers };

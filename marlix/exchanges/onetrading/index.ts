@@ -433,7 +433,7 @@ export class onetrading extends OnetradingApi {
   }
 
   override sign(path: string, group: string, method: string, params: Dict) {
-    const [filledPath, fields] = this.resolvePath(path, params, true);
+    const [filledPath, fields] = this.resolvePath(path, params);
     const url = `${this.urls.api[group]}/${this.version}/${filledPath}`;
     if (group === 'public') return { url: this.withQuery(url, fields), method };
     this.checkRequiredCredentials();

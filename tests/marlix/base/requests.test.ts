@@ -63,6 +63,11 @@ testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
     dialogue: { 'GET /time': '{"a":1.50,"b":[1,2],"c": 3,"d":-2e-8}' },
     returns: { a: '1.50', b: [1, 2], c: 3, d: '-2e-8' },
   },
+  'an error is found in an answer that holds JSON as a text': {
+    call: time,
+    dialogue: { 'GET /time': { code: 'E1', text: '{"id":5}' } },
+    throws: new errors.InvalidOrder(),
+  },
   'an exchange may want plain numbers': {
     call: time,
     settings: { quoteJsonNumbers: false },
@@ -238,6 +243,29 @@ testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
     ),
   },
 });
+
+test('a value cannot lead a request to another path', () => {
+  const exchange = new venue();
+  const pathOf = (id: unknown, keptCharacters?: string) => () =>
+    exchange.resolvePath('order/{id}', { id, side: 'buy' }, keptCharacters);
+  expect(pathOf('a/b c?:,€')()).toEqual(['order/a%2Fb%20c%3F%3A%2C%E2%82%AC', { side: 'buy' }]);
+  expect(pathOf('tBTC:USD,a/b', ':,')()[0]).toBe('order/tBTC:USD,a%2Fb');
+  for (const id of [undefined, '', [1]]) expect(pathOf(id)).toThrow(errors.ArgumentsRequired);
+  for (const id of ['.', '..', '1/../all']) expect(pathOf(id, '/')).toThrow(errors.BadRequest);
+  expect(exchange.resolvePath('orders', [{ id: 1 }])).toEqual(['orders', [{ id: 1 }]]);
+});
+
+test.each([1735787045678, 1735787045678e6])(
+  'nonces grow while the clock stands at %d or goes back',
+  (clock) => {
+    const exchange = new venue();
+    const nonces = [clock, clock, clock - 5000, clock].map((reading) =>
+      BigInt(String(exchange.nextNonce(reading))),
+    );
+    expect(String(nonces[0])).toBe(String(clock));
+    expect(nonces.slice(1).map((nonce, index) => nonce > nonces[index]!)).toEqual([true, true, true]);
+  },
+);
 
 const servers: http.Server[] = [];
 afterEach(() => {

@@ -1,6 +1,8 @@
 import { createKeepAliveAgent, httpRequest } from '#platform';
 import {
+  ArgumentsRequired,
   AuthenticationError,
+  BadRequest,
   BadResponse,
   ExchangeError,
   NetworkError,
@@ -11,8 +13,16 @@ import {
 import type { Dict } from '../../records.ts';
 import { encodeForm } from '../../multipart.ts';
 import { HttpTimeout, HttpTransportFailure } from '../../platform/httpErrors.ts';
-import { isDictionary, sleep, urlencode } from '../../support/index.ts';
-import { ResponsesLink } from './responses.ts';
+import {
+  extractParams,
+  implodeParams,
+  isDictionary,
+  omit,
+  percentEncode,
+  sleep,
+  urlencode,
+} from '../../support/index.ts';
+import { harmlessParams, RetriesLink } from './retries.ts';
 import type { Params } from '../setup/settings.ts';
 
 /** What `sign` makes of an endpoint call. */
@@ -25,16 +35,17 @@ export interface SignedRequest {
 
 type Group = string | string[];
 
-const movesMoney = /withdraw|transfer|borrow|loan|repay/i;
-
 /** What no header can hold: a key with such a character was not copied right. */
 const unsendable = /[^\t -~\u0080-\u00ff]/;
+
+/** No encoding hides these: an address takes them for a step in place or upward. */
+const dotSegment = /(^|\/)\.\.?(\/|$)/;
 
 /** Shared by all instances, so that the next one finds the connection open. */
 const keepAliveAgent = createKeepAliveAgent();
 
 /** The road of every request: pacing, signing, sending, and asking again. */
-export class RequestsLink extends ResponsesLink {
+export class RequestsLink extends RetriesLink {
   private lastNonce = 0;
 
   /** Every endpoint operation comes through here. */
@@ -60,36 +71,47 @@ export class RequestsLink extends ResponsesLink {
     body?: any,
     config: Dict = {},
   ): Promise<any> {
-    if (this.enableRateLimit) {
-      await this.throttle(this.calculateRateLimiterCost(api, method, path, params, config));
+    const passage = this.beginPassage(path, api, method, params, config);
+    try {
+      if (this.enableRateLimit) {
+        await this.throttle(this.calculateRateLimiterCost(api, method, path, params, config));
+      }
+      return await this.sendRepeatedly(path, params, passage.mayMoveMoney, (request) =>
+        this.sign(path, api, method, request, headers, body),
+      );
+    } finally {
+      passage.end();
     }
-    const [retries, others] = this.handleRetriesAndParams(path, method, params);
+  }
+
+  /** General settings never repeat what moves money: only the call itself may ask for that. */
+  private async sendRepeatedly(
+    path: string,
+    params: Params,
+    mayMoveMoney: () => boolean,
+    sign: (request: Params) => SignedRequest,
+  ): Promise<any> {
+    const isAskedFor = this.safeValue(params, 'maxRetriesOnFailure') !== undefined;
+    const [retries, others] = this.handleOptionAndParams(params, path, 'maxRetriesOnFailure', 0);
     const [retryDelayMs, rest] = this.handleOptionAndParams(others, path, 'maxRetriesOnFailureDelay', 0);
     // Every attempt signs the same object: an order id that signing adds to it stays the same in a repetition.
     const request = Array.isArray(rest) ? [...rest] : this.omit(rest, 'paginate', 'defaultPaginate');
     for (let attempt = 1; ; attempt++) {
       try {
         this.setLastRestRequestTimestamp();
-        const signed = this.sign(path, api, method, request, headers, body);
+        const signed = sign(request);
         this.setLastRequest(signed);
-        return await this.fetch(signed.url, signed.method, signed.headers, signed.body);
+        const response = await this.fetch(signed.url, signed.method, signed.headers, signed.body);
+        if (mayMoveMoney()) this.refuseWebPage(response, `${signed.method ?? 'GET'} ${signed.url}`);
+        return response;
       } catch (error) {
         this.redactError(error);
-        if (!(error instanceof OperationFailed) || attempt > retries) throw error;
+        const mayRepeat = attempt <= retries && (isAskedFor || !mayMoveMoney());
+        if (!(error instanceof OperationFailed) || !mayRepeat) throw error;
         this.trace(`Request failed with the error: ${error}, retrying ${attempt} of ${retries}...`);
         if (retryDelayMs) await sleep(retryDelayMs);
       }
     }
-  }
-
-  /**
-   * What moves money may have been carried out although its answer got lost: only the call itself may ask for a
-   * repetition. An adapter whose path does not tell switches it off in the request.
-   */
-  private handleRetriesAndParams(path: string, method: string, params: Params): [retries: number, Params] {
-    const [retries, rest] = this.handleOptionAndParams(params, path, 'maxRetriesOnFailure', 0);
-    const isAskedFor = this.safeValue(params, 'maxRetriesOnFailure') !== undefined;
-    return [method !== 'GET' && movesMoney.test(path) && !isAskedFor ? 0 : retries, rest];
   }
 
   /** Builds address, headers and body of an endpoint call; every adapter brings its own. */
@@ -150,20 +172,37 @@ export class RequestsLink extends ResponsesLink {
     }
   }
 
+  /**
+   * The path with its placeholders filled, and the params that it did not use. Values are percent-encoded, except for
+   * the characters that the exchange wants as they are.
+   */
+  resolvePath<Given extends Params>(path: string, params: Given, keptCharacters = ''): [string, Given] {
+    const escape = (character: string) =>
+      keptCharacters.includes(character) ? character : percentEncode(character);
+    const filled = implodeParams(path, params, (value) => value.replace(/\W/gu, escape));
+    const [missing] = extractParams(filled);
+    if (missing !== undefined)
+      throw new ArgumentsRequired(`${this.id} ${path} requires a ${missing} parameter`);
+    if (dotSegment.test(filled)) throw new BadRequest(`${this.id} cannot ask for the path ${filled}`);
+    return [filled, omit(params, extractParams(path))];
+  }
+
   /** The address with the fields behind a question mark, if there are any. */
   withQuery(url: string, fields: Dict): string {
     const query = urlencode(fields);
     return query === '' ? url : `${url}?${query}`;
   }
 
-  /** A number that grows from request to request. */
+  /** The clock in the exchange's unit; `nextNonce` makes it grow from request to request. */
   nonce(): number {
     return this.seconds();
   }
 
-  /** The nonce, or the number after the last one if the clock has not moved on since. */
-  nextNonce(): number {
-    this.lastNonce = Math.max(this.nonce(), this.lastNonce + 1);
+  /** The clock, or the number after the last nonce if the clock has not moved on since. */
+  nextNonce(clock = this.nonce()): number {
+    // Nanoseconds are beyond the numbers that adding 1 changes.
+    const step = Math.max(1, Math.ceil(this.lastNonce * Number.EPSILON));
+    this.lastNonce = Math.max(clock, this.lastNonce + step);
     return this.lastNonce;
   }
 
@@ -214,7 +253,7 @@ export class RequestsLink extends ResponsesLink {
   private async askRepeatedly(endpointMethod: string, calls: number): Promise<any> {
     for (let call = 1; ; call++) {
       try {
-        return await (this as Dict)[endpointMethod]({});
+        return await (this as Dict)[endpointMethod](harmlessParams());
       } catch (error) {
         if (call >= calls) throw error;
       }

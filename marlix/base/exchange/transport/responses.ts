@@ -68,14 +68,17 @@ export class ResponsesLink extends EndpointsLink {
         throw new FailureClass(this.statusMessage(status, statusText, url, method, body));
       }
     }
-    // A page, such as a notice of maintenance, would else pass for an order that was placed or cancelled.
-    if (method !== 'GET' && parsed === undefined && text.startsWith('<')) {
-      throw new BadResponse(
-        `${this.id} got a page instead of an answer. The request may have been carried out: ${method} ${url} ${status} ${body}`,
-      );
-    }
+    if (method !== 'GET' && parsed === undefined) this.refuseWebPage(text, `${method} ${url} ${status}`);
     if (this.returnResponseHeaders && isDictionary(parsed)) parsed.responseHeaders = headers;
     return parsed || body;
+  }
+
+  /** A page, such as a notice of maintenance, would else pass for an order that was placed or a payment that was made. */
+  protected refuseWebPage(response: unknown, request: string): void {
+    if (typeof response !== 'string' || !/^\s*</.test(response)) return;
+    throw new BadResponse(
+      `${this.id} got a page instead of an answer. The request may have been carried out: ${request} ${response}`,
+    );
   }
 
   getResponseHeaders(response: HttpResponse): { [name: string]: string } {
@@ -133,12 +136,8 @@ export class ResponsesLink extends EndpointsLink {
   }
 
   handleHttpStatusCode(httpCode: number, reason: string, url: string, method: string, body: string): void {
-    const key = String(httpCode);
-    this.throwExactlyMatchedException(
-      this.httpExceptions,
-      key,
-      this.statusMessage(httpCode, reason, url, method, body),
-    );
+    const FailureClass = this.safeValue(this.httpExceptions, httpCode);
+    if (FailureClass) throw new FailureClass(this.statusMessage(httpCode, reason, url, method, body));
   }
 
   throwExactlyMatchedException(table: Dict | undefined, key: Str, message: string): void {

@@ -14,7 +14,6 @@ import {
   packb,
   randNumber,
   rawencode,
-  resolvePath,
   stringToBase64,
   unCamelCase,
   urlencode,
@@ -53,18 +52,11 @@ test('integers of any size come from decimal and hexadecimal text only', () => {
   for (const text of ['1.5', '', 'abc']) expect(() => convertToBigInt(text)).toThrow(BadRequest);
 });
 
-test('paths take the first placeholder of a name, literally or escaped', () => {
+test('paths take the first placeholder of a name, literally', () => {
   const path = '{id}/{id}/{symbols}/{no}';
   const params = { id: '$&/{symbols}', symbols: ['a'], no: undefined, limit: 5 };
   expect(extractParams(path)).toEqual(['id', 'id', 'symbols', 'no']);
   expect(implodeParams(path, params)).toBe('$&/{symbols}/{id}/{symbols}/{no}');
-  expect(resolvePath('order/{id}', params)).toEqual([
-    'order/$&/{symbols}',
-    { symbols: ['a'], no: undefined, limit: 5 },
-  ]);
-  expect(resolvePath('order/{id}', { id: 'a/b c' }, true)).toEqual(['order/a%2Fb%20c', {}]);
-  expect(resolvePath('orders', [{ id: 1 }])).toEqual(['orders', [{ id: 1 }]]);
-  expect(resolvePath('orders/{id}', { id: '' })[0]).toBe('orders/{id}');
 });
 
 test('identifiers have their form and names their snake case', () => {

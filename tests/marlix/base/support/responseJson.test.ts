@@ -15,6 +15,12 @@ test('only a number directly after its key stays text', () => {
   );
 });
 
+test.each([1, 100])('JSON inside a text stays as it is, in a list of %d', (length) => {
+  const record = { inner: JSON.stringify({ id: 5, deeper: '{"a":1}' }), odd: ':5,', 'key\\': 7 };
+  const records = Array.from({ length }, () => record);
+  expect(parseJson(JSON.stringify(records))).toEqual(records.map(() => ({ ...record, 'key\\': '7' })));
+});
+
 // Spellings on which a hand-written reader and the plain quoting could part ways.
 const split = (list: string) => list.split(' ');
 const numbers = split('0 -0 1.50 -2e-8 007 +5 1. .5 - 1-2 -0.1 12345678901234567890 --1 true nul');

@@ -7,7 +7,7 @@ import {
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { cryptocom } from '../../../../marlix/exchanges/cryptocom/index.ts';
 import { reply, testAdapter } from '../../harness.ts';
-import { credentials, markets, nonce, success } from './fixtures.ts';
+import { credentials, markets, success } from './fixtures.ts';
 
 const instruments = {
   'GET /exchange/v1/public/get-instruments': success({
@@ -55,7 +55,8 @@ testAdapter(cryptocom, credentials, undefined, {
       }),
     },
     headers: { 'content-type': 'application/json' },
-    body: `{"id":"${nonce}","method":"private/user-balance","params":{},"api_key":"key","sig":"7235534d59fcb0780369fbdc6a76254aafbd57c58ae1aef602bf44d7c8b9787b","nonce":"${nonce}"}`,
+    // The second private request within one millisecond.
+    body: `{"id":"1735787045679","method":"private/user-balance","params":{},"api_key":"key","sig":"d04b05f5ad2639e503f5e63f4b5c3b93fe4037e9894bd7917b995d2fb45d7f5a","nonce":"1735787045679"}`,
     returns: { BTC: { free: 2, used: 0.5, total: 2.5 }, USDC: { free: 14, used: 1, total: 15 } },
   },
   'the balance is also read while the list of currencies is out of order': {

@@ -1,0 +1,106 @@
+import type { Exchange } from '../marlix/base/exchange.ts';
+import type { Dict } from '../marlix/base/records.ts';
+import { bybit } from '../marlix/exchanges/bybit/index.ts';
+import { okx } from '../marlix/exchanges/okx/index.ts';
+import { processorTime } from './support/processorTime.ts';
+
+const tickerCount = 3000;
+/** Until the code is compiled; `JSON.parse` always is. */
+const warmUpTurns = 30;
+
+/** A number near the factor times the market's price, with five digits as exchanges write them. */
+type Near = (factor: number) => string;
+
+interface Venue {
+  Adapter: new (settings: Dict) => Exchange;
+  idOf: (base: string) => string;
+  ticker: (id: string, near: Near, index: number) => Dict;
+  answer: (tickers: Dict[]) => Dict;
+}
+
+const venues: Venue[] = [
+  {
+    Adapter: bybit,
+    idOf: (base) => `${base}USDT`,
+    ticker: (symbol, near, index) => ({
+      symbol,
+      bid1Price: near(0.999),
+      bid1Size: near(300),
+      ask1Price: near(1.001),
+      ask1Size: near(400),
+      lastPrice: near(1),
+      prevPrice24h: near(0.98),
+      price24hPcnt: (((index % 900) - 450) / 10000).toFixed(4),
+      highPrice24h: near(1.1),
+      lowPrice24h: near(0.9),
+      turnover24h: `${index * 7919}.${index * 104729}`,
+      volume24h: `${index * 613}.${index % 97}`,
+      usdIndexPrice: near(1),
+    }),
+    answer: (list) => ({ retCode: 0, retMsg: 'OK', result: { category: 'spot', list }, time: 1735787045678 }),
+  },
+  {
+    Adapter: okx,
+    idOf: (base) => `${base}-USDT`,
+    ticker: (instId, near, index) => ({
+      instType: 'SPOT',
+      instId,
+      last: near(1),
+      lastSz: near(20),
+      askPx: near(1.001),
+      askSz: near(400),
+      bidPx: near(0.999),
+      bidSz: near(300),
+      open24h: near(0.98),
+      high24h: near(1.1),
+      low24h: near(0.9),
+      volCcy24h: `${index * 7919}.${index * 104729}`,
+      vol24h: `${index * 613}.${index % 97}`,
+      ts: String(1735787045678 + index * 3),
+      sodUtc0: near(0.99),
+      sodUtc8: near(1.01),
+    }),
+    answer: (data) => ({ code: '0', msg: '', data }),
+  },
+];
+
+/** From the text of the answer to the finished tickers. */
+async function measure({ Adapter, idOf, ticker, answer }: Venue) {
+  let seed = 3;
+  const random = () => (seed = (seed * 48271) % 2147483647) / 2147483647;
+  const bases = Array.from({ length: tickerCount }, (_, index) => `C${index}`);
+  const tickers = bases.map((base, index) => {
+    const price = (1 + random() * 9) * 10 ** Math.floor(random() * 8 - 4);
+    const near: Near = (factor) => String(Number((price * factor * (1 + random() / 100)).toPrecision(5)));
+    return ticker(idOf(base), near, index + 1);
+  });
+  const text = JSON.stringify(answer(tickers));
+  const response = { status: 200, statusText: 'OK', headers: {}, text: async () => text };
+  const exchange = new Adapter({ enableRateLimit: false, fetchImplementation: async () => response });
+  const precision = { amount: 0.0001, price: 0.00001 };
+  exchange.setMarkets(
+    bases.map((baseId) => exchange.buildMarket({ id: idOf(baseId), baseId, quoteId: 'USDT', precision })),
+  );
+
+  let parsing = 0;
+  let fetching = 0;
+  for (let turn = -warmUpTurns; turn < 100; turn++) {
+    const start = processorTime();
+    JSON.parse(text);
+    const parsed = processorTime();
+    const result = await exchange.fetchTickers(undefined, { type: 'spot' });
+    const fetched = processorTime();
+    if (result[`${bases.at(-1)}/USDT`]?.vwap === undefined) throw new Error('Not all tickers were read');
+    if (turn < 0) continue;
+    parsing += parsed - start;
+    fetching += fetched - parsed;
+  }
+  const name = `${exchange.id} fetchTickers of ${tickerCount} tickers, times JSON.parse`;
+  return { name, ratio: fetching / parsing, limit: 7, atMost: true };
+}
+
+export async function run(): Promise<{ name: string; ratio: number; limit: number; atMost: boolean }[]> {
+  const measurements = [];
+  for (const venue of venues) measurements.push(await measure(venue));
+  return measurements;
+}

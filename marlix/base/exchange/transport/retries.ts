@@ -1,0 +1,101 @@
+import type { Dict } from '../../records.ts';
+import { isPlain } from '../../support/index.ts';
+import type { Params } from '../setup/settings.ts';
+import { ResponsesLink } from './responses.ts';
+
+/** The unified operations that move money, each with the place of `params` among its arguments. */
+const placesOfParams: { [operation: string]: number } = {
+  withdraw: 4,
+  transfer: 4,
+  borrowCrossMargin: 2,
+  repayCrossMargin: 2,
+  borrowIsolatedMargin: 3,
+  repayIsolatedMargin: 3,
+  addMargin: 2,
+  reduceMargin: 2,
+  setMargin: 2,
+  createConvertTrade: 4,
+};
+
+/** All that tells of a bare endpoint call. */
+const moneyPath = /withdraw|transfer|borrow|loan|repay/i;
+
+/** The entry of `params` that names their call. Being a symbol, it is copied with them and never sent. */
+const callMark = Symbol('call');
+
+/** For a request of the base that is known to belong to no call that moves money. */
+export const harmlessParams = (): Dict => ({ [callMark]: false });
+
+/** A call of an operation that moves money. */
+interface MoneyCall {
+  /** Its marked requests that are under way. */
+  requests: number;
+}
+
+/** A request from its start to its last attempt. */
+interface Passage {
+  /** It may have been carried out although its answer got lost, and must not happen twice. */
+  mayMoveMoney: () => boolean;
+  end: () => void;
+}
+
+const watched = new WeakSet<Function>();
+
+/**
+ * Knows which requests move money, whatever their path and method. Calls run side by side on one instance, and a
+ * browser cannot tell which of them a request stems from. So a call marks its params. An adapter need not pass them
+ * on: while no marked request of the call is under way, every request that began during it may be its own.
+ */
+export class RetriesLink extends ResponsesLink {
+  /** The exchange's further operations that general retry settings must never repeat. */
+  moneyOperations: string[] = [];
+  readonly #moneyCalls = new Set<MoneyCall>();
+
+  /** Wraps those operations of a class that it has and does not merely refuse. */
+  protected watchMoneyOperations(prototype: Dict, isRefusal: (operation: Function) => boolean): void {
+    for (const name of [...Object.keys(placesOfParams), 'modifyMarginHelper', ...this.moneyOperations]) {
+      const operation = prototype[name];
+      if (operation === undefined || watched.has(operation) || isRefusal(operation)) continue;
+      const value = function (this: RetriesLink, ...values: unknown[]) {
+        return this.#runMoneyCall(operation, values, placesOfParams[name]);
+      };
+      watched.add(value);
+      Object.defineProperty(prototype, name, { value, writable: true, configurable: true });
+    }
+  }
+
+  protected beginPassage(
+    path: string,
+    group: string | string[],
+    method: string,
+    params: Params,
+    config: Dict,
+  ): Passage {
+    const owner: MoneyCall | false | undefined = (params as any)?.[callMark];
+    const isKnown = Boolean(owner || config.movesMoney) || (method !== 'GET' && moneyPath.test(path));
+    const isHarmless = owner === false || (method === 'GET' && /public/i.test(String(group)));
+    const possibleOwners = isHarmless ? [] : [...this.#moneyCalls];
+    if (owner) owner.requests++;
+    return {
+      mayMoveMoney: () =>
+        isKnown || possibleOwners.some((call) => call.requests === 0 && this.#moneyCalls.has(call)),
+      end: () => {
+        if (owner) owner.requests--;
+      },
+    };
+  }
+
+  async #runMoneyCall(operation: Function, values: any[], place?: number): Promise<unknown> {
+    const isStepOfAnother = values.some((value) => this.#moneyCalls.has(value?.[callMark]));
+    if (isStepOfAnother) return operation.apply(this, values);
+    const call: MoneyCall = { requests: 0 };
+    const at = place ?? values.findLastIndex(isPlain);
+    if (at >= 0 && isPlain(values[at] ?? {})) values[at] = { ...values[at], [callMark]: call };
+    this.#moneyCalls.add(call);
+    try {
+      return await operation.apply(this, values);
+    } finally {
+      this.#moneyCalls.delete(call);
+    }
+  }
+}

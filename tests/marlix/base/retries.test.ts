@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest';
+import { BadResponse, ExchangeNotAvailable } from '../../../marlix/base/errors.ts';
+import { Exchange } from '../../../marlix/base/exchange.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { Deferred } from '../../../marlix/base/ws/deferred.ts';
+
+/** Pays by GET, on paths that tell nothing. */
+class venue extends Exchange {
+  [endpoint: string]: any;
+
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'venue',
+      enableRateLimit: false,
+      api: {
+        public: { get: ['time'] },
+        private: { get: { pay: 1, balance: 1, gift: { movesMoney: true } }, post: ['repay'] },
+        web: { get: ['page'] },
+      },
+      moneyOperations: ['stake'],
+      options: { maxRetriesOnFailure: 2 },
+    });
+  }
+
+  override sign(path: string, _group: string, method: string, params: Dict) {
+    return { url: this.withQuery(`https://venue.test/${path}`, params), method };
+  }
+
+  override async withdraw(code: string, _amount: number, _address: string, _tag?: string, params: Dict = {}) {
+    return this.privateGetPay({ code, ...this.omit(params, 'network') });
+  }
+
+  /** Hands its params to the lookup, not to the payment. */
+  override async addMargin(_symbol: string, _amount: number, params: Dict = {}) {
+    await this.privateGetBalance(params);
+    return this.privateGetPay();
+  }
+
+  async stake(before: () => unknown = () => {}) {
+    await before();
+    return this.privateGetPay();
+  }
+}
+
+const failure = { status: 503, body: '' };
+const success = { status: 200, body: '{}' };
+const page = { status: 200, body: '<html>Maintenance' };
+
+/** An exchange with the paths that it was asked for; those without an answer fail. */
+function play(answers: { [path: string]: typeof success | PromiseLike<typeof success> } = {}) {
+  const asked: string[] = [];
+  const exchange = new venue({
+    fetchImplementation: async (url: string) => {
+      const path = new URL(url).pathname.slice(1);
+      asked.push(path);
+      const { status, body } = await (answers[path] ?? failure);
+      return { status, statusText: '', headers: {}, text: async () => body };
+    },
+  });
+  return { exchange, asked };
+}
+
+const withdraw = (exchange: venue, params?: Dict) => exchange.withdraw('BTC', 1, 'bc1q', undefined, params);
+
+test.each<[string, (exchange: venue) => Promise<unknown>, string]>([
+  ['a withdrawal', withdraw, 'pay'],
+  ['one that asks for a repetition', (exchange) => withdraw(exchange, { maxRetriesOnFailure: 1 }), 'pay pay'],
+  [
+    'a payment without the params, by its second name',
+    (exchange) => exchange.add_margin('', 1),
+    'balance pay',
+  ],
+  ['an operation that the adapter names', (exchange) => exchange.stake(), 'pay'],
+  [
+    'a public read on its way',
+    (exchange) => exchange.stake(() => exchange.publicGetTime()),
+    'time time time',
+  ],
+  ['a bare call whose path tells', (exchange) => exchange.privatePostRepay(), 'repay'],
+  ['a bare call whose table entry tells', (exchange) => exchange.privateGetGift(), 'gift'],
+  [
+    'a read after a payment',
+    (exchange) => withdraw(exchange).catch(() => exchange.privateGetPay()),
+    'pay pay pay pay',
+  ],
+])('how often %s is sent', async (_name, call, paths) => {
+  const { exchange, asked } = play({ balance: success });
+  await expect(call(exchange)).rejects.toThrow(ExchangeNotAvailable);
+  expect(asked.join(' ')).toBe(paths);
+});
+
+test('a read beside a withdrawal is repeated, and the withdrawal is not', async () => {
+  const pay = new Deferred<typeof failure>();
+  const { exchange, asked } = play({ pay });
+  const withdrawal = withdraw(exchange);
+  await expect(exchange.privateGetBalance()).rejects.toThrow(ExchangeNotAvailable);
+  pay.resolve(failure);
+  await expect(withdrawal).rejects.toThrow(ExchangeNotAvailable);
+  expect(asked.toSorted().join(' ')).toBe('balance balance balance pay');
+});
+
+test('payments side by side do not vouch for each other', async () => {
+  const { exchange, asked } = play();
+  const late = exchange.stake(() => withdraw(exchange).catch(() => {}));
+  await Promise.allSettled([late, withdraw(exchange), exchange.stake()]);
+  expect(asked.join(' ')).toBe('pay pay pay pay');
+});
+
+test('a web page is no answer to a payment by GET, but may be read on the way to one', async () => {
+  const { exchange } = play({ pay: page, page });
+  await expect(withdraw(exchange)).rejects.toThrow(BadResponse);
+  expect(exchange.last_request_url).toBe('https://venue.test/pay?code=BTC');
+  let read;
+  const readPage = async () => (read = await exchange.fetchWebEndpoint('stake', 'webGetPage', false));
+  await expect(exchange.stake(readPage)).rejects.toThrow(BadResponse);
+  expect(read).toBe(page.body);
+});
