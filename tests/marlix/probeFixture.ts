@@ -20,6 +20,8 @@ export interface ProbeFixture {
   answers?: { [endpoint: string]: unknown };
   /** By operation: the `params` without which it refuses to work. */
   params?: { [operation: string]: Dict };
+  /** In place of the first market's quote currency and the stand-in wallet; the address "" where money goes to none. */
+  withdrawal?: { code?: string; address?: string };
   /** The exchange has limit orders only. Market orders must then be refused. */
   hasNoMarketOrders?: boolean;
   /** The `amount` of a market buy is the sum to spend, whatever price is given. */
