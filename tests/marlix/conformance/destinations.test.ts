@@ -7,7 +7,8 @@ import { probesOf } from '../registries.ts';
 import { attemptOf, isSent, sendTheSame, storyOf, type Attempt } from './attempts.ts';
 
 const isRefused = ({ refusal }: Attempt) => refusal instanceof BaseError;
-const endAlike = (one: Attempt, other: Attempt) => sendTheSame(one, other) || (isRefused(one) && isRefused(other));
+const endAlike = (one: Attempt, other: Attempt) =>
+  sendTheSame(one, other) || (isRefused(one) && isRefused(other));
 
 const codeOf = ({ fixture, markets }: Probe): string => fixture.withdrawal?.code ?? markets[0]!.quote;
 
@@ -17,7 +18,8 @@ function onNetworks(probe: Probe, operation: string, ...values: unknown[]) {
   const listed = Object.keys(probe.exchange.currency(codeOf(probe)).networks);
   return {
     networks: [...new Set([...listed, 'ERC20', 'TRC20', 'SOL'])],
-    attempt: (named: Dict) => attemptOf(probe, (exchange) => exchange[operation](...values, { ...params, ...named })),
+    attempt: (named: Dict) =>
+      attemptOf(probe, (exchange) => exchange[operation](...values, { ...params, ...named })),
   };
 }
 
@@ -37,7 +39,9 @@ async function withdrawalFaults(probe: Probe): Promise<string[]> {
   const code = codeOf(probe);
   const { address = standInCredentials.walletAddress } = probe.fixture.withdrawal ?? {};
   const withdraw = ({ amount = 20, to = address, tag, params }: Dict) =>
-    attemptOf(probe, (exchange) => exchange.withdraw(code, amount, to, tag, probe.paramsOf('withdraw', params)));
+    attemptOf(probe, (exchange) =>
+      exchange.withdraw(code, amount, to, tag, probe.paramsOf('withdraw', params)),
+    );
   const plain = await withdraw({});
   if (!isSent(plain) || sendTheSame(plain, await withdraw({ amount: 30 }))) {
     return [`the withdrawal was not seen: ${storyOf(plain)}`];
@@ -45,13 +49,16 @@ async function withdrawalFaults(probe: Probe): Promise<string[]> {
 
   const faults = await spellingFaults(probe, 'withdraw', code, 20, address, undefined);
   const misdirected = await withdraw({ to: 'not an address' });
-  if (address && !(misdirected.refusal instanceof InvalidAddress)) faults.push('a bad address is not refused');
+  if (address && !(misdirected.refusal instanceof InvalidAddress))
+    faults.push('a bad address is not refused');
 
   const tagged = await withdraw({ tag: '1234' });
   const isTagSent = isSent(tagged) && !sendTheSame(tagged, await withdraw({ tag: '5678' }));
-  if (!isTagSent && !(tagged.refusal instanceof NotSupported)) faults.push('a tag is neither sent nor refused');
+  if (!isTagSent && !(tagged.refusal instanceof NotSupported))
+    faults.push('a tag is neither sent nor refused');
   for (const other of [{ params: { tag: '1234' } }, { tag: { tag: '1234' } }, { tag: 1234 }]) {
-    if (!endAlike(tagged, await withdraw(other))) faults.push(`${JSON.stringify(other)} is not read as the tag`);
+    if (!endAlike(tagged, await withdraw(other)))
+      faults.push(`${JSON.stringify(other)} is not read as the tag`);
   }
 
   const { networks, attempt } = onNetworks(probe, 'withdraw', code, 20, address, undefined);
@@ -70,14 +77,20 @@ async function withdrawalFaults(probe: Probe): Promise<string[]> {
 const probes = (await probesOf('exchanges')).flatMap(([, probe]) => probe.withVariants());
 const offering = (operation: string) => probes.filter(([, { exchange }]) => exchange.offers(operation));
 
-test.each(offering('withdraw'))('a withdrawal from %s goes where the caller said, or not at all', async (_id, probe) => {
-  expect(await withdrawalFaults(probe)).toEqual([]);
-});
+test.each(offering('withdraw'))(
+  'a withdrawal from %s goes where the caller said, or not at all',
+  async (_id, probe) => {
+    expect(await withdrawalFaults(probe)).toEqual([]);
+  },
+);
 
 for (const operation of ['fetchDepositAddress', 'createDepositAddress']) {
-  test.each(offering(operation))(`${operation} of %s reads the network under both names`, async (_id, probe) => {
-    expect(await spellingFaults(probe, operation, codeOf(probe))).toEqual([]);
-  });
+  test.each(offering(operation))(
+    `${operation} of %s reads the network under both names`,
+    async (_id, probe) => {
+      expect(await spellingFaults(probe, operation, codeOf(probe))).toEqual([]);
+    },
+  );
 }
 
 /** Sound until the option `slip` changes what it sends, or `unchecked` lets any address pass. */

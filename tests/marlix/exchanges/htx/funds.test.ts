@@ -155,6 +155,16 @@ testAdapter(htx, credentials, undefined, {
     body: { currency: 'usdt', amount: '5' },
     returns: 1,
   },
+  'a loan without an id does not pass for one that was given': {
+    call: (exchange) => exchange.borrowCrossMargin('USDT', 5),
+    dialogue: { ...loading, 'POST /v1/cross-margin/orders?*': { status: 'ok' } },
+    throws: new BadResponse(''),
+  },
+  'a transfer needs an id or a word of success': {
+    call: (exchange) => exchange.transfer('USDT', 5, 'cross', 'spot'),
+    dialogue: { ...loading, 'POST /v1/cross-margin/transfer-out?*': {} },
+    throws: new BadResponse(''),
+  },
   'spot and funding are the same account': {
     call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'funding'),
     dialogue: loading,

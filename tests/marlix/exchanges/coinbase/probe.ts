@@ -1,0 +1,9 @@
+import type { ProbeFixture } from '../../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  params: {
+    withdraw: { account_id: 'a1' },
+    fetchDepositAddress: { account_id: 'a1' },
+    createDepositAddress: { account_id: 'a1' },
+  },
+};
