@@ -1,9 +1,6 @@
-// Plain Node, as a user of the build: loads the library and starts the server.
+// Plain Node, as a user of the build: starts the server and asks it for the page.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-
-const library = await import(new URL('../dist/marlix/index.js', import.meta.url).href);
-if (typeof library.Exchange !== 'function') throw new Error('The built library has no Exchange class.');
 
 const server = spawn(process.execPath, ['dist/server/index.js'], {
   env: { ...process.env, PORT: '0', HOST: '127.0.0.1' },

@@ -1,11 +1,15 @@
-import { WebSocket } from 'ws';
+import type { WebSocket } from 'ws';
 import type { Socket, SocketEvents, SocketOptions } from './socketEvents.ts';
 
 export type { Socket, SocketEvents, SocketOptions } from './socketEvents.ts';
 
 /** How long a server may take to confirm the end of a connection. */
 const CLOSE_TIMEOUT_MS = 3000;
+const ABNORMAL_CLOSURE = 1006;
 
+let sockets: Promise<typeof import('ws')> | undefined;
+
+/** The package behind it is loaded with the first socket: most programs open none, and would start slower for it. */
 export function openSocket(
   url: string,
   protocols: string | string[] | undefined,
@@ -13,7 +17,29 @@ export function openSocket(
   events: SocketEvents,
 ): Socket {
   const settings = { ...options, closeTimeout: CLOSE_TIMEOUT_MS };
-  const socket = new WebSocket(url, protocols, settings);
+  let socket: WebSocket | undefined;
+  let isWanted = true;
+  (sockets ??= import('ws'))
+    .then(({ WebSocket }) => {
+      if (!isWanted) return events.onClose({ code: ABNORMAL_CLOSURE, reason: '' });
+      socket = new WebSocket(url, protocols, settings);
+      report(socket, events);
+    })
+    .catch((error) => events.onError(error));
+  const end = (how: 'close' | 'terminate') => {
+    isWanted = false;
+    socket?.[how]();
+  };
+  return {
+    isOpen: () => socket !== undefined && socket.readyState === socket.OPEN,
+    send: (text, done) => (socket ? socket.send(text, done) : done(new Error('the connection is not open'))),
+    ping: () => socket?.ping(),
+    close: () => end('close'),
+    abort: () => end('terminate'),
+  };
+}
+
+function report(socket: WebSocket, events: SocketEvents): void {
   const inTurn = createTurns();
   socket.on('message', (data: Buffer, isBinary) =>
     inTurn(() => events.onMessage(isBinary ? data : data.toString())),
@@ -24,13 +50,6 @@ export function openSocket(
   socket.on('ping', () => inTurn(() => events.onPing?.()));
   socket.on('pong', () => inTurn(() => events.onPong?.()));
   socket.on('upgrade', () => inTurn(() => events.onUpgrade?.()));
-  return {
-    isOpen: () => socket.readyState === WebSocket.OPEN,
-    send: (text, done) => socket.send(text, done),
-    ping: () => socket.ping(),
-    close: () => socket.close(),
-    abort: () => socket.terminate(),
-  };
 }
 
 /**

@@ -63,6 +63,15 @@ test.each<[name: string, frame: string | Uint8Array, expected: unknown, format?:
   expect(onBrokenJson).toHaveBeenCalledTimes(expected === '{"a":' ? 1 : 0);
 });
 
+test('a client that is closed at once never reaches the server', async () => {
+  const { server, url } = await serve();
+  const { client, connected } = connect(url);
+  await client.close();
+  await expect(connected).rejects.toThrow(NetworkError);
+  await connect(url).connected;
+  expect(server.clients.size).toBe(1);
+});
+
 describe('results', () => {
   test('an error that nobody waited for fails the next who does, once', async () => {
     const client = new WebSocketClient(

@@ -1,0 +1,106 @@
+import { execFileSync } from 'node:child_process';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { build } from 'rolldown';
+
+const project = JSON.parse(readFileSync('package.json', 'utf8'));
+const folder = 'dist/marlix';
+
+/**
+ * Writes the library as a package. It is bundled, because loading a thousand single files takes twice as long. What
+ * several entry points use is a piece of its own and never a copy: `instanceof` holds across them, and each loads only
+ * the pieces and packages that it needs.
+ */
+export async function buildLibrary() {
+  const entryPoints = {
+    index: 'index.ts',
+    errors: 'base/errors.ts',
+    ...registered('exchanges'),
+    ...registered('pro'),
+  };
+  const platforms = {
+    'platform.browser': 'base/platform.browser.ts',
+    'platform.node': 'base/platform.node.ts',
+  };
+  const examples = readdirSync('marlix/examples').map((file) => `examples/${file}`);
+  const sources = [
+    ...Object.entries({ ...entryPoints, ...platforms }),
+    ...examples.map((source) => [source.replace(/\.ts$/, ''), source]),
+  ];
+
+  rmSync(folder, { recursive: true, force: true });
+  await build({
+    input: Object.fromEntries(sources.map(([name, source]) => [name, `./marlix/${source}`])),
+    // Like the packages, #platform is left to the user's runtime or bundler: else a browser would get Node's.
+    external: (specifier, _importer, isResolved) => !isResolved && !specifier.startsWith('.'),
+    platform: 'neutral',
+    preserveEntrySignatures: 'strict',
+    output: { dir: folder, chunkFileNames: pieceName, minifyInternalExports: false, keepNames: true },
+  });
+  execFileSync('node_modules/.bin/tsc', ['-p', 'tsconfig.build.json'], { stdio: 'inherit' });
+
+  const description = {
+    name: 'marlix',
+    version: project.version,
+    license: project.license,
+    type: 'module',
+    engines: project.engines,
+    // Bundlers leave out the exchanges that a page does not use.
+    sideEffects: false,
+    imports: {
+      '#platform': {
+        browser: builtFiles('platform.browser', platforms['platform.browser']),
+        default: builtFiles('platform.node', platforms['platform.node']),
+      },
+    },
+    exports: Object.fromEntries(
+      Object.entries(entryPoints).map(([name, source]) => [
+        name === 'index' ? '.' : `./${name}`,
+        builtFiles(name, source),
+      ]),
+    ),
+    dependencies: importedPackages(),
+  };
+  writeFileSync(`${folder}/package.json`, JSON.stringify(description, null, 2));
+}
+
+/**
+ * One entry point per line of a registry, so that a program can load a single exchange.
+ * @param {'exchanges' | 'pro'} registry
+ * @returns {Record<string, string>}
+ */
+function registered(registry) {
+  const list = readFileSync(`marlix/${registry}/index.ts`, 'utf8');
+  const lines = [...list.matchAll(/^export \{ (\w+) \} from '\.\/(.+)';$/gm)];
+  return Object.fromEntries(lines.map(([, id, source]) => [`${registry}/${id}`, `${registry}/${source}`]));
+}
+
+/**
+ * @param {string} name
+ * @param {string} source
+ */
+function builtFiles(name, source) {
+  return { types: `./types/${source.replace(/\.ts$/, '.d.ts')}`, default: `./${name}.js` };
+}
+
+/**
+ * Stack traces show these names: a piece is called after its last source file, which stands on the others.
+ * @param {import('rolldown').PreRenderedChunk} piece
+ */
+function pieceName({ moduleIds }) {
+  const sources = moduleIds.map((id) => /.*\/marlix\/(.+?)(\/index)?\.ts$/.exec(id)?.[1]).filter(Boolean);
+  const name = sources.includes('base/exchange') ? 'base' : (sources.at(-1) ?? '[name]');
+  return `pieces/${name.replaceAll('/', '-')}.js`;
+}
+
+/** The packages that the built files import, in the versions of this project. */
+function importedPackages() {
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) =>
+    /\.[jt]s$/.test(file),
+  );
+  const texts = files.map((file) => readFileSync(`${folder}/${file}`, 'utf8')).join('\n');
+  return Object.fromEntries(
+    Object.entries(project.dependencies).filter(([name]) =>
+      new RegExp(`(from|import) ?\\(?['"]${name}['"/]`).test(texts),
+    ),
+  );
+}

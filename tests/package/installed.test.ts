@@ -1,0 +1,162 @@
+// The library as a user gets it: dist/marlix is packed and installed into an empty folder, beside the programs of user/.
+import { execFile } from 'node:child_process';
+import { once } from 'node:events';
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { chromium } from 'playwright-core';
+import { publint } from 'publint';
+import { build, type Rolldown } from 'vite';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { WebSocketServer } from 'ws';
+import { exchanges, pro } from '../../marlix/index.ts';
+import { chromiumPath } from '../../scripts/chromium.mjs';
+import { kraken } from '../world/services/kraken.ts';
+import { startWorld } from '../world/world.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'marlix-user-'));
+const adapters = [
+  ...exchanges.map((id) => ({ id, entryPoint: `exchanges/${id}` })),
+  ...pro.exchanges.map((id) => ({ id, entryPoint: `pro/${id}` })),
+];
+const entryPoints = adapters.map(({ entryPoint }) => entryPoint);
+const conversation = { ids: exchanges, streamingIds: pro.exchanges, bitcoins: 0.3, price: 110 };
+let archive: string;
+
+beforeAll(async () => {
+  cpSync('tests/package/user', folder, { recursive: true });
+  writeFileSync(join(folder, 'package.json'), JSON.stringify({ private: true, type: 'module' }));
+  archive = (await run('npm', 'pack', '--silent', resolve('dist/marlix'))).trim();
+  await run('npm', 'install', '--prefer-offline', '--no-audit', '--no-fund', `./${archive}`);
+});
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+test('every entry point gives the class of the registry, on one base and with one tree of errors', async () => {
+  const found = JSON.parse(await run('node', 'everyEntryPoint.js', ...entryPoints));
+  const sound = { isRegistered: true, isExchange: true, raisesOwnErrors: true };
+  expect(found).toEqual(
+    Object.fromEntries(adapters.map(({ id, entryPoint }) => [entryPoint, { name: id, id, ...sound }])),
+  );
+});
+
+test('one exchange loads no other, and nothing for sockets, proxies or chains', async () => {
+  const loaded = (await run('node', 'oneExchange.js')).split('\n');
+  const namesOf = (pattern: RegExp) => [...new Set(loaded.flatMap((url) => pattern.exec(url)?.[1] ?? []))];
+  expect(namesOf(/\/marlix\/.*(?:exchanges|pro|chains)[/-](\w+)/)).toEqual(['kraken']);
+  expect(namesOf(/\/node_modules\/(ws|[\w-]+-agent|@scure\/(?!base)\w+)\//)).toEqual([]);
+});
+
+test('a bundled page carries only the exchange that it uses', async () => {
+  const { moduleIds } = await bundleForBrowser('smallPage.js');
+  const carried = moduleIds.flatMap(
+    (id) => /\/marlix\/.*(?:exchanges|pro|chains)[/-](\w+)/.exec(id)?.[1] ?? [],
+  );
+  expect(carried).toEqual(['kraken']);
+});
+
+test('plain Node builds every class, signs a call and reads a stream', async () => {
+  const printed = await run('node', 'inNode.js', await serveExchanges(), JSON.stringify(kraken.credentials));
+  expect(JSON.parse(printed)).toEqual(conversation);
+});
+
+test('a bundled page in Chromium does the same', async () => {
+  const { code } = await bundleForBrowser('inPage.js');
+  const origin = await serveExchanges();
+  const browser = await chromium.launch({ executablePath: chromiumPath() });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage();
+  const errors: Error[] = [];
+  page.on('pageerror', (error) => errors.push(error));
+  await page.goto(origin);
+  await page.addScriptTag({ content: code });
+  expect(errors).toEqual([]);
+  expect(await page.evaluate(`converse('${origin}', ${JSON.stringify(kraken.credentials)})`)).toEqual(
+    conversation,
+  );
+});
+
+test.each([
+  { user: 'Node', module: 'nodenext', moduleResolution: 'nodenext', customConditions: [] },
+  { user: 'a page', module: 'esnext', moduleResolution: 'bundler', customConditions: ['browser'] },
+])('a program for $user type-checks, and so do the declarations', async ({ user: _user, ...options }) => {
+  const imports = adapters.map(
+    ({ id, entryPoint }, index) => `export { ${id} as class${index} } from 'marlix/${entryPoint}';`,
+  );
+  writeFileSync(join(folder, 'entryPoints.ts'), imports.join('\n'));
+  const compilerOptions = {
+    ...options,
+    target: 'es2022',
+    strict: true,
+    noEmit: true,
+    skipLibCheck: false,
+    types: [],
+  };
+  writeFileSync(join(folder, 'tsconfig.json'), JSON.stringify({ compilerOptions, include: ['*.ts'] }));
+  const printed = await run('sh', '-c', `"${tool('tsc')}" 2>&1 || true`);
+  // What the compiler finds in the declarations of other packages is theirs.
+  expect(printed.replaceAll(/^node_modules\/(?!marlix\/).*\n( .*\n)*/gm, '')).toBe('');
+});
+
+test('publint finds nothing', async () => {
+  const tarball = new Uint8Array(readFileSync(join(folder, archive))).buffer;
+  const { messages } = await publint({ pack: { tarball } });
+  expect(messages).toEqual([]);
+});
+
+test('the types are right for Node from ESM and for bundlers', async () => {
+  // Into a file: the tool ends before a pipe has taken a long report.
+  await run('sh', '-c', `"${tool('attw')}" ${archive} --profile esm-only --format json > types.json || true`);
+  const { analysis } = JSON.parse(readFileSync(join(folder, 'types.json'), 'utf8'));
+  const examined = ['.', './errors', ...entryPoints.map((entryPoint) => `./${entryPoint}`)];
+  expect(Object.keys(analysis.entrypoints)).toEqual(examined);
+  const problems = (analysis.problems as { resolutionKind?: string; resolutionOption?: string }[]).filter(
+    (problem) => !['node10', 'node16-cjs'].includes(problem.resolutionKind ?? problem.resolutionOption ?? ''),
+  );
+  expect(problems).toEqual([]);
+});
+
+const tool = (name: string) => resolve('node_modules/.bin', name);
+
+/** What a command prints in the user's folder. */
+function run(command: string, ...commandArguments: string[]): Promise<string> {
+  return new Promise((done, fail) => {
+    execFile(command, commandArguments, { cwd: folder }, (error, printed) =>
+      error ? fail(new Error(`${error.message}\n${printed}`)) : done(printed),
+    );
+  });
+}
+
+async function bundleForBrowser(script: string): Promise<Rolldown.OutputChunk> {
+  const { output } = (await build({
+    configFile: false,
+    root: folder,
+    logLevel: 'error',
+    build: { write: false, rolldownOptions: { input: join(folder, script), output: { format: 'iife' } } },
+  })) as Rolldown.RolldownOutput;
+  return output[0];
+}
+
+/** One origin for a blank page, the stand-in world, and a socket that answers with a price. */
+async function serveExchanges(): Promise<string> {
+  const world = await startWorld();
+  const server = createServer((request, response) => {
+    if (request.url === '/') response.end('<!doctype html><title>blank</title>');
+    else world.handle(request, response);
+  });
+  const tick = {
+    type: 'MARKET_TICKER_UPDATES',
+    ticker_updates: [{ instrument: 'BTC_EUR', last_price: '110' }],
+  };
+  new WebSocketServer({ server }).on('connection', (socket) =>
+    socket.on('message', () => socket.send(JSON.stringify(tick))),
+  );
+  onTestFinished(() => {
+    world.close();
+    server.close();
+    server.closeAllConnections();
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}

@@ -1,0 +1,3 @@
+import { converse } from './conversation.js';
+
+window.converse = converse;

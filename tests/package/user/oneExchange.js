@@ -1,0 +1,4 @@
+import { register } from 'node:module';
+
+register('./listImports.js', import.meta.url);
+await import('marlix/exchanges/kraken');

@@ -1,0 +1,3 @@
+import { kraken } from 'marlix';
+
+document.title = new kraken().name;
