@@ -1,58 +1,145 @@
-import { InvalidOrder } from './errors.ts';
+import { ArgumentsRequired, InvalidOrder, NotSupported } from './errors.ts';
+import type { OrderParametersLink } from './exchange/calls/orderParameters.ts';
 import { isRefusal } from './exchange/markets/operations.ts';
-import type { SettingsLink } from './exchange/setup/settings.ts';
 import type { Dict } from './records.ts';
 
-type Operation = (this: SettingsLink, ...values: any[]) => unknown;
+type Guarded = OrderParametersLink;
+/** Gives the arguments as the adapter gets them, or raises. */
+type Check = (exchange: Guarded, operation: string, values: any[]) => any[];
 
-/** The place of the type among the arguments; the side, amount and price follow it. */
-const placesOfType = { createOrder: 1, createOrderWs: 1, editOrder: 2, editOrderWs: 2 };
-const batches = ['createOrders', 'createOrdersWs', 'editOrders'];
+/** The place of the type among the arguments; side, amount, price and parameters follow it. */
+const checkOrderAt =
+  (place: number): Check =>
+  (exchange, operation, values) => {
+    const [type, side, amount, price, params] = values.slice(place);
+    const plain = plainOrder(exchange, operation, { type, side, amount, price, params });
+    return values.toSpliced(place, 2, plain.type, plain.side);
+  };
+
+const checkTwap: Check = (exchange, operation, values) =>
+  values.toSpliced(1, 1, plainSide(exchange, operation, values[1]));
+
+const checkBatch: Check = (exchange, operation, [orders, ...others]) => {
+  if (!Array.isArray(orders)) throw lacking(exchange, operation, 'an orders argument');
+  return [orders.map((order) => plainOrder(exchange, operation, order ?? {})), ...others];
+};
+
+const checkCancel: Check = (exchange, operation, [id, symbol, params]) => {
+  const names = exchange.orderRules.idParameters?.cancelOrder ?? [];
+  const query = withoutBlanks(params, names);
+  if (namesOrders(id, query, names)) return [isBlank(id) ? '' : id, symbol, query];
+  throw lacking(exchange, operation, 'an id argument', names);
+};
+
+const checkCancels: Check = (exchange, operation, [given, symbol, params]) => {
+  const names = exchange.orderRules.idParameters?.cancelOrders ?? [];
+  const query = withoutBlanks(params, names);
+  const ids = isBlank(given) ? [] : typeof given === 'string' ? given.split(',') : [given].flat();
+  if (namesOrders(ids, query, names)) return [ids, symbol, query];
+  throw lacking(exchange, operation, 'an ids argument', names);
+};
+
+const checkCancelsForSymbols: Check = (exchange, operation, [orders, ...others]) => {
+  if (!Array.isArray(orders) || orders.length === 0) throw lacking(exchange, operation, 'an orders argument');
+  const names = exchange.orderRules.idParameters?.cancelOrdersForSymbols ?? [];
+  const named = orders.map((order) => withoutBlanks(order, ['id', ...names]));
+  if (named.every((order) => namesOrders(order.id, order, names))) return [named, ...others];
+  throw lacking(exchange, operation, 'an id for each order');
+};
+
+/** Each holds for the operation's twin that ends in "Ws" as well. */
+const checks: { [operation: string]: Check } = {
+  createOrder: checkOrderAt(1),
+  editOrder: checkOrderAt(2),
+  createTwapOrder: checkTwap,
+  createOrders: checkBatch,
+  createSpotOrders: checkBatch,
+  createContractOrders: checkBatch,
+  editOrders: checkBatch,
+  cancelOrder: checkCancel,
+  cancelSpotOrder: checkCancel,
+  cancelContractOrder: checkCancel,
+  cancelOrders: checkCancels,
+  cancelOrdersForSymbols: checkCancelsForSymbols,
+};
+
 const guarded = new WeakSet<Function>();
 
 /**
- * Adapters compare with plain words: most would take a "SELL" or a slip for a purchase, and a "LIMIT" order for one at
- * the market. So a class gets its operations wrapped: what reaches them is plain, and the rest is refused here. An
- * exchange's own order types pass unchanged.
+ * Adapters compare with plain words: most would take a "SELL" or a slip for a purchase, and an unknown type for an
+ * order at the market. Many exchanges take a cancel without an id for one of all orders. So a class gets its
+ * operations wrapped: what reaches them is plain, and the rest is refused here, unless its `orderRules` allow it.
  */
-export function guardOrders(prototype: object): void {
-  for (const [name, place] of Object.entries(placesOfType)) {
-    guard(prototype, name, (exchange, values) => {
-      const [type, side, amount, price] = values.slice(place);
-      const plain = plainOrder(exchange, name, { type, side, amount, price });
-      return values.toSpliced(place, 2, plain.type, plain.side);
-    });
-  }
-  for (const name of batches) {
-    guard(prototype, name, (exchange, [orders, ...others]) => [
-      orders.map((order: Dict) => plainOrder(exchange, name, order)),
-      ...others,
-    ]);
+export function guardOrders(prototype: Dict): void {
+  for (const [name, check] of Object.entries(checks)) {
+    guard(prototype, name, check);
+    guard(prototype, `${name}Ws`, check);
   }
 }
 
-function guard(prototype: Dict, name: string, read: (exchange: SettingsLink, values: any[]) => any[]): void {
-  const operation: Operation = prototype[name];
-  if (isRefusal(operation) || guarded.has(operation)) return;
-  const value = async function (this: SettingsLink, ...values: any[]) {
-    return operation.apply(this, read(this, values));
+function guard(prototype: Dict, name: string, check: Check): void {
+  const operation = prototype[name];
+  if (operation === undefined || isRefusal(operation) || guarded.has(operation)) return;
+  const value = async function (this: Guarded, ...values: any[]) {
+    return operation.apply(this, check(this, name, values));
   };
   guarded.add(value);
   Object.defineProperty(prototype, name, { value, writable: true, configurable: true });
 }
 
-function plainOrder(exchange: SettingsLink, operation: string, order: Dict): Dict {
-  const side = plainWord(order.side);
-  // Whoever closes a position gives an empty side, and a change of an order may leave it out.
-  const isOpen = side === '' || (side === undefined && operation.startsWith('edit'));
-  if (!isOpen) exchange.checkRequiredArgument(operation, side, 'side', ['buy', 'sell']);
+function plainOrder(exchange: Guarded, operation: string, order: Dict): Dict {
+  // A change of an order may leave out what stays as it is.
+  const isEdit = operation.startsWith('edit');
+  const isSideless =
+    isEdit || exchange.orderRules.sidelessWith?.some((name) => order.params?.[name] === true);
+  const noSide = isEdit ? undefined : '';
+  const side = !order.side && isSideless ? noSide : plainSide(exchange, operation, order.side);
+  const type = !order.type && isEdit ? undefined : plainType(exchange, operation, order.type);
   for (const name of ['amount', 'price']) {
     const value = order[name];
     if (typeof value !== 'number' || (Number.isFinite(value) && (name === 'price' || value >= 0))) continue;
     throw new InvalidOrder(`${exchange.id} ${operation}() cannot place an order with the ${name} ${value}`);
   }
-  return { ...order, type: plainWord(order.type), side };
+  return { ...order, type, side };
 }
 
-const plainWord = (word: unknown): unknown =>
-  typeof word === 'string' && /^(buy|sell|limit|market)$/i.test(word) ? word.toLowerCase() : word;
+function plainSide(exchange: Guarded, operation: string, given: unknown): string {
+  const side = String(given).toLowerCase();
+  exchange.checkRequiredArgument(operation, side, 'side', ['buy', 'sell']);
+  return side;
+}
+
+function plainType(exchange: Guarded, operation: string, given: unknown): unknown {
+  exchange.checkRequiredArgument(operation, given === '' ? undefined : given, 'type');
+  const type = String(given).toLowerCase();
+  const { types = ['limit', 'market'] } = exchange.orderRules;
+  if (types !== 'any' && !types.some((known) => known.toLowerCase() === type)) {
+    throw new NotSupported(`${exchange.id} ${operation}() does not support ${String(given)} orders`);
+  }
+  return type === 'limit' || type === 'market' ? type : given;
+}
+
+/** An id has a letter or a digit: in a path, "." and "/" would lead to the address of all orders. */
+const isId = (value: unknown): boolean =>
+  typeof value === 'string'
+    ? /[\p{L}\p{N}]/u.test(value)
+    : Number.isFinite(value) || typeof value === 'bigint';
+
+const isBlank = (value: unknown): boolean => (Array.isArray(value) ? value.length === 0 : !isId(value));
+
+/** Adapters prefer a client id to the id, so an empty one must not reach them. */
+const withoutBlanks = (params: Dict | undefined, names: string[]): Dict =>
+  Object.fromEntries(
+    Object.entries(params ?? {}).filter(([name, value]) => !names.includes(name) || !isBlank(value)),
+  );
+
+/** Whether at least one order is named, and no list of them has a gap. */
+function namesOrders(ids: unknown, params: Dict, names: string[]): boolean {
+  const given = [ids, ...names.map((name) => params[name])].filter((value) => !isBlank(value)).flat();
+  return given.length > 0 && given.every(isId);
+}
+
+function lacking(exchange: Guarded, operation: string, what: string, [name]: string[] = []): Error {
+  const other = name === undefined ? '' : ` or ${name} parameter`;
+  return new ArgumentsRequired(`${exchange.id} ${operation}() requires ${what}${other}`);
+}

@@ -37,6 +37,14 @@ export class BybitCore extends BybitApi {
       hostname: 'bybit.com',
       pro: true,
       certified: true,
+      orderRules: {
+        types: 'any',
+        idParameters: {
+          cancelOrder: ['clientOrderId', 'orderLinkId'],
+          cancelOrders: ['clientOrderIds', 'clientOids'],
+          cancelOrdersForSymbols: ['clientOrderId'],
+        },
+      },
       has: {
         ...supports(`
           CORS spot margin swap future option borrowCrossMargin cancelAllOrders cancelAllOrdersAfter

@@ -35,7 +35,8 @@ export class BybitOrderQueries extends BybitOrders {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
     const response = await this.privatePostV5OrderCancel(this.cancelOrderRequest(id, symbol, params));
-    return this.parseOrder(this.safeDict(response, 'result', {}), this.market(symbol));
+    const order = this.parseOrder(this.safeDict(response, 'result', {}), this.market(symbol));
+    return this.requireOrderId(order, 'cancelOrder');
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
@@ -49,12 +50,11 @@ export class BybitOrderQueries extends BybitOrders {
     }
     const { clientOids = [], clientOrderIds = clientOids, ...query } = others;
     const request = [
-      ...clientOrderIds.map((orderLinkId: string) => ({ symbol: market.id, orderLinkId })),
+      ...[clientOrderIds].flat().map((orderLinkId: string) => ({ symbol: market.id, orderLinkId })),
       ...ids.map((orderId) => ({ symbol: market.id, orderId })),
     ];
-    this.checkRequiredArgument('cancelOrders', request[0], 'ids');
     const response = await this.privatePostV5OrderCancelBatch({ category, request, ...query });
-    return this.parseOrders(this.batchEntries(response), market);
+    return this.requireOrderIds(this.parseOrders(this.batchEntries(response), market), 'cancelOrders');
   }
 
   private async requireUnifiedAccount(operation: string): Promise<void> {
@@ -83,7 +83,7 @@ export class BybitOrderQueries extends BybitOrders {
     const [category] = categories;
     const [, query] = this.getBybitType('cancelOrders', undefined, params);
     const response = await this.privatePostV5OrderCancelBatch({ category, request, ...query });
-    return this.parseOrders(this.batchEntries(response));
+    return this.requireOrderIds(this.parseOrders(this.batchEntries(response)), 'cancelOrdersForSymbols');
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
@@ -151,7 +151,7 @@ export class BybitOrderQueries extends BybitOrders {
   private onlyOrder(orders: Order[], id: Str, params: Dict): Order {
     const [order, another] = orders;
     if (another) throw new InvalidOrder(`${this.id} returned more than one order`);
-    if (order) return order;
+    if (order?.id) return order;
     const hint = this.safeBool2(params, 'trigger', 'stop') ? '' : triggerHint;
     const sought = id || this.safeString2(params, 'clientOrderId', 'orderLinkId');
     throw new OrderNotFound(`Order ${sought} was not found.${hint}`);

@@ -77,7 +77,7 @@ const orderParameters = [
   'timeInForce',
   'tradingStopEndpoint',
   'trailingAmount',
-  'trailingTriggerPrice',
+  'trailingStop',
   'triggerPriceType',
 ];
 
@@ -156,13 +156,14 @@ export class BybitOrders extends BybitMarketData {
       ...this.quantityFields(draft, isUnifiedAccount),
       category,
     };
-    const query = this.omit(
+    const unread = this.omit(
       others,
       orderParameters,
       draft.triggerPrice === undefined ? [] : 'triggerDirection',
-      market.spot || type !== 'market' ? 'cost' : [],
+      draft.trailingAmount === undefined ? [] : ['trailingTriggerPrice', 'activePrice'],
+      market.spot && type === 'market' ? 'cost' : [],
     );
-    this.refuseUnreadParameters('createOrder', type, query);
+    const query = this.refuseUnreadParameters('createOrder', unread, 'reduceOnly', 'triggerDirection');
     if (params.hedged !== true || market.spot) return { ...request, ...query };
     // What closes a position belongs to the side that is held, not to the side of the order.
     const isExit = this.orderEndpoint(params) === exitEndpoint;
@@ -177,12 +178,15 @@ export class BybitOrders extends BybitMarketData {
     }
     const timeInForce = this.safeStringUpper(params, 'timeInForce', '');
     const [isPostOnly] = this.handlePostOnly(type === 'market', timeInForce === 'POSTONLY', params);
+    const isKnown = isPostOnly || ['GTC', 'FOK', 'IOC'].includes(timeInForce);
+    if (!isKnown) this.refuseUnreadParameters('createOrder', { timeInForce });
+    this.refuseSeveralTriggers('createOrder', params);
     const isExit = this.safeString2(params, 'stopLossPrice', 'takeProfitPrice') !== undefined;
     const spotFilter = triggerPrice !== undefined ? 'StopOrder' : isExit ? 'tpslOrder' : undefined;
     return {
       side: this.capitalize(side),
       orderType: this.capitalize(type),
-      timeInForce: isPostOnly ? 'PostOnly' : /^(GTC|FOK|IOC)$/.exec(timeInForce)?.[0],
+      timeInForce: isPostOnly ? 'PostOnly' : timeInForce || undefined,
       orderFilter: market.spot ? spotFilter : undefined,
       orderLinkId: params.clientOrderId ?? (market.option ? this.uuid16() : undefined),
       price: type === 'limit' ? price : undefined,
@@ -208,7 +212,7 @@ export class BybitOrders extends BybitMarketData {
         : { marketUnit: 'quoteCoin', qty: this.getCost(market.symbol, total) };
     }
     if (side !== 'buy') {
-      this.refuseUnreadParameters('createOrder', type, { cost });
+      this.refuseUnreadParameters('createOrder', { cost });
       return { qty: amount };
     }
     const option = 'createMarketBuyOrderRequiresPrice';
@@ -305,6 +309,8 @@ export class BybitOrders extends BybitMarketData {
         `${this.id} the API endpoint used only supports contract trailingAmount, stopLossPrice and takeProfitPrice orders`,
       );
     }
+    const { postOnly, timeInForce } = params;
+    this.refuseUnreadParameters('createOrder', { postOnly, timeInForce });
     const fields: Dict = {};
     const modes = new Set<string>();
     for (const { name, prefix } of exits) {
@@ -340,14 +346,14 @@ export class BybitOrders extends BybitMarketData {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    this.refuseSharedParameters(params);
     await this.loadMarkets();
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
       this.createOrderRequest(symbol, type, side, amount, price, own, isUnifiedAccount),
     );
     const batch = this.batchOf('createOrders', orders, requests, params);
-    return this.parseOrders(this.batchEntries(await this.privatePostV5OrderCreateBatch(batch)));
+    const response = await this.privatePostV5OrderCreateBatch(batch);
+    return this.requireOrderIds(this.parseOrders(this.batchEntries(response)));
   }
 
   override async editOrders(orders: EditOrderRequest[], params: Dict = {}) {
@@ -356,13 +362,15 @@ export class BybitOrders extends BybitMarketData {
       this.editOrderRequest(id, symbol, type, side, amount, price, own),
     );
     const batch = this.batchOf('editOrders', orders, requests, params);
-    return this.parseOrders(this.batchEntries(await this.privatePostV5OrderAmendBatch(batch)));
+    const response = await this.privatePostV5OrderAmendBatch(batch);
+    return this.requireOrderIds(this.parseOrders(this.batchEntries(response)), 'editOrders');
   }
 
   private batchOf(operation: string, orders: OrderRequest[], requests: Dict[], params: Dict): Dict {
     const symbols = orders.map(({ symbol }) => symbol);
     const [first] = this.marketSymbols(symbols, undefined, false, true, true);
-    const [category, query] = this.getBybitType(operation, this.market(first), params);
+    const shared = this.refuseUnreadParameters(operation, params);
+    const [category, query] = this.getBybitType(operation, this.market(first), shared);
     if (category === 'inverse' && this.keepsInverseApart()) {
       throw new NotSupported(`${this.id} ${operation} does not allow inverse orders for non UTA2.0 account`);
     }
@@ -411,12 +419,13 @@ export class BybitOrders extends BybitMarketData {
       request[priceField] = Number(trigger) === 0 ? '0' : this.getPrice(symbol, trigger);
       request[kindField] = this.safeString(query, kindField, 'LastPrice');
     };
+    this.refuseSeveralTriggers('editOrder', query);
     const ownTrigger = ['stopLossPrice', 'takeProfitPrice', 'triggerPrice', 'stopPrice'];
     setTrigger(this.safeStringN(query, ownTrigger), 'triggerPrice', 'triggerBy');
     for (const { name, prefix } of exits) {
       setTrigger(this.exitTrigger(name, query[name]), name, `${prefix}TriggerBy`);
     }
-    return { ...request, ...this.omit(query, triggerParameters) };
+    return { ...request, ...this.refuseUnreadParameters('editOrder', this.omit(query, triggerParameters)) };
   }
 
   override async editOrder(
@@ -437,7 +446,7 @@ export class BybitOrders extends BybitMarketData {
       id: this.safeString(response.result, 'orderId'),
       clientOrderId: this.safeString(response.result, 'orderLinkId'),
     };
-    return this.safeOrder(order, this.market(symbol));
+    return this.requireOrderId(this.safeOrder(order, this.market(symbol)), 'editOrder');
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {
@@ -447,8 +456,7 @@ export class BybitOrders extends BybitMarketData {
     const category = this.safeString(raw, 'category', isRefused || 'tpslMode' in raw ? 'linear' : 'spot');
     const marketType = market?.type ?? (category === 'spot' ? 'spot' : 'contract');
     const ofOrder = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
-    const { symbol } = ofOrder;
-    if (isRefused) return this.safeOrder({ info: raw, id, clientOrderId, symbol, status: 'rejected' });
+    if (isRefused) return this.rejectedOrder(raw, ofOrder, id, clientOrderId);
     const updated = this.safeInteger2(raw, 'updatedTime', 'updatedAt');
     const side = this.safeStringLower(raw, 'side');
     const triggerPrice = this.omitZero(this.safeString(raw, 'triggerPrice'));
@@ -467,7 +475,7 @@ export class BybitOrders extends BybitMarketData {
         timestamp: this.safeInteger2(raw, 'createdTime', 'createdAt'),
         lastTradeTimestamp: updated,
         lastUpdateTimestamp: updated,
-        symbol,
+        symbol: ofOrder.symbol,
         type: this.safeStringLower(raw, 'orderType'),
         timeInForce: this.parseTimeInForce(this.safeString(raw, 'timeInForce')),
         reduceOnly,

@@ -8,7 +8,7 @@ export class CoinbaseOrderQueries extends CoinbaseOrders {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const response = await this.v3PrivateGetBrokerageOrdersHistoricalOrderId({ order_id: id, ...params });
-    return this.parseOrder(this.safeDict(response, 'order', {}), market);
+    return this.parseFoundOrder(this.safeDict(response, 'order'), market);
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

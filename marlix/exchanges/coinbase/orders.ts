@@ -37,18 +37,17 @@ export class CoinbaseOrders extends CoinbaseFunds {
     const { reduceOnly, preview, test, ...others } = params;
     const isPreview = preview === true || test === true;
     if (reduceOnly === true) {
-      this.refuseUnreadParameters('createOrder', type, others);
+      const query = this.refuseUnreadParameters('createOrder', others);
       if (type === 'market' && !isPreview) {
         const size = this.amountToPrecision(symbol, amount);
-        return this.closePosition(symbol, side, { size, ...others });
+        return this.closePosition(symbol, side, { size, ...query });
       }
       throw new NotSupported(
         `${this.id} createOrder() supports reduceOnly for market orders only, and without a preview`,
       );
     }
     const [configuration, rest] = this.orderConfiguration(market, type, side, amount, price, others);
-    const { marginMode, clientOrderId, ...query } = rest;
-    this.refuseUnreadParameters('createOrder', type, query);
+    const { marginMode, clientOrderId, ...query } = this.refuseUnreadParameters('createOrder', rest);
     const request = {
       client_order_id: clientOrderId ?? `${this.options.brokerId}-${this.uuid()}`,
       product_id: market.id,
@@ -76,7 +75,11 @@ export class CoinbaseOrders extends CoinbaseFunds {
     const { symbol } = market;
     const isPostOnly = this.isPostOnly(type !== 'limit', undefined, params);
     const [stop, afterStop] = this.readStop(symbol, side, params);
-    const { timeInForce, postOnly, post_only, end_time, ...rest } = afterStop;
+    const { end_time, ...rest } = this.omit(afterStop, 'timeInForce', 'postOnly', 'post_only');
+    const timeInForce = this.safeStringUpper(params, 'timeInForce', 'GTC');
+    const isDated = end_time !== undefined;
+    const knownTimes = type === 'market' ? ['IOC'] : isDated ? ['PO', 'GTD'] : ['PO', 'GTD', 'IOC', 'FOK'];
+    if (!knownTimes.includes(timeInForce)) this.refuseUnreadParameters('createOrder', { timeInForce });
     if (type !== 'limit') {
       if (stop) {
         throw new NotSupported(`${this.id} createOrder() only stop limit orders are supported`);
@@ -87,11 +90,10 @@ export class CoinbaseOrders extends CoinbaseFunds {
       const [cost, query] = this.marketBuyCost(amount, price, rest);
       return [{ market_market_ioc: { quote_size: this.costToPrecision(symbol, cost) } }, query];
     }
-    if (timeInForce === 'GTD' && end_time === undefined) {
+    if (timeInForce === 'GTD' && !isDated) {
       throw new ExchangeError(`${this.id} createOrder() requires an end_time parameter for a GTD order`);
     }
     if (stop) this.checkTriggerTerms(isPostOnly, timeInForce);
-    const isDated = end_time !== undefined;
     const terms = {
       base_size: this.amountToPrecision(symbol, amount),
       limit_price: this.priceToPrecision(symbol, price),
@@ -108,6 +110,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
   /** The price that the order waits for and from which side, and the params without them. */
   private readStop(symbol: string, side: OrderSide, params: Dict): [stop: Dict | undefined, params: Dict] {
     const { stop_price, stopDirection, stop_direction = stopDirection, ...others } = params;
+    this.refuseSeveralTriggers('createOrder', { stopPrice: stop_price, ...others });
     const [direction, ofDirection] = this.handleTriggerDirectionAndParams(others, undefined, true);
     const [triggerPrice = this.priceToPrecision(symbol, stop_price), stopLossPrice, takeProfitPrice, rest] =
       this.handleTriggerPricesAndParams(symbol, ofDirection);
@@ -139,20 +142,25 @@ export class CoinbaseOrders extends CoinbaseFunds {
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const [order] = await this.cancelOrders([id], symbol, params);
-    return order ?? ({} as Order);
+    return order!;
   }
 
+  /** Raises when no order was cancelled; else those that were not come back as rejected ones. */
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
-    // An empty list would be answered as if all had been cancelled.
-    this.checkRequiredArgument('cancelOrders', ids[0], 'ids');
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const response = await this.v3PrivatePostBrokerageOrdersBatchCancel({ order_ids: ids, ...params });
     const results: Dict[] = this.safeList(response, 'results', []);
-    if (results.some(({ success }) => success !== true)) {
+    this.requireOrderProof(results.length > 0, 'cancelOrders');
+    const isCancelled = (raw: Dict) => this.safeBool(raw, 'success', false);
+    if (!results.some(isCancelled)) {
       throw new BadRequest(`${this.id} cancelOrders() has failed, check your arguments and parameters`);
     }
-    return this.parseOrders(results, market);
+    return results.map((raw) =>
+      isCancelled(raw)
+        ? this.parseOrder(raw, market)
+        : this.rejectedOrder(raw, market, this.safeString(raw, 'order_id')),
+    );
   }
 
   override async editOrder(
@@ -166,19 +174,20 @@ export class CoinbaseOrders extends CoinbaseFunds {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { preview, test, ...query } = params;
-    this.refuseUnreadParameters('editOrder', undefined, query);
+    const { preview, test, ...others } = params;
+    const isPreview = preview === true || test === true;
+    const query = this.refuseUnreadParameters('editOrder', others);
     const request = {
       order_id: id,
       size: this.amountToPrecision(symbol, amount),
       price: this.priceToPrecision(symbol, price),
       ...query,
     };
-    const response =
-      preview === true || test === true
-        ? await this.v3PrivatePostBrokerageOrdersEditPreview(request)
-        : await this.v3PrivatePostBrokerageOrdersEdit(request);
+    const response = isPreview
+      ? await this.v3PrivatePostBrokerageOrdersEditPreview(request)
+      : await this.v3PrivatePostBrokerageOrdersEdit(request);
     const order = this.parseAccepted(response, market);
+    this.requireOrderProof(isPreview || response.success || order.id, 'editOrder');
     return { ...order, id: order.id ?? id };
   }
 

@@ -89,7 +89,8 @@ export class CoinbasePositions extends CoinbaseOrderQueries {
       throw new ArgumentsRequired(`${this.id} closePosition() requires a clientOrderId parameter`);
     }
     const request = { product_id: market.id, client_order_id, ...query };
-    return this.parseAccepted(await this.v3PrivatePostBrokerageOrdersClosePosition(request), market);
+    const response = await this.v3PrivatePostBrokerageOrdersClosePosition(request);
+    return this.requireOrderId(this.parseAccepted(response, market), 'closePosition');
   }
 
   override async fetchTradingFees(params: Dict = {}) {

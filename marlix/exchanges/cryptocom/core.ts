@@ -26,6 +26,7 @@ export class CryptocomCore extends CryptocomApi {
       certified: true,
       pro: true,
       precisionMode: TICK_SIZE,
+      orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'client_oid'] } },
       has: {
         ...supports(`
           spot margin swap future option cancelAllOrders cancelOrder cancelOrders cancelOrdersForSymbols

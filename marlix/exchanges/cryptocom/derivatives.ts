@@ -62,7 +62,7 @@ export class CryptocomDerivatives extends CryptocomFunds {
     this.priceToPrecision(market.symbol, this.safeString(params, 'price'));
     const request = { instrument_name: market.id, type: 'MARKET', ...params };
     const { result } = await this.v1PrivatePostPrivateClosePosition(request);
-    return this.parseOrder(result, market);
+    return this.requireOrderId(this.parseOrder(result, market), 'closePosition');
   }
 
   override async fetchFundingRate(symbol: string, params: Dict = {}) {

@@ -36,6 +36,8 @@ const consumedKeys = [
   'postOnly',
   'clientOrderId',
   'timeInForce',
+  'time_in_force',
+  'ref_price',
   'stopPrice',
   'triggerPrice',
   'triggerDirection',
@@ -74,8 +76,10 @@ export class CryptocomOrders extends CryptocomMarketData {
     const [request, rest] = this.orderTerms(market, type, side, price, query);
     const isOnMargin = marginMode !== undefined || marketType === 'margin';
     const cost = market.spot && isMarketBuy(type, side) ? this.safeString(rest, 'cost') : undefined;
-    const others = cost === undefined ? rest : this.omit(rest, 'cost');
-    this.refuseUnreadParameters('createOrder', type, others);
+    const others = this.refuseUnreadParameters(
+      'createOrder',
+      cost === undefined ? rest : this.omit(rest, 'cost'),
+    );
     return {
       ...request,
       quantity: cost === undefined ? this.amountToPrecision(market.symbol, amount) : undefined,
@@ -97,14 +101,15 @@ export class CryptocomOrders extends CryptocomMarketData {
     const market = this.market(symbol);
     const [request, query] = this.orderTerms(market, type, side, price, params);
     if (!isMarketBuy(type, side)) {
-      this.refuseUnreadParameters('createOrders', type, query);
-      return { ...request, quantity: this.amountToPrecision(market.symbol, amount), ...query };
+      const others = this.refuseUnreadParameters('createOrders', query);
+      return { ...request, quantity: this.amountToPrecision(market.symbol, amount), ...others };
     }
     const [cost, rest] = this.marketBuyCost(amount, price, query, {
       costKeys: ['cost', 'notional'],
       costPlace: '(quote quantity) in the amount argument',
     });
-    return { ...request, notional: this.costToPrecision(market.symbol, cost), ...rest };
+    const others = this.refuseUnreadParameters('createOrders', rest);
+    return { ...request, notional: this.costToPrecision(market.symbol, cost), ...others };
   }
 
   /** What a single order and an entry of a list have in common, and the parameters that it leaves. */
@@ -116,7 +121,10 @@ export class CryptocomOrders extends CryptocomMarketData {
     params: Dict,
   ): [request: Dict, params: Dict] {
     const timeInForce = this.safeStringUpper2(params, 'timeInForce', 'time_in_force');
-    const isPostOnly = this.safeBool(params, 'postOnly') || timeInForce === 'PO';
+    const isPostOnly = this.isPostOnly(false, false, { postOnly: params.postOnly, timeInForce });
+    if (isPostOnly && timeInForce !== 'PO' && timeInForce !== timeInForceIds.GTC) {
+      this.refuseUnreadParameters('createOrder', { timeInForce });
+    }
     const isLimit = limitTypes.includes(type.toUpperCase());
     const request = {
       instrument_name: market.id,
@@ -128,10 +136,7 @@ export class CryptocomOrders extends CryptocomMarketData {
       client_oid: this.safeString(params, 'clientOrderId'),
       broker_id: this.safeString(this.options, 'broker', 'MARLIX'),
     };
-    const rest = this.omit(params, consumedKeys);
-    // The exchange knows no such order; an ordinary one could open a position.
-    if (market.contract) this.refuseUnreadParameters('createOrder', undefined, rest, 'reduceOnly');
-    return [request, rest];
+    return [request, this.omit(params, consumedKeys)];
   }
 
   /** The exchange's type of the order, and the price that sets it off. */
@@ -141,6 +146,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     const stopLoss = this.safeString(params, 'stopLossPrice');
     const referencePrice = trigger ?? stopLoss ?? this.safeString(params, 'takeProfitPrice');
     if (referencePrice === undefined) return { type: upperType };
+    this.refuseSeveralTriggers('createOrder', { ...params, triggerPrice: trigger });
     const isBelow = Precise.stringLt(this.numberToString(price), trigger);
     const [direction] = this.handleTriggerDirectionAndParams(params, undefined, true);
     // A purchase that waits for the price to fall takes profit, as does a sale that waits for it to rise.
@@ -153,8 +159,16 @@ export class CryptocomOrders extends CryptocomMarketData {
     const [limitType, marketType] = takesProfit
       ? ['TAKE_PROFIT_LIMIT', 'TAKE_PROFIT']
       : ['STOP_LIMIT', 'STOP_LOSS'];
+    const fitting = limitTypes.includes(upperType) ? limitType : marketType;
+    const isPlain = upperType === 'LIMIT' || upperType === 'MARKET';
+    // The exchange's own waiting types say which way they wait, unless the parameters say it too.
+    const isTold = direction !== undefined || trigger === undefined;
+    const isWaiting = [...limitTypes, ...marketTypes].includes(upperType);
+    if (!isPlain && upperType !== fitting && (isTold || !isWaiting)) {
+      throw new NotSupported(`${this.id} createOrder() does not support ${type} orders with this trigger`);
+    }
     return {
-      type: limitTypes.includes(upperType) ? limitType : marketType,
+      type: isPlain ? fitting : upperType,
       ref_price: this.priceToPrecision(market.symbol, referencePrice),
       ref_price_type: this.translate(referencePrices, params.triggerPriceType),
     };
@@ -171,7 +185,7 @@ export class CryptocomOrders extends CryptocomMarketData {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    this.refuseSharedParameters(params);
+    const query = this.refuseUnreadParameters('createOrders', params);
     await this.loadMarkets();
     const entries = orders.map((order) =>
       this.createAdvancedOrderRequest(
@@ -183,11 +197,11 @@ export class CryptocomOrders extends CryptocomMarketData {
         order.params,
       ),
     );
-    const request = { contingency_type: 'LIST', order_list: entries, ...params };
+    const request = { contingency_type: 'LIST', order_list: entries, ...query };
     const response = await this.v1PrivatePostPrivateCreateOrderList(request);
     const listId = this.safeString(response.result, 'list_id');
     if (listId !== undefined) return [this.safeOrder({ id: listId, info: response })];
-    return this.parseOrders(this.safeList(response, 'result', []));
+    return this.requireOrderIds(this.parseOrders(this.safeList(response, 'result', [])));
   }
 
   override async editOrder(
@@ -202,7 +216,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     await this.loadMarkets();
     const request = this.editOrderRequest(id, symbol, amount, price, params);
     const { result } = await this.v1PrivatePostPrivateAmendOrder(request);
-    return this.parseOrder(result);
+    return this.requireOrderId(this.parseOrder(result), 'editOrder');
   }
 
   editOrderRequest(id: Str, symbol: string, amount?: Num, price?: Num, params: Dict = {}): Dict {
@@ -217,20 +231,22 @@ export class CryptocomOrders extends CryptocomMarketData {
         `${this.id} editOrder() requires both amount and price arguments. If you do not want to change the amount or price, you should pass the original values`,
       );
     }
-    this.refuseUnreadParameters('editOrder', undefined, params);
+    const query = this.refuseUnreadParameters('editOrder', params);
     return {
       ...(id ? { order_id: id } : { orig_client_oid: clientOrderId }),
       new_quantity: this.amountToPrecision(symbol, amount),
       new_price: this.priceToPrecision(symbol, price),
-      ...this.omit(params, 'orig_client_oid', 'clientOrderId'),
+      ...this.omit(query, 'orig_client_oid', 'clientOrderId'),
     };
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const { result } = await this.v1PrivatePostPrivateCancelOrder({ order_id: id, ...params });
-    return this.parseOrder(result, market);
+    const { clientOrderId, ...query } = params;
+    const request = { order_id: id || undefined, client_oid: clientOrderId };
+    const { result } = await this.v1PrivatePostPrivateCancelOrder({ ...request, ...query });
+    return this.requireOrderId(this.parseOrder(result, market), 'cancelOrder');
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
@@ -242,7 +258,6 @@ export class CryptocomOrders extends CryptocomMarketData {
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
-    this.checkRequiredArgument('cancelOrders', ids[0], 'ids');
     await this.loadMarkets();
     const orders = ids.map((id) => ({ id, symbol }));
     const canceled = await this.cancelOrderList(orders, params);
@@ -267,7 +282,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const { result } = await this.v1PrivatePostPrivateGetOrderDetail({ order_id: id, ...params });
-    return this.parseOrder(result, market);
+    return this.parseFoundOrder(result, market);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -311,7 +326,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     const clientOrderId = this.safeString(raw, 'client_oid');
     // An entry of a list that was refused says little more than why.
     if (this.safeString(raw, 'code', '0') !== '0') {
-      return this.safeOrder({ id, clientOrderId, symbol: market?.symbol, status: 'rejected', info: raw });
+      return this.rejectedOrder(raw, market, id, clientOrderId);
     }
     return this.safeOrder(
       {

@@ -53,6 +53,13 @@ export class GateCore extends GateApi {
         test: { public: baseUrls(testHost, testGroups), private: baseUrls(testHost, testGroups) },
       },
       api,
+      orderRules: {
+        sidelessWith: ['close'],
+        idParameters: {
+          cancelOrder: ['clientOrderId', 'text'],
+          cancelOrdersForSymbols: ['clientOrderId', 'text'],
+        },
+      },
       has: {
         ...supports(`
           sandbox spot margin swap future option

@@ -140,7 +140,7 @@ export class GateOrderQueries extends GateOrders {
       ...request,
       ...rest,
     });
-    return this.parseOrder(response, this.marketOrNull(symbol));
+    return this.parseFoundOrder(response, this.marketOrNull(symbol));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -150,7 +150,7 @@ export class GateOrderQueries extends GateOrders {
       ...request,
       ...rest,
     });
-    return this.parseOrder(response, this.marketOrNull(symbol));
+    return this.requireOrderId(this.parseOrder(response, this.marketOrNull(symbol)), 'cancelOrder');
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -231,7 +231,6 @@ export class GateOrderQueries extends GateOrders {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
-    this.requireEntries('cancelOrders', ids, 'ids');
     await this.loadMarketsAndAccount();
     const market = this.marketOrNull(symbol);
     const [product, query] = this.handleProductAndParams('cancelOrders', market, params);
@@ -249,11 +248,10 @@ export class GateOrderQueries extends GateOrders {
     }
     const [{ settle }] = this.prepareListRequest(product, query, market);
     const response = await this.privateFuturesPostSettleBatchCancelOrders([{ settle }, ...ids]);
-    return this.parseOrders(response, market);
+    return this.parseBatch('cancelOrders', response, market);
   }
 
   override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}) {
-    this.requireEntries('cancelOrdersForSymbols', orders, 'orders');
     await this.loadMarketsAndAccount();
     const [account] = this.getMarginMode(false, params);
     const requests = orders.map((order) => {
@@ -264,12 +262,8 @@ export class GateOrderQueries extends GateOrders {
       const [id] = this.readOrderId('cancelOrdersForSymbols', order.id, order);
       return { id, currency_pair: market.id, ...(account !== 'spot' && { account }) };
     });
-    return this.parseOrders(await this.privateSpotPostCancelBatchOrders(requests));
-  }
-
-  private requireEntries(methodName: string, entries: unknown[] | undefined, name: string): void {
-    if (!entries?.length)
-      throw new ArgumentsRequired(`${this.id} ${methodName}() requires an ${name} argument`);
+    const response = await this.privateSpotPostCancelBatchOrders(requests);
+    return this.parseBatch('cancelOrdersForSymbols', response);
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {

@@ -92,10 +92,8 @@ export class GateOrders extends GateTrades {
       throw new ArgumentsRequired(`${this.id} createOrder () requires a price argument for ${type} orders`);
     }
     const isTrigger = trigger !== undefined || ofTime.trigger !== undefined;
-    const isByCost = market.spot && side === 'buy' && !isTrigger;
-    this.refuseUnreadParameters('createOrder', type, isByCost ? this.omit(ofTime, 'cost') : ofTime);
     if (market.contract) {
-      const { reduceOnly, ...others } = ofTime;
+      const { reduceOnly, ...others } = this.refuseUnreadParameters('createOrder', ofTime, 'reduceOnly');
       const order = {
         contract: market.id,
         size: this.contractSize(symbol, side, amount, others),
@@ -107,7 +105,10 @@ export class GateOrders extends GateTrades {
       if (!isTrigger) return this.withClientOrderId({ ...order, settle }, others);
       return this.contractTriggerRequest(market, { ...order, settle }, trigger, others);
     }
-    const [account, query] = this.getMarginMode(isTrigger, this.omit(ofTime, 'reduceOnly'));
+    this.checkRequiredArgument('createOrder', side, 'side', ['buy', 'sell']);
+    const isByCost = type === 'market' && side === 'buy' && !isTrigger;
+    const others = this.refuseUnreadParameters('createOrder', ofTime, ...(isByCost ? ['cost'] : []));
+    const [account, query] = this.getMarginMode(isTrigger, others);
     const order = { type, account, side, time_in_force: timeInForce };
     if (isTrigger) return this.spotTriggerRequest(market, order, amount, price, trigger, query);
     const [size, rest] = this.spotAmount(symbol, type, side, amount, price, query);
@@ -129,6 +130,7 @@ export class GateOrders extends GateTrades {
         `${this.id} createOrder() stopLossPrice and takeProfitPrice cannot both be defined`,
       );
     }
+    this.refuseSeveralTriggers('createOrder', params);
     const price = stopLossPrice ?? takeProfitPrice;
     if (price === undefined) return [undefined, query];
     const [direction, rest] = this.handleTriggerDirectionAndParams(query, undefined, true);
@@ -256,7 +258,15 @@ export class GateOrders extends GateTrades {
     const response = isSpot
       ? await this.privateSpotPostBatchOrders(requests)
       : await this.privateFuturesPostSettleBatchOrders(requests);
-    return this.parseOrders(response);
+    return this.parseBatch('createOrders', response);
+  }
+
+  /** Any answer but a list would be read as orders by their ids. */
+  protected parseBatch(methodName: string, response: unknown, market?: Market): Order[] {
+    return this.requireOrderIds(
+      Array.isArray(response) ? this.parseOrders(response, market) : [],
+      methodName,
+    );
   }
 
   createOrdersRequest(orders: OrderRequest[], params: Dict = {}): Dict[] {
@@ -306,7 +316,7 @@ export class GateOrders extends GateTrades {
     const response = market.spot
       ? await this.privateSpotPatchOrdersOrderId(request)
       : await this.privateFuturesPutSettleOrdersOrderId(request);
-    return this.parseOrder(response, market);
+    return this.requireOrderId(this.parseOrder(response, market), 'editOrder');
   }
 
   editOrderRequest(
@@ -324,8 +334,7 @@ export class GateOrders extends GateTrades {
     }
     const [orderId, others] = this.readOrderId('editOrder', id, params);
     const [product, query] = this.handleProductAndParams('editOrder', market, others);
-    const [spotAccount, rest] = this.getMarginMode(false, query);
-    this.refuseUnreadParameters('editOrder', undefined, rest);
+    const [spotAccount, rest] = this.getMarginMode(false, this.refuseUnreadParameters('editOrder', query));
     const account =
       market.spot || spotAccount === 'unified' ? spotAccount : this.convertTypeToAccount(product);
     if (account === 'spot' && type !== 'limit') {
@@ -341,6 +350,8 @@ export class GateOrders extends GateTrades {
       price: this.priceToPrecision(symbol, price),
     };
     if (market.spot) return { ...request, amount: size, ...rest };
+    // The sign of the size is its side: without one a sale would turn into a purchase.
+    if (size !== undefined) this.checkRequiredArgument('editOrder', side, 'side', ['buy', 'sell']);
     const signedSize = size && this.parseToNumeric(side === 'sell' ? `-${size}` : size);
     return { ...request, size: signedSize, settle: market.settleId, ...rest };
   }
@@ -371,12 +382,11 @@ export class GateOrders extends GateTrades {
     const { symbol } = market;
     const id = this.safeString(raw, 'id');
     if (raw.succeeded === false) {
-      const clientOrderId = this.safeString(raw, 'text');
-      return this.safeOrder({ id, clientOrderId, symbol, status: 'rejected', info: raw }, market);
+      return this.rejectedOrder(raw, market, id, this.safeString(raw, 'text'));
     }
     const trigger = this.safeDict(raw, 'trigger');
     const timeInForce = this.safeStringUpper2(order, 'time_in_force', 'tif');
-    const signedAmount = this.safeString2(order, 'amount', 'size');
+    const [sideOfSize, amount] = this.sideAndSize(this.safeString2(order, 'amount', 'size'));
     const price = this.safeString(order, 'price');
     const isMarket = price === '0' && timeInForce === 'IOC';
     return this.safeOrder(
@@ -391,14 +401,10 @@ export class GateOrders extends GateTrades {
         timeInForce: timeInForce === 'POC' ? 'PO' : timeInForce,
         postOnly: timeInForce === 'POC',
         reduceOnly: this.safeBool(order, 'is_reduce_only'),
-        side: contract
-          ? Precise.stringGt(signedAmount, '0')
-            ? 'buy'
-            : 'sell'
-          : this.safeString(order, 'side'),
+        side: contract ? (sideOfSize ?? 'sell') : this.safeString(order, 'side'),
         price,
         triggerPrice: this.safeString(trigger, 'price'),
-        ...this.parseFilling(order, Precise.stringAbs(signedAmount), trigger),
+        ...this.parseFilling(order, amount, trigger),
         fees: this.parseOrderFees(raw),
         info: raw,
       },

@@ -1,5 +1,6 @@
 import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Market, Order, Str } from '../../base/records.ts';
+import { idParameters } from './core.ts';
 import { HtxOrders } from './orders.ts';
 
 const inverseCancelConditions = {
@@ -51,26 +52,31 @@ export class HtxCancel extends HtxOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [type, query] = this.handleMarketTypeAndParams('cancelOrder', market, params);
+    const [type, afterType] = this.handleMarketTypeAndParams('cancelOrder', market, params);
+    const clientOrderId = this.safeStringN(afterType, idParameters.cancelOrder);
+    const query = this.omit(afterType, idParameters.cancelOrder);
     if (type === 'spot') {
-      const response = await this.askToCancelSpotOrder(id, this.handleConditionAndParams(true, query)[1]);
+      const [, rest] = this.handleConditionAndParams(true, query);
+      const response = await this.askToCancelSpotOrder(id, clientOrderId, rest);
+      this.requireOrderProof(this.safeString(response, 'data'), 'cancelOrder');
       return { ...this.parseOrder(response, market), id, status: 'canceled' };
     }
     this.checkRequiredArgument('cancelOrder', market, 'symbol');
     if (!market.contract) throw new NotSupported(`${this.id} cancelOrder() does not support ${type} markets`);
-    const response = await this.askToCancelContractOrder(id, market, query);
+    const response = await this.askToCancelContractOrder(id, clientOrderId, market, query);
     const raw = this.safeList(response, 'data')?.[0] ?? (market.linear ? response.data : response) ?? {};
     const refusal = this.safeString(raw, 'err_code');
     if (refusal !== undefined) {
       const exact = [refusal, this.safeString(raw, 'err_msg')];
       this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact });
     }
-    return { ...this.parseOrder(raw, market), id, status: 'canceled' };
+    const order = this.parseOrder(raw, market);
+    const proof = market.linear ? (order.id ?? order.clientOrderId) : this.safeString(raw.data, 'successes');
+    this.requireOrderProof(proof, 'cancelOrder');
+    return { ...order, id, status: 'canceled' };
   }
 
-  private async askToCancelSpotOrder(id: string, params: Dict): Promise<Dict> {
-    const clientOrderId = this.safeString2(params, 'client-order-id', 'clientOrderId');
-    const query = this.omit(params, 'client-order-id', 'clientOrderId');
+  private async askToCancelSpotOrder(id: string, clientOrderId: Str, query: Dict): Promise<Dict> {
     if (clientOrderId === undefined) {
       return this.spotPrivatePostV1OrderOrdersOrderIdSubmitcancel({ 'order-id': id, ...query });
     }
@@ -83,14 +89,18 @@ export class HtxCancel extends HtxOrders {
     return response;
   }
 
-  private askToCancelContractOrder(id: string, market: Market, params: Dict): Promise<Dict> {
+  private askToCancelContractOrder(
+    id: string,
+    clientOrderId: Str,
+    market: Market,
+    params: Dict,
+  ): Promise<Dict> {
     const { linear } = market;
-    const [condition, afterCondition] = this.handleConditionAndParams(
+    const [condition, query] = this.handleConditionAndParams(
       Boolean(linear),
       params,
       inverseCancelConditions,
     );
-    const [clientOrderId, query] = this.handleClientOrderIdAndParams(afterCondition);
     if (linear && condition) return this.askToCancelConditions([id], clientOrderId, market, query);
     const request = {
       ...this.contractField(market),
@@ -144,13 +154,9 @@ export class HtxCancel extends HtxOrders {
       afterType,
       inverseCancelConditions,
     );
-    const idKeys = isSpot
-      ? ['client-order-ids', 'clientOrderIds', 'client-order-id', 'clientOrderId']
-      : ['client_order_ids', 'clientOrderIds', 'client_order_id', 'clientOrderId'];
-    const given: string | string[] | undefined = this.safeValueN(afterCondition, idKeys);
+    const given: string | string[] | undefined = this.safeValueN(afterCondition, idParameters.cancelOrders);
     const clientOrderIds = typeof given === 'string' ? given.split(',') : given;
-    const query = this.omit(afterCondition, idKeys);
-    this.checkRequiredArgument('cancelOrders', clientOrderIds?.[0] ?? ids[0], 'ids');
+    const query = this.omit(afterCondition, idParameters.cancelOrders);
     if (isSpot) {
       const request = clientOrderIds ? { 'client-order-ids': clientOrderIds } : { 'order-ids': ids };
       const response = await this.spotPrivatePostV1OrderOrdersBatchcancel({ ...request, ...query });

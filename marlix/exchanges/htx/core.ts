@@ -12,6 +12,19 @@ import { options } from './options.ts';
 const spotHost = 'api.huobi.pro';
 const linearStatusHost = 'status-linear-swap.huobigroup.com';
 
+/** The names of client ids, as the spot and the contract endpoints write them. */
+export const idParameters = {
+  cancelOrder: ['clientOrderId', 'client-order-id', 'client_order_id', 'algo_client_order_id'],
+  cancelOrders: [
+    'clientOrderIds',
+    'client-order-ids',
+    'client_order_ids',
+    'clientOrderId',
+    'client-order-id',
+    'client_order_id',
+  ],
+};
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface HtxApi extends Endpoints<typeof api> {}
 export class HtxApi extends Exchange {}
@@ -32,6 +45,7 @@ export class HtxCore extends HtxApi {
       userAgent: this.userAgents.chrome100,
       certified: true,
       pro: true,
+      orderRules: { types: 'any', idParameters },
       has: {
         ...supports(`
           spot margin swap future borrowCrossMargin borrowIsolatedMargin cancelAllOrders cancelAllOrdersAfter

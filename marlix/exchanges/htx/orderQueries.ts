@@ -1,4 +1,4 @@
-import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { HtxMarketData } from './marketData.ts';
@@ -109,8 +109,7 @@ export class HtxOrderQueries extends HtxMarketData {
         : await this.askForContractOrder(id, market, type, query);
     const { data } = response;
     const raw = Array.isArray(data) ? data[0] : data;
-    if (this.isEmpty(raw)) throw new OrderNotFound(`${this.id} ${this.json(response)}`);
-    return this.parseOrder(raw, market);
+    return this.parseFoundOrder(raw, market);
   }
 
   private askForSpotOrder(id: string, params: Dict): Promise<Dict> {

@@ -1,15 +1,6 @@
-import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type {
-  Dict,
-  Market,
-  Num,
-  Order,
-  OrderRequest,
-  OrderSide,
-  OrderType,
-  Str,
-} from '../../base/records.ts';
+import type { Dict, Market, Num, Order, OrderRequest, OrderSide, OrderType } from '../../base/records.ts';
 import { HtxOrderQueries } from './orderQueries.ts';
 
 /** What a margin order names as its origin. */
@@ -17,7 +8,7 @@ const marginSources = { cross: 'super-margin-api', isolated: 'margin-api', c2c: 
 
 type Condition = 'trigger' | 'stopLoss' | 'takeProfit' | 'trailing';
 
-/** The parameters that make a contract order wait; the first kind that is given counts. */
+/** The parameters that make a contract order wait. */
 const conditionKeys: { [condition in Condition]: string[] } = {
   trigger: ['triggerPrice', 'stopPrice', 'trigger_price'],
   stopLoss: ['stopLossPrice', 'sl_trigger_price'],
@@ -60,7 +51,6 @@ const consumedKeys = [
   'timeInForce',
   'leverage',
   'trailingPercent',
-  'trailingTriggerPrice',
   'hedged',
   'subType',
   'defaultSubType',
@@ -91,9 +81,11 @@ export class HtxOrders extends HtxOrderQueries {
     const [marginMode, afterMode] = this.handleMarginModeAndParams('createOrder', params);
     const [orderType, trigger, afterType] = this.spotOrderType(symbol, type, side, afterMode);
     const isMarketBuy = orderType === 'market' && side === 'buy';
-    const [cost, query] = isMarketBuy ? this.marketBuyCost(amount, price, afterType) : [undefined, afterType];
+    const [cost, afterCost] = isMarketBuy
+      ? this.marketBuyCost(amount, price, afterType)
+      : [undefined, afterType];
     const isLimit = this.safeBool(this.options.spot.limitOrderTypes, orderType);
-    this.refuseUnreadParameters('createOrder', type, query);
+    const query = this.refuseUnreadParameters('createOrder', afterCost);
     const clientOrderId = this.safeString2(query, 'clientOrderId', 'client-order-id');
     return {
       'account-id': await this.fetchAccountIdByType(market.type, marginMode, symbol, query),
@@ -125,13 +117,18 @@ export class HtxOrders extends HtxOrderQueries {
     const rest = this.omit(afterDirection, [...triggerKeys, 'operator', 'timeInForce']);
     const isStop = this.safeBool(this.options.spot.stopOrderTypes, ownType, false);
     const ending = timeInForce === 'FOK' && !ownType.endsWith('-fok') ? '-fok' : '';
+    // Post-only and IOC are types here, and would replace any other.
+    const replacement = isPostOnly ? 'limit-maker' : timeInForce === 'IOC' && !isMarket ? 'ioc' : undefined;
+    if (replacement && !isStop && ownType !== 'limit' && ownType !== replacement) {
+      throw new NotSupported(`${this.id} createOrder() cannot place a ${type} order as ${replacement}`);
+    }
+    if (!['IOC', 'FOK'].includes(timeInForce)) this.refuseUnreadParameters('createOrder', { timeInForce });
 
     if (triggerPrice === undefined) {
       if (isStop) {
         throw new ArgumentsRequired(`${this.id} createOrder() requires a triggerPrice for a trigger order`);
       }
-      if (isPostOnly) return ['limit-maker', {}, rest];
-      return [timeInForce === 'IOC' && !isMarket ? 'ioc' : ownType + ending, {}, rest];
+      return [replacement ?? ownType + ending, {}, rest];
     }
     if (!isStop && ownType !== 'limit' && ownType !== 'limit-fok') {
       throw new NotSupported(`${this.id} createOrder() does not support ${type} orders`);
@@ -147,7 +144,13 @@ export class HtxOrders extends HtxOrderQueries {
 
   /** Which kind of waiting order the parameters make of a contract order, if any. */
   private conditionOf(params: Dict): Condition | undefined {
-    return conditions.find((name) => this.safeValueN(params, conditionKeys[name]) !== undefined);
+    const [condition, other] = conditions.filter(
+      (name) => this.safeValueN(params, conditionKeys[name]) !== undefined,
+    );
+    if (other === undefined) return condition;
+    throw new NotSupported(
+      `${this.id} createOrder() does not support a ${condition} together with a ${other}`,
+    );
   }
 
   createContractOrderRequest(
@@ -171,6 +174,11 @@ export class HtxOrders extends HtxOrderQueries {
     const ownType = isPostOnly ? 'post_only' : type;
     // Inverse markets take the time in force for a type.
     const orderType = !market.linear && ['ioc', 'fok'].includes(timeInForce) ? timeInForce : ownType;
+    const isOfType = orderType === timeInForce && condition !== 'trailing';
+    if (!market.linear && !isOfType) this.refuseUnreadParameters('createOrder', { timeInForce });
+    if (type !== 'limit' && type !== orderType) {
+      throw new NotSupported(`${this.id} createOrder() cannot place a ${type} order as ${orderType}`);
+    }
 
     const [marginMode, afterMode] = this.handleMarginModeAndParams('createOrder', afterPostOnly, 'cross');
     // Conditional orders in inverse markets have no such id.
@@ -183,6 +191,12 @@ export class HtxOrders extends HtxOrderQueries {
     if (!market.linear && isAttached(params)) {
       throw new NotSupported(`${this.id} createOrder() cannot attach stops to orders in inverse markets`);
     }
+    // A stop order has its own prices in the fields of attached stops.
+    if (isStop)
+      this.refuseUnreadParameters('createOrder', {
+        stopLoss: params.stopLoss,
+        takeProfit: params.takeProfit,
+      });
     const ofMarket = market.linear
       ? {
           side,
@@ -202,8 +216,13 @@ export class HtxOrders extends HtxOrderQueries {
             lever_rate: this.safeIntegerN(params, ['leverRate', 'lever_rate', 'leverage'], 1),
           }),
         };
-    const rest = this.omit(afterMode, consumedKeys, clientOrderId === undefined ? [] : clientOrderIdKeys);
-    this.refuseUnreadParameters('createOrder', type, rest);
+    const unread = this.omit(
+      afterMode,
+      consumedKeys,
+      clientOrderId === undefined ? [] : clientOrderIdKeys,
+      condition === 'trailing' ? 'trailingTriggerPrice' : [],
+    );
+    const rest = this.refuseUnreadParameters('createOrder', unread);
     return {
       contract_code: market.id,
       volume: this.amountToPrecision(symbol, amount),
@@ -225,6 +244,7 @@ export class HtxOrders extends HtxOrderQueries {
 
   /** A stop that starts to wait when its order is filled. */
   private attachedFields(symbol: string, prefix: string, stop?: Dict): Dict {
+    if (stop) this.checkRequiredArgument('createOrder', stop.triggerPrice, 'triggerPrice');
     return {
       [`${prefix}_trigger_price`]: this.priceToPrecision(symbol, stop?.triggerPrice),
       [`${prefix}_order_price`]: this.priceToPrecision(symbol, stop?.price),
@@ -241,7 +261,7 @@ export class HtxOrders extends HtxOrderQueries {
     params: Dict,
   ): Dict {
     const { symbol, linear } = market;
-    const limitPrice = this.priceToPrecision(symbol, price);
+    const limitPrice = orderType === 'market' ? undefined : this.priceToPrecision(symbol, price);
     const trigger = condition && this.safeStringN(params, conditionKeys[condition]);
     if (condition === undefined) {
       const isLimit = ['limit', 'ioc', 'fok', 'post_only'].includes(orderType);
@@ -255,6 +275,8 @@ export class HtxOrders extends HtxOrderQueries {
         type: linear ? 'trailing_stop' : undefined,
       };
     }
+    // In linear markets only its price tells a waiting limit order from one at the market.
+    if (linear && orderType === 'limit') this.checkRequiredArgument('createOrder', limitPrice, 'price');
     const triggerPrice = this.priceToPrecision(symbol, trigger);
     if (condition === 'trigger') {
       const [direction] = this.handleTriggerDirectionAndParams(params, undefined, true);
@@ -328,24 +350,13 @@ export class HtxOrders extends HtxOrderQueries {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    this.refuseSharedParameters(params);
+    this.refuseUnreadParameters('createOrders', params);
     await this.loadMarkets();
-    const [first] = orders;
-    if (first === undefined) return [];
-    const market = this.market(first.symbol);
-    let batchMode: Str;
+    if (orders.length === 0) return [];
+    const market = this.marketOfBatch('createOrders', orders);
+    this.marginModeOfBatch('createOrders', orders);
     const requests: Dict[] = [];
     for (const { symbol, type, side, amount, price, params: own = {} } of orders) {
-      if (symbol !== first.symbol) {
-        throw new BadRequest(`${this.id} createOrders() requires all orders to have the same symbol`);
-      }
-      const [marginMode] = this.handleMarginModeAndParams('createOrders', own);
-      batchMode ??= marginMode;
-      if (marginMode !== undefined && marginMode !== batchMode) {
-        throw new BadRequest(
-          `${this.id} createOrders() requires all orders to have the same margin mode (isolated or cross)`,
-        );
-      }
       if (market.contract && this.conditionOf(own)) {
         throw new NotSupported(`${this.id} createOrders() does not support conditional orders for contracts`);
       }
@@ -362,7 +373,7 @@ export class HtxOrders extends HtxOrderQueries {
     } else response = await this.contractPrivatePostApiV1ContractBatchorder({ orders_data: requests });
     const { data } = response;
     const results = Array.isArray(data) ? data : [...(data?.success ?? []), ...(data?.errors ?? [])];
-    return this.parseOrders(results, market);
+    return this.requireOrderIds(this.parseOrders(results, market));
   }
 
   override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {

@@ -134,7 +134,10 @@ export class HtxPositions extends HtxCancel {
       const [marginMode, query] = this.handleMarginModeAndParams('closePosition', rest, 'cross');
       const request = { ...contract, margin_mode: marginMode, ...query };
       const response = await this.contractPrivatePostV5TradePosition(request);
-      return this.parseOrder(this.safeDict(response, 'data', {}), market);
+      return this.requireOrderId(
+        this.parseOrder(this.safeDict(response, 'data', {}), market),
+        'closePosition',
+      );
     }
     this.checkRequiredArgument('closePosition', side, 'side');
     const { volume, amount, ...query } = rest;
@@ -153,7 +156,10 @@ export class HtxPositions extends HtxCancel {
     const response = market.swap
       ? await this.contractPrivatePostSwapApiV1SwapLightningClosePosition(request)
       : await this.contractPrivatePostApiV1LightningClosePosition(request);
-    return this.parseOrder(this.safeDict(response, 'data', response), market);
+    return this.requireOrderId(
+      this.parseOrder(this.safeDict(response, 'data', response), market),
+      'closePosition',
+    );
   }
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {

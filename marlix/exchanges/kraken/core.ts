@@ -30,6 +30,7 @@ export class KrakenCore extends KrakenApi {
       pro: true,
       handleContentTypeApplicationZip: true,
       precisionMode: TICK_SIZE,
+      orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'cl_ord_id', 'userref'] } },
       has: {
         ...supports(`
           spot margin cancelAllOrders cancelAllOrdersAfter cancelOrder cancelOrders createDepositAddress
@@ -199,12 +200,10 @@ export class KrakenCore extends KrakenApi {
     const texts: string[] = this.safeList(response, 'error', []);
     for (const text of texts) this.throwMatchedException(message, { exact: text, broad: text }, null);
     if (texts.length > 0) throw new ExchangeError(message);
-    // The message also names those orders of the batch that were placed.
-    const placed: Dict[] = this.safeList(this.safeDict(response, 'result'), 'orders', []);
-    const refusal = this.safeString(
-      placed.find(({ error }) => error),
-      'error',
-    );
+    // Beside orders that were placed, the refused ones of a batch come back as rejected.
+    const entries: Dict[] = this.safeList(this.safeDict(response, 'result'), 'orders', []);
+    const refusals = entries.map((entry) => this.safeString(entry, 'error'));
+    const refusal = refusals.every(Boolean) ? refusals[0] : undefined;
     if (refusal !== undefined) this.throwMatchedException(message, { exact: refusal, broad: refusal });
     return undefined;
   }

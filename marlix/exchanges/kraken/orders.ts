@@ -9,10 +9,10 @@ const triggerKeys = [...stopLossKeys, 'takeProfitPrice', ...trailingKeys, 'offse
 const consumedKeys = [
   ...triggerKeys,
   'clientOrderId',
-  'cost',
   'oflags',
   'close',
   'reduceOnly',
+  'reduce_only',
   'timeInForce',
   'timeinforce',
   'triggerDirection',
@@ -53,28 +53,21 @@ export class KrakenOrders extends KrakenOrderQueries {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    this.refuseSharedParameters(params);
+    const shared = this.refuseUnreadParameters('createOrders', params);
     await this.loadMarkets();
-    const symbols = this.marketSymbols(
-      orders.map(({ symbol }) => symbol),
-      undefined,
-      false,
-      true,
-      true,
-    );
-    const market = this.market(symbols[0]);
-    if (symbols.some((symbol) => symbol !== market.symbol)) {
-      throw new BadRequest(`${this.id} createOrders() requires all orders to have the same symbol`);
-    }
+    const market = this.marketOfBatch('createOrders', orders);
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) => {
       const order = { pair: market.id, type: side, ordertype: type };
       const [request, query] = this.orderRequest('createOrders', symbol, type, order, amount, price, own);
       return { ...request, ...query };
     });
-    const { result } = await this.privatePostAddOrderBatch({ orders: requests, pair: market.id, ...params });
-    return this.safeList(result, 'orders', []).map((raw: Dict, index: number) =>
-      this.parseOrder({ ...raw, usingCost: isByCost(requests[index]) }, market),
+    const { result } = await this.privatePostAddOrderBatch({ orders: requests, pair: market.id, ...shared });
+    const placed = this.safeList(result, 'orders', []).map((raw: Dict, index: number) =>
+      this.safeString(raw, 'error')
+        ? this.rejectedOrder(raw, market, undefined, requests[index]?.cl_ord_id)
+        : this.parseOrder({ ...raw, usingCost: isByCost(requests[index]) }, market),
     );
+    return shared.validate ? placed : this.requireOrderIds(placed);
   }
 
   /** Adds amount, prices and conditions to a request that names pair, side and type. */
@@ -97,11 +90,18 @@ export class KrakenOrders extends KrakenOrderQueries {
     const byCost = isMarket && flags.has('viqc');
     const limitPrice = isLimit ? this.priceToPrecision(symbol, price) : undefined;
     const close = this.safeDict(query, 'close');
+    this.refuseSeveralTriggers(methodName, query);
+    const trigger = this.triggerOfRequest(symbol, request.type, isLimit, limitPrice, query);
+    if (!isMarket && type !== 'limit' && (trigger.ordertype ?? type) !== type) {
+      throw new NotSupported(
+        `${this.id} ${methodName}() cannot place a ${type} order as ${trigger.ordertype}`,
+      );
+    }
     const order = {
       ...request,
       volume: byCost ? this.costToPrecision(symbol, cost ?? amount) : this.amountToPrecision(symbol, amount),
       price: limitPrice,
-      ...this.triggerOfRequest(symbol, request.type, isLimit, limitPrice, query),
+      ...trigger,
       cl_ord_id: this.safeString(query, 'clientOrderId'),
       oflags: [...flags].join(',') || undefined,
       timeinforce: this.safeString2(query, 'timeInForce', 'timeinforce'),
@@ -112,9 +112,8 @@ export class KrakenOrders extends KrakenOrderQueries {
         price2: this.closePrice(symbol, close.price2),
       },
     };
-    const rest = this.omit(query, consumedKeys);
-    this.refuseUnreadParameters(methodName, type, rest);
-    return [order, rest];
+    const rest = this.omit(query, consumedKeys, isMarket ? 'cost' : []);
+    return [order, this.refuseUnreadParameters(methodName, rest)];
   }
 
   private closePrice(symbol: string, price?: string | number): Str {
@@ -146,8 +145,9 @@ export class KrakenOrders extends KrakenOrderQueries {
       };
     }
     const distance = this.distanceIn(params, 'trailing');
-    if (distance === undefined) return {};
     const limitDistance = this.distanceIn(params, 'trailingLimit');
+    if (distance === undefined && limitDistance === undefined) return {};
+    this.checkRequiredArgument('createOrder', distance, 'trailingAmount');
     const sign = this.safeString(params, 'offset', '-');
     return {
       ordertype: isLimit || limitDistance ? 'trailing-stop-limit' : 'trailing-stop',
@@ -180,6 +180,7 @@ export class KrakenOrders extends KrakenOrderQueries {
       );
     }
     const [isPostOnly, query] = this.handlePostOnly(type === 'market', false, params);
+    this.refuseSeveralTriggers('editOrder', query);
     const request = {
       ...this.idOfRequest(id, query),
       order_qty: this.amountToPrecision(symbol, amount),
@@ -187,9 +188,12 @@ export class KrakenOrders extends KrakenOrderQueries {
       trigger_price: this.editedTrigger(symbol, query),
       post_only: isPostOnly ? 'true' : undefined,
     };
-    const rest = this.omit(query, triggerKeys, 'clientOrderId', 'cl_ord_id');
+    const rest = this.refuseUnreadParameters(
+      'editOrder',
+      this.omit(query, triggerKeys, 'clientOrderId', 'cl_ord_id'),
+    );
     const { result } = await this.privatePostAmendOrder({ ...request, ...rest });
-    return this.parseOrder({ ...result }, market);
+    return this.requireOrderId(this.parseOrder({ ...result }, market), 'editOrder');
   }
 
   /** A price, or a distance from the market behind its sign. */
@@ -213,7 +217,7 @@ export class KrakenOrders extends KrakenOrderQueries {
     const rest = this.omit(query, 'clientOrderId', 'cl_ord_id');
     try {
       const response = await this.privatePostCancelOrder({ ...this.idOfRequest(userref, query), ...rest });
-      return this.safeOrder({ info: response });
+      return this.parseCancellation('cancelOrder', response);
     } catch (cause) {
       const answer = cause instanceof InvalidOrder ? cause.message.slice(this.id.length + 1) : '';
       if (!answer.includes('EOrder:Unknown order')) throw cause;
@@ -222,15 +226,20 @@ export class KrakenOrders extends KrakenOrderQueries {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelOrders', ids[0], 'ids');
     const response = await this.privatePostCancelOrderBatch({ orders: ids, ...params });
-    return [this.safeOrder({ info: response })];
+    return [this.parseCancellation('cancelOrders', response)];
+  }
+
+  /** The answer names no order; that it has a result is its word of success. */
+  private parseCancellation(methodName: string, response: Dict): Order {
+    this.requireOrderProof(this.safeDict(response, 'result'), methodName);
+    return this.safeOrder({ info: response });
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     if (symbol === undefined) {
-      return [this.safeOrder({ info: await this.privatePostCancelAll(params) })];
+      return [this.parseCancellation('cancelAllOrders', await this.privatePostCancelAll(params))];
     }
     // The exchange itself knows no cancellation by market.
     const ids = (await this.fetchOpenOrders(symbol)).map((order) => order.id);

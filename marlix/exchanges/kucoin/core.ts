@@ -47,6 +47,13 @@ export class KucoinCore extends KucoinApi {
       pro: true,
       comment: 'Platform 2.0',
       quoteJsonNumbers: false,
+      orderRules: {
+        types: 'any',
+        idParameters: {
+          cancelOrder: ['clientOrderId', 'clientOid'],
+          cancelOrders: ['clientOrderIds', 'clientOids'],
+        },
+      },
       has: {
         ...supports(`
           spot margin swap addMargin borrowCrossMargin borrowIsolatedMargin cancelAllOrders cancelOrder

@@ -222,7 +222,8 @@ export class KucoinDerivatives extends KucoinFunds {
     const { data } = isTest
       ? await this.futuresPrivatePostOrdersTest(request)
       : await this.futuresPrivatePostOrders(request);
-    return this.parseOrder(data, market);
+    const order = this.parseOrder(data, market);
+    return isTest ? order : this.requireOrderId(order, 'closePosition');
   }
 
   override async addMargin(symbol: string, amount: number, params: Dict = {}) {

@@ -1,10 +1,4 @@
-import {
-  ArgumentsRequired,
-  BadRequest,
-  InvalidOrder,
-  OrderNotFound,
-  type ErrorClass,
-} from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest, InvalidOrder, type ErrorClass } from '../../base/errors.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { isSpotType } from './core.ts';
 import {
@@ -47,7 +41,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     const endpoint = ('clientOid' in reference ? cancelsByClientId : cancelsById)[kind];
     const request = { ...reference, symbol: needsSymbol ? market!.id : undefined };
     const { data } = await this[endpoint]({ ...request, ...query });
-    return this.parseOrder(data, market);
+    return this.requireOrderId(this.parseOrder(data, market), 'cancelOrder');
   }
 
   override async cancelContractOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -55,7 +49,8 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     const [reference, query] = this.orderReference(id, params, noIdToCancel);
     if ('orderId' in reference) {
       const response = await this.futuresPrivateDeleteOrdersOrderId({ ...reference, ...query });
-      return this.safeOrder({ id: this.safeString(response.data?.cancelledOrderIds, 0), info: response });
+      const cancelledId = this.safeString(response.data?.cancelledOrderIds, 0);
+      return this.requireOrderId(this.safeOrder({ id: cancelledId, info: response }), 'cancelOrder');
     }
     if (symbol === undefined) {
       throw new ArgumentsRequired(
@@ -80,7 +75,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       ...this.utaTerms(market.contract, query, 'fetchOrder'),
     };
     const { data } = await this.utaPrivatePostAccountModeOrderCancel(request);
-    return this.parseOrder(data, market);
+    return this.requireOrderId(this.parseOrder(data, market), 'cancelOrder');
   }
 
   /** What names an order: the caller's own id for it, else the exchange's. */
@@ -195,13 +190,8 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, query] = await this.handleUtaAndParams('cancelOrders', params);
-    const clientIds: string[] = this.safeList2(query, 'clientOrderIds', 'clientOids', []);
+    const clientIds: string[] = [this.safeValue2(query, 'clientOrderIds', 'clientOids', [])].flat();
     const rest = this.omit(query, 'clientOrderIds', 'clientOids');
-    if (!ids?.length && clientIds.length === 0) {
-      throw new ArgumentsRequired(
-        `${this.id} cancelOrders() requires an ids argument or a clientOrderIds parameter`,
-      );
-    }
     const market = this.marketOrNull(symbol);
     if (market === undefined && isUta) {
       throw new ArgumentsRequired(`${this.id} cancelOrders() requires a symbol argument for uta endpoint`);
@@ -394,14 +384,12 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     const needsSymbol = kind === 'hf' || kind === 'margin' || (kind === 'stop' && isByClientId);
     const endpoint = (isByClientId ? queriesByClientId : queriesById)[kind];
     const request = { ...reference, symbol: needsSymbol ? market?.id : undefined };
-    return this.parseFoundOrder(await this[endpoint]({ ...request, ...query }), market);
+    return this.parseAnsweredOrder(await this[endpoint]({ ...request, ...query }), market);
   }
 
-  /** The exchange may answer with nothing where it knows no such order. */
-  private parseFoundOrder(response: Dict, market?: Market): Order {
-    const raw = [response.data].flat()[0];
-    if (this.isEmpty(raw)) throw new OrderNotFound(`${this.id} fetchOrder() ${this.json(response)}`);
-    return this.parseOrder(raw, market);
+  /** Some endpoints answer with a list of the one order. */
+  private parseAnsweredOrder(response: Dict, market?: Market): Order {
+    return this.parseFoundOrder([response.data].flat()[0], market);
   }
 
   async fetchContractOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
@@ -412,7 +400,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       'clientOid' in reference
         ? await this.futuresPrivateGetOrdersByClientOid({ ...reference, ...query })
         : await this.futuresPrivateGetOrdersOrderId({ ...reference, ...query });
-    return this.parseFoundOrder(response, this.marketOrNull(symbol));
+    return this.parseAnsweredOrder(response, this.marketOrNull(symbol));
   }
 
   async fetchUtaOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
@@ -428,6 +416,6 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       ...reference,
       ...this.utaTerms(market.contract, rest, 'fetchOrder'),
     };
-    return this.parseFoundOrder(await this.utaPrivateGetAccountModeOrderDetail(request), market);
+    return this.parseAnsweredOrder(await this.utaPrivateGetAccountModeOrderDetail(request), market);
   }
 }

@@ -18,7 +18,8 @@ const utaTradeTypes = new Set<Str>(['SPOT', 'MARGIN', 'CROSS', 'ISOLATED', 'FUTU
 /** Reads orders in the three forms in which the exchange writes them. */
 export class KucoinOrderRecords extends KucoinAccounts {
   override parseOrder(raw: Dict, market?: Market): Order {
-    const isOfUta = 'sizeUnit' in raw || utaTradeTypes.has(this.safeString(raw, 'tradeType'));
+    const isOfUta =
+      this.safeValue(raw, 'sizeUnit') !== undefined || utaTradeTypes.has(this.safeString(raw, 'tradeType'));
     const ownMarket = this.safeMarket(this.safeString(raw, 'symbol'), market, '-');
     const order = isOfUta
       ? this.parseUtaOrder(raw, market)
@@ -27,7 +28,8 @@ export class KucoinOrderRecords extends KucoinAccounts {
         : this.parseSpotOrder(raw, market);
     // In the answer to a batch every entry tells whether it was accepted.
     const code = this.safeString(raw, 'code', '200');
-    if (raw.success === false || (code !== '200' && code !== '200000')) order.status = 'rejected';
+    if (this.safeBool(raw, 'success') === false || (code !== '200' && code !== '200000'))
+      order.status = 'rejected';
     return order;
   }
 
@@ -36,7 +38,7 @@ export class KucoinOrderRecords extends KucoinAccounts {
     const ids = ['id', 'orderId', 'newOrderId', 'cancelledOrderId'];
     return this.safeOrder(
       {
-        id: this.safeStringN(raw, ids, this.safeString(raw.cancelledOrderIds, 0)),
+        id: this.safeStringN(raw, ids, this.safeString(this.safeList(raw, 'cancelledOrderIds'), 0)),
         clientOrderId: this.safeString(raw, 'clientOid'),
         symbol: market.symbol,
         type: this.safeString(raw, 'type'),

@@ -152,9 +152,8 @@ export class KucoinOrders extends KucoinOrderQueries {
 
     const [isPostOnly, query] = this.handlePostOnly(isMarket, false, afterDirection);
     if (isPostOnly) request.postOnly = true;
-    const rest = this.omit(query, triggerKeys, 'cost', 'funds');
-    this.refuseUnreadParameters('createOrder', type, rest);
-    return { ...request, ...rest };
+    const rest = this.omit(query, triggerKeys, 'funds', isMarket ? 'cost' : []);
+    return { ...request, ...this.refuseUnreadParameters('createOrder', rest, 'timeInForce') };
   }
 
   async createContractOrder(
@@ -204,6 +203,9 @@ export class KucoinOrders extends KucoinOrderQueries {
     }
     const trigger = this.contractTrigger(symbol, side, afterPostOnly);
     const { marginMode, cost, hedged, reduceOnly, timeInForce, ...rest } = afterPostOnly;
+    // A market order is immediate anyway.
+    if (!isLimit && timeInForce?.toUpperCase() !== 'IOC')
+      this.refuseUnreadParameters('createOrder', { timeInForce });
     const isReduceOnly = Boolean(reduceOnly || trigger.reduceOnly);
     const request = {
       clientOid,
@@ -220,9 +222,10 @@ export class KucoinOrders extends KucoinOrderQueries {
       postOnly: isPostOnly || undefined,
       positionSide: hedged ? positionSideOf(side, isReduceOnly) : undefined,
     };
-    const others = this.omit(rest, contractTriggerKeys);
-    this.refuseUnreadParameters('createOrder', type, others);
-    return { ...request, ...others };
+    return {
+      ...request,
+      ...this.refuseUnreadParameters('createOrder', this.omit(rest, contractTriggerKeys)),
+    };
   }
 
   private contractSize(symbol: string, amount: Num, cost?: number): Dict {
@@ -236,7 +239,12 @@ export class KucoinOrders extends KucoinOrderQueries {
   /** Attached stops have no limit price, and no place on an order that waits itself. */
   private checkAttachedStops({ stopLoss, takeProfit, ...params }: Dict): void {
     if (!stopLoss && !takeProfit) return;
-    this.refuseUnreadParameters('createOrder', undefined, params);
+    const { triggerPrice, stopPrice, stopLossPrice, takeProfitPrice } = params;
+    this.refuseUnreadParameters('createOrder', { triggerPrice, stopPrice, stopLossPrice, takeProfitPrice });
+    const isPriced = (stop: unknown, key: string) => !stop || this.safeString2(stop, 'triggerPrice', key);
+    if (!isPriced(stopLoss, 'stopPrice') || !isPriced(takeProfit, 'takeProfitPrice')) {
+      throw new ArgumentsRequired(`${this.id} createOrder() requires a triggerPrice for attached stops`);
+    }
     if ((stopLoss?.price ?? takeProfit?.price) === undefined) return;
     throw new NotSupported(`${this.id} createOrder() attached stops close at the market, not at a price`);
   }
@@ -313,8 +321,8 @@ export class KucoinOrders extends KucoinOrderQueries {
     const [size, afterSize] = this.utaSize(symbol, isMarket, amount, afterId);
     const [isPostOnly, afterPostOnly] = this.handlePostOnly(isMarket, false, afterSize);
     const trigger = this.utaTrigger(symbol, side, afterPostOnly);
-    const { hedged, ...query } = this.omit(afterPostOnly, utaTriggerKeys, 'timeInForce');
-    this.refuseUnreadParameters('createOrder', type, query);
+    const { hedged, ...unread } = this.omit(afterPostOnly, utaTriggerKeys, 'timeInForce');
+    const query = this.refuseUnreadParameters('createOrder', unread, 'reduceOnly');
     const request = {
       accountMode,
       tradeType,
@@ -395,7 +403,6 @@ export class KucoinOrders extends KucoinOrderQueries {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    this.refuseSharedParameters(params);
     await this.loadMarkets();
     const markets = orders.map(({ symbol }) => this.market(symbol));
     if (markets.every(({ spot }) => spot)) return this.createSpotOrders(orders, params);
@@ -408,13 +415,10 @@ export class KucoinOrders extends KucoinOrderQueries {
 
   override async createSpotOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
-    const market = this.market(orders[0]?.symbol);
-    const [isHf, afterHf] = this.handleHfAndParams(params);
+    const market = this.marketOfBatch('createOrders', orders);
+    const [isHf, afterHf] = this.handleHfAndParams(this.refuseUnreadParameters('createOrders', params));
     const [isSync, query] = this.handleOptionAndParams(afterHf, 'createOrders', 'sync', false);
     const orderList = orders.map(({ symbol, type, side, amount, price, params: own }) => {
-      if (this.marketId(symbol) !== market.id) {
-        throw new BadRequest(`${this.id} createOrders() requires all orders to have the same symbol`);
-      }
       if (type !== 'limit') throw new BadRequest(`${this.id} createOrders() only supports limit orders`);
       const order = this.createSpotOrderRequest(symbol, type, side, amount, price, own);
       const [marginMode] = this.handleMarginModeAndParams('createOrder', own);
@@ -432,20 +436,19 @@ export class KucoinOrders extends KucoinOrderQueries {
       : isHf
         ? await this.privatePostHfOrdersMulti(request)
         : await this.privatePostOrdersMulti(request);
-    return this.parseOrders(this.rowsOf(response), market);
+    return this.requireOrderIds(this.parseOrders(this.rowsOf(response), market));
   }
 
   override async createContractOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
+    this.refuseUnreadParameters('createOrders', params);
     const requests = orders.map(({ symbol, type, side, amount, price, params: own = {} }) => {
       // Orders with stops have an endpoint of their own, one by one.
-      this.refuseUnreadParameters('createOrders', undefined, {
-        stopLoss: own.stopLoss,
-        takeProfit: own.takeProfit,
-      });
+      this.refuseUnreadParameters('createOrders', { stopLoss: own.stopLoss, takeProfit: own.takeProfit });
       return this.createContractOrderRequest(symbol, type, side, amount, price, own);
     });
-    return this.parseOrders(this.rowsOf(await this.futuresPrivatePostOrdersMulti(requests)));
+    const response = await this.futuresPrivatePostOrdersMulti(requests);
+    return this.requireOrderIds(this.parseOrders(this.rowsOf(response)));
   }
 
   /** Only high-frequency spot orders can be changed. */
@@ -461,8 +464,8 @@ export class KucoinOrders extends KucoinOrderQueries {
     await this.loadMarkets();
     const market = this.market(symbol);
     const refusal = 'editOrder() requires an id argument or clientOrderId parameter';
-    const [reference, query] = this.orderReference(id, params, refusal);
-    this.refuseUnreadParameters('editOrder', undefined, query);
+    const [reference, others] = this.orderReference(id, params, refusal);
+    const query = this.refuseUnreadParameters('editOrder', others);
     const request = {
       symbol: market.id,
       ...reference,
@@ -470,6 +473,6 @@ export class KucoinOrders extends KucoinOrderQueries {
       newPrice: this.priceToPrecision(symbol, price),
     };
     const { data } = await this.privatePostHfOrdersAlter({ ...request, ...query });
-    return this.parseOrder(data, market);
+    return this.requireOrderId(this.parseOrder(data, market), 'editOrder');
   }
 }

@@ -36,6 +36,7 @@ export class MexcCore extends MexcApi {
       rateLimit: 50,
       certified: true,
       pro: true,
+      orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] } },
       has: {
         ...supports(`
           spot margin swap addMargin cancelAllOrders cancelOrder createDepositAddress

@@ -90,16 +90,16 @@ export class MexcOrderQueries extends MexcBalance {
     if (!isSpot) {
       const request = { order_id: id, symbol: market.id, ...query };
       const response = await this.contractPrivateGetOrderGetOrderId(request);
-      return this.parseOrder(this.safeDict(response, 'data', {}), market);
+      return this.parseFoundOrder(this.safeDict(response, 'data'), market);
     }
     const request = { symbol: market.id, ...this.spotOrderId(id, query) };
-    return this.parseOrder(await this.callSpot('fetchOrder', marginMode, request), market);
+    return this.parseFoundOrder(await this.callSpot('fetchOrder', marginMode, request), market);
   }
 
   /** An order of one's own name, else the one of the exchange's id; and the other parameters. */
   private spotOrderId(id: string, { clientOrderId, ...query }: Dict): Dict {
     return clientOrderId === undefined
-      ? { orderId: id, ...query }
+      ? { orderId: id || undefined, ...query }
       : { origClientOrderId: clientOrderId, ...query };
   }
 
@@ -191,12 +191,18 @@ export class MexcOrderQueries extends MexcBalance {
     if (!isSpot) return this.cancelContractOrderById(id, market, query);
     this.checkRequiredArgument('cancelOrder', market, 'symbol');
     const request = { symbol: market.id, ...this.spotOrderId(id, query) };
-    return this.parseOrder(await this.callSpot('cancelOrder', marginMode, request), market);
+    const response = await this.callSpot('cancelOrder', marginMode, request);
+    return this.requireOrderId(this.parseOrder(response, market), 'cancelOrder');
   }
 
   private async cancelContractOrderById(id: string, market?: Market, params: Dict = {}): Promise<Order> {
+    if (!id) throw new ArgumentsRequired(`${this.id} cancelOrder() requires an id argument for contracts`);
     const [endpoint] = this.handleContractEndpoint('cancelOrder', params);
     const response = await this[endpoint]([id]);
+    this.requireOrderProof(
+      this.safeList(response, 'data') ?? this.safeBool(response, 'success'),
+      'cancelOrder',
+    );
     // For trigger orders, a success may come without the list of results.
     const [result = {}] = this.safeList(response, 'data', [{ orderId: id, errorMsg: 'success' }]);
     const errorMsg = this.safeString(result, 'errorMsg', '');
@@ -212,10 +218,11 @@ export class MexcOrderQueries extends MexcBalance {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const query = this.contractOnly('cancelOrders', market, params, BadRequest);
-    this.checkRequiredArgument('cancelOrders', ids[0], 'ids');
     const [endpoint] = this.handleContractEndpoint('cancelOrders', query);
     const response = await this[endpoint](ids);
-    return this.parseOrders(this.safeList(response, 'data', []), market);
+    const results = this.parseOrders(this.safeList(response, 'data', []), market);
+    this.requireOrderProof(results.length > 0 || this.safeBool(response, 'success'), 'cancelOrders');
+    return results;
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
@@ -240,8 +247,7 @@ export class MexcOrderQueries extends MexcBalance {
     const id = typeof raw === 'string' ? raw : this.safeString2(raw, 'orderId', 'id');
     const errorMsg = this.safeString(raw, 'errorMsg') || 'success';
     if (this.safeInteger(raw, 'code') !== undefined || errorMsg !== 'success') {
-      const order = { id, clientOrderId, symbol: market?.symbol, status: 'rejected', info: raw };
-      return this.safeOrder(order, market);
+      return this.rejectedOrder(raw, market, id, clientOrderId);
     }
     const orderMarket = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const rawType = this.safeString(raw, 'type');

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -97,16 +97,28 @@ export class MexcOrders extends MexcOrderQueries {
     const isImmediateAnyway = isMarket && timeInForce === 'IOC';
     const typeOfTimeInForce = isImmediateAnyway
       ? upperType
-      : this.safeString(typesOfTimeInForce, timeInForce, upperType);
+      : this.safeString(typesOfTimeInForce, timeInForce);
+    if (typeOfTimeInForce === undefined) this.refuseUnreadParameters('createOrder', { timeInForce });
+    const ownType = isPostOnly ? 'LIMIT_MAKER' : (typeOfTimeInForce ?? upperType);
+    if (upperType !== 'LIMIT' && upperType !== ownType) {
+      throw new NotSupported(`${this.id} createOrder() cannot place a ${type} order as ${ownType}`);
+    }
     const worth = Precise.stringMul(this.numberToString(amount), this.numberToString(price));
     const cost = isMarket ? (this.safeString2(query, 'cost', 'quoteOrderQty') ?? worth) : undefined;
     const { clientOrderId } = query;
-    const rest = this.omit(query, 'cost', 'quoteOrderQty', 'timeInForce', 'clientOrderId', 'type');
-    this.refuseUnreadParameters('createOrder', type, rest);
+    const unread = this.omit(
+      query,
+      'quoteOrderQty',
+      'timeInForce',
+      'clientOrderId',
+      'type',
+      isMarket ? 'cost' : [],
+    );
+    const rest = this.refuseUnreadParameters('createOrder', unread);
     return {
       symbol: market.id,
       side: side.toUpperCase(),
-      type: isPostOnly ? 'LIMIT_MAKER' : typeOfTimeInForce,
+      type: ownType,
       quantity: cost === undefined ? this.amountToPrecision(symbol, amount) : undefined,
       quoteOrderQty: this.costToPrecision(symbol, cost),
       price: this.priceToPrecision(symbol, price),
@@ -139,8 +151,8 @@ export class MexcOrders extends MexcOrderQueries {
       externalOid,
     };
     const [trigger, afterTrigger] = this.triggerAndParams(symbol, isMarket ? MARKET : typeCode, afterType);
-    const query = this.omit(afterTrigger, 'reduceOnly', 'hedged', 'clientOrderId', 'externalOid');
-    this.refuseUnreadParameters('createOrder', type, query);
+    const unread = this.omit(afterTrigger, 'reduceOnly', 'hedged', 'clientOrderId', 'externalOid');
+    const query = this.refuseUnreadParameters('createOrder', unread);
     const response = trigger
       ? await this.contractPrivatePostPlanorderPlace({ ...request, ...trigger, ...query })
       : await this.contractPrivatePostOrderCreate({ ...request, ...query });
@@ -182,10 +194,13 @@ export class MexcOrders extends MexcOrderQueries {
       );
     }
     const [isPostOnly, query] = this.handlePostOnly(type === 'market', code === POST_ONLY, params);
-    const rest = this.omit(query, 'postOnly', 'timeInForce');
-    if (isPostOnly) return [POST_ONLY, rest];
     const timeInForce = this.safeStringUpper(query, 'timeInForce', '');
-    return [type === 'limit' ? this.safeInteger(contractTypesOfTimeInForce, timeInForce, code) : code, rest];
+    const isImmediateAnyway = code >= MARKET && timeInForce === 'IOC';
+    const ofTime = isImmediateAnyway ? code : this.safeInteger(contractTypesOfTimeInForce, timeInForce);
+    if (ofTime === undefined) this.refuseUnreadParameters('createOrder', { timeInForce });
+    const ownCode = isPostOnly ? POST_ONLY : (ofTime ?? code);
+    if (code === contractTypes.limit || code === ownCode) return [ownCode, this.omit(query, 'timeInForce')];
+    throw new NotSupported(`${this.id} createOrder() cannot place a ${type} order as type ${ownCode}`);
   }
 
   private triggerAndParams(
@@ -194,8 +209,8 @@ export class MexcOrders extends MexcOrderQueries {
     params: Dict,
   ): [trigger: Dict | undefined, params: Dict] {
     const triggerPrice = this.safeNumber2(params, 'triggerPrice', 'stopPrice');
+    if (!triggerPrice) return [undefined, params];
     const query = this.omit(params, 'triggerPrice', 'stopPrice');
-    if (!triggerPrice) return [undefined, query];
     const [direction, afterDirection] = this.handleTriggerDirectionAndParams(query, 'triggerType', true);
     const priceType = this.safeString(afterDirection, 'triggerPriceType', 'last');
     const trigger = {
@@ -209,20 +224,17 @@ export class MexcOrders extends MexcOrderQueries {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    this.refuseSharedParameters(params);
+    this.refuseUnreadParameters('createOrders', params);
     await this.loadMarkets();
-    const market = this.market(orders[0]?.symbol);
+    if (orders.some(({ symbol }) => !this.market(symbol).spot)) {
+      throw new NotSupported(`${this.id} createOrders() is only supported for spot markets`);
+    }
+    const market = this.marketOfBatch('createOrders', orders);
     const [marginMode] = this.handleMarginModeAndParams('createOrder', params);
-    const requests = orders.map((order) => {
-      const { spot, symbol } = this.market(order.symbol);
-      if (!spot) throw new NotSupported(`${this.id} createOrders() is only supported for spot markets`);
-      if (symbol !== market.symbol) {
-        throw new BadRequest(`${this.id} createOrders() requires all orders to have the same symbol`);
-      }
-      const { type, side, amount, price } = order;
-      return this.createSpotOrderRequest(market, type, side, amount, price, marginMode, order.params);
-    });
+    const requests = orders.map(({ type, side, amount, price, params: own }) =>
+      this.createSpotOrderRequest(market, type, side, amount, price, marginMode, own),
+    );
     const response = await this.spotPrivatePostBatchOrders({ batchOrders: this.json(requests) });
-    return this.parseOrders(response, market);
+    return this.requireOrderIds(Array.isArray(response) ? this.parseOrders(response, market) : []);
   }
 }

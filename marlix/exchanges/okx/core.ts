@@ -32,6 +32,14 @@ export class OkxCore extends OkxApi {
       hostname: 'www.okx.com',
       pro: true,
       certified: true,
+      orderRules: {
+        types: 'any',
+        idParameters: {
+          cancelOrder: ['clientOrderId', 'clOrdId', 'algoId'],
+          cancelOrders: ['clientOrderIds', 'clientOrderId', 'clOrdId', 'algoId'],
+          cancelOrdersForSymbols: ['clientOrderId', 'clOrdId'],
+        },
+      },
       has: {
         ...supports(`
           spot margin swap future option addMargin cancelAllOrdersAfter cancelOrder cancelOrders

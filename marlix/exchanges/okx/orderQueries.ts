@@ -39,8 +39,8 @@ export class OkxOrderQueries extends OkxOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
-    if (params.stop || params.trigger || params.trailing) {
-      return (await this.cancelOrders([id], symbol, params))[0]!;
+    if (params.stop || params.trigger || params.trailing || (!id && params.algoId)) {
+      return (await this.cancelOrders(id ? [id] : [], symbol, params))[0]!;
     }
     const market = this.market(symbol);
     const clOrdId = this.textOf(params, ...clientIdKeys);
@@ -49,7 +49,7 @@ export class OkxOrderQueries extends OkxOrders {
       ...request,
       ...this.omit(params, clientIdKeys),
     });
-    return this.parseOrder(this.firstOf(response), market);
+    return this.requireOrderId(this.parseOrder(this.firstOf(response), market), 'cancelOrder');
   }
 
   /** The ids may also come as a text with commas. */
@@ -66,11 +66,6 @@ export class OkxOrderQueries extends OkxOrders {
           ...this.listOfIds(algoId).map((id) => ({ instId, algoId: id })),
           ...this.listOfIds(ids).map((id) => ({ instId, [isAlgo ? 'algoId' : 'ordId']: id })),
         ];
-    if (requests.length === 0) {
-      throw new ArgumentsRequired(
-        `${this.id} cancelOrders() requires an ids argument or a clientOrderIds parameter`,
-      );
-    }
     return this.cancelListed(isAlgo, requests, rest);
   }
 
@@ -91,7 +86,7 @@ export class OkxOrderQueries extends OkxOrders {
     const response = isAlgo
       ? await this.privatePostTradeCancelAlgos(requests)
       : await this.privatePostTradeCancelBatchOrders(requests);
-    return this.parseResults(response, requests, params);
+    return this.requireOrderIds(this.parseResults(response, requests, params), 'cancelOrders');
   }
 
   /** The exchange counts whole seconds and takes 0 for an end of the countdown. */
@@ -118,7 +113,7 @@ export class OkxOrderQueries extends OkxOrders {
           ...(clientId === undefined ? { ordId: id } : { clOrdId: clientId }),
           ...request,
         });
-    return this.parseOrder(this.firstOf(response), market);
+    return this.parseFoundOrder(this.firstOf(response), market);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -1,4 +1,4 @@
-import { BadRequest, InvalidOrder } from '../../base/errors.ts';
+import { BadRequest, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { OkxBalance } from './balance.ts';
@@ -13,11 +13,10 @@ type Leg = (typeof legs)[number];
 const readByCreation = `
   ccy clOrdId clientOrderId createMarketBuyOrderRequiresPrice currency hedged margin marginMode positionSide
   post_only postOnly slOrdPx stopLoss stopLossPrice stopPrice sz takeProfit takeProfitPrice tgtCcy timeInForce
-  tpOrdPx trailingAmount trailingPercent trailingPrice trailingTriggerPrice triggerPrice triggerPriceType`
+  tpOrdPx trailingAmount trailingPercent trailingPrice triggerPrice triggerPriceType`
   .trim()
   .split(/\s+/);
-const readByEditing =
-  'clOrdId clientOrderId postOnly stopLoss stopLossPrice takeProfit takeProfitPrice'.split(' ');
+const readByEditing = ['clOrdId', 'clientOrderId', 'stopLossPrice', 'takeProfitPrice'];
 
 /** What the exchange writes for the price of an order at the market. */
 const AT_MARKET = '-1';
@@ -50,11 +49,8 @@ export class OkxOrderRequests extends OkxBalance {
     const isAlgo = this.isAlgoType(order.ordType);
     if (isAlgo) this.checkTriggerTerms(plainType === 'post_only', plainType.toUpperCase());
     const isTrailing = order.ordType === 'move_order_stop';
-    if (isTrailing) {
-      const { stopLoss, takeProfit } = params;
-      this.refuseUnreadParameters('createOrder', type, { stopLoss, takeProfit });
-    }
     const isStop = order.ordType === 'conditional' || order.ordType === 'oco';
+    this.refuseLostTerms(type, order.ordType, limitPrice, params);
     const isWhole = isStop && params.closeFraction !== undefined;
     const { sz, tgtCcy } = this.sizeTerms(
       market,
@@ -68,13 +64,14 @@ export class OkxOrderRequests extends OkxBalance {
     const isUnitChosen = params.tgtCcy !== undefined || (atMarket && tgtCcy === 'quote_ccy');
     const isUnitUsual = !this.isOnMargin(params) && !(isStop && side === 'sell');
     const [isHedged] = this.handleOptionAndParams(params, 'createOrder', 'hedged', false);
-    const query = this.omit(
+    const unread = this.omit(
       params,
       readByCreation,
-      isHedged ? 'reduceOnly' : [],
-      market.spot || !atMarket ? 'cost' : [],
+      isHedged && (market.swap || market.future) ? 'reduceOnly' : [],
+      isTrailing ? 'trailingTriggerPrice' : [],
+      market.spot && atMarket ? 'cost' : [],
     );
-    this.refuseUnreadParameters('createOrder', type, query);
+    const query = this.refuseUnreadParameters('createOrder', unread, 'reduceOnly');
     return {
       instId: market.id,
       side,
@@ -88,8 +85,32 @@ export class OkxOrderRequests extends OkxBalance {
     };
   }
 
+  /** An order has one type here, which its terms choose: what that type has no place for must not be dropped. */
+  private refuseLostTerms(type: OrderType, ordType: string, limitPrice: Str, params: Dict): void {
+    const { stopLoss, takeProfit, stopLossPrice, takeProfitPrice, trailingAmount, trailingPrice } = params;
+    // The two stops go together.
+    this.refuseSeveralTriggers('createOrder', {
+      ...params,
+      takeProfitPrice: stopLossPrice ? undefined : takeProfitPrice,
+      trailingAmount: trailingAmount ?? trailingPrice,
+    });
+    const isTrailing = ordType === 'move_order_stop';
+    if (isTrailing) this.refuseUnreadParameters('createOrder', { stopLoss, takeProfit });
+    const isAlike = [type, ordType].every((name) => name === 'conditional' || name === 'oco');
+    const isAnother =
+      type === 'limit'
+        ? isTrailing && limitPrice !== undefined
+        : type === 'market' || type === 'optimal_limit_ioc'
+          ? ordType === 'fok' || ordType === 'post_only'
+          : type !== ordType && !isAlike;
+    if (isAnother)
+      throw new NotSupported(`${this.id} createOrder() cannot place a ${type} order as ${ordType}`);
+  }
+
   private plainOrderType(market: Market, type: OrderType, params: Dict): string {
     const timeInForce = this.safeStringUpper(params, 'timeInForce');
+    if (!['IOC', 'FOK', 'PO'].includes(timeInForce!))
+      this.refuseUnreadParameters('createOrder', { timeInForce });
     const isMarket = type === 'market';
     if (this.isPostOnly(isMarket, type === 'post_only', params)) return 'post_only';
     const isImmediate = timeInForce === 'IOC' || type === 'ioc';
@@ -134,7 +155,9 @@ export class OkxOrderRequests extends OkxBalance {
       if (triggerPrice === undefined) continue;
       terms.ordType = terms.ordType ? 'oco' : 'conditional';
       terms[`${prefix}TriggerPx`] = this.priceToPrecision(symbol, triggerPrice);
-      terms[`${prefix}OrdPx`] = this.orderPrice(symbol, this.textOf(params, `${prefix}OrdPx`) ?? price);
+      const ownPrice = this.textOf(params, `${prefix}OrdPx`) ?? price;
+      if (type === 'limit') this.checkRequiredArgument('createOrder', ownPrice, 'price');
+      terms[`${prefix}OrdPx`] = this.orderPrice(symbol, ownPrice);
       terms[`${prefix}TriggerPxType`] = this.textOf(params, 'triggerPriceType') ?? 'last';
     }
     if (terms.ordType) return terms;
@@ -144,7 +167,7 @@ export class OkxOrderRequests extends OkxBalance {
   /** Stops that come into being once the order itself is filled. */
   private attachedStops(symbol: string, params: Dict): Dict {
     const attached = legs
-      .filter(({ name }) => this.safeDict(params, name) !== undefined)
+      .filter(({ name }) => params[name])
       .map((leg) => this.attachedStop(symbol, leg, params[leg.name]));
     return attached.length ? { attachAlgoOrds: [Object.assign({}, ...attached)] } : {};
   }
@@ -273,8 +296,8 @@ export class OkxOrderRequests extends OkxBalance {
         `${this.id} editOrder() requires a stopLossPrice or takeProfitPrice parameter for editing an algo order`,
       );
     }
-    const query = this.omit(params, readByEditing);
-    this.refuseUnreadParameters('editOrder', undefined, query);
+    const attached = isAlgo ? [] : legs.map(({ name }) => name).filter((name) => this.safeDict(params, name));
+    const query = this.refuseUnreadParameters('editOrder', this.omit(params, readByEditing, attached));
     return {
       instId: market.id,
       [isAlgo ? algoIdKey : idKey]: clientId ?? id,

@@ -61,7 +61,9 @@ export class OkxOrders extends OkxOrderRequests {
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
       this.createOrderRequest(symbol, type, side, amount, price, { ...own, ...params }),
     );
-    return this.parseResults(await this.privatePostTradeBatchOrders(requests), requests);
+    return this.requireOrderIds(
+      this.parseResults(await this.privatePostTradeBatchOrders(requests), requests),
+    );
   }
 
   /** Parses the answers to a batch, each with the market of the request that it belongs to. */
@@ -96,7 +98,8 @@ export class OkxOrders extends OkxOrderRequests {
     const response = this.isAlgoType(type)
       ? await this.privatePostTradeAmendAlgos(request)
       : await this.privatePostTradeAmendOrder(request);
-    return { ...this.parseOrder(this.firstOf(response), this.market(symbol)), type, side };
+    const order = this.parseOrder(this.firstOf(response), this.market(symbol));
+    return { ...this.requireOrderId(order, 'editOrder'), type, side };
   }
 
   parseOrderStatus(state: Str): Str {
@@ -109,10 +112,7 @@ export class OkxOrders extends OkxOrderRequests {
     const id = this.textOf(raw, ...ids);
     const clientOrderId = this.textOf(raw, 'clOrdId', 'algoClOrdId');
     const refusal = this.textOf(raw, 'sCode') ?? '0';
-    if (refusal !== '0') {
-      const symbol = market?.symbol;
-      return this.safeOrder({ id, clientOrderId, symbol, status: 'rejected', info: raw });
-    }
+    if (refusal !== '0') return this.rejectedOrder(raw, market, id, clientOrderId);
     const own = this.safeMarket(this.textOf(raw, 'instId'), market, '-');
     const side = this.textOf(raw, 'side');
     const terms = this.safeDict(limitTypes, ordType ?? '', { type: ordType });

@@ -42,6 +42,10 @@ export class onetrading extends OnetradingApi {
       version: 'v1',
       rateLimit: 300,
       pro: true,
+      orderRules: {
+        types: ['limit', 'market', 'stop'],
+        idParameters: { cancelOrder: ['clientOrderId', 'client_id'] },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -267,7 +271,7 @@ export class onetrading extends OnetradingApi {
     const [direction, afterDirection] = this.handleTriggerDirectionAndParams(query, undefined, true);
     const { triggerPrice, trigger_price, stopPrice, clientOrderId, client_id, timeInForce, ...rest } =
       afterDirection;
-    this.refuseUnreadParameters('createOrder', type, rest);
+    const others = this.refuseUnreadParameters('createOrder', rest);
     if (direction !== undefined && (side === 'buy') !== (direction === 'ascending')) {
       throw new NotSupported(
         `${this.id} createOrder() stop orders buy when the price has risen and sell when it has fallen`,
@@ -293,7 +297,7 @@ export class onetrading extends OnetradingApi {
       time_in_force: this.safeString(ownTimesInForce, timeInForce, timeInForce ?? 'GOOD_TILL_CANCELLED'),
       is_post_only: isPostOnly || undefined,
     };
-    const response = await this.privatePostAccountOrders({ ...request, ...rest });
+    const response = await this.privatePostAccountOrders({ ...request, ...others });
     return this.requireOrderId(this.parseOrder(response, market));
   }
 
@@ -303,8 +307,6 @@ export class onetrading extends OnetradingApi {
     if (client_id) {
       return this.parseOrder(await this.privateDeleteAccountOrdersClientClientId({ client_id, ...rest }));
     }
-    // Without an id the address would be the one that cancels all orders.
-    if (!id) throw new ArgumentsRequired(`${this.id} cancelOrder() requires an id argument`);
     return this.parseOrder(await this.privateDeleteAccountOrdersOrderId({ order_id: id, ...rest }));
   }
 
@@ -316,9 +318,6 @@ export class onetrading extends OnetradingApi {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
-    // Without ids the request would cancel all orders.
-    if (!ids?.some(Boolean))
-      throw new ArgumentsRequired(`${this.id} cancelOrders() requires an ids argument`);
     await this.loadMarkets();
     const response = await this.privateDeleteAccountOrders({ ids: ids.join(','), ...params });
     return [this.safeOrder({ info: response })];
@@ -326,7 +325,7 @@ export class onetrading extends OnetradingApi {
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    return this.parseOrder(await this.privateGetAccountOrdersOrderId({ order_id: id, ...params }));
+    return this.parseFoundOrder(await this.privateGetAccountOrdersOrderId({ order_id: id, ...params }));
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

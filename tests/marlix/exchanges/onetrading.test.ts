@@ -134,7 +134,9 @@ testAdapter(onetrading, credentials, markets, {
   'a cancellation without an id must not cancel everything': {
     call: (exchange) => exchange.cancelOrder(''),
     dialogue: {},
-    throws: new ArgumentsRequired('onetrading cancelOrder() requires an id argument'),
+    throws: new ArgumentsRequired(
+      'onetrading cancelOrder() requires an id argument or clientOrderId parameter',
+    ),
   },
   'nor may one of an empty list': {
     call: (exchange) => exchange.cancelOrders([]),

@@ -1,6 +1,16 @@
-import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../errors.ts';
-import type { Bool, Dict, Num, OrderSide, OrderType, Str } from '../../records.ts';
+import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../errors.ts';
+import type { Bool, Dict, Market, Num, OrderRequest, OrderSide, OrderType, Str } from '../../records.ts';
 import { EmulationLink } from './emulation.ts';
+
+/** What the guard (orderGuard.ts) lets through beyond limit and market orders with a side, and cancels with an id. */
+export interface OrderRules {
+  /** The order types, in any letter case; "any" where every type goes out as it was given. */
+  types?: string[] | 'any';
+  /** A new order needs no side while one of these parameters is true: it closes a position. */
+  sidelessWith?: string[];
+  /** The parameters that an operation reads in place of ids; of `cancelOrdersForSymbols`, the fields of an entry. */
+  idParameters?: { cancelOrder?: string[]; cancelOrders?: string[]; cancelOrdersForSymbols?: string[] };
+}
 
 type Direction = 'ascending' | 'descending';
 
@@ -13,7 +23,7 @@ const directions: { [name: string]: Direction } = {
   below: 'descending',
 };
 
-/** They decide whether an order waits or is real at all, and whether the position that it opens is protected. */
+/** They decide whether an order waits, lasts or is real at all, what it spends, and what it does to a position. */
 const decisiveParameters = [
   'triggerPrice',
   'stopPrice',
@@ -24,11 +34,33 @@ const decisiveParameters = [
   'trailingAmount',
   'trailingPercent',
   'trailingTriggerPrice',
+  'triggerDirection',
+  'cost',
   'test',
+  'postOnly',
+  'reduceOnly',
+  'timeInForce',
 ];
+
+/** What an order can wait for, each with its names. */
+const triggerKinds = [
+  ['triggerPrice', 'stopPrice'],
+  ['stopLossPrice'],
+  ['takeProfitPrice'],
+  ['trailingAmount'],
+  ['trailingPercent'],
+];
+
+/** Whether the value asks for more than an order is anyway. */
+function isAsked(name: string, value: unknown): boolean {
+  if (value === undefined || value === null || value === false || value === '') return false;
+  return name !== 'timeInForce' || typeof value !== 'string' || value.toUpperCase() !== 'GTC';
+}
 
 /** Reads the unified order parameters; adapters call this while they build a request. */
 export class OrderParametersLink extends EmulationLink {
+  orderRules: OrderRules = {};
+
   setTakeProfitAndStopLossParams(
     symbol: string,
     type: OrderType,
@@ -99,29 +131,52 @@ export class OrderParametersLink extends EmulationLink {
 
   /**
    * Raises when the parameters that an adapter leaves unread would have made another order of it: exchanges ignore
-   * names that are not theirs, and what should have waited would be filled at once.
+   * names that are not theirs, and what should have waited would be filled at once. Gives the parameters to send:
+   * without those that ask for nothing (false, "GTC"). The `known` names are the exchange's too, and pass as they are.
    */
-  refuseUnreadParameters(
-    methodName: string,
-    type: OrderType | undefined,
-    params: Dict,
-    ...others: string[]
-  ): void {
-    const names = [
-      ...decisiveParameters,
-      ...others,
-      ...(String(type).toLowerCase() === 'market' ? ['cost'] : []),
-    ];
-    const unread = names.find((name) => this.valueIsDefined(params[name]) && params[name] !== false);
-    if (unread === undefined) return;
+  refuseUnreadParameters(methodName: string, params: Dict, ...known: string[]): Dict {
+    const names = decisiveParameters.filter((name) => !known.includes(name));
+    const unread = names.find((name) => isAsked(name, params[name]));
+    if (unread === undefined) return this.omit(params, names);
     throw new NotSupported(
       `${this.id} ${methodName}() does not support the parameter ${unread} for this order`,
     );
   }
 
-  /** The same for what all orders of a batch share, where only each order's own parameters are read. */
-  refuseSharedParameters(params: Dict): void {
-    this.refuseUnreadParameters('createOrders', undefined, params, 'reduceOnly', 'postOnly', 'timeInForce');
+  /** For orders that wait for one thing only: of a stop loss and a take profit, one would be lost. */
+  refuseSeveralTriggers(methodName: string, params: Dict): void {
+    const [first, second] = triggerKinds.flatMap(
+      (names) => names.find((name) => isAsked(name, params[name])) ?? [],
+    );
+    if (second === undefined) return;
+    throw new NotSupported(`${this.id} ${methodName}() does not support ${first} together with ${second}`);
+  }
+
+  /** For requests that cancel the orders of all markets, whatever they are told. */
+  refuseCancelBySymbol(methodName: string, symbol: Str): void {
+    if (!this.valueIsDefined(symbol)) return;
+    throw new NotSupported(
+      `${this.id} ${methodName}() does not support a symbol: it would cancel the orders of all markets`,
+    );
+  }
+
+  /** The one market of a batch, where the exchange takes no more. Markets must be loaded. */
+  marketOfBatch(methodName: string, orders: readonly { symbol: string }[]): Market {
+    const [market, ...others] = orders.map(({ symbol }) => this.market(symbol));
+    if (market === undefined) {
+      throw new ArgumentsRequired(`${this.id} ${methodName}() requires at least one order`);
+    }
+    if (others.every(({ symbol }) => symbol === market.symbol)) return market;
+    throw new BadRequest(`${this.id} ${methodName}() requires all orders to have the same symbol`);
+  }
+
+  /** The one margin mode of those orders of a batch that have one. */
+  marginModeOfBatch(methodName: string, orders: readonly OrderRequest[]): Str {
+    const modes = orders.flatMap(({ params }) => this.handleMarginModeAndParams(methodName, params)[0] ?? []);
+    if (new Set(modes).size <= 1) return modes[0];
+    throw new BadRequest(
+      `${this.id} ${methodName}() requires all orders to have the same margin mode (isolated or cross)`,
+    );
   }
 
   /** For waiting orders that the exchange only knows without such terms. */

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadResponse, ExchangeError } from '../../errors.ts';
+import { ArgumentsRequired, BadResponse, ExchangeError, OrderNotFound } from '../../errors.ts';
 import { Precise } from '../../precise.ts';
 import type { Dict, Fee, Int, Market, Num, Order, OrderSide, OrderType, Str, Trade } from '../../records.ts';
 import { withOthers } from '../../support/completion.ts';
@@ -7,12 +7,50 @@ import { TradesLink } from './trades.ts';
 
 /** Completes orders. */
 export class OrdersLink extends TradesLink {
-  /** The record of an order just placed. Without an id it must not pass for one that the exchange took. */
-  requireOrderId(order: Order): Order {
-    if (order.id) return order;
-    throw new BadResponse(
-      `${this.id} createOrder() got no order id in return. The order may have been placed: see the open orders before trying again`,
+  /**
+   * The record of an order just placed, changed or cancelled. Without an id it must not pass for done; an order that
+   * was there before may be named by its client id.
+   */
+  requireOrderId(order: Order, methodName = 'createOrder'): Order {
+    this.requireOrderProof(
+      order.id || (/^(edit|cancel)/.test(methodName) && order.clientOrderId),
+      methodName,
     );
+    return order;
+  }
+
+  /** The same for a batch. One entry that tells its fate is enough: raising would hide it from the caller. */
+  requireOrderIds(orders: Order[], methodName = 'createOrders'): Order[] {
+    const isTold = orders.some(
+      ({ id, clientOrderId, status }) => id || clientOrderId || status === 'rejected',
+    );
+    this.requireOrderProof(isTold, methodName);
+    return orders;
+  }
+
+  /** The same where the exchange gives no id by design: the proof is its word of success. */
+  requireOrderProof(proof: unknown, methodName: string): void {
+    if (proof) return;
+    const deed = methodName.startsWith('edit')
+      ? 'changed'
+      : methodName.startsWith('cancel')
+        ? 'cancelled'
+        : 'placed';
+    throw new BadResponse(
+      `${this.id} ${methodName}() got no order id in return. The order may have been ${deed}: see the open orders before trying again`,
+    );
+  }
+
+  /** The entry of a batch that the exchange refused; `info` holds its reason. */
+  rejectedOrder(info: unknown, market?: Market, id?: Str, clientOrderId?: Str): Order {
+    return this.safeOrder({ info, id, clientOrderId, symbol: market?.symbol, status: 'rejected' }, market);
+  }
+
+  /** Parses the answer to a query for one order, which may be empty where the exchange knows no such order. */
+  parseFoundOrder(raw: unknown, market?: Market): Order {
+    const order = this.isDictionary(raw) ? this.parseOrder(raw, market) : undefined;
+    if (order?.id || order?.clientOrderId) return order;
+    throw new OrderNotFound(`${this.id} fetchOrder() could not find the order`);
   }
 
   /** Derives what the exchange left out from the other amounts and from the trades of the order. */
@@ -71,6 +109,8 @@ export class OrdersLink extends TradesLink {
   parseOrders(orders: Items, market?: Market, since?: Int, limit?: Int, params: Dict = {}): Order[] {
     const parse = ([id, raw]: [Str, any]) => this.parseOrder(id === undefined ? raw : { id, ...raw }, market);
     const records = this.parseEach(this.itemsWithIds(orders), parse, params);
+    // Refused entries of a batch seldom name their market, and must not be sorted out for that.
+    for (const order of records) if (order.status === 'rejected') order.symbol ||= market?.symbol;
     return this.cutToMarket(records, market, since, limit);
   }
 

@@ -31,6 +31,19 @@ export class ParsingLink extends PrecisionLink {
     return this.parseNumber(Precise.stringDiv(this.safeString(record, key), '100'));
   }
 
+  /** The side and the size of a quantity that is below zero for a sale. Zero has no side. */
+  protected sideAndSize(signed: Str): [side: 'buy' | 'sell' | undefined, size: Str] {
+    const sign = Math.sign(Number(signed || undefined));
+    if (Number.isNaN(sign)) return [undefined, undefined];
+    return [sign > 0 ? 'buy' : sign < 0 ? 'sell' : undefined, signed!.replace(/^[+-]/, '')];
+  }
+
+  /** The same for a position, which is short below zero. */
+  protected positionSideAndSize(signed: Str): [side: 'long' | 'short' | undefined, size: Str] {
+    const [side, size] = this.sideAndSize(signed);
+    return [side && (side === 'buy' ? 'long' : 'short'), size];
+  }
+
   /** The items with their ids: the keys of a dictionary, or what the items of a list hold under the key. */
   protected itemsWithIds(items: Items, idKey?: Str): [id: Str, item: any][] {
     if (!Array.isArray(items)) return Object.entries(items ?? {});

@@ -125,7 +125,7 @@ testAdapter(coinbase, credentials, markets, {
       'coinbase {"success":false,"errors":[{"edit_failure_reason":"ORDER_CANNOT_BE_EDITED"}]}',
     ),
   },
-  'one refusal fails a batch of cancellations': {
+  'a refusal in a batch of cancellations does not hide the others': {
     call: (exchange) => exchange.cancelOrders(['o1', 'o2']),
     dialogue: {
       [`${orders}/batch_cancel`]: {
@@ -136,6 +136,14 @@ testAdapter(coinbase, credentials, markets, {
       },
     },
     body: { order_ids: ['o1', 'o2'] },
+    returns: [
+      { id: 'o1', status: undefined },
+      { id: 'o2', status: 'rejected' },
+    ],
+  },
+  'a refused cancellation raises': {
+    call: (exchange) => exchange.cancelOrder('o2'),
+    dialogue: { [`${orders}/batch_cancel`]: { results: [{ success: false, order_id: 'o2' }] } },
     throws: new BadRequest('coinbase cancelOrders() has failed, check your arguments and parameters'),
   },
   'open orders follow their pages': {

@@ -229,12 +229,19 @@ testAdapter(gate, credentials, markets, {
     call: (exchange) =>
       exchange.editOrder('', 'BTC/USDT', 'limit', 'buy', 1.5, 101, { clientOrderId: 'a/1' }),
     dialogue: {
-      'PATCH /api/v4/spot/orders/t-a%2F1?currency_pair=BTC_USDT&account=spot&price=101&amount=1.5': {},
+      'PATCH /api/v4/spot/orders/t-a%2F1?currency_pair=BTC_USDT&account=spot&price=101&amount=1.5': {
+        id: '7',
+      },
     },
     body: { currency_pair: 'BTC_USDT', account: 'spot', price: '101', amount: '1.5' },
     headers: {
       sign: '60050c177e55745ba508dc8712e00a8b9519935224978e46f504f4c286688639e7d67550b2c76141d036ea047f653efd40e6081abd07ad7d2d799657486c8909',
     },
+  },
+  'a new size without a side would make a purchase of a sale': {
+    call: (exchange) => exchange.editOrder('1', 'BTC/USDT:USDT', 'limit', '', 2, 100),
+    dialogue: {},
+    throws: new ArgumentsRequired('gate editOrder() requires a side argument, one of (buy, sell)'),
   },
   'dated contracts cannot be edited': {
     call: (exchange) => exchange.editOrder('1', dated, 'limit', 'buy', 1, 100),
@@ -331,7 +338,7 @@ testAdapter(gate, credentials, markets, {
   'a cancellation without an id must not cancel everything': {
     call: (exchange) => exchange.cancelOrder('', 'BTC/USDT'),
     dialogue: {},
-    throws: new ArgumentsRequired('gate cancelOrder() requires an id argument'),
+    throws: new ArgumentsRequired('gate cancelOrder() requires an id argument or clientOrderId parameter'),
   },
   'nor may one of an empty list': {
     call: (exchange) => exchange.cancelOrders([], swap),
@@ -357,7 +364,7 @@ testAdapter(gate, credentials, markets, {
   },
   'spot orders by a list that names what is not the spot account': {
     call: (exchange) => exchange.cancelOrders(['111'], 'BTC/USDT', { marginMode: 'cross' }),
-    dialogue: { 'POST /api/v4/spot/cancel_batch_orders': [] },
+    dialogue: { 'POST /api/v4/spot/cancel_batch_orders': [{ id: '111', succeeded: true }] },
     body: [{ id: '111', currency_pair: 'BTC_USDT', account: 'cross_margin' }],
   },
   'all margin orders': {

@@ -2,6 +2,7 @@ import {
   ArgumentsRequired,
   BadRequest,
   InsufficientFunds,
+  NotSupported,
   InvalidOrder,
   OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
@@ -137,7 +138,7 @@ testAdapter(kraken, credentials, markets, {
       { id: 'O2', cost: 50 },
     ],
   },
-  'a batch with one refusal raises it, and still names the order that was placed': {
+  'the refused order of a batch stays beside the one that was placed': {
     call: (exchange) => {
       const order = { symbol: 'BTC/USD', type: 'limit', side: 'buy', amount: 1, price: 90 };
       return exchange.createOrders([order, order]);
@@ -147,9 +148,21 @@ testAdapter(kraken, credentials, markets, {
         result: { orders: [{ txid: 'O1' }, { error: 'EOrder:Insufficient funds' }] },
       },
     },
-    throws: new InsufficientFunds(
-      'kraken {"result":{"orders":[{"txid":"O1"},{"error":"EOrder:Insufficient funds"}]}}',
-    ),
+    returns: [{ id: 'O1' }, { status: 'rejected', symbol: 'BTC/USD' }],
+  },
+  'a batch that is wholly refused raises': {
+    call: (exchange) =>
+      exchange.createOrders([{ symbol: 'BTC/USD', type: 'market', side: 'buy', amount: 1 }]),
+    dialogue: {
+      'POST /0/private/AddOrderBatch': { result: { orders: [{ error: 'EOrder:Insufficient funds' }] } },
+    },
+    throws: new InsufficientFunds(''),
+  },
+  'a take profit is not sent as a stop loss': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USD', 'take-profit', 'sell', 1, undefined, { triggerPrice: 120 }),
+    dialogue: {},
+    throws: new NotSupported('kraken createOrder() cannot place a take-profit order as stop-loss'),
   },
   'orders of different markets make no batch': {
     call: (exchange) =>
@@ -191,6 +204,7 @@ testAdapter(kraken, credentials, markets, {
       },
       'POST /0/private/CancelOrderBatch': reply({
         expects: { body: { nonce: String(now + 1), orders: ['O1'] } },
+        body: { result: { count: 1 } },
       }),
     },
   },
