@@ -49,8 +49,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     const [reference, query] = this.orderReference(id, params, noIdToCancel);
     if ('orderId' in reference) {
       const response = await this.futuresPrivateDeleteOrdersOrderId({ ...reference, ...query });
-      const cancelledId = this.safeString(response.data?.cancelledOrderIds, 0);
-      return this.requireOrderId(this.safeOrder({ id: cancelledId, info: response }), 'cancelOrder');
+      return this.safeOrder({ id: this.safeString(response.data?.cancelledOrderIds, 0), info: response });
     }
     if (symbol === undefined) {
       throw new ArgumentsRequired(

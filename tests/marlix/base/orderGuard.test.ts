@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { OrderRules } from '../../../marlix/base/exchange/calls/orderParameters.ts';
 import type { Dict, Market } from '../../../marlix/base/records.ts';
@@ -112,6 +118,14 @@ test('a batch has one market, under whichever name, and keeps its refused entrie
     { id: '1' },
     { status: 'rejected', symbol: 'A/B', info: { error: 'too small' } },
   ]);
+});
+
+test('a cancel of all markets takes no symbol, and an answer without an order is none', () => {
+  const exchange = new venue();
+  expect(() => exchange.refuseCancelBySymbol('cancelAllOrders', undefined)).not.toThrow();
+  expect(() => exchange.refuseCancelBySymbol('cancelAllOrders', 'A/B')).toThrow(NotSupported);
+  for (const raw of [undefined, {}, { id: '' }])
+    expect(() => exchange.parseFoundOrder(raw)).toThrow(OrderNotFound);
 });
 
 test.each([

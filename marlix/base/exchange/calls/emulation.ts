@@ -299,6 +299,7 @@ export class EmulationLink extends DestinationsLink {
   ): Promise<Order> {
     // A slip must not cost the old order.
     this.checkRequiredArgument('editOrder', side, 'side', ['buy', 'sell']);
+    this.checkRequiredArgument('editOrder', type, 'type');
     await (id
       ? this.cancelOrder(id, symbol)
       : this.cancelOrderWithClientOrderId(params.clientOrderId, symbol));
@@ -315,6 +316,7 @@ export class EmulationLink extends DestinationsLink {
     params: Dict = {},
   ): Promise<Order> {
     this.checkRequiredArgument('editOrderWs', side, 'side', ['buy', 'sell']);
+    this.checkRequiredArgument('editOrderWs', type, 'type');
     await this.cancelOrderWs(id, symbol);
     return this.createOrderWs(symbol, type, side, amount!, price, params);
   }
