@@ -75,9 +75,10 @@ export class Exchange extends StreamingLink {
     this.createNetworksByIdObject();
     if (this.markets !== undefined) this.setMarkets(this.markets);
     this.initRestRateLimiter();
-    const { sandbox, testnet } = this.options;
+    const { sandbox, testnet, sandboxMode } = this.options;
     const wantsSandbox = typeof sandbox === 'boolean' ? sandbox : testnet === true;
-    if (wantsSandbox) this.setSandboxMode(true);
+    // Adapters choose what they sign by `sandboxMode`, so the addresses must follow it.
+    if (wantsSandbox || sandboxMode === true) this.setSandboxMode(true);
   }
 
   /** Starts loading what one exchange needs beyond the library; returns without waiting for it. */

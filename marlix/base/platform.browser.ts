@@ -3,3 +3,4 @@ export * from './platform/proxyAgents.browser.ts';
 export * from './platform/rsa.browser.ts';
 export * from './platform/socket.browser.ts';
 export * from './platform/files.browser.ts';
+export * from './platform/outsideCode.browser.ts';

@@ -72,10 +72,21 @@ export const intToBase16 = (integer: string | number | bigint): string =>
 export const stringToBase16 = (text: string): string => `0x${binaryToBase16(encode(text))}`;
 export const remove0xPrefix = (text: string): string => (text.startsWith('0x') ? text.slice(2) : text);
 
-/** An integer as so many bytes, the highest first. */
-export const numberToBE = (integer: number | bigint, length: number): Uint8Array<ArrayBuffer> =>
-  base16ToBinary(intToBase16(integer).padStart(length * 2, '0'));
-export const numberToLE = (integer: number | bigint, length: number): Uint8Array<ArrayBuffer> =>
+/** The integer, if so many bits hold it. A number beyond 2^53 is refused too: it may have lost digits. */
+export function integerWithin(value: unknown, bits: number, isSigned = false): bigint {
+  if (typeof value === 'string' || typeof value === 'bigint' || Number.isSafeInteger(value)) {
+    const integer = convertToBigInt(value as string | number | bigint);
+    if (integer === (isSigned ? BigInt.asIntN(bits, integer) : BigInt.asUintN(bits, integer))) return integer;
+  }
+  throw new BadRequest(
+    `${String(value)} is not ${isSigned ? 'a signed' : 'an unsigned'} integer of ${bits} bits`,
+  );
+}
+
+/** An unsigned integer as so many bytes, the highest first; one that outgrows them raises. */
+export const numberToBE = (integer: string | number | bigint, length: number): Uint8Array<ArrayBuffer> =>
+  base16ToBinary(intToBase16(integerWithin(integer, length * 8)).padStart(length * 2, '0'));
+export const numberToLE = (integer: string | number | bigint, length: number): Uint8Array<ArrayBuffer> =>
   numberToBE(integer, length).toReversed();
 
 /** MessagePack with dictionary members in their order, absent ones left out. */

@@ -95,11 +95,6 @@ export class GateCore extends GateApi {
     });
   }
 
-  override setSandboxMode(enabled: boolean): void {
-    super.setSandboxMode(enabled);
-    this.options.sandboxMode = enabled;
-  }
-
   override async fetchTime(params: Dict = {}) {
     return this.safeInteger(await this.publicSpotGetTime(params), 'server_time');
   }

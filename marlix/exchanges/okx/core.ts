@@ -122,7 +122,6 @@ export class OkxCore extends OkxApi {
 
   override setSandboxMode(enabled: boolean): void {
     super.setSandboxMode(enabled);
-    this.options.sandboxMode = enabled;
     if (enabled) this.headers['x-simulated-trading'] = '1';
     else delete this.headers['x-simulated-trading'];
   }

@@ -139,6 +139,13 @@ test('endpoint operations tell path, group, method and cost', async () => {
   );
 });
 
+test('the option sandboxMode and the addresses go together', () => {
+  const exchange = new venue({ options: { sandboxMode: true, sandbox: false } });
+  expect([exchange.urls.api.rest, exchange.options.sandboxMode]).toEqual(['https://sandbox.test', true]);
+  exchange.setSandboxMode(false);
+  expect([exchange.urls.api.rest, exchange.options.sandboxMode]).toEqual(['https://api.test', false]);
+});
+
 test('the sandbox, switched on twice, still leads back to production', () => {
   const exchange = new venue({ sandbox: true, options: { testnet: true } });
   expect([exchange.urls.api.rest, exchange.isSandboxModeEnabled]).toEqual(['https://sandbox.test', true]);

@@ -291,6 +291,7 @@ export class DescriptionLink {
       delete this.urls.apiBackup;
       this.isSandboxModeEnabled = false;
     }
+    this.options.sandboxMode = enabled;
   }
 
   enableDemoTrading(enabled: boolean): void {

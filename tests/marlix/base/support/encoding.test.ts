@@ -10,6 +10,7 @@ import {
   extractParams,
   implodeParams,
   intToBase16,
+  numberToBE,
   numberToLE,
   packb,
   randNumber,
@@ -50,6 +51,11 @@ test('integers of any size come from decimal and hexadecimal text only', () => {
   expect(convertToBigInt('0xff')).toBe(255n);
   expect(intToBase16('4096')).toBe('1000');
   for (const text of ['1.5', '', 'abc']) expect(() => convertToBigInt(text)).toThrow(BadRequest);
+});
+
+test('an integer never outgrows its width', () => {
+  expect(binaryToBase16(numberToBE('18446744073709551615', 8))).toBe('ffffffffffffffff');
+  for (const value of [2n ** 64n, -1, 1.5, 2 ** 60]) expect(() => numberToBE(value, 8)).toThrow(BadRequest);
 });
 
 test('paths take the first placeholder of a name, literally', () => {
