@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { build } from 'rolldown';
+import { inheritComments } from './inheritedComments.mjs';
 
 const project = JSON.parse(readFileSync('package.json', 'utf8'));
 const folder = 'dist/marlix';
@@ -37,6 +38,9 @@ export async function buildLibrary() {
     output: { dir: folder, chunkFileNames: pieceName, minifyInternalExports: false, keepNames: true },
   });
   execFileSync('node_modules/.bin/tsc', ['-p', 'tsconfig.build.json'], { stdio: 'inherit' });
+  inheritComments(`${folder}/types`);
+  copyFileSync('docs/library.md', `${folder}/README.md`);
+  copyFileSync('docs/exchanges.md', `${folder}/exchanges.md`);
 
   const description = {
     name: 'marlix',

@@ -80,23 +80,37 @@ test('a bundled page in Chromium does the same', async () => {
 test.each([
   { user: 'Node', module: 'nodenext', moduleResolution: 'nodenext', customConditions: [] },
   { user: 'a page', module: 'esnext', moduleResolution: 'bundler', customConditions: ['browser'] },
-])('a program for $user type-checks, and so do the declarations', async ({ user: _user, ...options }) => {
-  const imports = adapters.map(
-    ({ id, entryPoint }, index) => `export { ${id} as class${index} } from 'marlix/${entryPoint}';`,
-  );
-  writeFileSync(join(folder, 'entryPoints.ts'), imports.join('\n'));
-  const compilerOptions = {
-    ...options,
-    target: 'es2022',
-    strict: true,
-    noEmit: true,
-    skipLibCheck: false,
-    types: [],
-  };
-  writeFileSync(join(folder, 'tsconfig.json'), JSON.stringify({ compilerOptions, include: ['*.ts'] }));
-  const printed = await run('sh', '-c', `"${tool('tsc')}" 2>&1 || true`);
-  // What the compiler finds in the declarations of other packages is theirs.
-  expect(printed.replaceAll(/^node_modules\/(?!marlix\/).*\n( .*\n)*/gm, '')).toBe('');
+])(
+  'a program for $user type-checks, and so do the declarations and the examples of the README',
+  async ({ user: _user, ...options }) => {
+    const imports = adapters.map(
+      ({ id, entryPoint }, index) => `export { ${id} as class${index} } from 'marlix/${entryPoint}';`,
+    );
+    writeFileSync(join(folder, 'entryPoints.ts'), imports.join('\n'));
+    const examples = [...installed('README.md').matchAll(/^```ts\n([^]*?)^```$/gm)];
+    expect(examples).not.toEqual([]);
+    for (const [index, [, code]] of examples.entries())
+      writeFileSync(join(folder, `example${index}.ts`), code!);
+    const compilerOptions = {
+      ...options,
+      target: 'es2022',
+      strict: true,
+      noEmit: true,
+      skipLibCheck: false,
+      types: [],
+    };
+    writeFileSync(join(folder, 'tsconfig.json'), JSON.stringify({ compilerOptions, include: ['*.ts'] }));
+    const printed = await run('sh', '-c', `"${tool('tsc')}" 2>&1 || true`);
+    // What the compiler finds in the declarations of other packages is theirs.
+    expect(printed.replaceAll(/^node_modules\/(?!marlix\/).*\n( .*\n)*/gm, '')).toBe('');
+  },
+);
+
+test("an adapter's remark on an operation does not hide what the base says of it", () => {
+  const comment = /\/\*\*((?:(?!\*\/)[^])*)\*\/\s+withdraw\(/.exec(
+    installed('types/exchanges/kraken/funds.d.ts'),
+  )?.[1];
+  expect(comment).toMatch(/`amount` is in the currency[^]+the parameter `key`/);
 });
 
 test('publint finds nothing', async () => {
@@ -117,6 +131,7 @@ test('the types are right for Node from ESM and for bundlers', async () => {
   expect(problems).toEqual([]);
 });
 
+const installed = (file: string) => readFileSync(join(folder, 'node_modules/marlix', file), 'utf8');
 const tool = (name: string) => resolve('node_modules/.bin', name);
 
 /** What a command prints in the user's folder. */

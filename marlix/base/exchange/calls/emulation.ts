@@ -39,6 +39,7 @@ const candleAdvice =
 
 /** Operations that are built on other operations of the exchange. */
 export class EmulationLink extends DestinationsLink {
+  /** `percentage` is the change in percent: 1.5 is 1.5 %. */
   async fetchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
     this.requireOffer('fetchTickers', 'fetchTicker()');
     const known = await this.loadedSymbol(symbol);
@@ -67,6 +68,7 @@ export class EmulationLink extends DestinationsLink {
     return this.entryOf(ranks, 0, `fetchPositionsADLRank() could not find a rank for ${known}`);
   }
 
+  /** Rates are fractions: 0.0001 is 0.01 %. */
   async fetchFundingRate(symbol: string, params: Dict = {}): Promise<FundingRate> {
     this.requireOffer('fetchFundingRates', 'fetchFundingRate ()');
     const known = await this.loadedContract(symbol, 'fetchFundingRate');
@@ -102,16 +104,19 @@ export class EmulationLink extends DestinationsLink {
     return this.safeValue(await this.fetchOpenInterests([symbol], params), symbol);
   }
 
+  /** A fee is an amount of its currency, unless `percentage` is true. */
   async fetchDepositWithdrawFee(code: string, params: Dict = {}): Promise<DepositWithdrawFee> {
     this.requireOffer('fetchDepositWithdrawFees', 'fetchDepositWithdrawFee()');
     return this.safeValue(await this.fetchDepositWithdrawFees([code], params), code);
   }
 
+  /** `maker` and `taker` are fractions: 0.001 is 0.1 %. */
   async fetchTradingFee(symbol: string, params: Dict = {}): Promise<TradingFee> {
     this.requireOffer('fetchTradingFees', 'fetchTradingFee()');
     return this.safeValue(await this.fetchTradingFees(params), symbol);
   }
 
+  /** A rate is a fraction for one `period`, which is in milliseconds. */
   async fetchCrossBorrowRate(code: string, params: Dict = {}): Promise<BorrowRate> {
     await this.loadMarkets();
     this.requireOffer('fetchCrossBorrowRates', 'fetchCrossBorrowRate()');
@@ -120,6 +125,7 @@ export class EmulationLink extends DestinationsLink {
     return this.entryOf(rates, code, text, ExchangeError);
   }
 
+  /** A rate is a fraction for one `period`, which is in milliseconds. */
   async fetchIsolatedBorrowRate(symbol: string, params: Dict = {}): Promise<IsolatedBorrowRate> {
     await this.loadMarkets();
     this.requireOffer('fetchIsolatedBorrowRates', 'fetchIsolatedBorrowRate()');
@@ -128,7 +134,10 @@ export class EmulationLink extends DestinationsLink {
     return this.entryOf(rates, symbol, text, ExchangeError);
   }
 
-  /** The parameter `network` chooses among the currency's addresses. */
+  /**
+   * The parameter `network` ("ERC20", "TRC20" ...) chooses the chain; an address of another one is never returned. A
+   * deposit needs the `tag` too, if there is one.
+   */
   async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
     const [network, query] = this.handleNetworkCodeAndParams(params);
     if (this.offers('fetchDepositAddresses')) {
@@ -140,6 +149,7 @@ export class EmulationLink extends DestinationsLink {
     return this.pickDepositAddress(await this.fetchDepositAddressesByNetwork(code, query), code, network);
   }
 
+  /** `part` is "free", "used" or "total". */
   async fetchPartialBalance(part: string, params: Dict = {}): Promise<any> {
     return this.safeValue(await this.fetchBalance(params), part);
   }
@@ -156,6 +166,10 @@ export class EmulationLink extends DestinationsLink {
     return this.fetchPartialBalance('total', params);
   }
 
+  /**
+   * Candles are [opening time, open, high, low, close, volume], times in epoch milliseconds. `timeframe` is a key of
+   * `timeframes`. Parameters, where the exchange has them: `until`, `paginate`, `price` ("mark", "index").
+   */
   async fetchOHLCV(
     symbol: string,
     timeframe = '1m',
@@ -167,6 +181,10 @@ export class EmulationLink extends DestinationsLink {
     throw new NotSupported(`${this.id} fetchOHLCV() is not supported yet${advice}`);
   }
 
+  /**
+   * Candles are [opening time, open, high, low, close, volume], times in epoch milliseconds. `timeframe` is a key of
+   * `timeframes`.
+   */
   async fetchOHLCVWs(
     symbol: string,
     timeframe = '1m',
@@ -180,6 +198,10 @@ export class EmulationLink extends DestinationsLink {
     );
   }
 
+  /**
+   * Candles are [opening time, open, high, low, close, volume], times in epoch milliseconds. `timeframe` is a key of
+   * `timeframes`.
+   */
   async fetchMarkOHLCV(
     symbol: string,
     timeframe = '1m',
@@ -191,6 +213,10 @@ export class EmulationLink extends DestinationsLink {
     return this.fetchOHLCV(symbol, timeframe, since, limit, { price: 'mark', ...params });
   }
 
+  /**
+   * Candles are [opening time, open, high, low, close, volume], times in epoch milliseconds. `timeframe` is a key of
+   * `timeframes`.
+   */
   async fetchIndexOHLCV(
     symbol: string,
     timeframe = '1m',
@@ -202,6 +228,10 @@ export class EmulationLink extends DestinationsLink {
     return this.fetchOHLCV(symbol, timeframe, since, limit, { price: 'index', ...params });
   }
 
+  /**
+   * Candles are [opening time, open, high, low, close, volume], times in epoch milliseconds. `timeframe` is a key of
+   * `timeframes`.
+   */
   async fetchPremiumIndexOHLCV(
     symbol: string,
     timeframe = '1m',
@@ -239,11 +269,19 @@ export class EmulationLink extends DestinationsLink {
     return undefined;
   }
 
+  /**
+   * `since` is in epoch milliseconds. Where the exchange keeps trigger orders apart, the parameter `trigger: true`
+   * means those.
+   */
   async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
     this.requireOffer('fetchOrders', 'fetchOpenOrders()');
     return this.filterBy(await this.fetchOrders(symbol, since, limit, params), 'status', 'open');
   }
 
+  /**
+   * Filled orders; some exchanges count canceled ones too. `since` is in epoch milliseconds. Parameters, where the
+   * exchange has them: `until` (likewise), `paginate`.
+   */
   async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
     this.requireOffer('fetchOrders', 'fetchClosedOrders()');
     return this.filterBy(await this.fetchOrders(symbol, since, limit, params), 'status', 'closed');
@@ -259,6 +297,7 @@ export class EmulationLink extends DestinationsLink {
     return this.filterBy(await this.fetchOrdersWs(symbol, since, limit, params), 'status', 'closed');
   }
 
+  /** Usually "open", "closed" (filled), "canceled", "expired" or "rejected". */
   async fetchOrderStatus(id: string, symbol?: Str, params: Dict = {}): Promise<Str> {
     return (await this.fetchOrder(id, symbol, params)).status;
   }
@@ -287,7 +326,10 @@ export class EmulationLink extends DestinationsLink {
     return this.cancelOrders([], symbol, { ...params, clientOrderIds });
   }
 
-  /** Cancels, then creates: the parameters belong to the new order, which keeps the caller's own id. */
+  /**
+   * Units and parameters are those of {@link createOrder}. Where the exchange cannot change an order, it is canceled
+   * and a new one placed: if that fails, the old one is gone. Go on with the `id` of the result.
+   */
   async editOrder(
     id: string,
     symbol: string,
@@ -306,6 +348,7 @@ export class EmulationLink extends DestinationsLink {
     return this.createOrder(symbol, type, side, amount!, price, params);
   }
 
+  /** Behaves like {@link editOrder}. */
   async editOrderWs(
     id: string,
     symbol: string,
@@ -380,26 +423,32 @@ export class EmulationLink extends DestinationsLink {
     return this.watchPositions(symbols, since, limit, params);
   }
 
+  /** @deprecated Use `fetchCrossBorrowRate` or `fetchIsolatedBorrowRate`. */
   async fetchBorrowRate(code: string, amount?: Num, params: Dict = {}): Promise<BorrowRate> {
     throw this.retired('fetchBorrowRate', 'fetchCrossBorrowRate or fetchIsolatedBorrowRate');
   }
 
+  /** @deprecated Use `borrowCrossMargin` or `borrowIsolatedMargin`. */
   async borrowMargin(code: string, amount: number, symbol?: Str, params: Dict = {}): Promise<MarginLoan> {
     throw this.retired('borrowMargin', 'borrowCrossMargin or borrowIsolatedMargin');
   }
 
+  /** @deprecated Use `repayCrossMargin` or `repayIsolatedMargin`. */
   async repayMargin(code: string, amount: number, symbol?: Str, params: Dict = {}): Promise<MarginLoan> {
     throw this.retired('repayMargin', 'repayCrossMargin or repayIsolatedMargin');
   }
 
+  /** `amount` is in the currency `code`. General retry settings never repeat it. */
   async borrowCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
     throw new NotSupported(`${this.id} borrowCrossMargin is not support yet`);
   }
 
+  /** `amount` is in the currency `code`. General retry settings never repeat it. */
   async repayCrossMargin(code: string, amount: number, params: Dict = {}): Promise<MarginLoan> {
     throw new NotSupported(`${this.id} repayCrossMargin is not support yet`);
   }
 
+  /** `amount` is in the currency `code`. General retry settings never repeat it. */
   async borrowIsolatedMargin(
     symbol: string,
     code: string,
@@ -409,6 +458,7 @@ export class EmulationLink extends DestinationsLink {
     throw new NotSupported(`${this.id} borrowIsolatedMargin is not support yet`);
   }
 
+  /** `amount` is in the currency `code`. General retry settings never repeat it. */
   async repayIsolatedMargin(
     symbol: string,
     code: string,

@@ -9,19 +9,35 @@ type PricedOrder = [...Terms, triggerPrice?: Num, params?: Dict];
 
 /** Orders of special kinds, each a plain order with more parameters. */
 interface SpecialOrders {
+  /** `amount` is in the base currency, or in contracts. */
   createLimitOrder(
     ...order: [symbol: string, side: OrderSide, amount: number, price: number, params?: Dict]
   ): Promise<Order>;
+  /** `amount` is in the base currency, or in contracts. */
   createLimitBuyOrder(symbol: string, amount: number, price: number, params?: Dict): Promise<Order>;
+  /** `amount` is in the base currency, or in contracts. */
   createLimitSellOrder(symbol: string, amount: number, price: number, params?: Dict): Promise<Order>;
+  /**
+   * `amount` is in the base currency, or in contracts. Exchanges that take a spot market buy by what it spends need the
+   * `price` to work that out.
+   */
   createMarketOrder(
     ...order: [symbol: string, side: OrderSide, amount: number, price?: Num, params?: Dict]
   ): Promise<Order>;
+  /**
+   * `amount` is in the base currency, or in contracts. Exchanges that take a spot market buy by what it spends refuse
+   * this, or read `amount` as that cost: use `createMarketBuyOrderWithCost` there.
+   */
   createMarketBuyOrder(symbol: string, amount: number, params?: Dict): Promise<Order>;
+  /** `amount` is in the base currency, or in contracts. */
   createMarketSellOrder(symbol: string, amount: number, params?: Dict): Promise<Order>;
+  /** Only rests in the book: it never takes what is there. `amount` is in the base currency, or in contracts. */
   createPostOnlyOrder(...order: PlainOrder): Promise<Order>;
+  /** Can only make a position smaller. `amount` is in the base currency, or in contracts. */
   createReduceOnlyOrder(...order: PlainOrder): Promise<Order>;
+  /** Waits for `triggerPrice`, which is required. `amount` is in the base currency, or in contracts. */
   createStopOrder(...order: PricedOrder): Promise<Order>;
+  /** Waits for `triggerPrice`, which is required. `amount` is in the base currency, or in contracts. */
   createStopLimitOrder(
     ...order: [
       symbol: string,
@@ -32,18 +48,37 @@ interface SpecialOrders {
       params?: Dict,
     ]
   ): Promise<Order>;
+  /** Waits for `triggerPrice`, which is required. `amount` is in the base currency, or in contracts. */
   createStopMarketOrder(
     ...order: [symbol: string, side: OrderSide, amount: number, triggerPrice?: Num, params?: Dict]
   ): Promise<Order>;
+  /**
+   * Waits for `triggerPrice`, which is required; some exchanges need the parameter `triggerDirection` ("ascending",
+   * "descending"). `amount` is in the base currency, or in contracts.
+   */
   createTriggerOrder(...order: PricedOrder): Promise<Order>;
+  /** An exit that waits for `stopLossPrice`, which is required. `amount` is in the base currency, or in contracts. */
   createStopLossOrder(...order: [...Terms, stopLossPrice?: Num, params?: Dict]): Promise<Order>;
+  /** An exit that waits for `takeProfitPrice`, which is required. `amount` is in the base currency, or in contracts. */
   createTakeProfitOrder(...order: [...Terms, takeProfitPrice?: Num, params?: Dict]): Promise<Order>;
+  /**
+   * Follows the price at the distance `trailingAmount`, in the quote currency, from `trailingTriggerPrice` on if that
+   * is given.
+   */
   createTrailingAmountOrder(
     ...order: [...Terms, trailingAmount?: Num, trailingTriggerPrice?: Num, params?: Dict]
   ): Promise<Order>;
+  /**
+   * Follows the price at the distance `trailingPercent` (1 is 1 %), from `trailingTriggerPrice` on if that is given.
+   */
   createTrailingPercentOrder(
     ...order: [...Terms, trailingPercent?: Num, trailingTriggerPrice?: Num, params?: Dict]
   ): Promise<Order>;
+  /**
+   * `takeProfit` and `stopLoss` are the trigger prices of exits attached to the order; one is required. Parameters,
+   * where the exchange has them: `takeProfitType`, `takeProfitPriceType`, `takeProfitLimitPrice`, `takeProfitAmount`,
+   * and the same for `stopLoss`.
+   */
   createOrderWithTakeProfitAndStopLoss(
     ...order: [...Terms, takeProfit?: Num, stopLoss?: Num, params?: Dict]
   ): Promise<Order>;
@@ -134,13 +169,14 @@ export interface OrderWrappersLink extends SpecialOrders, StreamedOrders {}
 
 /** Places orders of special kinds, and market orders by what they cost. */
 export class OrderWrappersLink extends OrderParametersLink {
-  /** Never sends the cost as an amount: the form for the side decides how the exchange takes it. */
+  /** `cost` is what the order spends or brings in, in the quote currency. */
   async createMarketOrderWithCost(
     symbol: string,
     side: OrderSide,
     cost: number,
     params: Dict = {},
   ): Promise<Order> {
+    // Never sends the cost as an amount: the form for the side decides how the exchange takes it.
     this.checkRequiredArgument('createMarketOrderWithCost', side, 'side', ['buy', 'sell']);
     const hasBothSides =
       this.offers('createMarketBuyOrderWithCost') && this.offers('createMarketSellOrderWithCost');
@@ -150,6 +186,7 @@ export class OrderWrappersLink extends OrderParametersLink {
       : this.createMarketSellOrderWithCost(symbol, cost, params);
   }
 
+  /** `cost` is what the order spends, in the quote currency. */
   async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}): Promise<Order> {
     if (!this.options.createMarketBuyOrderRequiresPrice) {
       this.requireOffer('createMarketBuyOrderWithCost', 'createMarketBuyOrderWithCost()');
@@ -157,6 +194,7 @@ export class OrderWrappersLink extends OrderParametersLink {
     return this.createOrder(symbol, 'market', 'buy', cost, 1, params);
   }
 
+  /** `cost` is what the order brings in, in the quote currency. */
   async createMarketSellOrderWithCost(symbol: string, cost: number, params: Dict = {}): Promise<Order> {
     if (!this.options.createMarketSellOrderRequiresPrice) {
       this.requireOffer('createMarketSellOrderWithCost', 'createMarketSellOrderWithCost()');
@@ -174,6 +212,7 @@ export class OrderWrappersLink extends OrderParametersLink {
     throw new NotSupported(`${this.id} ${operation}() supports spot orders only`);
   }
 
+  /** `cost` is what the order spends or brings in, in the quote currency. */
   async createMarketOrderWithCostWs(
     symbol: string,
     side: OrderSide,

@@ -238,16 +238,22 @@ export class OperationsLink extends RequestsLink {
     return difference;
   }
 
+  /** One level per order, not per price. */
   async fetchL3OrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
     throw new BadRequest(`${this.id} fetchL3OrderBook() is not supported yet`);
   }
 
+  /**
+   * Orders of every status. `since` is in epoch milliseconds. Parameters, where the exchange has them: `until`
+   * (likewise), `paginate`.
+   */
   async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
     const hasBoth = this.offers('fetchOpenOrders') && this.offers('fetchClosedOrders');
     const advice = hasBoth ? ', consider using fetchOpenOrders() and fetchClosedOrders() instead' : '';
     throw new NotSupported(`${this.id} fetchOrders() is not supported yet${advice}`);
   }
 
+  /** Deposits and withdrawals. `since` is in epoch milliseconds. */
   async fetchTransactions(code?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Transaction[]> {
     if (this.offers('fetchDepositsWithdrawals')) {
       return this.fetchDepositsWithdrawals(code, since, limit, params);
@@ -260,6 +266,7 @@ export class OperationsLink extends RequestsLink {
     throw new NotSupported(`${this.id} fetchTransactionFee() is not supported yet`);
   }
 
+  /** `since` is in epoch milliseconds. Parameters, where the exchange has them: `until` (likewise), `paginate`. */
   async fetchPositionHistory(
     symbol: string,
     since?: Int,
@@ -272,6 +279,10 @@ export class OperationsLink extends RequestsLink {
     throw new NotSupported(`${this.id} fetchPositionHistory () is not supported yet`);
   }
 
+  /**
+   * Gives what is new since the last call; with the option `newUpdates: false`, all that is kept. `since` is in epoch
+   * milliseconds.
+   */
   async watchLiquidations(
     symbol: string,
     since?: Int,
@@ -284,6 +295,10 @@ export class OperationsLink extends RequestsLink {
     throw new NotSupported(`${this.id} watchLiquidations() is not supported yet`);
   }
 
+  /**
+   * Gives what is new since the last call; with the option `newUpdates: false`, all that is kept. `since` is in epoch
+   * milliseconds.
+   */
   async watchMyLiquidations(
     symbol: string,
     since?: Int,

@@ -1,0 +1,98 @@
+// Writes docs/exchanges.md from the adapters' descriptions. With --check it only tells whether the file is up to date.
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { NotSupported } from '../marlix/base/errors.ts';
+import type { Exchange } from '../marlix/base/exchange.ts';
+import { exchangeClassesById, pro } from '../marlix/registry.ts';
+
+type ExchangeClass = new () => Exchange;
+
+const file = 'docs/exchanges.md';
+const marketKinds = ['spot', 'margin', 'swap', 'future', 'option'];
+
+/** What can be streamed, and the operations that do it. */
+const streams = {
+  tickers: /^watch(Tickers?|BidsAsks)$/,
+  books: /^watchOrderBook/,
+  trades: /^watchTrades/,
+  candles: /^watchOHLCV/,
+  'mark prices': /^watchMarkPrice/,
+  funding: /^watchFundingRate/,
+  liquidations: /^watch(My)?Liquidations/,
+  balance: /^watchBalance$/,
+  orders: /^watchOrders/,
+  'own trades': /^watchMyTrades/,
+  positions: /^watchPosition/,
+  trading: /^createOrderWs$/,
+};
+
+const testModes = {
+  sandbox: (exchange: Exchange) => exchange.setSandboxMode(true),
+  demo: (exchange: Exchange) => exchange.enableDemoTrading(true),
+};
+
+const streamingClasses = new Map<string, ExchangeClass>(pro.exchanges.map((id) => [id, pro[id]]));
+const rows = Object.entries<ExchangeClass>(exchangeClassesById).map(([id, RestClass]) =>
+  rowOf(id, RestClass),
+);
+
+const page = `# Exchanges
+
+<!-- Written by "npm run docs" from the adapters' descriptions. -->
+
+${rows.length} exchanges, ${streamingClasses.size} of them with streams. The id is the name of the class.
+
+- **Credentials** are the settings that private calls need.
+- **Sandbox:** "sandbox" is turned on by \`setSandboxMode(true)\`, "demo" by \`enableDemoTrading(true)\`.
+- **Streams** come from the class of the same id in \`pro\`. With "trading" it also places orders over its connection.
+
+${tableOf(['Id', 'Name', 'Markets', 'Credentials', 'Sandbox', 'Streams'], rows)}
+`;
+
+if (!process.argv.includes('--check')) {
+  writeFileSync(file, page);
+} else if (!existsSync(file) || readFileSync(file, 'utf8') !== page) {
+  console.error(`${file} is out of date: run "npm run docs".`);
+  process.exitCode = 1;
+}
+
+function rowOf(id: string, RestClass: ExchangeClass): string[] {
+  const exchange = new RestClass();
+  const credentials = Object.entries(exchange.requiredCredentials).filter(([, isRequired]) => isRequired);
+  const modes = Object.entries(testModes).filter(([, turnOn]) => isAccepted(() => turnOn(new RestClass())));
+  const lists = [
+    marketKinds.filter((kind) => exchange.offers(kind)),
+    credentials.map(([name]) => `\`${name}\``),
+    modes.map(([name]) => name),
+    streamsOf(streamingClasses.get(id)),
+  ];
+  return [`\`${id}\``, exchange.name ?? id, ...lists.map((list) => list.join(', '))];
+}
+
+function streamsOf(StreamingClass: ExchangeClass | undefined): string[] {
+  if (StreamingClass === undefined) return [];
+  const exchange = new StreamingClass();
+  const offered = Object.keys(exchange.has).filter((name) => exchange.offers(name));
+  return Object.entries(streams)
+    .filter(([, operations]) => offered.some((name) => operations.test(name)))
+    .map(([name]) => name);
+}
+
+function isAccepted(call: () => void): boolean {
+  try {
+    call();
+    return true;
+  } catch (error) {
+    if (error instanceof NotSupported) return false;
+    throw error;
+  }
+}
+
+/** Aligned as the formatter would do it. */
+function tableOf(head: string[], body: string[][]): string {
+  const widths = head.map((title, column) =>
+    Math.max(title.length, ...body.map((row) => row[column]!.length)),
+  );
+  return [head, widths.map((width) => '-'.repeat(width)), ...body]
+    .map((row) => `| ${row.map((cell, column) => cell.padEnd(widths[column]!)).join(' | ')} |`)
+    .join('\n');
+}
