@@ -1,3 +1,4 @@
+import { guardArguments } from './argumentGuard.ts';
 import type { Capabilities } from './capabilities.ts';
 import { isRefusal } from './exchange/markets/operations.ts';
 import { StreamingLink } from './exchange/streaming/streaming.ts';
@@ -85,6 +86,7 @@ export class Exchange extends StreamingLink {
   loadExchangeSpecificFiles(): void {}
 
   private drawBlueprint(prototype: object): Blueprint {
+    guardArguments(prototype, StreamingLink.prototype);
     guardOrders(prototype);
     const added: Dict = Object.create(null);
     for (const [name, value] of Object.entries(this)) addAlias(added, name, clone(value));

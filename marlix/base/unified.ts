@@ -67,7 +67,8 @@ import type {
 /*
  * The operations that an exchange must bring itself: until it does, each refuses with `NotSupported`.
  * What stays in `params` travels to the exchange unchanged. The comments are for users: editors show each one alone,
- * on every adapter, so each says all that it has to and holds for all exchanges.
+ * on every adapter, so each says all that it has to and holds for all exchanges. A `Dict` as the result is the
+ * exchange's answer in its own form, which some also give for a change of margin.
  */
 
 export interface MarketDataOperations {
@@ -119,7 +120,7 @@ export interface MarketDataOperations {
   /** All options on the currency `code`, by symbol. */
   fetchOptionChain(code: string, params?: Dict): Promise<OptionChain>;
   fetchVolatilityHistory(code: string, params?: Dict): Promise<VolatilityPoint[]>;
-  fetchUnderlyingAssets(params?: Dict): Promise<any>;
+  fetchUnderlyingAssets(params?: Dict): Promise<string[]>;
 }
 
 export interface TradingOperations {
@@ -188,7 +189,7 @@ export interface TradingOperations {
   cancelAllSpotOrders(symbol?: Str, params?: Dict): Promise<Order[]>;
   cancelAllContractOrders(symbol?: Str, params?: Dict): Promise<Order[]>;
   /** Starts a countdown at the exchange, which each call starts anew. On most exchanges 0 ends it. */
-  cancelAllOrdersAfter(timeoutMs: number, params?: Dict): Promise<any>;
+  cancelAllOrdersAfter(timeoutMs: number, params?: Dict): Promise<Dict>;
   /**
    * Raises `OrderNotFound` if there is none. Many exchanges need the `symbol`. Where the exchange keeps trigger orders
    * apart, the parameter `trigger: true` means those.
@@ -221,7 +222,7 @@ export interface AccountOperations {
    */
   fetchBalance(params?: Dict): Promise<Balance>;
   fetchAccounts(params?: Dict): Promise<Account[]>;
-  createSubAccount(name: string, params?: Dict): Promise<any>;
+  createSubAccount(name: string, params?: Dict): Promise<Dict>;
   /** `since` is in epoch milliseconds. Parameters, where the exchange has them: `until` (likewise), `paginate`. */
   fetchLedger(code?: Str, since?: Int, limit?: Int, params?: Dict): Promise<LedgerEntry[]>;
   fetchLedgerEntry(id: string, code?: Str, params?: Dict): Promise<LedgerEntry>;
@@ -233,8 +234,8 @@ export interface AccountOperations {
   fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params?: Dict): Promise<Transaction[]>;
   /** `since` is in epoch milliseconds. Parameters, where the exchange has them: `until` (likewise), `paginate`. */
   fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params?: Dict): Promise<Transaction[]>;
-  fetchWithdrawAddresses(code: string, note?: any, networkCode?: Str, params?: Dict): Promise<any>;
-  fetchWithdrawalWhitelist(params?: Dict): Promise<any>;
+  fetchWithdrawAddresses(code: string, note?: any, networkCode?: Str, params?: Dict): Promise<Dict[]>;
+  fetchWithdrawalWhitelist(params?: Dict): Promise<Dict[]>;
   /**
    * `amount` is in the currency `code`; `tag` is the memo that some addresses need. The parameter `network` ("ERC20",
    * "TRC20" ...) chooses the chain. A tag or network that cannot be sent raises `NotSupported`. General retry settings
@@ -269,10 +270,10 @@ export interface AccountOperations {
   fetchContractDepositAddress(code: string, params?: Dict): Promise<DepositAddress>;
   /** A fee is an amount of its currency, unless `percentage` is true. */
   fetchDepositWithdrawFees(codes?: Strings, params?: Dict): Promise<DepositWithdrawFees>;
-  fetchTransactionFees(codes?: Strings, params?: Dict): Promise<any>;
+  fetchTransactionFees(codes?: Strings, params?: Dict): Promise<Dict>;
   /** `maker` and `taker` are fractions: 0.001 is 0.1 %. */
   fetchTradingFees(params?: Dict): Promise<TradingFees>;
-  fetchPaymentMethods(params?: Dict): Promise<any>;
+  fetchPaymentMethods(params?: Dict): Promise<Dict[]>;
   fetchConvertCurrencies(params?: Dict): Promise<Currencies>;
   /** `amount` is in `fromCode`. The `id` of the result is what {@link createConvertTrade} accepts. */
   fetchConvertQuote(fromCode: string, toCode: string, amount?: Num, params?: Dict): Promise<Conversion>;
@@ -306,7 +307,7 @@ export interface DerivativesOperations {
   fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params?: Dict): Promise<Position[]>;
   fetchPositionMode(symbol?: Str, params?: Dict): Promise<PositionMode>;
   /** While `hedged`, a market can hold a long and a short position at once. */
-  setPositionMode(hedged: boolean, symbol?: Str, params?: Dict): Promise<any>;
+  setPositionMode(hedged: boolean, symbol?: Str, params?: Dict): Promise<Dict>;
   /** Exchanges differ in `side`: some take that of the closing order, some that of the position, some none. */
   closePosition(symbol: string, side?: OrderSide, params?: Dict): Promise<Order>;
   closeAllPositions(params?: Dict): Promise<Position[]>;
@@ -317,17 +318,17 @@ export interface DerivativesOperations {
   /**
    * `leverage` is a factor: 10 is tenfold. Some exchanges keep one per `marginMode` ("cross", "isolated"), a parameter.
    */
-  setLeverage(leverage: number, symbol?: Str, params?: Dict): Promise<any>;
+  setLeverage(leverage: number, symbol?: Str, params?: Dict): Promise<Dict>;
   fetchLeverageTiers(symbols?: Strings, params?: Dict): Promise<LeverageTiers>;
   fetchMarginModes(symbols?: Strings, params?: Dict): Promise<MarginModes>;
   /** "cross" or "isolated". Some exchanges need the parameter `leverage` with it. */
-  setMarginMode(marginMode: string, symbol?: Str, params?: Dict): Promise<any>;
+  setMarginMode(marginMode: string, symbol?: Str, params?: Dict): Promise<Dict>;
   /** `amount` is in the currency of the margin, not in contracts. General retry settings never repeat it. */
-  addMargin(symbol: string, amount: number, params?: Dict): Promise<MarginModification>;
+  addMargin(symbol: string, amount: number, params?: Dict): Promise<Partial<MarginModification>>;
   /** `amount` is in the currency of the margin, not in contracts. General retry settings never repeat it. */
-  reduceMargin(symbol: string, amount: number, params?: Dict): Promise<MarginModification>;
+  reduceMargin(symbol: string, amount: number, params?: Dict): Promise<Partial<MarginModification>>;
   /** `amount` is in the currency of the margin, not in contracts. General retry settings never repeat it. */
-  setMargin(symbol: string, amount: number, params?: Dict): Promise<MarginModification>;
+  setMargin(symbol: string, amount: number, params?: Dict): Promise<Partial<MarginModification>>;
   /** `since` is in epoch milliseconds. Parameters, where the exchange has them: `until` (likewise), `paginate`. */
   fetchMarginAdjustmentHistory(
     symbol?: Str,
@@ -537,22 +538,22 @@ export interface Subscriptions {
     params?: Dict,
   ): Promise<Liquidation[]>;
 
-  unWatchTicker(symbol: string, params?: Dict): Promise<any>;
-  unWatchTickers(symbols?: Strings, params?: Dict): Promise<any>;
-  unWatchBidsAsks(symbols?: Strings, params?: Dict): Promise<any>;
-  unWatchMarkPrice(symbol: string, params?: Dict): Promise<any>;
-  unWatchMarkPrices(symbols?: Strings, params?: Dict): Promise<any>;
-  unWatchOrderBook(symbol: string, params?: Dict): Promise<any>;
-  unWatchOrderBookForSymbols(symbols: string[], params?: Dict): Promise<any>;
-  unWatchTrades(symbol: string, params?: Dict): Promise<any>;
-  unWatchTradesForSymbols(symbols: string[], params?: Dict): Promise<any>;
-  unWatchOHLCV(symbol: string, timeframe?: string, params?: Dict): Promise<any>;
-  unWatchOHLCVForSymbols(symbolsAndTimeframes: string[][], params?: Dict): Promise<any>;
-  unWatchOrders(symbol?: Str, params?: Dict): Promise<any>;
-  unWatchMyTrades(symbol?: Str, params?: Dict): Promise<any>;
-  unWatchPositions(symbols?: Strings, params?: Dict): Promise<any>;
-  unWatchFundingRate(symbol: string, params?: Dict): Promise<any>;
-  unWatchFundingRates(symbols: string[], params?: Dict): Promise<any>;
+  unWatchTicker(symbol: string, params?: Dict): Promise<unknown>;
+  unWatchTickers(symbols?: Strings, params?: Dict): Promise<unknown>;
+  unWatchBidsAsks(symbols?: Strings, params?: Dict): Promise<unknown>;
+  unWatchMarkPrice(symbol: string, params?: Dict): Promise<unknown>;
+  unWatchMarkPrices(symbols?: Strings, params?: Dict): Promise<unknown>;
+  unWatchOrderBook(symbol: string, params?: Dict): Promise<unknown>;
+  unWatchOrderBookForSymbols(symbols: string[], params?: Dict): Promise<unknown>;
+  unWatchTrades(symbol: string, params?: Dict): Promise<unknown>;
+  unWatchTradesForSymbols(symbols: string[], params?: Dict): Promise<unknown>;
+  unWatchOHLCV(symbol: string, timeframe?: string, params?: Dict): Promise<unknown>;
+  unWatchOHLCVForSymbols(symbolsAndTimeframes: string[][], params?: Dict): Promise<unknown>;
+  unWatchOrders(symbol?: Str, params?: Dict): Promise<unknown>;
+  unWatchMyTrades(symbol?: Str, params?: Dict): Promise<unknown>;
+  unWatchPositions(symbols?: Strings, params?: Dict): Promise<unknown>;
+  unWatchFundingRate(symbol: string, params?: Dict): Promise<unknown>;
+  unWatchFundingRates(symbols: string[], params?: Dict): Promise<unknown>;
 }
 
 /** The REST operations of the same stem, sent over the streaming connection. */

@@ -8,7 +8,15 @@ const contractAccounts = new Set(['future', 'swap', 'contract']);
 export const kucoinfuturesDescription = {
   id: 'kucoinfutures',
   name: 'KuCoin Futures',
-  has: { spot: false, margin: false, swap: true, future: true, option: undefined, fetchBidsAsks: true },
+  has: {
+    spot: false,
+    margin: false,
+    swap: true,
+    future: true,
+    option: undefined,
+    fetchBidsAsks: true,
+    fetchL3OrderBook: false,
+  },
   urls: { www: 'https://futures.kucoin.com' },
   options: {
     fetchMarkets: { types: ['swap', 'future', 'contract'], fetchTickersFees: false },

@@ -1,6 +1,17 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import { ExchangeError, NotSupported } from '../base/errors.ts';
-import type { Dict, Int, Market, OHLCV, Order, Str, Strings, Ticker, Trade } from '../base/records.ts';
+import type {
+  Balance,
+  Dict,
+  Int,
+  Market,
+  OHLCV,
+  Order,
+  Str,
+  Strings,
+  Ticker,
+  Trade,
+} from '../base/records.ts';
 import { Precise } from '../base/precise.ts';
 import type { OrderBook } from '../base/ws/orderBook.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
@@ -90,7 +101,7 @@ export class onetrading extends onetradingRest {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { channels: [{ name: 'ORDER_BOOK', depth: limit ?? 0 }] };
-    const book = await this.watchMany(
+    const book: OrderBook = await this.watchMany(
       `book:${market.symbol}`,
       request,
       'ORDER_BOOK',
@@ -131,7 +142,7 @@ export class onetrading extends onetradingRest {
     return this.newEntries(candles, market.symbol, since, limit, 0);
   }
 
-  override async watchBalance(params: Dict = {}) {
+  override async watchBalance(params: Dict = {}): Promise<Balance> {
     return this.watchAccount('balance', 'ACCOUNT_HISTORY', params);
   }
 

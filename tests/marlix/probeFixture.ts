@@ -22,6 +22,8 @@ export interface ProbeFixture {
   params?: { [operation: string]: Dict };
   /** In place of the first market's quote currency and the stand-in wallet; the address "" where money goes to none. */
   withdrawal?: { code?: string; address?: string };
+  /** By operation: arguments in place of the usual ones, under their names in `conformance/operationCalls.ts`. */
+  arguments?: { [operation: string]: Dict };
   /** The exchange has limit orders only. Market orders must then be refused. */
   hasNoMarketOrders?: boolean;
   /** The `amount` of a market buy is the sum to spend, whatever price is given. */

@@ -17,8 +17,15 @@ const readableForms = [
   ['previousFundingTimestamp', 'previousFundingDatetime'],
 ] as const;
 
-/** Adds the readable form of every time, in place. */
+/** Exchanges write an empty text for what they do not know; a record has no value there. In place. */
+export function withoutEmptyTexts<Entry extends object>(record: Entry): Entry {
+  for (const key in record) if (record[key] === '' && key !== 'info') (record as Dict)[key] = undefined;
+  return record;
+}
+
+/** Finishes a record in place: adds the readable form of every time, and takes out empty texts. */
 export function withDatetimes(record: Dict): Dict {
+  withoutEmptyTexts(record);
   for (const [time, readable] of readableForms) {
     if (time in record) record[readable] ??= iso8601(record[time]);
   }

@@ -7,7 +7,7 @@ type Sortable = string | number | undefined;
 /** A list as it stands, a dictionary as the list of its values. */
 export function toArray<Item = any>(value: ListOrDict<Item>): Item[];
 export function toArray(value: any): any[] {
-  return Array.isArray(value) ? value : Object.values(value ?? {});
+  return Array.isArray(value) ? value : typeof value === 'string' ? [] : Object.values(value ?? {});
 }
 
 export const values = toArray;

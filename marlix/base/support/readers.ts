@@ -169,3 +169,11 @@ export const safeDictN = manyKeys(safeDict);
 export const safeList = typed<any[]>(isArray);
 export const safeList2 = typed2(safeList);
 export const safeListN = manyKeys(safeList);
+
+/** The dictionaries in the list under the key; none without a list. */
+export const safeRecords = (container: any, key: Key): Dict[] =>
+  safeList(container, key, []).filter(isDictionary);
+
+/** The text under the key; an empty one counts as missing. */
+export const safeText = (container: any, key: Key): string | undefined =>
+  safeString(container, key) || undefined;

@@ -40,7 +40,7 @@ export class BybitBalance extends BybitMarkets {
     return this.safeInteger(this.options, 'unifiedMarginStatus', 6) < 5;
   }
 
-  async upgradeUnifiedTradeAccount(params: Dict = {}): Promise<any> {
+  async upgradeUnifiedTradeAccount(params: Dict = {}): Promise<Dict> {
     return this.privatePostV5AccountUpgradeToUta(params);
   }
 

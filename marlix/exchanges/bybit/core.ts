@@ -52,23 +52,24 @@ export class BybitCore extends BybitApi {
           createMarketSellOrderWithCost createOrder createOrders createOrderWithTakeProfitAndStopLoss
           createPostOnlyOrder createReduceOnlyOrder createStopLimitOrder createStopLossOrder
           createStopMarketOrder createStopOrder createTakeProfitOrder createTrailingAmountOrder
-          createTriggerOrder editOrder editOrders fetchAllGreeks fetchBalance fetchCanceledAndClosedOrders
-          fetchCanceledOrders fetchClosedOrder fetchClosedOrders fetchConvertCurrencies fetchConvertQuote
-          fetchConvertTrade fetchConvertTradeHistory fetchCrossBorrowRate fetchCurrencies
-          fetchDepositAddress fetchDepositAddressesByNetwork fetchDeposits fetchDepositWithdrawFees
-          fetchFundingHistory fetchFundingRateHistory fetchFundingRates fetchGreeks fetchIndexOHLCV
-          fetchLedger fetchLeverage fetchLeverageTiers fetchLongShortRatioHistory fetchMarginMode
-          fetchMarketLeverageTiers fetchMarkets fetchMarkOHLCV fetchMyLiquidations fetchMySettlementHistory
-          fetchMyTrades fetchOHLCV fetchOpenInterest fetchOpenInterestHistory fetchOpenOrder fetchOpenOrders
-          fetchOption fetchOptionChain fetchOrder fetchOrderBook fetchOrderTrades fetchPosition
-          fetchPositionADLRank fetchPositions fetchPositionsADLRank fetchPositionsHistory
-          fetchPremiumIndexOHLCV fetchSettlementHistory fetchTicker fetchTickers fetchTime fetchTrades
-          fetchTradingFee fetchTradingFees fetchTransfers fetchVolatilityHistory fetchWithdrawals
-          repayCrossMargin sandbox setLeverage setMarginMode setPositionMode transfer withdraw`),
+          createTriggerOrder editOrder editOrders fetchAllGreeks fetchBalance fetchBorrowInterest
+          fetchBorrowRateHistory fetchCanceledAndClosedOrders fetchCanceledOrders fetchClosedOrder
+          fetchClosedOrders fetchConvertCurrencies fetchConvertQuote fetchConvertTrade
+          fetchConvertTradeHistory fetchCrossBorrowRate fetchCurrencies fetchDepositAddress
+          fetchDepositAddressesByNetwork fetchDeposits fetchDepositWithdrawFees fetchFundingHistory
+          fetchFundingRateHistory fetchFundingRates fetchGreeks fetchIndexOHLCV fetchLedger fetchLeverage
+          fetchLeverageTiers fetchLongShortRatioHistory fetchMarginMode fetchMarketLeverageTiers
+          fetchMarkets fetchMarkOHLCV fetchMyLiquidations fetchMySettlementHistory fetchMyTrades fetchOHLCV
+          fetchOpenInterest fetchOpenInterestHistory fetchOpenOrder fetchOpenOrders fetchOption
+          fetchOptionChain fetchOrder fetchOrderBook fetchOrderTrades fetchPosition fetchPositionADLRank
+          fetchPositions fetchPositionsADLRank fetchPositionsHistory fetchPremiumIndexOHLCV
+          fetchSettlementHistory fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee
+          fetchTradingFees fetchTransfers fetchVolatilityHistory fetchWithdrawals repayCrossMargin sandbox
+          setLeverage setMarginMode setPositionMode transfer withdraw`),
         ...emulates('fetchBidsAsks', 'fetchDepositWithdrawFee', 'fetchFundingRate', 'fetchPositionHistory'),
         ...lacks(`
-          closeAllPositions closePosition fetchBorrowInterest fetchBorrowRateHistories
-          fetchBorrowRateHistory fetchCrossBorrowRates fetchDeposit fetchDepositAddresses
+          closeAllPositions closePosition fetchBorrowRateHistories
+          fetchCrossBorrowRates fetchDeposit fetchDepositAddresses
           fetchIsolatedBorrowRate fetchIsolatedBorrowRates fetchLongShortRatio fetchMarginAdjustmentHistory
           fetchOrders fetchTransactions fetchUnderlyingAssets`),
       },

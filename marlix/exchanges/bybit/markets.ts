@@ -39,7 +39,7 @@ export class BybitMarkets extends BybitCore {
 
   async fetchSpotMarkets(params: Dict = {}): Promise<Market[]> {
     const response = await this.askInstruments({ category: 'spot', ...params });
-    return this.safeList(response.result, 'list', []).map((raw) => this.parseSpotMarket(raw));
+    return this.parseMarkets(this.safeRecords(response.result, 'list'), (raw) => this.parseSpotMarket(raw));
   }
 
   /** Perpetual and dated contracts; the params name the category, "linear" or "inverse". */
@@ -55,7 +55,7 @@ export class BybitMarkets extends BybitCore {
     const instruments = [...listed, ...this.safeList(announced?.result, 'list', [])];
     const category =
       this.safeString(response.result, 'category') ?? this.safeString(instruments[0], 'category');
-    return instruments.map((raw) => this.parseContractMarket(raw, category));
+    return this.parseMarkets(instruments, (raw) => this.parseContractMarket(raw, category));
   }
 
   /** The options on one coin, which the params name as `baseCoin`. */
@@ -66,9 +66,8 @@ export class BybitMarkets extends BybitCore {
     const instruments: Dict[] = loadAllOptions
       ? await this.followInstruments(response, request)
       : this.safeList(response.result, 'list', []);
-    return instruments
-      .filter((raw) => loadAllOptions || loadExpiredOptions || this.isTrading(raw))
-      .map((raw) => this.parseOptionMarket(raw));
+    const wanted = instruments.filter((raw) => loadAllOptions || loadExpiredOptions || this.isTrading(raw));
+    return this.parseMarkets(wanted, (raw) => this.parseOptionMarket(raw));
   }
 
   private askInstruments(request: Dict): Promise<Dict> {

@@ -112,7 +112,7 @@ export class BybitOrderQueries extends BybitOrders {
     return params.baseCoin === undefined ? { settleCoin: this.options.defaultSettle ?? 'USDT' } : {};
   }
 
-  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}) {
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const [type, query] = this.handleParamString2(params, 'type', 'defaultType', 'swap');
     const request = {

@@ -248,7 +248,7 @@ export class BybitPositions extends BybitFunds {
     });
   }
 
-  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}) {
+  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const isUnified = await this.isAnyUnified();
     if (isUnified) {
@@ -316,7 +316,7 @@ export class BybitPositions extends BybitFunds {
     return this.translate(modes, marginMode);
   }
 
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     await this.loadMarkets();
     const { id, linear, inverse } = this.market(symbol);
@@ -349,7 +349,7 @@ export class BybitPositions extends BybitFunds {
     };
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [category, query] = this.getBybitType('setPositionMode', market, params);
@@ -395,7 +395,7 @@ export class BybitPositions extends BybitFunds {
       const tiers = entries.map((entry) => ({ ...entry, id: this.safeInteger(entry, 'id') }));
       return [market.symbol, this.parseMarketLeverageTiers(this.sortBy(tiers, 'id'), market)];
     });
-    return Object.fromEntries(groups);
+    return Object.fromEntries(groups.filter(([symbol]) => symbol));
   }
 
   override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}) {

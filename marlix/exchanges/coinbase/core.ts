@@ -36,13 +36,14 @@ export class CoinbaseCore extends CoinbaseApi {
         ...supports(`
           CORS spot cancelOrder cancelOrders closePosition createConvertTrade createDepositAddress
           createLimitBuyOrder createLimitSellOrder createMarketBuyOrder createMarketBuyOrderWithCost
-          createMarketSellOrder createOrder createPostOnlyOrder createStopLimitOrder createStopOrder
-          deposit editOrder fetchAccounts fetchBalance fetchBidsAsks fetchCanceledOrders fetchClosedOrders
+          createMarketSellOrder createOrder createPostOnlyOrder createStopLimitOrder createStopOrder deposit
+          editOrder fetchAccounts fetchBalance fetchBidsAsks fetchCanceledOrders fetchClosedOrders
           fetchConvertQuote fetchConvertTrade fetchCurrencies fetchDeposit fetchDepositAddresses
           fetchDepositAddressesByNetwork fetchDepositMethodId fetchDepositMethodIds fetchDeposits
           fetchDepositsWithdrawals fetchLedger fetchMarkets fetchMyBuys fetchMySells fetchMyTrades
-          fetchOHLCV fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchPosition fetchPositions
-          fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFees fetchWithdrawals withdraw`),
+          fetchOHLCV fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchOrdersByStatus fetchPosition
+          fetchPositions fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFees fetchWithdrawals
+          withdraw`),
         ...emulates('fetchDepositAddress fetchTradingFee'),
         ...lacks(`
           margin swap future option addMargin borrowCrossMargin borrowIsolatedMargin borrowMargin

@@ -205,7 +205,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     const response = await this.v2PrivateGetAccountsAccountIdAddresses({ ...request, ...query });
     const networkId = this.networkCodeToId(networkCode);
     // Of several addresses of a currency only one is returned: never that of another network.
-    const addresses = this.safeList(response, 'data', []).filter(
+    const addresses = this.safeRecords(response, 'data').filter(
       ({ network }) => !networkId || network === networkId,
     );
     return this.parseDepositAddresses(addresses, codes);
@@ -302,7 +302,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     const fee = this.safeDict(this.safeDict(raw, 'total_fee'), 'amount');
     return {
       info: raw,
-      id: this.safeString(raw, 'id'),
+      id: this.safeText(raw, 'id'),
       fromCurrency: this.safeCurrencyCode(this.safeString(raw, 'source_currency'), fromCurrency),
       fromAmount: this.safeNumber(this.safeDict(raw, 'user_entered_amount'), 'value'),
       toCurrency: this.safeCurrencyCode(this.safeString(raw, 'target_currency'), toCurrency),

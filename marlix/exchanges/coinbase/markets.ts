@@ -34,7 +34,7 @@ export class CoinbaseMarkets extends CoinbaseCore {
 
   private parseProducts(response: Dict): Market[] {
     const feeTier = this.safeDict(response, 'fee_tier', {});
-    return this.safeList(response, 'products', []).map((product: Dict) =>
+    return this.parseMarkets(this.safeRecords(response, 'products'), (product) =>
       product.product_type === 'FUTURE'
         ? this.parseContractMarket(product, feeTier)
         : this.parseSpotMarket(product, feeTier),

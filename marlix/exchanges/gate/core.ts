@@ -62,22 +62,21 @@ export class GateCore extends GateApi {
       },
       has: {
         ...supports(`
-          sandbox spot margin swap future option
-          addMargin reduceMargin borrowCrossMargin borrowIsolatedMargin repayCrossMargin repayIsolatedMargin
-          cancelAllOrders cancelOrder cancelOrders cancelOrdersForSymbols
+          sandbox spot margin swap future option addMargin closePosition fetchOrdersByStatus
+          fetchOrderTrades reduceMargin borrowCrossMargin borrowIsolatedMargin repayCrossMargin
+          repayIsolatedMargin cancelAllOrders cancelOrder cancelOrders cancelOrdersForSymbols
           createMarketBuyOrderWithCost createMarketOrder createOrder createOrders createPostOnlyOrder
-          createReduceOnlyOrder createStopLimitOrder createStopLossOrder createStopOrder createTakeProfitOrder
-          createTriggerOrder editOrder
-          fetchBalance fetchBorrowInterest fetchClosedOrders fetchCurrencies fetchDepositAddress
-          fetchDepositAddressesByNetwork fetchDeposits fetchDepositWithdrawFees fetchFundingHistory
-          fetchFundingRate fetchFundingRateHistory fetchFundingRates fetchGreeks fetchIndexOHLCV fetchLedger
-          fetchLeverage fetchLeverages fetchLeverageTiers fetchLiquidations fetchMarketLeverageTiers
-          fetchMarkets fetchMarkOHLCV fetchMyLiquidations fetchMySettlementHistory fetchMyTrades
-          fetchNetworkDepositAddress fetchOHLCV fetchOpenInterestHistory fetchOpenOrders fetchOption
-          fetchOptionChain fetchOrder fetchOrderBook fetchPosition fetchPositions fetchPositionsHistory
-          fetchSettlementHistory fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee fetchTradingFees
-          fetchTransactionFees fetchUnderlyingAssets fetchWithdrawals
-          setLeverage setPositionMode transfer withdraw`),
+          createReduceOnlyOrder createStopLimitOrder createStopLossOrder createStopOrder
+          createTakeProfitOrder createTriggerOrder editOrder fetchBalance fetchBorrowInterest
+          fetchClosedOrders fetchCurrencies fetchDepositAddress fetchDepositAddressesByNetwork fetchDeposits
+          fetchDepositWithdrawFees fetchFundingHistory fetchFundingRate fetchFundingRateHistory
+          fetchFundingRates fetchGreeks fetchIndexOHLCV fetchLedger fetchLeverage fetchLeverages
+          fetchLeverageTiers fetchLiquidations fetchMarketLeverageTiers fetchMarkets fetchMarkOHLCV
+          fetchMyLiquidations fetchMySettlementHistory fetchMyTrades fetchNetworkDepositAddress fetchOHLCV
+          fetchOpenInterestHistory fetchOpenOrders fetchOption fetchOptionChain fetchOrder fetchOrderBook
+          fetchPosition fetchPositions fetchPositionsHistory fetchSettlementHistory fetchTicker fetchTickers
+          fetchTime fetchTrades fetchTradingFee fetchTradingFees fetchTransactionFees fetchUnderlyingAssets
+          fetchWithdrawals setLeverage setPositionMode transfer withdraw`),
         ...emulates('fetchDepositWithdrawFee fetchPositionHistory'),
         ...lacks(`
           createMarketOrderWithCost createMarketSellOrderWithCost createStopMarketOrder
@@ -120,7 +119,7 @@ export class GateCore extends GateApi {
     await this.loadUnifiedStatus();
   }
 
-  async upgradeUnifiedTradeAccount(params: Dict = {}): Promise<any> {
+  async upgradeUnifiedTradeAccount(params: Dict = {}): Promise<Dict> {
     return this.privateUnifiedPutUnifiedMode(params);
   }
 

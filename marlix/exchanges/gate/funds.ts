@@ -348,11 +348,11 @@ export class GateFunds extends GatePositions {
 
   override async fetchTransactionFees(codes?: Strings, params: Dict = {}) {
     await this.loadMarkets();
-    const response: Dict[] = await this.privateWalletGetWithdrawStatus(params);
+    const response = await this.privateWalletGetWithdrawStatus(params);
     const fees: Dict = {};
-    for (const raw of response) {
+    for (const raw of this.recordsOf(response)) {
       const code = this.safeCurrencyCode(this.safeString(raw, 'currency'));
-      if (codes && !codes.includes(code)) continue;
+      if (!code || (codes && !codes.includes(code))) continue;
       const byNetwork = this.withdrawalFeesByNetwork(raw, code);
       fees[code] = {
         info: raw,

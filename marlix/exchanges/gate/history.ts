@@ -256,7 +256,7 @@ export class GateHistory extends GateFunds {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { underlying: this.underlyingOf(market), ...params };
-    const tickers: Dict[] = await this.publicOptionsGetTickers(request);
+    const tickers = this.recordsOf(await this.publicOptionsGetTickers(request));
     const ticker = tickers.find(({ name }) => name === market.id);
     return (ticker && this.parseGreeks(ticker, market)) as Greeks;
   }

@@ -49,13 +49,13 @@ export class GateMarketData extends GateBalance {
     const market = this.market(symbol);
     const [request] = this.prepareRequest(market);
     if (market.option) request.underlying = this.underlyingOf(market);
-    const response: Dict[] = await this.callRoute(
+    const response = await this.callRoute(
       tickers,
       market.type,
       { ...request, ...params },
       'fetchTicker() not support this market type',
     );
-    const ticker = market.option ? response.find(({ name }) => name === market.id) : response[0];
+    const ticker = this.recordsOf(response).find(({ name }) => !market.option || name === market.id);
     if (!ticker) throw new NullResponse(`${this.id} fetchTicker() could not find a ticker for ${symbol}`);
     return this.parseTicker(ticker, market);
   }
@@ -86,7 +86,7 @@ export class GateMarketData extends GateBalance {
   override parseTicker(raw: Dict, market?: Market): Ticker {
     const marketId = this.safeStringN(raw, ['currency_pair', 'contract', 'name']);
     // A spot pair and a contract may share their id; only contracts have a mark price.
-    const type = 'mark_price' in raw ? 'contract' : 'spot';
+    const type = raw.mark_price !== undefined ? 'contract' : 'spot';
     const volume = (...keys: [string, string]) => {
       const text = this.safeString2(raw, ...keys);
       return text === 'nan' ? '0' : text;

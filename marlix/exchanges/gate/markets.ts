@@ -30,7 +30,7 @@ export class GateMarkets extends GateCore {
       this.publicSpotGetCurrencyPairs(params),
     ]);
     const marginPairsById = this.indexBy<Dict>(marginPairs, 'id');
-    return this.toArray<Dict>(pairs).map((pair) =>
+    return this.parseMarkets(pairs, (pair) =>
       this.parseSpotMarket({ ...this.safeDict(marginPairsById, pair.id), ...pair }),
     );
   }
@@ -69,8 +69,8 @@ export class GateMarkets extends GateCore {
       : this.getSettlementCurrencies('swap', 'fetchMarkets');
     const markets: Market[] = [];
     for (const settle of settleIds) {
-      const contracts: Dict[] = await this.publicFuturesGetSettleContracts({ ...params, settle });
-      markets.push(...contracts.map((contract) => this.parseContractMarket(contract, settle)));
+      const contracts = await this.publicFuturesGetSettleContracts({ ...params, settle });
+      markets.push(...this.parseMarkets(contracts, (contract) => this.parseContractMarket(contract, settle)));
     }
     return markets;
   }
@@ -79,8 +79,8 @@ export class GateMarkets extends GateCore {
     if (this.options.sandboxMode) return [];
     const markets: Market[] = [];
     for (const settle of this.getSettlementCurrencies('future', 'fetchMarkets')) {
-      const contracts: Dict[] = await this.publicDeliveryGetSettleContracts({ ...params, settle });
-      markets.push(...contracts.map((contract) => this.parseContractMarket(contract, settle)));
+      const contracts = await this.publicDeliveryGetSettleContracts({ ...params, settle });
+      markets.push(...this.parseMarkets(contracts, (contract) => this.parseContractMarket(contract, settle)));
     }
     return markets;
   }
@@ -114,29 +114,28 @@ export class GateMarkets extends GateCore {
   }
 
   async fetchOptionUnderlyings(params: Dict = {}): Promise<string[]> {
-    const underlyings: Dict[] = await this.publicOptionsGetUnderlyings(params);
-    return underlyings.flatMap((underlying) => this.safeString(underlying, 'name') ?? []);
+    const underlyings = this.recordsOf(await this.publicOptionsGetUnderlyings(params));
+    return underlyings.flatMap((underlying) => this.safeText(underlying, 'name') ?? []);
   }
 
   async fetchOptionMarkets(params: Dict = {}): Promise<Market[]> {
     const markets: Market[] = [];
     for (const underlying of await this.fetchOptionUnderlyings()) {
-      const contracts: Dict[] = await this.publicOptionsGetContracts({ ...params, underlying });
-      markets.push(...contracts.map((contract) => this.parseOptionMarket(contract, underlying)));
+      const contracts = await this.publicOptionsGetContracts({ ...params, underlying });
+      markets.push(
+        ...this.parseMarkets(contracts, (contract) => this.parseOptionMarket(contract, underlying)),
+      );
     }
     return markets;
   }
 
   parseOptionMarket(contract: Dict, underlying: string): Market {
     const [baseId, quoteId] = underlying.split('_');
-    const quote = this.safeCurrencyCode(quoteId);
     const expiry = this.safeTimestamp(contract, 'expiration_time', 0);
     const strike = this.safeString(contract, 'strike_price');
     const isCall = this.safeBool(contract, 'is_call', false);
-    return this.buildMarket({
+    const market = this.buildMarket({
       id: this.safeString(contract, 'name'),
-      // With the strike price as the exchange writes it.
-      symbol: `${this.safeCurrencyCode(baseId)}/${quote}:${quote}-${this.yymmdd(expiry)}-${strike}-${isCall ? 'C' : 'P'}`,
       baseId,
       quoteId,
       settleId: quoteId,
@@ -152,6 +151,9 @@ export class GateMarkets extends GateCore {
       created: this.omitZero(this.safeTimestamp(contract, 'create_time')),
       info: contract,
     });
+    // With the strike price as the exchange writes it.
+    market.symbol &&= market.symbol.replace(/[^-]+(?=-[CP]$)/, strike!);
+    return market;
   }
 
   /** Orders may only be so far from the mark price. */

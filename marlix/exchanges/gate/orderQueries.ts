@@ -218,7 +218,7 @@ export class GateOrderQueries extends GateOrders {
       const response = await this.callOrderRoute(list, 'fetchOrders', product, isTrigger, request);
       return this.parseOrders(response, market, since, limit);
     }
-    const pairs: Dict[] = await this.privateSpotGetOpenOrders(request);
+    const pairs = this.recordsOf(await this.privateSpotGetOpenOrders(request));
     const orders = pairs.flatMap((pair) => this.safeList(pair, 'orders', []));
     return this.parseOrders(orders, market, since, limit);
   }

@@ -1,4 +1,4 @@
-import { BadRequest, NotSupported } from '../../base/errors.ts';
+import { BadRequest, BadSymbol, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -128,13 +128,17 @@ export class GatePositions extends GateOrderQueries {
     });
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<Dict> {
     if (symbol !== undefined) await this.loadMarkets();
-    const [request, rest] = this.prepareRequest(this.marketOrNull(symbol), 'swap', params);
+    const market = this.marketOrNull(symbol);
+    if (market?.spot || market?.option) {
+      throw new BadSymbol(`${this.id} setPositionMode() supports swap and future markets only`);
+    }
+    const [request, rest] = this.prepareRequest(market, 'swap', params);
     return this.privateFuturesPostSettleDualMode({ ...request, dual_mode: hedged, ...rest });
   }
 
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     if (leverage < 0 || leverage > 100) {
       throw new BadRequest(`${this.id} setLeverage() leverage should be between 1 and 100`);

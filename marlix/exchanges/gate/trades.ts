@@ -74,12 +74,12 @@ export class GateTrades extends GateMarketData {
   override parseTrade(raw: Dict, market?: Market): Trade {
     const marketId = this.safeString2(raw, 'currency_pair', 'contract');
     const tradeMarket = this.safeMarket(marketId, market, '_', 'contract' in raw ? 'contract' : 'spot');
-    const milliseconds = this.safeString(raw, 'create_time_ms');
+    const milliseconds = Precise.stringMul(this.safeString(raw, 'create_time_ms'), '1000');
     const timestamp =
       milliseconds === undefined
         ? this.safeTimestamp2(raw, 'time', 'create_time')
         : // Milliseconds or, in spite of the name, seconds: either begins with the same 13 digits.
-          Number(Precise.stringMul(milliseconds, '1000').slice(0, 13));
+          Number(milliseconds.slice(0, 13));
     // Contracts are sold in negative sizes.
     const amount = this.safeString2(raw, 'amount', 'size');
     return this.safeTrade(
@@ -194,7 +194,7 @@ export class GateTrades extends GateMarketData {
   }
 
   parseFundingHistories(response: Dict[], symbol?: Str, since?: Int, limit?: Int): FundingHistoryEntry[] {
-    const payments = response.map((raw) => this.parseFundingHistory(raw));
+    const payments = this.parseEach(response, (raw) => this.parseFundingHistory(raw));
     return this.filterBySymbolSinceLimit(this.sortBy(payments, 'timestamp'), symbol, since, limit);
   }
 

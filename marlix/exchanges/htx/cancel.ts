@@ -222,7 +222,7 @@ export class HtxCancel extends HtxOrders {
     return canceled;
   }
 
-  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}) {
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const timeout = Math.ceil(Math.max(timeoutMs, 0) / 1000);
     return this.v2PrivatePostAlgoOrdersCancelAllAfter({ timeout, ...params });

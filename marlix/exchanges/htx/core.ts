@@ -1,4 +1,4 @@
-import { emulates, lacks, supports } from '../../base/capabilities.ts';
+import { emulates, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
@@ -59,11 +59,11 @@ export class HtxCore extends HtxApi {
           fetchMyTrades fetchOHLCV fetchOpenInterest fetchOpenInterestHistory fetchOpenInterests
           fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchOrderTrades fetchPosition
           fetchPositionADLRank fetchPositions fetchPositionsADLRank fetchPremiumIndexOHLCV
-          fetchSettlementHistory fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee
+          fetchSettlementHistory fetchStatus
+          fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee
           fetchTradingLimits fetchTransfers fetchWithdrawAddresses fetchWithdrawals repayCrossMargin
           repayIsolatedMargin setLeverage setPositionMode transfer withdraw`),
         ...emulates('fetchDepositWithdrawFee', 'fetchMarketLeverageTiers'),
-        ...lacks('fetchStatus'),
       },
       timeframes: {
         '1m': '1min',

@@ -56,7 +56,7 @@ export class HtxMarkets extends HtxCore {
       status: this.safeString(response.status, 'indicator') === 'none' ? 'ok' : 'maintenance',
       updated: this.parse8601(this.safeString(response.page, 'updated_at')),
       eta: undefined,
-      url: this.safeString(response.page, 'url'),
+      url: this.safeText(response.page, 'url'),
       info: response,
     };
   }
@@ -123,7 +123,7 @@ export class HtxMarkets extends HtxCore {
     const baseId = this.safeString(raw, 'base-currency')!;
     const quoteId = this.safeString(raw, 'quote-currency')!;
     return {
-      id: baseId + quoteId,
+      id: `${baseId}${quoteId}`,
       baseId,
       quoteId,
       active: this.safeString(raw, 'state') === 'online',

@@ -12,7 +12,7 @@ export class HtxPositions extends HtxCancel {
     const known = this.marketSymbols(symbols);
     const response = await this.askForPositions('fetchPositions', known, params);
     const timestamp = this.safeInteger(response, 'ts');
-    const positions = this.safeList(response, 'data', []).map((raw: Dict) => ({
+    const positions = this.safeRecords(response, 'data').map((raw) => ({
       ...this.parsePosition(raw),
       timestamp,
       datetime: this.iso8601(timestamp),
@@ -162,7 +162,7 @@ export class HtxPositions extends HtxCancel {
     );
   }
 
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -181,7 +181,7 @@ export class HtxPositions extends HtxCancel {
     throw new NotSupported(`${this.id} setLeverage() not support this market type`);
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     if (this.marketOrNull(symbol)?.inverse) {
       throw new BadRequest(`${this.id} setPositionMode can only be used for linear markets`);

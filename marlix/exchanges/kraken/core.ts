@@ -34,15 +34,15 @@ export class KrakenCore extends KrakenApi {
       has: {
         ...supports(`
           spot margin cancelAllOrders cancelAllOrdersAfter cancelOrder cancelOrders createDepositAddress
-          createMarketBuyOrderWithCost createOrder createOrders createStopLimitOrder createStopMarketOrder
-          createStopOrder createTrailingAmountOrder createTrailingPercentOrder editOrder fetchBalance
-          fetchClosedOrders fetchCurrencies fetchDepositAddress fetchDeposits fetchLedger fetchLedgerEntry
-          fetchMarkets fetchMyTrades fetchOHLCV fetchOpenOrders fetchOrder fetchOrderBook fetchPositions
-          fetchStatus fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee fetchWithdrawals
-          transfer withdraw`),
+          createMarketBuyOrderWithCost createMarketOrderWithCost createOrder createOrders
+          createStopLimitOrder createStopMarketOrder createStopOrder createTrailingAmountOrder
+          createTrailingPercentOrder editOrder fetchBalance fetchClosedOrders fetchCurrencies
+          fetchDepositAddress fetchDeposits fetchLedger fetchLedgerEntry fetchMarkets fetchMyTrades
+          fetchOHLCV fetchOpenOrders fetchOrder fetchOrderBook fetchPositions fetchStatus fetchTicker
+          fetchTickers fetchTime fetchTrades fetchTradingFee fetchWithdrawals transfer withdraw`),
         ...emulates('fetchOrderTrades'),
         ...lacks(`
-          swap future option addMargin createMarketOrderWithCost createMarketSellOrderWithCost
+          swap future option addMargin createMarketSellOrderWithCost
           fetchBorrowInterest fetchBorrowRateHistories fetchBorrowRateHistory fetchCrossBorrowRate
           fetchCrossBorrowRates fetchDepositAddresses fetchDepositAddressesByNetwork fetchFundingHistory
           fetchFundingRate fetchFundingRateHistory fetchFundingRates fetchIndexOHLCV
@@ -128,7 +128,7 @@ export class KrakenCore extends KrakenApi {
 
   /** A market made of the two halves of its id; it has no terms. */
   getDelistedMarketById(id: Str): Market | undefined {
-    if (id === undefined) return undefined;
+    if (!id) return undefined;
     const stubs: Dict = this.options.delistedMarketsById;
     const known = this.safeDict(stubs, id);
     if (known !== undefined) return known as Market;
@@ -137,7 +137,7 @@ export class KrakenCore extends KrakenApi {
     const quoteId = id.slice(middle);
     const base = this.safeCurrencyCode(baseId);
     const quote = this.safeCurrencyCode(quoteId);
-    stubs[id] = { symbol: `${base}/${quote}`, base, quote, baseId, quoteId };
+    stubs[id] = { symbol: base && quote ? `${base}/${quote}` : id, base, quote, baseId, quoteId };
     return stubs[id];
   }
 

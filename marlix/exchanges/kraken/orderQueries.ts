@@ -100,7 +100,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
     const [{ start }] = this.rangeInSeconds(since, {});
     const request = { pair: market.id, since: start, count: limit };
     const { result } = await this.publicGetTrades({ ...request, ...params });
-    const rows: unknown[][] = this.safeList(result, market.id, []);
+    const rows = this.safeList(result, market.id, []).filter(this.isArray);
     // The newest trade carries the position from which the next call can go on.
     rows.at(-1)?.push(this.safeString(result, 'last'));
     return this.parseTrades(rows, market, since, limit);

@@ -250,7 +250,7 @@ export class KrakenOrders extends KrakenOrderQueries {
     return answers;
   }
 
-  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}) {
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
     if (timeoutMs > DAY) {
       throw new BadRequest(`${this.id} cancelAllOrdersAfter timeout should be less than ${DAY} milliseconds`);
     }

@@ -64,18 +64,17 @@ export class KucoinCore extends KucoinApi {
           fetchAccounts fetchBalance fetchBorrowInterest fetchBorrowRateHistories fetchBorrowRateHistory
           fetchClosedOrders fetchCrossBorrowRate fetchCurrencies fetchDepositAddress
           fetchDepositAddressesByNetwork fetchDeposits fetchDepositWithdrawFee fetchDepositWithdrawFees
-          fetchFundingHistory fetchFundingInterval fetchFundingRate fetchFundingRateHistory
-          fetchL3OrderBook fetchLedger fetchLeverage fetchMarginMode fetchMarketLeverageTiers fetchMarkets
-          fetchMarkPrice fetchMarkPrices fetchMyTrades fetchOHLCV fetchOpenInterest
-          fetchOpenInterestHistory fetchOpenInterests fetchOpenOrders fetchOrder fetchOrderBook
-          fetchOrdersByStatus fetchOrderTrades fetchPosition fetchPositionADLRank fetchPositionHistory
-          fetchPositionMode fetchPositions fetchPositionsADLRank fetchPositionsHistory fetchStatus
-          fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee fetchTransactionFee fetchTransfers
-          fetchWithdrawals repayCrossMargin repayIsolatedMargin setLeverage setMarginMode setPositionMode
-          transfer withdraw`),
+          fetchFundingHistory fetchFundingInterval fetchFundingRate fetchFundingRateHistory fetchL3OrderBook
+          fetchLedger fetchLeverage fetchLeverageTiers fetchMarginMode fetchMarketLeverageTiers fetchMarkets
+          fetchMarkPrice fetchMarkPrices fetchMyTrades fetchOHLCV fetchOpenInterest fetchOpenInterestHistory
+          fetchOpenInterests fetchOpenOrders fetchOrder fetchOrderBook fetchOrdersByStatus fetchOrderTrades
+          fetchPosition fetchPositionADLRank fetchPositionHistory fetchPositionMode fetchPositions
+          fetchPositionsADLRank fetchPositionsHistory fetchStatus fetchTicker fetchTickers fetchTime
+          fetchTrades fetchTradingFee fetchTransactionFee fetchTransfers fetchWithdrawals repayCrossMargin
+          repayIsolatedMargin setLeverage setMarginMode setPositionMode transfer withdraw`),
         ...lacks(`
           future option closeAllPositions fetchCrossBorrowRates fetchDepositAddresses fetchFundingRates
-          fetchIndexOHLCV fetchIsolatedBorrowRate fetchIsolatedBorrowRates fetchLeverageTiers
+          fetchIndexOHLCV fetchIsolatedBorrowRate fetchIsolatedBorrowRates
           fetchMarginAdjustmentHistory fetchMarkOHLCV fetchOrderBooks fetchPremiumIndexOHLCV
           fetchTradingFees signIn`),
       },
@@ -145,7 +144,9 @@ export class KucoinCore extends KucoinApi {
 
   /** The list of an answer, which stands in `data` itself or under one of several names in it. */
   protected rowsOf({ data }: Dict): Dict[] {
-    return Array.isArray(data) ? data : this.safeListN(data, ['items', 'list', 'dataList', 'data'], []);
+    return this.itemsOf(
+      Array.isArray(data) ? data : this.safeListN(data, ['items', 'list', 'dataList', 'data']),
+    );
   }
 
   /** Whether the account trades and keeps its money in one place; the exchange is asked once. */

@@ -246,7 +246,7 @@ export class KucoinDerivatives extends KucoinFunds {
     });
   }
 
-  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}) {
+  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setMarginMode', symbol, 'symbol');
     this.checkRequiredArgument('setMarginMode', marginMode, 'marginMode', ['cross', 'isolated']);
     await this.loadMarkets();
@@ -274,7 +274,7 @@ export class KucoinDerivatives extends KucoinFunds {
     };
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     return this.futuresPrivatePostPositionSwitchPositionMode({ positionMode: hedged ? '1' : '0', ...params });
   }

@@ -305,7 +305,8 @@ export class KucoinFunds extends KucoinOrders {
     return this.parseTransactions(this.rowsOf(response), currency, since, limit, { type });
   }
 
-  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+  override parseTransaction(data: Dict, currency?: Currency): Transaction {
+    const raw = this.recordOf(data);
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
     const amount = this.safeString(raw, 'amount');
     const feeCost = this.safeString(raw, 'fee');

@@ -199,7 +199,7 @@ export class KucoinMargin extends KucoinDerivatives {
     };
   }
 
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const [type, afterType] = this.handleMarketTypeAndParams('setLeverage', undefined, params);
     if (symbol === undefined && !isSpotType(type)) {

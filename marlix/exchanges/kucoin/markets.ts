@@ -62,7 +62,7 @@ export class KucoinMarkets extends KucoinCore {
     const crossMargins = this.indexBy(this.safeList(cross.data, 'items'), 'symbol');
     const isolatedMargins = this.indexBy(this.safeList(isolated, 'data'), 'symbol');
     const feesBySymbol = this.indexBy(this.safeList(tickers.data, 'ticker'), 'symbol');
-    const spotMarkets = this.safeList(spot, 'data', []).map((raw: Dict) => {
+    const spotMarkets = this.parseMarkets(spot.data, (raw) => {
       const marginModes = { cross: raw.symbol in crossMargins, isolated: raw.symbol in isolatedMargins };
       return this.parseSpotMarket(raw, marginModes, feesBySymbol[raw.symbol]);
     });
@@ -106,7 +106,7 @@ export class KucoinMarkets extends KucoinCore {
 
   async fetchContractMarkets(params: Dict = {}): Promise<Market[]> {
     const response = await this.futuresPublicGetContractsActive(params);
-    return this.rowsOf(response).map((raw) => this.parseContractMarket(raw));
+    return this.parseMarkets(this.rowsOf(response), (raw) => this.parseContractMarket(raw));
   }
 
   private parseContractMarket(raw: Dict): Market {

@@ -39,7 +39,7 @@ export class MexcCore extends MexcApi {
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] } },
       has: {
         ...supports(`
-          spot margin swap addMargin cancelAllOrders cancelOrder createDepositAddress
+          spot margin swap addMargin cancelAllOrders cancelOrder cancelOrders createDepositAddress
           createMarketBuyOrderWithCost createMarketOrderWithCost createMarketSellOrderWithCost createOrder
           createOrders createPostOnlyOrder createReduceOnlyOrder createStopLimitOrder createStopMarketOrder
           createStopOrder createTriggerOrder fetchAccounts fetchBalance fetchBidsAsks fetchCanceledOrders
@@ -49,7 +49,8 @@ export class MexcCore extends MexcApi {
           fetchMarkets fetchMarkOHLCV fetchMyTrades fetchOHLCV fetchOpenOrders fetchOrder fetchOrderBook
           fetchOrders fetchOrderTrades fetchPositionMode fetchPositions fetchPositionsHistory fetchStatus
           fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee fetchTransactionFees fetchTransfer
-          fetchTransfers fetchWithdrawals reduceMargin setLeverage setMarginMode setPositionMode withdraw`),
+          fetchTransfers fetchWithdrawals reduceMargin setLeverage setMarginMode setPositionMode withdraw
+          transfer`),
         ...emulates(`
           fetchDepositWithdrawFee fetchMarketLeverageTiers fetchPosition fetchPositionHistory
           fetchTransactionFee`),

@@ -17,9 +17,12 @@ import type {
 import { openTypes } from './core.ts';
 import { MexcOrders } from './orders.ts';
 
+/** All that the exchange answers to a change of margin. */
+export type Acknowledgement = { success?: boolean; code?: string };
+
 /** Leverage, margin, positions and funding of perpetual contracts. */
 export class MexcDerivatives extends MexcOrders {
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const request: Dict = { leverage };
     if (this.safeInteger(params, 'positionId') === undefined) {
@@ -65,7 +68,7 @@ export class MexcDerivatives extends MexcOrders {
     return openType === openTypes.isolated ? 'isolated' : 'cross';
   }
 
-  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}) {
+  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (market.spot) throw new BadSymbol(`${this.id} setMarginMode() supports contract markets only`);
@@ -87,15 +90,20 @@ export class MexcDerivatives extends MexcOrders {
     return this.parseLeverage(response, market);
   }
 
-  override async addMargin(symbol: string, amount: number, params: Dict = {}): Promise<any> {
+  override async addMargin(symbol: string, amount: number, params: Dict = {}) {
     return this.modifyMarginHelper(symbol, amount, 'ADD', params);
   }
 
-  override async reduceMargin(symbol: string, amount: number, params: Dict = {}): Promise<any> {
+  override async reduceMargin(symbol: string, amount: number, params: Dict = {}) {
     return this.modifyMarginHelper(symbol, amount, 'SUB', params);
   }
 
-  async modifyMarginHelper(_symbol: string, amount: number, type: string, params: Dict = {}): Promise<any> {
+  async modifyMarginHelper(
+    _symbol: string,
+    amount: number,
+    type: string,
+    params: Dict = {},
+  ): Promise<Acknowledgement> {
     const positionId = this.safeInteger(params, 'positionId');
     if (positionId === undefined) {
       throw new ArgumentsRequired(`${this.id} modifyMarginHelper() requires a positionId parameter`);
@@ -104,7 +112,7 @@ export class MexcDerivatives extends MexcOrders {
     return this.contractPrivatePostPositionChangeMargin({ positionId, amount, type, ...params });
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<Dict> {
     const request = { positionMode: hedged ? 1 : 2, ...params };
     return this.contractPrivatePostPositionChangePositionMode(request);
   }

@@ -96,8 +96,8 @@ export class MexcFunds extends MexcDerivatives {
     return {
       currency: code,
       network: this.networkCodeOf(raw, code),
-      address: this.safeString(raw, 'address')!,
-      tag: this.safeString(raw, 'memo'),
+      address: this.safeText(raw, 'address')!,
+      tag: this.safeText(raw, 'memo'),
       info: raw,
     };
   }
@@ -303,9 +303,9 @@ export class MexcFunds extends MexcDerivatives {
 
   parseTransactionFees(response: Dict[], codes?: Strings): Dict {
     const withdraw: Dict = {};
-    for (const raw of response) {
+    for (const raw of this.recordsOf(response)) {
       const currency = this.safeCurrency(this.safeString(raw, 'coin'));
-      if (codes === undefined || codes.includes(currency.code)) {
+      if (currency.code && (codes === undefined || codes.includes(currency.code))) {
         withdraw[currency.code] = this.parseTransactionFee(raw, currency);
       }
     }
@@ -314,11 +314,12 @@ export class MexcFunds extends MexcDerivatives {
 
   /** What a withdrawal costs on each network. */
   parseTransactionFee(raw: Dict, _currency?: Currency): Dict {
-    const fees = this.safeList(raw, 'networkList', []).map((entry) => {
-      const network = this.safeString(entry, 'network', '');
-      return [this.translate(this.options.networks, network), this.safeNumber(entry, 'withdrawFee')];
-    });
-    return Object.fromEntries(fees);
+    const fees: Dict = {};
+    for (const entry of this.safeRecords(raw, 'networkList')) {
+      const network = this.translate(this.options.networks, this.safeString(entry, 'network'));
+      if (network) fees[network] = this.safeNumber(entry, 'withdrawFee');
+    }
+    return fees;
   }
 
   override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {

@@ -209,7 +209,7 @@ export class MexcMarketData extends MexcMarkets {
 
   /** For one market, the ticker comes without a list around it. */
   private listOf(tickers: Dict | Dict[] = []): Dict[] {
-    return Array.isArray(tickers) ? tickers : [tickers];
+    return this.recordsOf([tickers].flat());
   }
 
   override parseTicker(raw: Dict, market?: Market): Ticker {

@@ -61,7 +61,7 @@ export class MexcMarkets extends MexcCore {
 
   async fetchSpotMarkets(params: Dict = {}): Promise<Market[]> {
     const response = await this.spotPublicGetExchangeInfo(params);
-    return this.safeList(response, 'symbols', []).map((raw) => this.parseSpotMarket(raw));
+    return this.parseMarkets(response.symbols, (raw) => this.parseSpotMarket(raw));
   }
 
   private parseSpotMarket(raw: Dict): Market {
@@ -90,7 +90,7 @@ export class MexcMarkets extends MexcCore {
 
   async fetchSwapMarkets(params: Dict = {}): Promise<Market[]> {
     const response = await this.contractPublicGetDetail(params);
-    return this.safeList(response, 'data', []).map((raw) => this.parseSwapMarket(raw));
+    return this.parseMarkets(response.data, (raw) => this.parseSwapMarket(raw));
   }
 
   private parseSwapMarket(raw: Dict): Market {

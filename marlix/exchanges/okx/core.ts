@@ -42,8 +42,8 @@ export class OkxCore extends OkxApi {
       },
       has: {
         ...supports(`
-          spot margin swap future option addMargin cancelAllOrdersAfter cancelOrder cancelOrders
-          cancelOrdersForSymbols closePosition createConvertTrade createMarketBuyOrderWithCost
+          spot margin swap future option addMargin borrowCrossMargin cancelAllOrdersAfter cancelOrder
+          cancelOrders cancelOrdersForSymbols closePosition createConvertTrade createMarketBuyOrderWithCost
           createMarketSellOrderWithCost createOrder createOrders createOrderWithTakeProfitAndStopLoss
           createPostOnlyOrder createReduceOnlyOrder createStopLimitOrder createStopLossOrder
           createStopMarketOrder createStopOrder createTakeProfitOrder createTrailingPercentOrder
@@ -55,12 +55,12 @@ export class OkxCore extends OkxApi {
           fetchFundingInterval fetchFundingRate fetchFundingRateHistory fetchFundingRates fetchGreeks
           fetchIndexOHLCV fetchLedger fetchLeverage fetchLongShortRatioHistory fetchMarginAdjustmentHistory
           fetchMarketLeverageTiers fetchMarkets fetchMarkOHLCV fetchMarkPrice fetchMarkPrices fetchMyTrades
-          fetchOHLCV fetchOpenInterest fetchOpenInterestHistory fetchOpenInterests fetchOpenOrders fetchOption
-          fetchOptionChain fetchOrder fetchOrderBook fetchOrderTrades fetchPosition fetchPositions
-          fetchPositionsForSymbol fetchPositionsHistory fetchSettlementHistory fetchStatus fetchTicker
-          fetchTickers fetchTime fetchTrades fetchTradingFee fetchTransfer fetchTransfers
-          fetchUnderlyingAssets fetchWithdrawal fetchWithdrawals reduceMargin repayCrossMargin sandbox
-          setLeverage setMarginMode setPositionMode transfer withdraw`),
+          fetchOHLCV fetchOpenInterest fetchOpenInterestHistory fetchOpenInterests fetchOpenOrders
+          fetchOption fetchOptionChain fetchOrder fetchOrderBook fetchOrderTrades fetchPosition
+          fetchPositionMode fetchPositions fetchPositionsForSymbol fetchPositionsHistory
+          fetchSettlementHistory fetchStatus fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee
+          fetchTransfer fetchTransfers fetchUnderlyingAssets fetchWithdrawal fetchWithdrawals reduceMargin
+          repayCrossMargin sandbox setLeverage setMarginMode setPositionMode transfer withdraw`),
         ...emulates('fetchDepositWithdrawFee', 'fetchPositionHistory'),
         ...lacks(`
           cancelAllOrders closeAllPositions createDepositAddress fetchDepositAddresses
@@ -186,7 +186,7 @@ export class OkxCore extends OkxApi {
   }
 
   protected dataOf(response: Dict): any[] {
-    return this.safeList(response, 'data', []);
+    return this.itemsOf(this.safeList(response, 'data'));
   }
 
   protected firstOf(response: Dict): Dict {

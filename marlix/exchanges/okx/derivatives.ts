@@ -275,7 +275,7 @@ export class OkxDerivatives extends OkxPositions {
     };
   }
 
-  override async fetchUnderlyingAssets(params: Dict = {}) {
+  override async fetchUnderlyingAssets(params: Dict = {}): Promise<string[]> {
     await this.loadMarkets();
     const [type, query] = this.handleMarketTypeAndParams('fetchUnderlyingAssets', undefined, params);
     const instType = this.convertToInstrumentType(type === 'spot' ? 'option' : type);
@@ -283,7 +283,7 @@ export class OkxDerivatives extends OkxPositions {
       throw new NotSupported(`${this.id} fetchUnderlyingAssets() supports contract markets only`);
     }
     const response = await this.publicGetPublicUnderlying({ instType, ...query });
-    return this.dataOf(response)[0];
+    return this.safeList(this.dataOf(response), 0, []);
   }
 
   /** The exchange sums up all options of an underlying that expire on one day. */
@@ -466,10 +466,7 @@ export class OkxDerivatives extends OkxPositions {
       ...request,
       ...query,
     });
-    const ratios = this.dataOf(response).map(([timestamp, longShortRatio]) => ({
-      timestamp,
-      longShortRatio,
-    }));
+    const ratios = this.dataOf(response).map((row) => ({ timestamp: row[0], longShortRatio: row[1] }));
     return this.parseLongShortRatioHistory(ratios, market);
   }
 

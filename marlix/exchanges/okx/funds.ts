@@ -327,7 +327,7 @@ export class OkxFunds extends OkxOrderQueries {
     for (const raw of chains) {
       const id = this.safeString(raw, 'ccy', '');
       const code = this.safeCurrencyCode(id);
-      if (codes && !codes.includes(code)) continue;
+      if (!code || (codes && !codes.includes(code))) continue;
       const entry = (fees[code] ??= this.depositWithdrawFee({}));
       entry.info[id] = raw;
       const chain = this.textOf(raw, 'chain');

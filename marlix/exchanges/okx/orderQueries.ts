@@ -90,7 +90,7 @@ export class OkxOrderQueries extends OkxOrders {
   }
 
   /** The exchange counts whole seconds and takes 0 for an end of the countdown. */
-  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}) {
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const timeOut = timeoutMs > 0 ? Math.max(1, Math.floor(timeoutMs / 1000)) : 0;
     return this.privatePostTradeCancelAllAfter({ timeOut, ...params });

@@ -50,14 +50,14 @@ export class OkxPositions extends OkxFunds {
       const side = this.safeStringLower(entry, 'posSide');
       const lever = this.safeInteger(entry, 'lever');
       leverage.symbol = this.safeSymbol(this.textOf(entry, 'instId'), market);
-      leverage.marginMode = this.safeStringLower(entry, 'mgnMode');
+      leverage.marginMode = this.safeText(entry, 'mgnMode')?.toLowerCase();
       if (side !== 'short') leverage.longLeverage = lever;
       if (side !== 'long') leverage.shortLeverage = lever;
     }
     return leverage;
   }
 
-  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}) {
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     if (!(leverage >= 1 && leverage <= 125)) {
       throw new BadRequest(`${this.id} setLeverage() leverage should be between 1 and 125`);
@@ -79,7 +79,7 @@ export class OkxPositions extends OkxFunds {
     return this.privatePostAccountSetLeverage({ ...request, ...query });
   }
 
-  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}) {
+  override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setMarginMode', symbol, 'symbol');
     const mgnMode = marginMode.toLowerCase();
     if (!isMarginMode(mgnMode)) {
@@ -137,7 +137,7 @@ export class OkxPositions extends OkxFunds {
     return { info: account.info, hedged: account.info.posMode === 'long_short_mode' };
   }
 
-  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}) {
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<Dict> {
     const posMode = hedged ? 'long_short_mode' : 'net_mode';
     return this.privatePostAccountSetPositionMode({ posMode, ...params });
   }

@@ -199,7 +199,7 @@ test('what cannot be found is refused', async () => {
   expect(() => exchange.market('constructor')).toThrow(
     new BadSymbol('sample does not have market symbol constructor'),
   );
-  expect(() => exchange.market(undefined)).toThrow(BadSymbol);
+  expect(() => exchange.market(undefined)).toThrow(ArgumentsRequired);
   expect(() => exchange.market('BTC-240329-50000-C')).toThrow(
     new NotSupported('sample createExpiredOptionMarket () is not supported yet'),
   );

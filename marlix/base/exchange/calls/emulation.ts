@@ -150,7 +150,7 @@ export class EmulationLink extends DestinationsLink {
   }
 
   /** `part` is "free", "used" or "total". */
-  async fetchPartialBalance(part: string, params: Dict = {}): Promise<any> {
+  async fetchPartialBalance(part: string, params: Dict = {}): Promise<{ [code: string]: Num }> {
     return this.safeValue(await this.fetchBalance(params), part);
   }
 

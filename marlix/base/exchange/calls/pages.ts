@@ -50,7 +50,7 @@ export class PagesLink extends DerivativesLink {
   /** Leaves the cursor of the next page in the last raw record, where `fetchPaginatedCallCursor` finds it. */
   withPageCursor(rawRecords: Dict[], key: string, cursor: Str): Dict[] {
     const last = rawRecords.at(-1);
-    if (last && cursor) last[key] = cursor;
+    if (this.isObject(last) && cursor) last[key] = cursor;
     return rawRecords;
   }
 

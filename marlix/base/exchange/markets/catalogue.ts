@@ -1,9 +1,10 @@
 import { ArgumentsRequired, ExchangeError } from '../../errors.ts';
 import { DECIMAL_PLACES, TICK_SIZE } from '../../precision.ts';
 import type { Account, Currencies, Currency, Dict, Market, Markets, Strings } from '../../records.ts';
-import { withOthers } from '../../support/completion.ts';
+import { withOthers, withoutEmptyTexts } from '../../support/completion.ts';
 import { NetworksLink } from './networks.ts';
 
+const hasSymbol = (market: Market | undefined): market is Market => Boolean(market?.symbol);
 const isSpot = (market: Market): boolean => market.spot ?? true;
 
 /** The fields of a market. Naming them is many times faster than copying whatever is there. */
@@ -101,8 +102,14 @@ export class CatalogueLink extends NetworksLink {
     return this.toArray(this.markets);
   }
 
-  parseMarkets(rawMarkets: Dict[] | Dict): Market[] {
-    return this.toArray<Dict>(rawMarkets).map((raw) => this.parseMarket(raw));
+  /** Leaves out what tells too little to be a market. An exchange with several forms names the parser. */
+  parseMarkets(
+    rawMarkets: Dict[] | Dict | undefined,
+    parse: (raw: any) => Market | undefined = (raw) => this.parseMarket(raw),
+  ): Market[] {
+    return this.itemsOf(rawMarkets)
+      .map((raw) => parse(raw))
+      .filter(hasSymbol);
   }
 
   /** The markets by symbol. All callers share one load; after a failure the next call loads again. */
@@ -155,7 +162,7 @@ export class CatalogueLink extends NetworksLink {
   }
 
   setMarkets(markets: Market[] | Markets, currencies?: Currencies): Markets {
-    const given = this.toArray<Market>(markets).filter(this.isDictionary);
+    const given = this.toArray<Market>(markets).filter(hasSymbol);
     const spotFirst = [...given.filter(isSpot), ...given.filter((market) => !isSpot(market))];
     const completed = this.completeMarkets(spotFirst);
     this.markets_by_id = this.groupBy(completed, 'id');
@@ -307,7 +314,9 @@ export class CatalogueLink extends NetworksLink {
     return this.accounts;
   }
 
-  parseAccounts(rawAccounts: Dict[] | Dict, params: Dict = {}): Account[] {
-    return this.toArray<Dict>(rawAccounts).map((raw) => this.extend(this.parseAccount(raw), params));
+  parseAccounts(rawAccounts: Dict[] | Dict | undefined, params: Dict = {}): Account[] {
+    return this.itemsOf(rawAccounts).map((raw) =>
+      this.extend(withoutEmptyTexts(this.parseAccount(raw)), params),
+    );
   }
 }

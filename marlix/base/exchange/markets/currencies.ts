@@ -1,6 +1,6 @@
-import { ExchangeError } from '../../errors.ts';
+import { ArgumentsRequired, ExchangeError } from '../../errors.ts';
 import type { Currencies, Currency, Dict, MinMax, Network, Str, Strings } from '../../records.ts';
-import { withOthers } from '../../support/completion.ts';
+import { withOthers, withoutEmptyTexts } from '../../support/completion.ts';
 import { FiltersLink } from './filters.ts';
 
 const leveragedEndings = ['2L', '2S', '3L', '3S', '4L', '4S', '5L', '5S', 'UP', 'DOWN', 'BULL', 'BEAR'];
@@ -36,7 +36,7 @@ export class CurrenciesLink extends FiltersLink {
   /** A full record of the given fields; what all networks have in common is read from them. */
   safeCurrencyStructure(currency: Partial<Currency> = {}): Currency {
     const record = currencyFields(currency);
-    withOthers(record, currency);
+    withoutEmptyTexts(withOthers(record, currency));
     const networks = Object.values(record.networks ?? {}).filter(this.isDictionary);
     if (networks.length > 0) this.foldNetworks(record, networks);
     return record;
@@ -75,8 +75,8 @@ export class CurrenciesLink extends FiltersLink {
     return this.currencies;
   }
 
-  parseCurrencies(rawCurrencies: Dict[] | Dict): Currencies {
-    const currencies = this.toArray<Dict>(rawCurrencies).map((raw) => this.parseCurrency(raw));
+  parseCurrencies(rawCurrencies: Dict[] | Dict | undefined): Currencies {
+    const currencies = this.itemsOf(rawCurrencies).map((raw) => this.parseCurrency(raw));
     return this.indexBy(
       currencies.filter((currency) => currency !== undefined),
       'code',
@@ -89,6 +89,7 @@ export class CurrenciesLink extends FiltersLink {
       const currency = this.safeDict(this.currencies, code) ?? this.safeDict(this.currencies_by_id, code);
       if (currency !== undefined) return currency as Currency;
     }
+    if (!this.valueIsDefined(code)) throw new ArgumentsRequired(`${this.id} requires a code argument`);
     const isLoaded = !this.isEmpty(this.currencies);
     throw new ExchangeError(
       `${this.id} ${isLoaded ? `does not have currency code ${code}` : 'currencies not loaded'}`,
@@ -101,20 +102,20 @@ export class CurrenciesLink extends FiltersLink {
 
   /** The currency of an exchange id; for an unknown id, one made of the id. */
   safeCurrency(currencyId: Str, currency?: Currency): Currency {
-    if (!this.valueIsDefined(currencyId)) return currency ?? this.safeCurrencyStructure();
-    const known = this.safeDict(this.currencies_by_id, currencyId!);
+    if (!currencyId) return currency ?? this.safeCurrencyStructure();
+    const known = this.safeDict(this.currencies_by_id, currencyId);
     if (known !== undefined) return known as Currency;
     return this.safeCurrencyStructure({
-      id: currencyId!,
-      code: this.commonCurrencyCode(currencyId!.toUpperCase()),
+      id: currencyId,
+      code: this.commonCurrencyCode(currencyId.toUpperCase()),
     });
   }
 
   /** The unified code of an exchange id; none only without an id and a currency. */
   safeCurrencyCode(currencyId: Str, currency?: Currency): string {
-    if (!this.valueIsDefined(currencyId)) return currency?.code as string;
-    const known = this.safeDict(this.currencies_by_id, currencyId!);
-    return known === undefined ? this.commonCurrencyCode(currencyId!.toUpperCase()) : known.code;
+    if (!currencyId) return currency?.code as string;
+    const known = this.safeDict(this.currencies_by_id, currencyId);
+    return known === undefined ? this.commonCurrencyCode(currencyId.toUpperCase()) : known.code;
   }
 
   currencyId(code: string): string {

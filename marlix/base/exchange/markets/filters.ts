@@ -1,6 +1,6 @@
 import type { Int, Str } from '../../records.ts';
 import { prop, type Key } from '../../support/readers.ts';
-import { OperationsLink } from './operations.ts';
+import { PayloadsLink } from './payloads.ts';
 
 type Records<Item> = readonly Item[] | { [key: string]: Item } | undefined;
 type Chosen<Item, IsIndexed> = IsIndexed extends false ? Item[] : { [value: string]: Item };
@@ -17,7 +17,7 @@ const isSince = (record: unknown, since: number, key: Key): boolean => {
 const lastOf = <Item>(list: Item[], limit: number): Item[] => list.slice(Math.max(0, list.length - limit));
 
 /** Cuts lists of records down to what the caller asked for. */
-export class FiltersLink extends OperationsLink {
+export class FiltersLink extends PayloadsLink {
   /** At most so many records: the newest, or the oldest with `fromStart`. */
   filterByLimit<Item = any>(list: Item[], limit?: Int, key: Key = 'timestamp', fromStart = false): Item[] {
     if (!isGiven(limit) || list.length === 0) return list;

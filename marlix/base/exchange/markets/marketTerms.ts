@@ -17,12 +17,15 @@ interface MarketTerms extends Terms<Market> {
 
 /** Makes market records of what exchanges tell about them. */
 export class MarketTermsLink extends CatalogueLink {
-  /** A full record: codes, symbol, type and flags follow from the ids and terms, unless they are given too. */
+  /**
+   * A full record: codes, symbol, type and flags follow from the ids and terms, unless they are given too. Where a
+   * part of the symbol is missing it has none, and `parseMarkets` leaves it out.
+   */
   buildMarket(terms: MarketTerms): Market {
     const { baseId, quoteId, settleId, expiry, strike, optionType } = terms;
     const base = terms.base ?? this.safeCurrencyCode(baseId);
     const quote = terms.quote ?? this.safeCurrencyCode(quoteId);
-    const settle = terms.settle ?? (settleId === undefined ? undefined : this.safeCurrencyCode(settleId));
+    const settle = terms.settle ?? this.safeCurrencyCode(settleId);
     const contractType = optionType ? 'option' : expiry ? 'future' : 'swap';
     const type = terms.type ?? (settle === undefined ? 'spot' : contractType);
     const isContract = ['swap', 'future', 'option'].includes(type);
@@ -31,8 +34,9 @@ export class MarketTermsLink extends CatalogueLink {
       isContract && type !== 'swap' && expiry && `-${this.yymmdd(expiry)}`,
       type === 'option' && `-${this.numberToString(strike)}-${optionType === 'call' ? 'C' : 'P'}`,
     ];
+    const isNamed = base && quote && (settle || !isContract) && (strike !== undefined || type !== 'option');
     return this.safeMarketStructure({
-      symbol: `${base}/${quote}${ofContract.filter(Boolean).join('')}`,
+      symbol: isNamed ? `${base}/${quote}${ofContract.filter(Boolean).join('')}` : undefined,
       base,
       quote,
       settle,

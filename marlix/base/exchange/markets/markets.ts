@@ -18,7 +18,9 @@ export class MarketsLink extends MarketTermsLink {
       const type = this.safeString2(this.options, 'defaultType', 'defaultSubType', 'spot');
       return sameId.find((candidate) => candidate[type] === true) ?? sameId[0]!;
     }
-    if (symbol !== undefined && optionId.test(symbol)) return this.createExpiredOptionMarket(symbol);
+    if (symbol === undefined || symbol === null)
+      throw new ArgumentsRequired(`${this.id} requires a symbol argument`);
+    if (optionId.test(symbol)) return this.createExpiredOptionMarket(symbol);
     throw new BadSymbol(`${this.id} does not have market symbol ${symbol}`);
   }
 
@@ -109,8 +111,8 @@ export class MarketsLink extends MarketTermsLink {
    * delimiter, else the given market.
    */
   safeMarket(marketId?: Str, market?: Market, delimiter?: Str, marketType?: MarketType): Market {
-    if (this.valueIsDefined(marketId)) {
-      const sameId: Market[] | undefined = this.safeList(this.markets_by_id, marketId!);
+    if (marketId) {
+      const sameId: Market[] | undefined = this.safeList(this.markets_by_id, marketId);
       if (sameId?.length === 1) return sameId[0]!;
       if (sameId !== undefined) {
         const type = marketType ?? market?.type;
@@ -122,10 +124,10 @@ export class MarketsLink extends MarketTermsLink {
         const match = sameId.find((candidate) => candidate[type]);
         if (match !== undefined) return match;
       } else if (delimiter) {
-        return this.marketOfParts(marketId!, delimiter);
+        return this.marketOfParts(marketId, delimiter);
       }
     }
-    return market ?? this.safeMarketStructure({ symbol: marketId!, marketId });
+    return market ?? this.safeMarketStructure({ symbol: marketId || undefined, marketId });
   }
 
   private marketOfParts(marketId: string, delimiter: string): Market {
@@ -170,6 +172,7 @@ export class MarketsLink extends MarketTermsLink {
 
   /** The exchange's name of an account; the id of a market whose isolated account is meant. */
   convertTypeToAccount(account: string): string {
+    if (!this.valueIsDefined(account)) throw new ArgumentsRequired(`${this.id} requires an account argument`);
     const accountsByType = this.safeDict(this.options, 'accountsByType');
     const name = this.safeString(accountsByType, account.toLowerCase());
     if (name !== undefined) return name;

@@ -14,9 +14,9 @@ export class NetworksLink extends CurrenciesLink {
     });
     return {
       info: network.info,
-      id: this.safeString(network, 'id'),
-      name: this.safeString(network, 'name'),
-      network: this.safeString(network, 'network'),
+      id: this.safeText(network, 'id'),
+      name: this.safeText(network, 'name'),
+      network: this.safeText(network, 'network'),
       active: this.safeBool(network, 'active') ?? (withdraw && deposit),
       deposit,
       withdraw,

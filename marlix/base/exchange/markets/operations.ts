@@ -261,7 +261,7 @@ export class OperationsLink extends RequestsLink {
     throw new NotSupported(`${this.id} fetchTransactions () is not supported yet`);
   }
 
-  async fetchTransactionFee(code: string, params: Dict = {}): Promise<any> {
+  async fetchTransactionFee(code: string, params: Dict = {}): Promise<Dict> {
     if (this.offers('fetchTransactionFees')) return this.fetchTransactionFees([code], params);
     throw new NotSupported(`${this.id} fetchTransactionFee() is not supported yet`);
   }
@@ -274,6 +274,7 @@ export class OperationsLink extends RequestsLink {
     params: Dict = {},
   ): Promise<Position[]> {
     if (this.offers('fetchPositionsHistory')) {
+      this.checkRequiredArgument('fetchPositionHistory', symbol, 'symbol');
       return this.fetchPositionsHistory([symbol], since, limit, params);
     }
     throw new NotSupported(`${this.id} fetchPositionHistory () is not supported yet`);

@@ -158,12 +158,12 @@ export class DerivativesLink extends FundsLink {
 
   parseLeverages(response: Items, symbols?: Strings, symbolKey?: Str, marketType = 'swap'): Leverages {
     const parse = (raw: any, market: Market): Leverage => this.parseLeverage(raw, market);
-    return Object.fromEntries(this.parseByMarket(response, parse, symbols, symbolKey, marketType));
+    return bySymbol(this.parseByMarket(response, parse, symbols, symbolKey, marketType));
   }
 
   parseMarginModes(response: Items, symbols?: Strings, symbolKey?: Str, marketType = 'swap'): MarginModes {
     const parse = (raw: any, market: Market): MarginMode => this.parseMarginMode(raw, market);
-    return Object.fromEntries(this.parseByMarket(response, parse, symbols, symbolKey, marketType));
+    return bySymbol(this.parseByMarket(response, parse, symbols, symbolKey, marketType));
   }
 
   parseMarginModifications(
@@ -179,7 +179,7 @@ export class DerivativesLink extends FundsLink {
   parseOptionChain(response: Items, currencyKey: Str, symbolKey: Str): OptionChain {
     const parse = (raw: any, market: Market) =>
       this.parseOption(raw, this.safeCurrency(this.safeString(raw, currencyKey!)), market);
-    return Object.fromEntries(this.parseByMarket(response, parse, undefined, symbolKey, 'option'));
+    return bySymbol(this.parseByMarket(response, parse, undefined, symbolKey, 'option'));
   }
 
   parseBorrowInterests(response: Items, market?: Market): BorrowInterest[] {
@@ -198,8 +198,8 @@ export class DerivativesLink extends FundsLink {
     symbols: Strings,
     symbolKey: Str,
     marketType: Str,
-  ): [symbol: string, record: Entry][] {
-    return this.toArray(response)
+  ): [symbol: Str, record: Entry][] {
+    return this.itemsOf(response)
       .map((raw) => {
         const id = symbolKey === undefined ? undefined : this.safeString(raw, symbolKey);
         return [raw, this.safeMarket(id, undefined, undefined, marketType)] as const;
@@ -208,3 +208,7 @@ export class DerivativesLink extends FundsLink {
       .map(([raw, market]) => [market.symbol, parse(raw, market)]);
   }
 }
+
+/** What names no market has no place among them. */
+const bySymbol = <Entry>(entries: [symbol: Str, record: Entry][]): { [symbol: string]: Entry } =>
+  Object.fromEntries(entries.filter(([symbol]) => symbol !== undefined));

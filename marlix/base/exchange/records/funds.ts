@@ -18,6 +18,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../records.ts';
+import { withoutEmptyTexts } from '../../support/completion.ts';
 import { CandlesLink } from './candles.ts';
 import type { Items } from './parsing.ts';
 
@@ -47,7 +48,7 @@ export class FundsLink extends CandlesLink {
     if (direction === undefined && Precise.stringGt(after, before)) direction = 'in';
     const timestamp = this.safeInteger(entry, 'timestamp');
     const fee = this.safeDict(entry, 'fee');
-    return {
+    return withoutEmptyTexts({
       id: this.safeString(entry, 'id'),
       timestamp,
       datetime: this.iso8601(timestamp),
@@ -63,12 +64,12 @@ export class FundsLink extends CandlesLink {
       status: this.safeString(entry, 'status'),
       fee: fee && this.parseFeeNumeric(fee),
       info: entry.info ?? {},
-    };
+    });
   }
 
   /** One item of the exchange may hold several entries. */
   parseLedger(data: Items, currency?: Currency, since?: Int, limit?: Int, params: Dict = {}): LedgerEntry[] {
-    const entries = this.toArray(data).flatMap((raw) => this.parseLedgerEntry(raw, currency));
+    const entries = this.itemsOf(data).flatMap((raw) => this.parseLedgerEntry(raw, currency));
     return this.cutToCurrency(
       this.parseEach(entries, (entry) => entry, params),
       currency?.code,
@@ -175,6 +176,7 @@ export class FundsLink extends CandlesLink {
   parseDepositWithdrawFees(response: Items, codes?: Strings, currencyIdKey?: Str): DepositWithdrawFees {
     const fees: DepositWithdrawFees = {};
     for (const [id, raw] of this.itemsWithIds(response, currencyIdKey)) {
+      if (id === undefined) continue;
       const currency = this.safeCurrency(id);
       if (codes === undefined || codes.includes(currency.code)) {
         fees[currency.code] = this.parseDepositWithdrawFee(raw, currency);

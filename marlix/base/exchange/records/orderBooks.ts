@@ -34,9 +34,9 @@ export class OrderBooksLink extends TickersLink {
     amountKey: Key = 1,
     countOrIdKey: Key = 2,
   ): BookLevel[] {
-    return this.toArray(levels).map((level) =>
-      this.parseOrderBookBidAsk(level, priceKey, amountKey, countOrIdKey),
-    );
+    return this.itemsOf(levels)
+      .map((level) => this.parseOrderBookBidAsk(level, priceKey, amountKey, countOrIdKey))
+      .filter(([price]) => price !== undefined);
   }
 
   parseOrderBookBidAsk(level: any, priceKey: Key = 0, amountKey: Key = 1, countOrIdKey: Key = 2): BookLevel {

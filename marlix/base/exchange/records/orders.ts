@@ -1,7 +1,7 @@
 import { ArgumentsRequired, BadResponse, ExchangeError, OrderNotFound } from '../../errors.ts';
 import { Precise } from '../../precise.ts';
 import type { Dict, Fee, Int, Market, Num, Order, OrderSide, OrderType, Str, Trade } from '../../records.ts';
-import { withOthers } from '../../support/completion.ts';
+import { withOthers, withoutEmptyTexts } from '../../support/completion.ts';
 import type { Items } from './parsing.ts';
 import { TradesLink } from './trades.ts';
 
@@ -102,13 +102,15 @@ export class OrdersLink extends TradesLink {
       fee,
       fees,
     };
-    return withOthers(record, order);
+    return withoutEmptyTexts(withOthers(record, order));
   }
 
   /** Parses a list of orders, or a dictionary of orders by their ids. */
   parseOrders(orders: Items, market?: Market, since?: Int, limit?: Int, params: Dict = {}): Order[] {
     const parse = ([id, raw]: [Str, any]) => this.parseOrder(id === undefined ? raw : { id, ...raw }, market);
-    const records = this.parseEach(this.itemsWithIds(orders), parse, params);
+    // Beside its orders, a dictionary may hold a count or a word of success.
+    const entries = this.itemsWithIds(orders).filter(([id, raw]) => id === undefined || this.isObject(raw));
+    const records = this.parseEach(entries, parse, params);
     // Refused entries of a batch seldom name their market, and must not be sorted out for that.
     for (const order of records) if (order.status === 'rejected') order.symbol ||= market?.symbol;
     return this.cutToMarket(records, market, since, limit);
@@ -141,7 +143,7 @@ export class OrdersLink extends TradesLink {
 
   /** Trades that carry `info` and `id` are parsed already. */
   private tradesOfOrder(order: Dict, market?: Market): Dict[] {
-    const trades = this.toArray<Dict>(this.safeValue(order, 'trades'));
+    const trades = this.itemsOf(order.trades);
     const [first] = trades;
     if (first === undefined || (this.isDictionary(first) && 'info' in first && 'id' in first)) return trades;
     return this.parseTrades(trades, market);

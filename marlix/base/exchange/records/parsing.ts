@@ -13,17 +13,17 @@ export class ParsingLink extends PrecisionLink {
   protected translate(table: Dict | undefined, word: string): string;
   protected translate(table: Dict | undefined, word: Str): Str;
   protected translate(table: Dict | undefined, word: Str): Str {
-    return word === undefined ? undefined : this.safeString(table, word, word);
+    return word === undefined ? undefined : this.safeString(table, word, word || undefined);
   }
 
-  /** A record that needs no more than its times in readable form as well. */
+  /** Finishes a record that needs no more: its times in readable form as well, its empty texts absent. */
   protected withDatetimes<Entry extends object>(record: NoInfer<Entry>): Entry {
     return withDatetimes(record) as Entry;
   }
 
   /** The decimal text of a field; an empty one counts as missing. */
   protected safeDecimal(record: any, key: string): Str {
-    return this.safeString(record, key) || undefined;
+    return this.safeText(record, key);
   }
 
   /** The fraction that a percentage stands for: 0.0026 for "0.26". */
@@ -46,13 +46,16 @@ export class ParsingLink extends PrecisionLink {
 
   /** The items with their ids: the keys of a dictionary, or what the items of a list hold under the key. */
   protected itemsWithIds(items: Items, idKey?: Str): [id: Str, item: any][] {
-    if (!Array.isArray(items)) return Object.entries(items ?? {});
-    return items.map((item) => [idKey === undefined ? undefined : this.safeString(item, idKey), item]);
+    if (!Array.isArray(items)) return this.entriesOf(items);
+    return this.itemsOf(items).map((item) => [
+      idKey === undefined ? undefined : this.safeText(item, idKey),
+      item,
+    ]);
   }
 
   /** Parses every item and adds the caller's entries to each record. */
   protected parseEach<Entry>(items: Items, parse: (item: any) => Entry, params: Dict = {}): Entry[] {
-    const records = this.toArray(items).map((item) => parse(item));
+    const records = this.itemsOf(items).map((item) => parse(item));
     return this.isEmpty(params)
       ? records
       : records.map((record) => Object.assign(record as object, params) as Entry);

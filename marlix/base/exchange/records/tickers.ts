@@ -48,7 +48,7 @@ export class TickersLink extends BalancesLink {
     const record: Ticker = {
       symbol: ticker.symbol ?? market?.symbol,
       timestamp: ticker.timestamp,
-      datetime: ticker.datetime ?? this.iso8601(ticker.timestamp),
+      datetime: ticker.datetime || this.iso8601(ticker.timestamp),
       high: this.priceOf(ticker.high),
       low: this.priceOf(ticker.low),
       bid: this.priceOf(ticker.bid),

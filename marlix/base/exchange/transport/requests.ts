@@ -215,7 +215,7 @@ export class RequestsLink extends RetriesLink {
     return encodeURIComponent(text);
   }
 
-  async signIn(params: Dict = {}): Promise<any> {
+  async signIn(params: Dict = {}): Promise<unknown> {
     throw new NotSupported(`${this.id} signIn() is not supported yet`);
   }
 

@@ -151,7 +151,7 @@ export class ResponsesLink extends EndpointsLink {
 
   /** The first key of the table that the text contains. */
   findBroadlyMatchedKey(table: Dict | undefined, text: Str): Str {
-    return text === undefined ? undefined : Object.keys(table ?? {}).find((key) => text.includes(key));
+    return typeof text === 'string' ? Object.keys(table ?? {}).find((key) => text.includes(key)) : undefined;
   }
 
   /**

@@ -4,6 +4,10 @@ export const probeFixture: ProbeFixture = {
   params: {
     withdraw: { account_id: 'a1' },
     fetchDepositAddress: { account_id: 'a1' },
+    fetchDepositAddresses: { account_id: 'a1' },
+    fetchConvertTrade: { toCode: 'USDT' },
+    fetchPosition: { portfolio: 'p1' },
+    fetchPositions: { portfolio: 'p1' },
     createDepositAddress: { account_id: 'a1' },
   },
 };

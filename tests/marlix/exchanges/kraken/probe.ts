@@ -1,5 +1,5 @@
 import type { ProbeFixture } from '../../probeFixture.ts';
 
 export const probeFixture: ProbeFixture = {
-  params: { withdraw: { key: 'wallet' } },
+  params: { withdraw: { key: 'wallet' }, fetchOrderTrades: { trades: ['T1'] } },
 };
