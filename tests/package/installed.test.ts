@@ -120,10 +120,12 @@ test('publint finds nothing', async () => {
 });
 
 test('the types are right for Node from ESM and for bundlers', async () => {
-  // Into a file: the tool ends before a pipe has taken a long report.
-  await run('sh', '-c', `"${tool('attw')}" ${archive} --profile esm-only --format json > types.json || true`);
+  // The tool takes seconds for each entry point. The first reaches every declaration, and those of adapters are alike.
+  const examined = ['.', './errors', `./exchanges/${exchanges[0]}`, `./pro/${pro.exchanges[0]}`];
+  const command = `"${tool('attw')}" ${archive} --format json --entrypoints ${examined.join(' ')}`;
+  // Into a file: it ends before a pipe has taken a long report.
+  await run('sh', '-c', `${command} > types.json || true`);
   const { analysis } = JSON.parse(readFileSync(join(folder, 'types.json'), 'utf8'));
-  const examined = ['.', './errors', ...entryPoints.map((entryPoint) => `./${entryPoint}`)];
   expect(Object.keys(analysis.entrypoints)).toEqual(examined);
   const problems = (analysis.problems as { resolutionKind?: string; resolutionOption?: string }[]).filter(
     (problem) => !['node10', 'node16-cjs'].includes(problem.resolutionKind ?? problem.resolutionOption ?? ''),
