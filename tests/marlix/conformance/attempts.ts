@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
+import { BadRequest, NotSupported } from '../../../marlix/base/errors.ts';
 import type { Exchange } from '../../../marlix/base/exchange.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import type { Probe } from '../probe.ts';
@@ -28,6 +29,10 @@ export interface OrderTerms {
 export type Placer = (order: OrderTerms) => Promise<Attempt>;
 
 export const isSent = (attempt: Attempt): boolean => attempt.sent.length > 0;
+
+/** Some operations serve only some kinds of market. */
+export const isDeclined = ({ refusal }: Attempt): boolean =>
+  refusal instanceof NotSupported || refusal instanceof BadRequest;
 
 export const sendTheSame = (one: Attempt, other: Attempt): boolean =>
   isSent(one) && isDeepStrictEqual(one.wire, other.wire);

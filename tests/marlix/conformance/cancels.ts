@@ -1,7 +1,7 @@
-import { ArgumentsRequired, NotSupported } from '../../../marlix/base/errors.ts';
+import { ArgumentsRequired } from '../../../marlix/base/errors.ts';
 import type { Dict, Market } from '../../../marlix/base/records.ts';
 import { Probe } from '../probe.ts';
-import { attemptOf, isSent, sendTheSame, storyOf } from './attempts.ts';
+import { attemptOf, isDeclined, isSent, sendTheSame, storyOf } from './attempts.ts';
 
 /** The arguments before the params with which each operation names these orders. */
 const waysToCancel: { [operation: string]: (ids: unknown[], symbol: string) => unknown[] } = {
@@ -15,13 +15,15 @@ export async function cancelFaults(probe: Probe): Promise<string[]> {
   const faults: string[] = [];
   for (const [operation, argumentsOf] of Object.entries(waysToCancel)) {
     if (!probe.exchange.offers(operation)) continue;
+    let declined = 0;
     for (const { symbol, type } of probe.markets) {
       const cancel = (ids: unknown[]) =>
         attemptOf(probe, (exchange) =>
           exchange[operation](...argumentsOf(ids, symbol), probe.paramsOf(operation)),
         );
       const named = await cancel(['1234']);
-      if (named.refusal instanceof NotSupported) continue;
+      // Batches may be for other kinds of account; a single order can be cancelled on some market.
+      if (isDeclined(named) && (operation !== 'cancelOrder' || ++declined < probe.markets.length)) continue;
       if (!isSent(named) || sendTheSame(named, await cancel(['5678']))) {
         faults.push(`${type}: the id of ${operation} was not seen: ${storyOf(named)}`);
       }
@@ -39,10 +41,11 @@ export async function cancelFaults(probe: Probe): Promise<string[]> {
 /** Where `cancelAllOrders` of one market sends what it would send for all markets, or for another one. */
 export async function cancelAllFaults(given: Probe): Promise<string[]> {
   const faults: string[] = [];
+  const fixture = { ...given.fixture, answers: { ...given.fixture.answers, ...given.fixture.openOrders } };
   for (const market of given.markets) {
     const listed = given.markets.find((other) => other !== market && other.settle === market.settle);
     const neighbour = listed ?? neighbourOf(market);
-    const probe = new Probe(given.ExchangeClass, { ...given.fixture, markets: [market, neighbour] });
+    const probe = new Probe(given.ExchangeClass, { ...fixture, markets: [market, neighbour] });
     for (const params of [{}, { trigger: true }] as Dict[]) {
       const cancel = (symbol?: string) =>
         attemptOf(probe, (exchange) =>
@@ -52,7 +55,7 @@ export async function cancelAllFaults(given: Probe): Promise<string[]> {
       const call = `${market.type}: cancelAllOrders${params.trigger ? ' of trigger orders' : ''}`;
       if (sendTheSame(own, await cancel()) || sendTheSame(own, await cancel(neighbour.symbol))) {
         faults.push(`${call} does not name its market: ${storyOf(own)}`);
-      } else if (!isSent(own) && !params.trigger && !(own.refusal instanceof NotSupported)) {
+      } else if (!isSent(own) && !params.trigger && !isDeclined(own)) {
         faults.push(`${call} was not seen: ${storyOf(own)}`);
       }
     }

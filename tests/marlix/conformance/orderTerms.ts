@@ -1,8 +1,16 @@
 import { isDeepStrictEqual } from 'node:util';
-import { BaseError, NotSupported } from '../../../marlix/base/errors.ts';
+import { BaseError } from '../../../marlix/base/errors.ts';
 import type { Dict, Market } from '../../../marlix/base/records.ts';
 import type { ProbeFixture } from '../probeFixture.ts';
-import { isSent, sendTheSame, storyOf, type Attempt, type OrderTerms, type Placer } from './attempts.ts';
+import {
+  isDeclined,
+  isSent,
+  sendTheSame,
+  storyOf,
+  type Attempt,
+  type OrderTerms,
+  type Placer,
+} from './attempts.ts';
 
 /** Something that a caller asks of an order. It is kept if the request changes with it. */
 interface Term {
@@ -76,8 +84,7 @@ export async function orderFaults(
   for (const market of markets) {
     const trial = new OrderTrial(place, market, fixture);
     const plain = await trial.place(trial.limitOrder);
-    // Some exchanges list kinds of markets on which they take no orders.
-    if (plain.refusal instanceof NotSupported) refusals.push(plain);
+    if (isDeclined(plain)) refusals.push(plain);
     else faults.push(...(await trial.run()));
   }
   return refusals.length < markets.length ? faults : [`no market takes an order: ${storyOf(refusals[0]!)}`];

@@ -4,4 +4,5 @@ export const probeFixture: ProbeFixture = {
   settings: { options: { enableUnifiedMargin: false, enableUnifiedAccount: true, unifiedMarginStatus: 6 } },
   params: { fetchOrder: { acknowledged: true } },
   variants: { classic: { settings: { options: { enableUnifiedAccount: false } } } },
+  ownNames: ['reduceOnly', 'timeInForce'],
 };

@@ -12,4 +12,6 @@ export const probeFixture: ProbeFixture = {
     },
   },
   arguments: { createTrailingPercentOrder: { start: 90 } },
+  // Such a stop belongs to a position and can only close it.
+  impliedTerms: ['swap: reduceOnly beside stopLossPrice', 'swap: reduceOnly beside takeProfitPrice'],
 };

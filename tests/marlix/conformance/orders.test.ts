@@ -1,0 +1,41 @@
+import { describe, expect, test } from 'vitest';
+import { probesOf } from '../registries.ts';
+import { placerOf } from './attempts.ts';
+import { cancelAllFaults, cancelFaults } from './cancels.ts';
+import { costFaults, proofFaults } from './orderProof.ts';
+import { orderFaults, takesMarketOrders } from './orderTerms.ts';
+
+const probes = (await probesOf('exchanges')).flatMap(([, probe]) => probe.withVariants());
+
+describe.each(probes)('%s', (_name, probe) => {
+  const { exchange, markets, fixture } = probe;
+  const operations = ['createOrder', 'createOrders'].filter((operation) => exchange.offers(operation));
+
+  test.each(operations)(
+    '%s makes no order another one',
+    async (operation) => {
+      expect(await orderFaults(placerOf(probe, operation), markets, fixture)).toEqual([]);
+    },
+    120_000,
+  );
+
+  test.each(operations)('%s reports no order as placed without proof', async (operation) => {
+    expect(await proofFaults(probe, operation)).toEqual([]);
+  });
+
+  test.runIf(exchange.offers('createOrder'))('takes market orders unless its fixture says no', async () => {
+    expect(await takesMarketOrders(placerOf(probe, 'createOrder'), markets)).toBe(!fixture.hasNoMarketOrders);
+  });
+
+  test('never sends a cost as a quantity', async () => {
+    expect(await costFaults(probe)).toEqual([]);
+  });
+
+  test('cancels by id only with an id', async () => {
+    expect(await cancelFaults(probe)).toEqual([]);
+  });
+
+  test.runIf(exchange.offers('cancelAllOrders'))('cancels all orders of one market only there', async () => {
+    expect(await cancelAllFaults(probe)).toEqual([]);
+  });
+});
