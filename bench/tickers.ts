@@ -1,6 +1,8 @@
 import type { Exchange } from '../marlix/base/exchange.ts';
 import type { Dict } from '../marlix/base/records.ts';
 import { bybit } from '../marlix/exchanges/bybit/index.ts';
+import { gate } from '../marlix/exchanges/gate/index.ts';
+import { kucoin } from '../marlix/exchanges/kucoin/index.ts';
 import { okx } from '../marlix/exchanges/okx/index.ts';
 import { processorTime } from './support/processorTime.ts';
 
@@ -61,6 +63,47 @@ const venues: Venue[] = [
       sodUtc8: near(1.01),
     }),
     answer: (data) => ({ code: '0', msg: '', data }),
+  },
+  {
+    Adapter: gate,
+    idOf: (base) => `${base}_USDT`,
+    ticker: (id, near, index) => ({
+      currency_pair: id,
+      last: near(1),
+      lowest_ask: near(1.001),
+      highest_bid: near(0.999),
+      change_percentage: (((index % 900) - 450) / 100).toFixed(2),
+      base_volume: `${index * 613}.${index * 97}`,
+      quote_volume: `${index * 7919}.${index * 104729}`,
+      high_24h: near(1.1),
+      low_24h: near(0.9),
+    }),
+    answer: (tickers) => tickers,
+  },
+  {
+    Adapter: kucoin,
+    idOf: (base) => `${base}-USDT`,
+    ticker: (symbol, near, index) => ({
+      symbol,
+      symbolName: symbol,
+      buy: near(0.999),
+      bestBidSize: near(300),
+      sell: near(1.001),
+      bestAskSize: near(400),
+      changeRate: (((index % 900) - 450) / 10000).toFixed(4),
+      changePrice: near(0.01),
+      high: near(1.1),
+      low: near(0.9),
+      vol: `${index * 613}.${index % 97}`,
+      volValue: `${index * 7919}.${index * 104729}`,
+      last: near(1),
+      averagePrice: near(0.99),
+      takerFeeRate: '0.001',
+      makerFeeRate: '0.001',
+      takerCoefficient: '1',
+      makerCoefficient: '1',
+    }),
+    answer: (ticker) => ({ code: '200000', data: { time: 1735787045678, ticker } }),
   },
 ];
 

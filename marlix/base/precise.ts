@@ -7,8 +7,12 @@ const MINUS = 45;
 const ZERO = 48;
 /** The powers of ten that a double holds exactly. */
 const POWERS_OF_TEN = Array.from({ length: 23 }, (_, exponent) => Number(`1e${exponent}`));
+/** Looking one up is many times faster than working it out. */
+const BIG_POWERS_OF_TEN = Array.from({ length: 64 }, (_, exponent) => 10n ** BigInt(exponent));
 /** Decimals of up to 15 digits survive the way into a double and back. */
 const SHORT_LIMIT = 1e15;
+/** What quotients look like: they are read without the groups of the general form. */
+const PLAIN_FRACTION = /^-?\d+\.\d+$/;
 /** Longer exponents belong to no amount, and their digits would fill the memory. */
 const DECIMAL_TEXT = /^\s*([+-]?)(?=\.?\d)(\d*)(?:\.(\d*))?(?:e([+-]?0*\d{1,4}))?\s*$/i;
 
@@ -116,11 +120,7 @@ export class Precise {
   /** Plain decimal text: no exponent, no trailing fractional zeros. */
   toString(): string {
     this.reduce();
-    const { integer, decimals } = this;
-    if (decimals <= 0) return `${integer}${'0'.repeat(-decimals)}`;
-    const digits = String(integer < 0n ? -integer : integer).padStart(decimals + 1, '0');
-    const point = digits.length - decimals;
-    return `${integer < 0n ? '-' : ''}${digits.slice(0, point)}.${digits.slice(point)}`;
+    return write(this);
   }
 
   static stringMul(a: string, b: string): string;
@@ -210,7 +210,7 @@ export class Precise {
 }
 
 function powerOfTen(exponent: number): bigint {
-  return 10n ** BigInt(exponent);
+  return BIG_POWERS_OF_TEN[exponent] ?? 10n ** BigInt(exponent);
 }
 
 function scaled(value: Precise, decimals: number): bigint {
@@ -220,7 +220,12 @@ function scaled(value: Precise, decimals: number): bigint {
 function read(text: Text): { integer: bigint; decimals: number } | undefined {
   const short = readShort(text);
   if (!Number.isNaN(short)) return { integer: BigInt(short), decimals: shortDecimals };
-  const match = DECIMAL_TEXT.exec(text ?? '');
+  if (text === undefined) return undefined;
+  if (typeof text === 'string' && PLAIN_FRACTION.test(text)) {
+    const point = text.indexOf('.');
+    return { integer: BigInt(text.slice(0, point) + text.slice(point + 1)), decimals: text.length - point - 1 };
+  }
+  const match = DECIMAL_TEXT.exec(text);
   if (!match) return undefined;
   const [, sign, whole, fraction = '', exponent = '0'] = match;
   return { integer: BigInt(`${sign}${whole}${fraction}`), decimals: fraction.length - Number(exponent) };
@@ -234,7 +239,19 @@ function parse(text: Text): Precise | undefined {
 function calculate(a: Text, b: Text, operation: (a: Precise, b: Precise) => Precise | undefined): Text {
   const left = parse(a);
   const right = parse(b);
-  return left && right && operation(left, right)?.toString();
+  const result = left && right && operation(left, right);
+  return result && write(result);
+}
+
+function write({ integer, decimals }: Precise): string {
+  if (integer === 0n) return '0';
+  if (decimals <= 0) return `${integer}${'0'.repeat(-decimals)}`;
+  const digits = String(integer < 0n ? -integer : integer).padStart(decimals + 1, '0');
+  const point = digits.length - decimals;
+  let end = digits.length;
+  while (end > point && digits.charCodeAt(end - 1) === ZERO) end--;
+  const whole = (integer < 0n ? '-' : '') + digits.slice(0, point);
+  return end > point ? `${whole}.${digits.slice(point, end)}` : whole;
 }
 
 /** Negative, zero or positive as a is less than, equal to or greater than b; NaN when one is missing. */

@@ -36,6 +36,8 @@ export function asInteger(value: unknown): number {
 /** The value, unless it is zero in any spelling. */
 export function omitZero<Value>(value: Value): Value | undefined {
   if (value === null) return undefined;
+  // most amounts tell by their first digit, without being read
+  if (typeof value === 'string' && value[0]! >= '1' && value[0]! <= '9') return value;
   const isZero = (typeof value === 'string' || typeof value === 'number') && Number(value) === 0;
   return isZero ? undefined : value;
 }

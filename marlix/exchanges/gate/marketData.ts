@@ -1,5 +1,5 @@
 import { NullResponse } from '../../base/errors.ts';
-import type { Dict, Int, Market, OHLCV, OrderBook, Strings, Ticker } from '../../base/records.ts';
+import type { Dict, Int, Market, OHLCV, OrderBook, Str, Strings, Ticker } from '../../base/records.ts';
 import { GateBalance } from './balance.ts';
 import type { Routes } from './core.ts';
 
@@ -87,10 +87,6 @@ export class GateMarketData extends GateBalance {
     const marketId = this.safeStringN(raw, ['currency_pair', 'contract', 'name']);
     // A spot pair and a contract may share their id; only contracts have a mark price.
     const type = raw.mark_price !== undefined ? 'contract' : 'spot';
-    const volume = (...keys: [string, string]) => {
-      const text = this.safeString2(raw, ...keys);
-      return text === 'nan' ? '0' : text;
-    };
     const ticker = {
       symbol: this.safeSymbol(marketId, market, '_', type),
       timestamp: this.safeInteger(raw, 't'),
@@ -102,8 +98,8 @@ export class GateMarketData extends GateBalance {
       askVolume: this.safeString2(raw, 'A', 'ask1_size'),
       last: this.safeString2(raw, 'last', 'last_price'),
       percentage: this.safeString(raw, 'change_percentage'),
-      baseVolume: volume('base_volume', 'volume_24h_base'),
-      quoteVolume: volume('quote_volume', 'volume_24h_quote'),
+      baseVolume: volumeOf(this.safeString2(raw, 'base_volume', 'volume_24h_base')),
+      quoteVolume: volumeOf(this.safeString2(raw, 'quote_volume', 'volume_24h_quote')),
       markPrice: this.safeString(raw, 'mark_price'),
       indexPrice: this.safeString(raw, 'index_price'),
       info: raw,
@@ -183,3 +179,6 @@ export class GateMarketData extends GateBalance {
     ];
   }
 }
+
+/** The exchange may write "nan" for no volume. */
+const volumeOf = (text: Str): Str => (text === 'nan' ? '0' : text);

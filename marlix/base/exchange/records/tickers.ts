@@ -19,16 +19,15 @@ import type { Items } from './parsing.ts';
 export class TickersLink extends BalancesLink {
   /** Derives what the exchange left out of open, close, change, percentage, average and vwap. */
   safeTicker(ticker: Dict, market?: Market): Ticker {
-    const price = (key: string): Str => this.omitZero(this.safeString(ticker, key));
     const baseVolume = this.safeDecimal(ticker, 'baseVolume');
     const quoteVolume = this.safeDecimal(ticker, 'quoteVolume');
     const vwap =
       this.safeDecimal(ticker, 'vwap') ?? Precise.stringDiv(this.omitZero(quoteVolume), baseVolume);
-    let open = price('open');
-    let close = price('close') ?? price('last');
-    let change = price('change');
-    let percentage = price('percentage');
-    let average = price('average');
+    let open = this.nonZeroText(ticker.open);
+    let close = this.nonZeroText(ticker.close) ?? this.nonZeroText(ticker.last);
+    let change = this.nonZeroText(ticker.change);
+    let percentage = this.nonZeroText(ticker.percentage);
+    let average = this.nonZeroText(ticker.average);
 
     if (change !== undefined) {
       close ??= Precise.stringAdd(average, Precise.stringMul(change, '0.5'));
@@ -95,6 +94,11 @@ export class TickersLink extends BalancesLink {
       parse(raw, id === undefined ? undefined : this.safeMarket(id));
     const quotes = this.parseEach(this.itemsWithIds(response), parseItem, params);
     return this.filterByArray(quotes, 'symbol', this.marketSymbols(symbols));
+  }
+
+  private nonZeroText(value: unknown): Str {
+    if (value === undefined) return undefined;
+    return this.omitZero(typeof value === 'string' ? value : this.safeString([value], 0));
   }
 
   /** Many exchanges write 0 for a price that they do not know. */
