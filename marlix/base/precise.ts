@@ -223,7 +223,10 @@ function read(text: Text): { integer: bigint; decimals: number } | undefined {
   if (text === undefined) return undefined;
   if (typeof text === 'string' && PLAIN_FRACTION.test(text)) {
     const point = text.indexOf('.');
-    return { integer: BigInt(text.slice(0, point) + text.slice(point + 1)), decimals: text.length - point - 1 };
+    return {
+      integer: BigInt(text.slice(0, point) + text.slice(point + 1)),
+      decimals: text.length - point - 1,
+    };
   }
   const match = DECIMAL_TEXT.exec(text);
   if (!match) return undefined;
