@@ -4,3 +4,4 @@ export * from './platform/rsa.browser.ts';
 export * from './platform/socket.browser.ts';
 export * from './platform/files.browser.ts';
 export * from './platform/outsideCode.browser.ts';
+export * from './platform/compression.browser.ts';

@@ -4,3 +4,4 @@ export * from './platform/rsa.node.ts';
 export * from './platform/socket.node.ts';
 export * from './platform/files.node.ts';
 export * from './platform/outsideCode.node.ts';
+export * from './platform/compression.node.ts';

@@ -45,7 +45,7 @@ test('one exchange loads no other, and nothing for sockets, proxies or chains', 
   const loaded = (await run('node', 'oneExchange.js')).split('\n');
   const namesOf = (pattern: RegExp) => [...new Set(loaded.flatMap((url) => pattern.exec(url)?.[1] ?? []))];
   expect(namesOf(/\/marlix\/.*(?:exchanges|pro|chains)[/-](\w+)/)).toEqual(['kraken']);
-  expect(namesOf(/\/node_modules\/(ws|[\w-]+-agent|@scure\/(?!base)\w+)\//)).toEqual([]);
+  expect(namesOf(/\/node_modules\/(ws|fflate|[\w-]+-agent|@scure\/(?!base)\w+)\//)).toEqual([]);
 });
 
 test('a bundled page carries only the exchange that it uses', async () => {

@@ -1,4 +1,4 @@
-import { gunzipSync, inflateSync } from 'fflate';
+import { gunzipSync, inflateRawSync } from '#platform';
 
 /** How an exchange sends its frames, and who hears of broken ones. */
 export interface FrameFormat {
@@ -28,7 +28,7 @@ export function decodeFrame(frame: string | Uint8Array, format: FrameFormat): un
 
 function readBytes(bytes: Uint8Array, { gunzip, inflate, decompressBinary }: FrameFormat) {
   if (gunzip) return decoder.decode(gunzipSync(bytes));
-  if (inflate) return decoder.decode(inflateSync(bytes));
+  if (inflate) return decoder.decode(inflateRawSync(bytes));
   return decompressBinary ? decoder.decode(bytes) : bytes;
 }
 

@@ -4,6 +4,7 @@ import { deflateRawSync, gzipSync } from 'node:zlib';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { WebSocket, WebSocketServer, type ServerOptions } from 'ws';
 import { InvalidProxySettings, NetworkError, RequestTimeout } from '../../../../marlix/base/errors.ts';
+import * as inBrowser from '../../../../marlix/base/platform/compression.browser.ts';
 import { openSocket } from '../../../../marlix/base/platform/socket.browser.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { Deferred } from '../../../../marlix/base/ws/deferred.ts';
@@ -61,6 +62,11 @@ test.each<[name: string, frame: string | Uint8Array, expected: unknown, format?:
   const plain = { gunzip: false, inflate: false, decompressBinary: true, onBrokenJson };
   expect(decodeFrame(frame, { ...plain, ...format })).toEqual(expected);
   expect(onBrokenJson).toHaveBeenCalledTimes(expected === '{"a":' ? 1 : 0);
+});
+
+test('a page unpacks frames too', () => {
+  const unpacked = [inBrowser.gunzipSync(gzipSync('a')), inBrowser.inflateRawSync(deflateRawSync('b'))];
+  expect(Buffer.concat(unpacked).toString()).toBe('ab');
 });
 
 test('a client that is closed at once never reaches the server', async () => {

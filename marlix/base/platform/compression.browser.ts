@@ -1,0 +1,1 @@
+export { gunzipSync, inflateSync as inflateRawSync } from 'fflate';
