@@ -1,6 +1,7 @@
 import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { BalanceEntry, Balance, Dict } from '../../base/records.ts';
+import { foldBalanceParts, withBalancePart } from '../../protocols/querySignedSpot.ts';
 import { HtxMarkets } from './markets.ts';
 
 /** Balances; each kind of account has its own request and its own form of answer. */
@@ -58,7 +59,7 @@ export class HtxBalance extends HtxMarkets {
 
   /** A spot or cross margin account: free and frozen amounts stand in entries of their own. */
   override parseBalance(response: Dict): Balance {
-    const balance = this.foldEntries(this.safeList(this.safeDict(response, 'data'), 'list', []));
+    const balance = this.foldEntries(response.data);
     balance.info = response;
     return this.safeBalance(balance);
   }
@@ -68,31 +69,20 @@ export class HtxBalance extends HtxMarkets {
     const balances: Dict = { info: response };
     for (const raw of this.safeList(response, 'data', [])) {
       const symbol = this.safeSymbol(this.safeString(raw, 'symbol'));
-      balances[symbol] = this.safeBalance(this.foldEntries(this.safeList(raw, 'list', [])));
+      balances[symbol] = this.safeBalance(this.foldEntries(raw));
     }
     return balances as Balance;
   }
 
-  private foldEntries(entries: Dict[]): Dict {
-    const entriesById: Dict = {};
-    for (const raw of entries) {
-      const id = this.safeString(raw, 'currency', '');
-      entriesById[id] = this.parseMarginBalanceHelper(raw, id, entriesById);
-    }
-    const balance: Dict = {};
-    for (const [id, entry] of Object.entries(entriesById)) {
-      this.addBalanceEntry(balance, this.safeCurrencyCode(id), entry);
-    }
-    return balance;
+  private foldEntries(account: unknown): Dict {
+    return foldBalanceParts(this, account, (raw, id, entries) =>
+      this.parseMarginBalanceHelper(raw, id, entries),
+    );
   }
 
-  /** The currency's entry with what the raw one adds; loans and interest add nothing. */
+  /** The currency's entry with what the raw one adds. */
   parseMarginBalanceHelper(raw: Dict, code: string, balances: Dict): BalanceEntry {
-    const entry: Dict = balances[code] ?? this.account();
-    const type = this.safeString(raw, 'type');
-    if (type === 'trade') entry.free = this.safeString(raw, 'balance');
-    if (type === 'frozen') entry.used = this.safeString(raw, 'balance');
-    return entry;
+    return withBalancePart(raw, code, balances);
   }
 
   private parseLinearBalance(response: Dict): Balance {

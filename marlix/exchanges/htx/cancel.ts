@@ -1,5 +1,6 @@
 import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Market, Order, Str } from '../../base/records.ts';
+import { readCancelResults } from '../../protocols/querySignedSpot.ts';
 import { idParameters } from './core.ts';
 import { HtxOrders } from './orders.ts';
 
@@ -231,9 +232,6 @@ export class HtxCancel extends HtxOrders {
   /** What was canceled, then what was not. */
   parseCancelOrders(response: Dict): Order[] {
     const listed: Dict[] = this.safeList(response, 'data', []);
-    const successes = this.safeString(response, 'successes')?.split(',').filter(Boolean);
-    const ids: string[] = successes ?? this.safeList(response, 'success', []);
-    const failures: Dict[] = this.safeList2(response, 'errors', 'failed', []);
     return [
       ...listed.map((raw) =>
         this.safeOrder({
@@ -243,15 +241,7 @@ export class HtxCancel extends HtxOrders {
           status: this.safeString(raw, 'err_code') === undefined ? 'canceled' : 'failed',
         }),
       ),
-      ...ids.map((id) => this.safeOrder({ info: id, id, status: 'canceled' })),
-      ...failures.map((raw) =>
-        this.safeOrder({
-          info: raw,
-          id: this.safeString2(raw, 'order-id', 'order_id'),
-          clientOrderId: this.safeString(raw, 'client-order-id'),
-          status: 'failed',
-        }),
-      ),
+      ...readCancelResults(this, response),
     ];
   }
 }

@@ -4,6 +4,7 @@ import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Market } from '../../base/records.ts';
+import { checkEnvelope, signInQuery, timeframes } from '../../protocols/querySignedSpot.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -65,18 +66,7 @@ export class HtxCore extends HtxApi {
           repayIsolatedMargin setLeverage setPositionMode transfer withdraw`),
         ...emulates('fetchDepositWithdrawFee', 'fetchMarketLeverageTiers'),
       },
-      timeframes: {
-        '1m': '1min',
-        '5m': '5min',
-        '15m': '15min',
-        '30m': '30min',
-        '1h': '60min',
-        '4h': '4hour',
-        '1d': '1day',
-        '1w': '1week',
-        '1M': '1mon',
-        '1y': '1year',
-      },
+      timeframes,
       hostname: spotHost,
       urls: {
         hostnames: {
@@ -132,35 +122,13 @@ export class HtxCore extends HtxApi {
     const isNested = Array.isArray(group);
     const [service, access] = isNested ? group : [group, /private$/i.test(group) ? 'private' : 'public'];
     const host = this.hostOf(group);
-    const isPost = method === 'POST';
-    if (isNested && access === 'private' && isPost) this.tagOrder(path, params);
+    if (isNested && access === 'private' && method === 'POST') this.tagOrder(path, params);
     const [filledPath, fields] = this.resolvePath(path, params);
     const prefix = isNested ? '' : service!.startsWith('v2') ? '/v2' : `/${this.version}`;
     const fullPath = `${prefix}/${filledPath}`;
     const url = this.urls.api[service!].replace('{hostname}', host) + fullPath;
     if (access === 'public') return { url: this.withQuery(url, Array.isArray(fields) ? {} : fields), method };
-
-    this.checkRequiredCredentials();
-    const query = this.urlencode(
-      this.keysort({
-        ...(!isPost && fields),
-        AccessKeyId: this.apiKey,
-        SignatureMethod: 'HmacSHA256',
-        SignatureVersion: '2',
-        Timestamp: this.ymdhms(this.nonce(), 'T'),
-      }),
-    );
-    // The exchange checks its own host, also where the request goes through a relay.
-    const payload = [method, host, fullPath, query].join('\n');
-    const signature = this.hmac(payload, this.secret!, this.sha256, 'base64');
-    const signedUrl = `${url}?${query}&${this.urlencode({ Signature: signature })}`;
-    const contentType = isPost ? 'application/json' : 'application/x-www-form-urlencoded';
-    return {
-      url: signedUrl,
-      method,
-      headers: { 'Content-Type': contentType },
-      ...(isPost && { body: this.json(fields) }),
-    };
+    return signInQuery(this, { method, url, host, path: fullPath, fields, timestamp: this.nonce() });
   }
 
   private hostOf(group: string | string[]): string {
@@ -189,10 +157,7 @@ export class HtxCore extends HtxApi {
   }
 
   override checkResponse(response: Dict, message: string, httpCode: number) {
-    if (this.safeString(response, 'status') === 'error') {
-      const exact = ['code', 'msg'].map((name) => this.safeString2(response, `err-${name}`, `err_${name}`));
-      this.throwMatchedException(message, { broad: message, exact });
-    }
+    checkEnvelope(this, response, message);
     const code = this.safeString(response, 'code');
     if (code !== undefined && code !== '200') {
       const hasStatusError = this.safeValue(this.httpExceptions, httpCode) !== undefined;

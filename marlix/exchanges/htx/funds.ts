@@ -12,26 +12,10 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
+import { transactionStatuses as commonStatuses } from '../../protocols/querySignedSpot.ts';
 import { HtxPositions } from './positions.ts';
 
-const transactionStatuses = {
-  unknown: 'failed',
-  confirming: 'pending',
-  confirmed: 'ok',
-  safe: 'ok',
-  orphan: 'failed',
-  submitted: 'pending',
-  canceled: 'canceled',
-  reexamine: 'pending',
-  reject: 'failed',
-  pass: 'pending',
-  'wallet-reject': 'failed',
-  'confirm-error': 'failed',
-  repealed: 'failed',
-  'wallet-transfer': 'pending',
-  'pre-transfer': 'pending',
-  verifying: 'pending',
-};
+const transactionStatuses = { ...commonStatuses, verifying: 'pending' };
 
 const transferStatuses = { success: 'ok', pending: 'pending', failed: 'failed' };
 

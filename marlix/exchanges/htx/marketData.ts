@@ -1,6 +1,14 @@
-import { BadRequest, BadSymbol, ExchangeError, NotSupported } from '../../base/errors.ts';
+import { BadRequest, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, LastPrice, Market, OHLCV, Str, Strings, Ticker, Trade } from '../../base/records.ts';
+import {
+  feeOfTrade,
+  readCandle,
+  readOrderBook,
+  sideAndType,
+  tickerTerms,
+  tradesOfBatches,
+} from '../../protocols/querySignedSpot.ts';
 import { HtxPages } from './pages.ts';
 
 const tickerEndpoints = {
@@ -97,25 +105,9 @@ export class HtxMarketData extends HtxPages {
   }
 
   override parseTicker(raw: Dict, market?: Market): Ticker {
-    const [bid, bidVolume] = this.safeList(raw, 'bid', [raw.bid, raw.bidSize]);
-    const [ask, askVolume] = this.safeList(raw, 'ask', [raw.ask, raw.askSize]);
-    const close = this.safeString(raw, 'close');
-    const ticker = {
-      symbol: this.quotedSymbol(raw, market),
-      timestamp: this.safeInteger2(raw, 'ts', 'quoteTime'),
-      high: this.safeString(raw, 'high'),
-      low: this.safeString(raw, 'low'),
-      bid,
-      bidVolume,
-      ask,
-      askVolume,
-      open: this.safeString(raw, 'open'),
-      close,
-      last: close,
-      baseVolume: this.safeString(raw, 'amount'),
-      quoteVolume: this.safeString(raw, 'vol'),
-      info: raw,
-    };
+    const ticker = tickerTerms(raw);
+    ticker.symbol = this.quotedSymbol(raw, market);
+    ticker.timestamp = this.safeInteger2(raw, 'ts', 'quoteTime');
     return this.safeTicker(ticker, market);
   }
 
@@ -166,18 +158,7 @@ export class HtxMarketData extends HtxPages {
       if (limit !== 150) request.depth = limit;
     }
     const response = await this[orderBookEndpoints[this.familyOf(market)]]({ ...request, ...params });
-    const { tick } = response;
-    if (tick === undefined) {
-      throw new ExchangeError(
-        `${this.id} fetchOrderBook() returned unrecognized response: ${this.json(response)}`,
-      );
-    }
-    if (!tick) {
-      throw new BadSymbol(`${this.id} fetchOrderBook() returned empty response: ${this.json(response)}`);
-    }
-    const timestamp = this.safeInteger(tick, 'ts', this.safeInteger(response, 'ts')!);
-    const book = this.parseOrderBook(tick, market.symbol, timestamp);
-    return { ...book, nonce: this.safeInteger(tick, 'version') };
+    return readOrderBook(this, response, market);
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit: Int = 1000, params: Dict = {}) {
@@ -185,9 +166,7 @@ export class HtxMarketData extends HtxPages {
     const market = this.market(symbol);
     const request = { ...this.marketField(market), size: limit && Math.min(limit, 2000) };
     const response = await this[tradeEndpoints[this.familyOf(market)]]({ ...request, ...params });
-    const batches: Dict[] = this.safeList(response, 'data', []);
-    const trades = batches.flatMap((batch) => this.safeList(batch, 'data', []));
-    return this.parseTrades(trades, market, since, limit);
+    return this.parseTrades(tradesOfBatches(response), market, since, limit);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -250,43 +229,25 @@ export class HtxMarketData extends HtxPages {
       'created_time',
     ]);
     const id = this.safeString(raw, 'id');
+    const feeCost =
+      this.safeString(raw, 'filled-fees') ?? Precise.stringNeg(this.safeString(raw, 'trade_fee'));
+    const feeCurrencyId = this.safeStringN(raw, ['fee-currency', 'fee_asset', 'fee_currency']);
     return this.safeTrade(
       {
         id: id?.includes('-') ? id : this.safeStringN(raw, ['trade_id', 'trade-id', 'id']),
         order: this.safeString2(raw, 'order-id', 'order_id'),
         timestamp,
         symbol: tradeMarket.symbol,
-        ...this.sideAndType(raw),
+        ...sideAndType(raw),
         takerOrMaker: this.safeStringLower(raw, 'role'),
         price: this.safeString2(raw, 'price', 'trade_price'),
         amount: this.safeStringN(raw, ['trade_volume', 'filled-amount', 'amount']),
         cost: this.safeString(raw, 'trade_turnover'),
-        fee: this.feeOfTrade(raw),
+        fee: feeOfTrade(this, raw, feeCost, feeCurrencyId),
         info: raw,
       },
       tradeMarket,
     );
-  }
-
-  /** The exchange often writes both into one word: "buy-limit". */
-  protected sideAndType(raw: Dict): { side: Str; type: Str } {
-    const type = this.safeString(raw, 'type');
-    if (type?.includes('-')) {
-      const [side, ownType] = type.split('-');
-      return { side, type: ownType };
-    }
-    return { side: this.safeString2(raw, 'direction', 'side'), type };
-  }
-
-  private feeOfTrade(raw: Dict): Dict | undefined {
-    const cost = this.safeString(raw, 'filled-fees') ?? Precise.stringNeg(this.safeString(raw, 'trade_fee'));
-    const points = this.safeString(raw, 'filled-points');
-    const pointsId = this.safeString(raw, 'fee-deduct-currency');
-    if (points !== undefined && pointsId && this.omitZero(cost) === undefined) {
-      return { cost: points, currency: this.safeCurrencyCode(pointsId) };
-    }
-    const currencyId = this.safeStringN(raw, ['fee-currency', 'fee_asset', 'fee_currency']);
-    return cost === undefined ? undefined : { cost, currency: this.safeCurrencyCode(currencyId) };
   }
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
@@ -344,13 +305,6 @@ export class HtxMarketData extends HtxPages {
   }
 
   override parseOHLCV(raw: Dict, market?: Market): OHLCV {
-    return [
-      this.safeTimestamp(raw, 'id'),
-      this.safeNumber(raw, 'open'),
-      this.safeNumber(raw, 'high'),
-      this.safeNumber(raw, 'low'),
-      this.safeNumber(raw, 'close'),
-      this.safeNumber(raw, 'amount'),
-    ];
+    return readCandle(this, raw);
   }
 }

@@ -9,6 +9,7 @@ import type {
   Strings,
   TradingFee,
 } from '../../base/records.ts';
+import { readTradingLimits, spotMarketTerms } from '../../protocols/querySignedSpot.ts';
 import { HtxCore } from './core.ts';
 
 /** The account that trades for a margin mode. */
@@ -107,7 +108,9 @@ export class HtxMarkets extends HtxCore {
   override parseMarket(raw: Dict): Market {
     const leverage = this.safeNumber(raw, 'leverage-ratio', 1);
     const superLeverage = this.safeNumber(raw, 'super-margin-leverage-ratio', 1);
-    const terms = this.safeString(raw, 'contract_code') ? this.contractTerms(raw) : this.spotTerms(raw);
+    const terms = this.safeString(raw, 'contract_code')
+      ? this.contractTerms(raw)
+      : spotMarketTerms(this, raw);
     const created = this.safeString(raw, 'create_date')?.replace(/^(....)(..)(..)$/, '$1-$2-$3T00:00:00Z');
     return this.buildMarket({
       ...terms,
@@ -117,31 +120,6 @@ export class HtxMarkets extends HtxCore {
       created: this.parse8601(created),
       info: raw,
     });
-  }
-
-  private spotTerms(raw: Dict) {
-    const baseId = this.safeString(raw, 'base-currency')!;
-    const quoteId = this.safeString(raw, 'quote-currency')!;
-    return {
-      id: `${baseId}${quoteId}`,
-      baseId,
-      quoteId,
-      active: this.safeString(raw, 'state') === 'online',
-      maker: 0.002,
-      taker: 0.002,
-      precision: {
-        price: this.safeTickSize(raw, 'price-precision'),
-        amount: this.safeTickSize(raw, 'amount-precision'),
-        cost: this.safeTickSize(raw, 'value-precision'),
-      },
-      limits: {
-        amount: {
-          min: this.safeNumber(raw, 'min-order-amt'),
-          max: this.safeNumber(raw, 'max-order-amt'),
-        },
-        cost: { min: this.safeNumber(raw, 'min-order-value') },
-      },
-    };
   }
 
   private contractTerms(raw: Dict) {
@@ -335,14 +313,6 @@ export class HtxMarkets extends HtxCore {
   }
 
   parseTradingLimits(raw: Dict, symbol?: Str): Dict {
-    return {
-      info: raw,
-      limits: {
-        amount: {
-          min: this.safeNumber(raw, 'limit-order-must-greater-than'),
-          max: this.safeNumber(raw, 'limit-order-must-less-than'),
-        },
-      },
-    };
+    return readTradingLimits(this, raw);
   }
 }

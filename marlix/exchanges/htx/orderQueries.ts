@@ -1,6 +1,12 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import {
+  allOrderStates,
+  fillOfOrder,
+  sideAndType,
+  spotOrderStatuses,
+} from '../../protocols/querySignedSpot.ts';
 import { HtxMarketData } from './marketData.ts';
 
 /** The exchange's names of conditional orders by the caller's flags; the first flag that is set counts. */
@@ -49,15 +55,9 @@ const inverseOpenOrders = {
   },
 } as const;
 
-const allStates = 'pre-submitted,submitted,partial-filled,filled,partial-canceled,canceled';
-
 /** Words of the spot and linear interfaces, numbers of the inverse one. */
 const orderStatuses: { [state: string]: string } = {
-  'partial-filled': 'open',
-  'partial-canceled': 'canceled',
-  filled: 'closed',
-  canceled: 'canceled',
-  submitted: 'open',
+  ...spotOrderStatuses,
   created: 'open',
   active: 'open',
   new: 'open',
@@ -176,7 +176,7 @@ export class HtxOrderQueries extends HtxMarketData {
   }
 
   async fetchSpotOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
-    return this.fetchSpotOrdersByStates(allStates, symbol, since, limit, params);
+    return this.fetchSpotOrdersByStates(allOrderStates, symbol, since, limit, params);
   }
 
   async fetchClosedSpotOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
@@ -356,6 +356,7 @@ export class HtxOrderQueries extends HtxMarketData {
     // A market buy on spot names what it may spend in the place of the amount.
     const isByCost = !isLinear && type === 'market' && side === 'buy' && contractId === undefined;
     const isRefused = this.safeString2(raw, 'err_code', 'err-code') !== undefined;
+    const { filled, cost, feeCost } = fillOfOrder(raw);
     const reduceOnly = isLinear ? this.safeBool(raw, 'reduce_only') : this.safeInteger(raw, 'reduce_only');
     return this.safeOrder(
       {
@@ -372,12 +373,12 @@ export class HtxOrderQueries extends HtxMarketData {
         stopLossPrice: this.safeString2(raw, 'sl_trigger_price', 'sl_order_price'),
         takeProfitPrice: this.safeString2(raw, 'tp_trigger_price', 'tp_order_price'),
         average: this.safeString(raw, 'trade_avg_price'),
-        cost: this.safeStringN(raw, ['filled-cash-amount', 'field-cash-amount', 'trade_turnover']),
+        cost: cost ?? this.safeString(raw, 'trade_turnover'),
         amount: isByCost ? undefined : this.safeString2(raw, 'volume', 'amount'),
-        filled: this.safeStringN(raw, ['filled-amount', 'field-amount', 'trade_volume']),
+        filled: filled ?? this.safeString(raw, 'trade_volume'),
         reduceOnly: reduceOnly === undefined ? undefined : Boolean(reduceOnly),
         status: isRefused ? 'rejected' : this.parseOrderStatus(this.safeString2(raw, 'state', 'status')),
-        fee: this.feeOfOrder(raw, side, orderMarket),
+        fee: this.feeOfOrder(raw, feeCost, side, orderMarket),
         trades: this.safeList(raw, 'trades'),
       },
       orderMarket,
@@ -392,15 +393,15 @@ export class HtxOrderQueries extends HtxMarketData {
   }
 
   private termsOfOrder(raw: Dict): { side: Str; type: Str } {
-    const { side, type } = this.sideAndType(raw);
+    const { side, type } = sideAndType(raw);
     const isCombined = this.safeString(raw, 'type', '').includes('-');
     return { side, type: isCombined ? type : this.safeString(raw, 'order_price_type', type) };
   }
 
-  private feeOfOrder(raw: Dict, side: Str, market: Market): Dict | undefined {
+  private feeOfOrder(raw: Dict, ofSpot: Str, side: Str, market: Market): Dict | undefined {
     // As in trades of contracts, what was paid stands below zero.
     const ofContract = Precise.stringAbs(this.safeString(raw, 'fee'));
-    const cost = this.omitZero(ofContract ?? this.safeString2(raw, 'filled-fees', 'field-fees'));
+    const cost = this.omitZero(ofContract ?? ofSpot);
     if (cost === undefined) return undefined;
     const currencyId = this.safeString2(raw, 'fee_asset', 'fee_currency');
     const received = side === 'sell' ? market.quote : market.base;
