@@ -35,16 +35,21 @@ const plainAbilities: { [operation: string]: Dict } = {
 };
 
 /**
- * The `features` of an exchange that describes spot markets only. Name each operation that it has, with what goes
- * beyond the plain form: `{ createOrder: { triggerPrice: true }, fetchOrder: {} }`.
+ * The `features` of one kind of market. Name each operation that it has, with what goes beyond the plain form:
+ * `{ createOrder: { triggerPrice: true }, fetchOrder: {} }`.
  */
-export function spotOnlyFeatures(own: Dict): Dict {
+export function marketFeatures(own: Dict): Dict {
   const operations = Object.entries(plainAbilities).map(([operation, plain]) => [
     operation,
     own[operation] && deepExtend(plain, own[operation]),
   ]);
+  return { sandbox: false, ...own, ...Object.fromEntries(operations) };
+}
+
+/** The whole `features` of an exchange that describes spot markets only. */
+export function spotOnlyFeatures(own: Dict): Dict {
   return {
-    spot: { sandbox: false, ...own, ...Object.fromEntries(operations) },
+    spot: marketFeatures(own),
     swap: { linear: undefined, inverse: undefined },
     future: { linear: undefined, inverse: undefined },
   };

@@ -16,6 +16,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
+import { positionMargins } from '../../protocols/positionMargins.ts';
 import { OkxFunds } from './funds.ts';
 
 const DAY = 86_400_000;
@@ -198,18 +199,20 @@ export class OkxPositions extends OkxFunds {
     const isInverse = this.hasInversePrice(market);
     const notional = isInverse ? Precise.stringDiv(size, markPrice) : this.textOf(raw, 'notionalUsd');
     const marginMode = this.textOf(raw, 'mgnMode');
-    const maintenanceMargin = this.textOf(raw, 'mmr');
-    let initialMargin = this.textOf(raw, 'imr');
-    let initialMarginPercentage = Precise.stringDiv(initialMargin, notional, 4);
-    let collateral = Precise.stringAdd(initialMargin, unrealizedPnl);
-    if (marginMode !== 'cross') {
-      initialMarginPercentage = Precise.stringDiv('1', leverage);
-      initialMargin = isInverse
-        ? Precise.stringDiv(Precise.stringDiv(size, entryPrice), leverage)
-        : Precise.stringMul(initialMarginPercentage, notional);
-      collateral = this.textOf(raw, 'margin');
+    const margins = positionMargins(this, {
+      isCross: marginMode === 'cross',
+      notional,
+      leverage,
+      unrealizedPnl,
+      crossMargin: this.textOf(raw, 'imr'),
+      isolatedMargin: this.textOf(raw, 'margin'),
+      maintenanceMargin: this.textOf(raw, 'mmr'),
+    });
+    if (isInverse && marginMode !== 'cross') {
+      margins.initialMargin = this.parseNumber(
+        Precise.stringDiv(Precise.stringDiv(size, entryPrice), leverage),
+      );
     }
-    const maintenanceShare = Precise.stringDiv(maintenanceMargin, notional);
     return this.safePosition({
       info: raw,
       id: this.textOf(raw, 'posId'),
@@ -229,15 +232,8 @@ export class OkxPositions extends OkxFunds {
       hedged: this.textOf(raw, 'posSide', 'direction') !== 'net',
       timestamp: this.safeInteger(raw, 'cTime'),
       lastUpdateTimestamp: this.safeInteger(raw, 'uTime'),
-      maintenanceMargin: this.parseNumber(maintenanceMargin),
-      maintenanceMarginPercentage: this.parseNumber(
-        Precise.stringDiv(Precise.stringAdd(maintenanceShare, '0.00005'), '1', 4),
-      ),
-      collateral: this.parseNumber(collateral),
-      initialMargin: this.parseNumber(initialMargin),
-      initialMarginPercentage: this.parseNumber(initialMarginPercentage),
       leverage: this.parseNumber(leverage),
-      marginRatio: this.parseNumber(Precise.stringDiv(maintenanceMargin, collateral, 4)),
+      ...margins,
     });
   }
 

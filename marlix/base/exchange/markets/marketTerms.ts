@@ -52,4 +52,10 @@ export class MarketTermsLink extends CatalogueLink {
       ...terms,
     });
   }
+
+  /** A market of a kind that we do not know has the symbol of a spot market, and must not take the place of one. */
+  withoutSpotLookalikes(markets: Market[], isOfKnownKind: (market: Market) => boolean): Market[] {
+    const taken = new Set(markets.filter(isOfKnownKind).map(({ symbol }) => symbol));
+    return markets.filter((market) => isOfKnownKind(market) || !taken.has(market.symbol));
+  }
 }
