@@ -1,4 +1,5 @@
 // One line per adapter, in alphabetical order.
+export { bitget } from './bitget/index.ts';
 export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
 export { coinbase } from './coinbase/index.ts';

@@ -1,0 +1,106 @@
+import { errorTable } from '../../base/errorTable.ts';
+
+export const errorCodes = errorTable({
+  ExchangeError: `
+    1 01001 1002 1003 4001 4002 20003 21009 30009 30016 30017 30018 30030 30034 30035 30036 32004 32010
+    32011 32012 32013 32014 32015 32016 32017 32018 32019 32020 32021 32022 32023 32024 32025 32026 32027
+    32029 32040 32044 32045 32046 32047 32049 32052 32053 32054 32056 32057 32058 32064 32065 32066 32067
+    32068 32069 32070 32071 32072 32073 32074 32075 32076 32077 32078 32079 32080 32083 33004 33005 33006
+    33007 33009 33010 33011 33012 33016 33018 33020 33023 33026 33034 33035 33036 33037 33038 33039 33040
+    33041 33042 33043 33044 33045 33046 33047 33048 33049 33050 33051 33061 33062 33063 33064 33065 34003
+    34004 34005 34006 34007 34009 34010 34011 34012 34013 34014 34015 34022 34026 34036 34037 34038 34039
+    35001 35002 35003 35004 35017 35022 35024 35026 35032 35037 35039 35044 35048 35053 35057 35058 35090
+    35091 35092 35093 35094 35096 35097 35098 35099 36005 36204 36214 40013 40015 40017 40104 40105 40106
+    40107 40202 40300 40306 40400 40401 40407 40408 40409 40501 40502 40503 40504 40505 40508 40509 40600
+    40601 40602 40603 40605 40606 40607 40608 40609 40701 40702 40703 40704 40709 40710 40713 40714 50003
+    50010`,
+  ExchangeNotAvailable: '500 30019 30037 40604',
+  PermissionDenied: `
+    403 4010 30011 30022 30028 32002 33001 34001 34016 34019 34020 34023 36102 36104 36105 36107 36109 36201
+    36202 40014 40016 40018 40301 43111 50006 50007`,
+  BadRequest: `
+    400 404 405 415 30007 30020 30021 30023 30025 30031 30033 33021 33059 33060 35059 35060 35061 35095
+    36001 36002 36205 36206 40007 40019 40020 40102 40103 40203 40204 40205 40206 40207 40208 40209 40302
+    40303 40304 40305 40402 40403 40404 40405 40406 40700 40705 40707 40708`,
+  AuthenticationError: `
+    401 30001 30002 30003 30004 30006 30010 30012 30013 30015 30027 32038 34018 35005 36101 40001 40002
+    40003 40006 40009 40010 40011 40012 40037 40506 40507`,
+  InvalidNonce: '30005 40004 40005 40008',
+  RequestTimeout: '30008 50008',
+  DDoSProtection: '429 30014 30026',
+  BadSymbol: '30024 30032 40309 50004',
+  AccountSuspended: '30029 32001 32028 33002 34017 36103 36106 40031',
+  OnMaintenance: '30038 40200 40308 41114 43115',
+  CancelPending: '32003',
+  InvalidOrder: `
+    32005 32006 32007 32008 32009 32030 32048 32050 32051 32055 32059 32060 32061 32062 32063 33013 33015
+    33022 33024 33025 33027 33028 33029 35008 35010 35012 35014 35015 35019 35020 35021 35030 35031 35040
+    35049 35050 35062 35063 35064 35066 35067 35068 35069 35070 35071 35072 35073 35074 35075 35076 35077
+    35078 35079 35080 35081 35082 35083 35084 35085 35086 35087 35088 35089 36203 36207 36208 36209 36210
+    36211 36212 36213 36217 36218 36219 36220 36221 36222 36223 36224 36225 36226 36227 36228 36229 36230
+    40108 40201 40500 40706 40774 40808 40917 41103 41117 43011 43025 45110 45113 45122 50014 50015 50016
+    50017 50018 50019 50021 50026`,
+  ArgumentsRequired: '32031',
+  InsufficientFunds: `
+    33003 33008 33017 34008 35025 35046 35047 35052 35055 36108 40711 40712 40762 43012 50020`,
+  OrderNotFound: '33014 35029 36216 40109 40768 43001',
+  InvalidAddress: '34002 34021',
+  RateLimitExceeded: '1001 50009',
+  RestrictedLocation: '40024',
+});
+
+/** Whole messages. */
+export const errorTexts = errorTable({
+  ExchangeError: [
+    'invalid user',
+    'invalid record',
+    'need to bind email or mobile',
+    'base date error',
+    'gateway internal error',
+    'audit failed',
+    'userid not equal to account_id',
+    'address invalid cointype',
+    'system exception',
+    'invalid order query time',
+  ],
+  ExchangeNotAvailable: ['failure to get a peer from the ring-balancer'],
+  PermissionDenied: [
+    'permissions not right',
+    'user forbid',
+    'User Prohibited Cash Withdrawal',
+    'the account with in 24 hours ban coin',
+  ],
+  BadRequest: [
+    'invalid period',
+    'invalid accountId',
+    'invalid address',
+    'more than a daily rate of cash',
+    'more than the maximum daily withdrawal amount',
+    'Cash Withdrawal Is Less Than The Minimum Value',
+    'Cash Withdrawal Is More Than The Maximum Value',
+    'order cancel fail',
+    'order queryorder invalid',
+    'invalid start time',
+    'invalid end time',
+  ],
+  AuthenticationError: [
+    'invalid sign',
+    'accesskey not null',
+    'illegal accesskey',
+    'sign not null',
+    'illegal sign invalid',
+    'api signature not valid',
+  ],
+  InvalidNonce: ['req_time is too much difference from server time'],
+  BadSymbol: ['invalid currency', 'invalid symbol', 'base symbol error'],
+  AccountSuspended: ['user locked'],
+  InvalidOrder: [
+    'invalid amount',
+    'invalid type',
+    'invalid orderId',
+    'market no need price',
+    'limit need price',
+  ],
+  InsufficientFunds: ['your balance is low'],
+  RateLimitExceeded: ['Request Frequency Is Too High'],
+});

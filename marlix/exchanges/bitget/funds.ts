@@ -1,0 +1,287 @@
+import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Currency,
+  DepositAddress,
+  Dict,
+  Int,
+  LedgerEntry,
+  Str,
+  Strings,
+  Transaction,
+  Transfer,
+} from '../../base/records.ts';
+import { BitgetBalance } from './balance.ts';
+import { NINETY_DAYS_MS } from './core.ts';
+
+const transactionMethods = {
+  fetchDeposits: 'privateSpotGetV2SpotWalletDepositRecords',
+  fetchWithdrawals: 'privateSpotGetV2SpotWalletWithdrawalRecords',
+} as const;
+
+const transactionStatuses = {
+  success: 'ok',
+  Pending: 'pending',
+  pending_review: 'pending',
+  pending_review_fail: 'failed',
+  reject: 'failed',
+};
+
+const businessTypes = {
+  transfer: `
+    trans_to_cross trans_from_cross trans_to_exchange trans_from_exchange trans_to_isolated trans_from_isolated
+    trans_to_contract trans_from_contract trans_to_otc trans_from_otc transfer_in transfer_out`,
+  trade: `
+    open_long close_long open_short close_short force_close_long force_close_short burst_long_loss_query
+    burst_short_loss_query force_buy force_sell burst_buy burst_sell buy sell`,
+  settlement: 'delivery_long delivery_short',
+  fee: 'contract_settle_fee',
+  transaction: 'append_margin adjust_down_lever_append_margin reduce_margin auto_append_margin',
+  cashback: 'cash_gift_issue cash_gift_recycle',
+  rebate: 'bonus_issue bonus_recycle bonus_expired',
+  deposit: 'deposit',
+  withdrawal: 'withdraw',
+};
+const ledgerTypes = Object.fromEntries(
+  Object.entries(businessTypes).flatMap(([type, names]) => names.match(/\w+/g)!.map((name) => [name, type])),
+);
+
+/** Money that comes, goes or changes wallets. Both kinds of account take the classic endpoints for it. */
+export class BitgetFunds extends BitgetBalance {
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchTransactionHistory('fetchDeposits', code, since, limit, params);
+  }
+
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchTransactionHistory('fetchWithdrawals', code, since, limit, params);
+  }
+
+  private async fetchTransactionHistory(
+    operation: keyof typeof transactionMethods,
+    code: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<Transaction[]> {
+    await this.loadMarkets();
+    if (this.wantsPages(operation, params)) {
+      const cursor = 'idLessThan';
+      return this.fetchPaginatedCallCursor(
+        operation,
+        code,
+        since,
+        limit,
+        params,
+        cursor,
+        cursor,
+        undefined,
+        100,
+      );
+    }
+    const currency = this.currencyOrNull(code);
+    const now = this.milliseconds();
+    const startTime = since ?? now - NINETY_DAYS_MS;
+    const terms = { startTime, endTime: now, coin: currency?.id, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const response = await this[transactionMethods[operation]]({ ...request, ...query });
+    return this.parseTransactions(this.listOf(response), currency, startTime, limit);
+  }
+
+  /** Requires the parameter `network`. */
+  override async withdraw(
+    code: string,
+    amount: number,
+    address: string,
+    tag?: Str | Dict,
+    params: Dict = {},
+  ) {
+    const terms = await this.prepareWithdrawal(code, address, tag, params, { tag: true, network: true });
+    const { currency, memo, network, networkId, query } = terms;
+    if (network === undefined)
+      throw new ArgumentsRequired(`${this.id} withdraw() requires a "network" parameter`);
+    const listedNetwork = this.knownNetworkCode(network, currency.code)?.toUpperCase();
+    const response = await this.privateSpotPostV2SpotWalletWithdrawal({
+      coin: currency.id,
+      address,
+      chain: networkId,
+      size: this.currencyToPrecision(currency.code, amount, listedNetwork),
+      transferType: 'on_chain',
+      tag: memo,
+      ...query,
+    });
+    const withdrawal = { ...this.parseTransaction(this.firstOf(response), currency), type: 'withdrawal' };
+    const asked = { currency: currency.code, amount, tag: memo, address, addressTo: address, network };
+    return this.fillFromRequest('withdraw', this.requireWithdrawalId(withdrawal), asked);
+  }
+
+  parseTransactionStatus(status: Str): Str {
+    return this.translate(transactionStatuses, status);
+  }
+
+  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+    const code = this.safeCurrencyCode(this.safeString(raw, 'coin'), currency);
+    const fee = Precise.stringAbs(this.safeString(raw, 'fee'));
+    const address = this.safeString(raw, 'toAddress');
+    const tag = this.safeString(raw, 'tag');
+    return this.withDatetimes({
+      info: raw,
+      id: this.safeString(raw, 'orderId'),
+      txid: this.safeString(raw, 'tradeId'),
+      timestamp: this.safeInteger(raw, 'cTime'),
+      updated: this.safeInteger(raw, 'uTime'),
+      currency: code,
+      network: this.networkIdToCode(this.safeString(raw, 'chain'), code),
+      addressFrom: this.safeString(raw, 'fromAddress'),
+      address,
+      addressTo: address,
+      tag,
+      tagTo: tag,
+      type: this.safeString(raw, 'type'),
+      status: this.parseTransactionStatus(this.safeString(raw, 'status')),
+      amount: this.parseNumber(Precise.stringSub(this.safeString(raw, 'size'), fee ?? '0')),
+      fee: fee === undefined ? undefined : { currency: code, cost: this.parseNumber(fee) },
+    });
+  }
+
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const [network, query] = this.handleNetworkCodeAndParams(params);
+    const request = { coin: currency.id, chain: this.networkCodeToId(network, currency.code) };
+    const response = await this.privateSpotGetV2SpotWalletDepositAddress({ ...request, ...query });
+    return this.checkDepositNetwork(this.parseDepositAddress(this.firstOf(response), currency), network);
+  }
+
+  override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
+    const code = this.safeCurrencyCode(this.safeString(raw, 'coin'), currency);
+    return {
+      info: raw,
+      currency: code,
+      network: this.networkIdToCode(this.safeString(raw, 'chain'), code),
+      address: this.checkAddress(this.safeString(raw, 'address')),
+      tag: this.safeText(raw, 'tag'),
+    };
+  }
+
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.publicSpotGetV2SpotPublicCoins(params);
+    return this.parseDepositWithdrawFees(this.listOf(response), codes, 'coin');
+  }
+
+  override parseDepositWithdrawFee(raw: Dict, currency?: Currency) {
+    const chains = this.safeRecords(raw, 'chains').map((chain) => ({
+      network: this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code),
+      fee: this.safeNumber(chain, 'withdrawFee'),
+    }));
+    return this.feesOfChains(raw, chains);
+  }
+
+  /** The accounts are those of the option `accountsByType`; isolated margin needs the parameter `symbol`. */
+  override async transfer(
+    code: string,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const { symbol, ...query } = params;
+    const { accountsByType } = this.options;
+    const request = {
+      fromType: this.safeString(accountsByType, fromAccount),
+      toType: this.safeString(accountsByType, toAccount),
+      amount,
+      coin: currency.id,
+      symbol: this.marketOrNull(symbol)?.id,
+      ...query,
+    };
+    if (request.fromType === undefined || request.toType === undefined) {
+      const known = Object.keys(accountsByType).join(', ');
+      throw new BadRequest(`${this.id} transfer() requires both accounts to be one of ${known}`);
+    }
+    const response = await this.privateSpotPostV2SpotWalletTransfer(request);
+    const raw = { ...this.firstOf(response), ts: response.requestTime };
+    return this.requireTransferId(this.parseTransfer(raw, currency));
+  }
+
+  /** Those that left one account: `fromAccount`, else `type`. */
+  override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    this.checkRequiredArgument('fetchTransfers', code, 'code');
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const [type, { fromAccount = type, ...rest }] = this.handleMarketTypeAndParams(
+      'fetchTransfers',
+      undefined,
+      params,
+    );
+    const fromType = this.safeString(this.options.accountsByType, fromAccount);
+    const terms = { coin: currency.id, fromType, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, rest);
+    const response = await this.privateSpotGetV2SpotAccountTransferRecords({ ...request, ...query });
+    return this.parseTransfers(this.listOf(response), currency, since, limit);
+  }
+
+  parseTransferStatus(status: Str): Str {
+    return status === 'successful' ? 'ok' : status;
+  }
+
+  override parseTransfer(raw: Dict, currency?: Currency): Transfer {
+    return this.withDatetimes({
+      info: raw,
+      id: this.safeString(raw, 'transferId'),
+      timestamp: this.safeInteger(raw, 'ts'),
+      currency: this.safeCurrencyCode(this.safeString(raw, 'coin'), currency),
+      amount: this.safeNumber(raw, 'size'),
+      fromAccount: this.translate(this.options.accountsById, this.safeString(raw, 'fromType')),
+      toAccount: this.translate(this.options.accountsById, this.safeString(raw, 'toType')),
+      status: this.parseTransferStatus(this.safeStringLower(raw, 'status')),
+    });
+  }
+
+  /** The bills of the spot wallet, or of the contracts that `type` or `symbol` names. */
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const { symbol, ...others } = params;
+    const market = this.marketOrNull(symbol);
+    const { type, productType, query: rest } = this.typedRouteOf('fetchLedger', market, others);
+    if (this.wantsPages('fetchLedger', params)) {
+      const [received, sent] = type === 'spot' ? [] : ['endId', 'idLessThan'];
+      return this.fetchPaginatedCallCursor('fetchLedger', code, since, limit, params, received, sent);
+    }
+    const currency = this.currencyOrNull(code);
+    const [request, query] = this.handleUntilOption(
+      'endTime',
+      { coin: currency?.id, startTime: since, limit },
+      rest,
+    );
+    const response =
+      type === 'spot'
+        ? await this.privateSpotGetV2SpotAccountBills({ ...request, ...query })
+        : await this.privateMixGetV2MixAccountBill({ ...request, symbol: market?.id, productType, ...query });
+    return this.parseLedger(this.listOf(response, 'bills'), currency, since, limit);
+  }
+
+  parseLedgerType(businessType: Str): Str {
+    return this.translate(ledgerTypes, businessType);
+  }
+
+  override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {
+    const own = this.safeCurrency(this.safeString(raw, 'coin'), currency);
+    const change = this.safeString2(raw, 'size', 'amount');
+    return this.safeLedgerEntry(
+      {
+        info: raw,
+        id: this.safeString(raw, 'billId'),
+        timestamp: this.safeInteger(raw, 'cTime'),
+        direction: change && (change.startsWith('-') ? 'out' : 'in'),
+        type: this.parseLedgerType(this.safeString(raw, 'businessType')),
+        amount: Precise.stringAbs(change),
+        after: this.safeString(raw, 'balance'),
+        fee: { currency: own.code, cost: this.safeString2(raw, 'fees', 'fee') },
+      },
+      own,
+    );
+  }
+}

@@ -1,0 +1,439 @@
+import { NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import { NINETY_DAYS_MS, SUCCESS, type Route } from './core.ts';
+import { BitgetFunds } from './funds.ts';
+
+/** Where an order stands. Each place has endpoints of its own, and most have others for trigger orders. */
+type Place = 'uta' | 'contract' | 'spot' | 'isolated' | 'cross';
+type MethodsByPlace = { [Name in Place]: readonly [plain: string, trigger?: string] };
+
+const cancelMethods = {
+  uta: ['privateUtaPostV3TradeCancelOrder', 'privateUtaPostV3TradeCancelStrategyOrder'],
+  contract: ['privateMixPostV2MixOrderCancelOrder', 'privateMixPostV2MixOrderCancelPlanOrder'],
+  spot: ['privateSpotPostV2SpotTradeCancelOrder', 'privateSpotPostV2SpotTradeCancelPlanOrder'],
+  isolated: ['privateMarginPostV2MarginIsolatedCancelOrder'],
+  cross: ['privateMarginPostV2MarginCrossedCancelOrder'],
+} as const;
+
+const batchCancelMethods = {
+  uta: ['privateUtaPostV3TradeCancelBatch'],
+  contract: ['privateMixPostV2MixOrderBatchCancelOrders', 'privateMixPostV2MixOrderCancelPlanOrder'],
+  spot: ['privateSpotPostV2SpotTradeBatchCancelOrder'],
+  isolated: ['privateMarginPostV2MarginIsolatedBatchCancelOrder'],
+  cross: ['privateMarginPostV2MarginCrossedBatchCancelOrder'],
+} as const;
+
+const cancelAllMethods = {
+  uta: ['privateUtaPostV3TradeCancelSymbolOrder'],
+  contract: batchCancelMethods.contract,
+  spot: ['privateSpotPostV2SpotTradeCancelSymbolOrder', 'privateSpotPostV2SpotTradeBatchCancelPlanOrder'],
+} as const;
+
+const listMethods = {
+  fetchOpenOrders: {
+    uta: ['privateUtaGetV3TradeUnfilledOrders', 'privateUtaGetV3TradeUnfilledStrategyOrders'],
+    contract: ['privateMixGetV2MixOrderOrdersPending', 'privateMixGetV2MixOrderOrdersPlanPending'],
+    spot: ['privateSpotGetV2SpotTradeUnfilledOrders', 'privateSpotGetV2SpotTradeCurrentPlanOrder'],
+    isolated: ['privateMarginGetV2MarginIsolatedOpenOrders'],
+    cross: ['privateMarginGetV2MarginCrossedOpenOrders'],
+  },
+  fetchCanceledAndClosedOrders: {
+    uta: ['privateUtaGetV3TradeHistoryOrders', 'privateUtaGetV3TradeHistoryStrategyOrders'],
+    contract: ['privateMixGetV2MixOrderOrdersHistory', 'privateMixGetV2MixOrderOrdersPlanHistory'],
+    spot: ['privateSpotGetV2SpotTradeHistoryOrders', 'privateSpotGetV2SpotTradeHistoryPlanOrder'],
+    isolated: ['privateMarginGetV2MarginIsolatedHistoryOrders'],
+    cross: ['privateMarginGetV2MarginCrossedHistoryOrders'],
+  },
+} as const satisfies { [operation: string]: MethodsByPlace };
+
+const fillMethods = {
+  uta: 'privateUtaGetV3TradeFills',
+  contract: 'privateMixGetV2MixOrderFills',
+  spot: 'privateSpotGetV2SpotTradeFills',
+  isolated: 'privateMarginGetV2MarginIsolatedFills',
+  cross: 'privateMarginGetV2MarginCrossedFills',
+} as const;
+
+const orderStatuses = {
+  new: 'open',
+  init: 'open',
+  not_trigger: 'open',
+  partial_fill: 'open',
+  partially_fill: 'open',
+  partially_filled: 'open',
+  live: 'open',
+  triggered: 'closed',
+  full_fill: 'closed',
+  filled: 'closed',
+  executed: 'closed',
+  fail_trigger: 'rejected',
+  fail_execute: 'rejected',
+  cancel: 'canceled',
+  cancelled: 'canceled',
+  canceled: 'canceled',
+};
+
+const oppositeSides = { buy: 'sell', sell: 'buy' };
+
+const isOnMargin = (place: Place): place is 'isolated' | 'cross' => place === 'isolated' || place === 'cross';
+
+/** Finds and cancels orders, and lists their fills. `trigger` and `trailing` ask for orders that wait. */
+export class BitgetOrderQueries extends BitgetFunds {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const { market, place, productType, isTrigger, isTrailing, query } = await this.cancelRoute(
+      'cancelOrder',
+      symbol,
+      params,
+    );
+    this.checkMarketType('cancelOrder', place, market.type);
+    const isListed = place === 'contract' && (isTrigger || isTrailing);
+    const method = this.cancelMethod(
+      'cancelOrder',
+      cancelMethods[place],
+      isTrigger || isListed,
+      isTrailing && !isListed,
+    );
+    const [name, rest] = this.handleOrderName(id, query);
+    const response = await this[method]({
+      symbol: place === 'spot' && isTrigger ? undefined : market.id,
+      ...(isListed ? { orderIdList: [name] } : name),
+      productType: place === 'contract' ? productType : undefined,
+      planType: isTrailing ? 'track_plan' : undefined,
+      ...rest,
+    });
+    if (isListed) return this.parseSoleResult('cancelOrder', response, market);
+    // Other trigger orders are not always named in the answer.
+    const order = this.parseOrder(place === 'uta' && isTrigger ? response : this.firstOf(response), market);
+    return isTrigger && this.isSuccess(response) ? order : this.requireOrderId(order, 'cancelOrder');
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    const route = await this.cancelRoute('cancelOrders', symbol, params);
+    const { market, place, productType, category, isTrigger, isTrailing, query } = route;
+    const method = this.cancelMethod('cancelOrders', batchCancelMethods[place], isTrigger, isTrailing);
+    const response = await this[method](
+      place === 'uta'
+        ? ids.map((orderId) => ({ orderId, symbol: market.id, category }))
+        : {
+            symbol: market.id,
+            [place === 'spot' ? 'orderList' : 'orderIdList']: ids.map((orderId) => ({ orderId })),
+            productType: place === 'contract' ? productType : undefined,
+            ...query,
+          },
+    );
+    return this.requireOrderIds(this.parseResults(response, market), 'cancelOrders');
+  }
+
+  async cancelUtaOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    return this.cancelOrders(ids, symbol, { ...params, uta: true });
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    const route = await this.cancelRoute('cancelAllOrders', symbol, params);
+    const { market, place, productType, category, isTrigger, isTrailing, query } = route;
+    if (isOnMargin(place)) {
+      throw new NotSupported(
+        `${this.id} cancelAllOrders() does not support margin markets, you can use cancelOrders() instead`,
+      );
+    }
+    const method = this.cancelMethod('cancelAllOrders', cancelAllMethods[place], isTrigger, isTrailing);
+    const requests = {
+      uta: { symbol: market.id, category },
+      contract: { symbol: market.id, productType },
+      spot: isTrigger ? { symbolList: [market.id] } : { symbol: market.id },
+    };
+    const response = await this[method]({ ...requests[place], ...query });
+    this.requireOrderProof(this.isSuccess(response), 'cancelAllOrders');
+    if (place !== 'spot') return this.parseResults(response, market);
+    const timestamp = this.safeInteger(response, 'requestTime');
+    return [this.safeOrder({ info: response, symbol: market.symbol, timestamp })];
+  }
+
+  private async cancelRoute(methodName: string, symbol: Str, params: Dict) {
+    this.checkRequiredArgument(methodName, symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const route = this.routeOf(methodName, market, params);
+    return { ...route, ...this.waitingFlags(route.query), market, place: this.placeOf(route, market.spot) };
+  }
+
+  /** The endpoint of plain orders never stands in for a missing one: it would cancel other orders than those meant. */
+  private cancelMethod<const Methods extends readonly string[]>(
+    methodName: string,
+    methods: Methods,
+    isTrigger: boolean,
+    isTrailing: boolean,
+  ): Methods[number] {
+    const method = isTrailing ? undefined : methods[isTrigger ? 1 : 0];
+    if (method !== undefined) return method;
+    const kind = isTrailing ? 'trailing' : 'trigger';
+    throw new NotSupported(
+      `${this.id} ${methodName}() does not support ${kind} orders on this market or account`,
+    );
+  }
+
+  private waitingFlags(params: Dict) {
+    return {
+      isTrigger: Boolean(this.safeValue2(params, 'stop', 'trigger')),
+      isTrailing: Boolean(params.trailing),
+      query: this.omit(params, 'stop', 'trigger', 'trailing'),
+    };
+  }
+
+  protected placeOf({ isUta, marginMode }: Route, isSpot: boolean): Place {
+    if (isUta) return 'uta';
+    return isSpot ? ((marginMode as Place | undefined) ?? 'spot') : 'contract';
+  }
+
+  protected checkMarketType(methodName: string, place: Place, type: string): void {
+    if (place !== 'contract' || type === 'swap' || type === 'future') return;
+    throw new NotSupported(`${this.id} ${methodName}() does not support ${type} orders`);
+  }
+
+  /** The field that names an order, by its client id if the parameters have one. */
+  protected handleOrderName(id: Str, params: Dict): [name: Dict, params: Dict] {
+    const clientOid = this.safeString2(params, 'clientOrderId', 'clientOid');
+    const name = clientOid === undefined ? { orderId: id || undefined } : { clientOid };
+    return [name, this.omit(params, 'clientOrderId', 'clientOid')];
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const route = this.routeOf('fetchOrder', market, params);
+    this.checkMarketType('fetchOrder', this.placeOf(route, market.spot), market.type);
+    const [name, query] = this.handleOrderName(id, route.query);
+    let response;
+    if (route.isUta) {
+      response = await this.privateUtaGetV3TradeOrderInfo({ ...name, ...query });
+    } else if (market.spot) {
+      response = await this.privateSpotGetV2SpotTradeOrderInfo({ ...name, ...query });
+    } else {
+      const request = { ...name, symbol: market.id, productType: route.productType };
+      response = await this.privateMixGetV2MixOrderDetail({ ...request, ...query });
+    }
+    const raw = this.firstOf(response);
+    if (!this.isEmpty(raw)) return this.parseFoundOrder(raw, market);
+    throw new OrderNotFound(
+      `${this.id} fetchOrder() could not find order id ${id} in ${this.json(response)}`,
+    );
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchOrderList('fetchOpenOrders', symbol, since, limit, params);
+  }
+
+  override async fetchCanceledAndClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchOrderList('fetchCanceledAndClosedOrders', symbol, since, limit, params);
+  }
+
+  async fetchUtaCanceledAndClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchCanceledAndClosedOrders(symbol, since, limit, { ...params, uta: true });
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.filterBy(
+      await this.fetchCanceledAndClosedOrders(symbol, since, limit, params),
+      'status',
+      'closed',
+    );
+  }
+
+  override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.filterBy(
+      await this.fetchCanceledAndClosedOrders(symbol, since, limit, params),
+      'status',
+      'canceled',
+    );
+  }
+
+  private async fetchOrderList(
+    operation: keyof typeof listMethods,
+    symbol: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const route = this.typedRouteOf(operation, market, params);
+    const isSpot = route.type === 'spot';
+    if (this.wantsPages(operation, params)) {
+      const [received, sent] = this.cursorFieldsOf(route, isSpot);
+      return this.fetchPaginatedCallCursor(operation, symbol, since, limit, params, received, sent);
+    }
+    const place = this.placeOf(route, isSpot);
+    const { isTrigger, isTrailing, query: rest } = this.waitingFlags(route.query);
+    const isPlan = isTrigger || (place === 'contract' && (isTrailing || rest.planType !== undefined));
+    const isHistory = operation === 'fetchCanceledAndClosedOrders';
+    const isSpotPlanHistory = isHistory && isPlan && place === 'spot';
+    if (isSpotPlanHistory) this.checkRequiredArgument(operation, symbol, 'symbol');
+    const now = this.milliseconds();
+    const startTime = since ?? (isOnMargin(place) || isSpotPlanHistory ? now - NINETY_DAYS_MS : undefined);
+    const takesClientId = place === 'contract' || isOnMargin(place);
+    const [name, others] = takesClientId ? this.handleOrderName(undefined, rest) : [{}, rest];
+    const terms = {
+      symbol: isHistory && place === 'uta' ? undefined : market?.id,
+      ...(place === 'uta' && {
+        category: !isHistory && isSpot && route.marginMode ? 'MARGIN' : route.category,
+      }),
+      ...(place === 'contract' && { productType: route.productType }),
+      ...(place === 'contract' && isPlan && { planType: isTrailing ? 'track_plan' : 'normal_plan' }),
+      startTime,
+      endTime: isSpotPlanHistory ? now : undefined,
+      limit,
+      ...name,
+    };
+    const [request, query] = this.handleUntilOption('endTime', terms, others);
+    const [plainMethod, planMethod = plainMethod] = listMethods[operation][place];
+    const response = await this[isPlan ? planMethod : plainMethod]({ ...request, ...query });
+
+    const records = this.listOf(response, 'list', 'orderList', 'entrustedList');
+    const isOfContracts = place === 'uta' ? this.kindOfRecord(request) === 'contract' : !isSpot;
+    const orders = (place === 'uta' ? this.recordsOfMarket(records, market) : records).map((raw) =>
+      this.parseOrder(raw, this.marketOfRecord(raw, market, isOfContracts ? 'contract' : 'spot')),
+    );
+    return this.cutToMarket(orders, market, startTime, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const route = this.routeOf('fetchMyTrades', market, params);
+    if (!route.isUta) this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
+    const isSpot = market?.spot === true;
+    if (this.wantsPages('fetchMyTrades', params)) {
+      const [received, sent] = this.cursorFieldsOf(route, isSpot);
+      return this.fetchPaginatedCallCursor('fetchMyTrades', symbol, since, limit, params, received, sent);
+    }
+    const place = this.placeOf(route, isSpot);
+    const terms = {
+      symbol: place === 'uta' ? undefined : market?.id,
+      productType: place === 'contract' ? route.productType : undefined,
+      startTime: since ?? (isOnMargin(place) ? this.milliseconds() - NINETY_DAYS_MS : undefined),
+      limit,
+    };
+    // The unified account lists the fills of all products, unless the caller names one.
+    const [request, query] = this.handleUntilOption('endTime', terms, route.query);
+    const category = place === 'uta' ? this.safeString2(params, 'productType', 'category') : undefined;
+    const response = await this[fillMethods[place]]({ ...request, category, ...query });
+    const fills = this.listOf(response, 'list', 'fillList', 'fills');
+    return this.parseTrades(
+      place === 'uta' ? this.recordsOfMarket(fills, market) : fills,
+      market,
+      since,
+      limit,
+    );
+  }
+
+  /** The entries of the answer to a batch: those that were carried out, then the others as rejected orders. */
+  protected parseResults(response: Dict, market: Market): Order[] {
+    return [
+      ...this.listOf(response, 'resultList', 'successList', 'list').map((raw) =>
+        this.parseOrder(raw, market),
+      ),
+      ...this.failuresOf(response).map((raw) => this.parseRefusal(raw, market)),
+    ];
+  }
+
+  /** The same for a batch of one, whose failure is that of the call. */
+  protected parseSoleResult(methodName: string, response: Dict, market: Market): Order {
+    this.throwFailedEntry(response);
+    const [order = this.parseOrder({}, market)] = this.parseResults(response, market);
+    return this.requireOrderId(order, methodName);
+  }
+
+  protected throwFailedEntry(response: Dict): void {
+    const [failure] = [
+      ...this.failuresOf(response),
+      ...this.listOf(response, 'list').filter((raw) => this.isRefusal(raw)),
+    ];
+    if (failure === undefined) return;
+    const exact = ['errorCode', 'code', 'errorMsg', 'msg'].map((key) => this.safeString(failure, key));
+    this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact });
+  }
+
+  private failuresOf(response: Dict): Dict[] {
+    return this.recordsOf(this.safeList2(this.dataOf(response), 'failure', 'failureList'));
+  }
+
+  private isRefusal(raw: Dict): boolean {
+    return (
+      this.safeText(raw, 'errorMsg') !== undefined || (this.safeText(raw, 'code') ?? SUCCESS) !== SUCCESS
+    );
+  }
+
+  private parseRefusal(raw: Dict, market?: Market): Order {
+    const clientOrderId = this.safeString2(raw, 'clientOrderId', 'clientOid');
+    return this.rejectedOrder(raw, market, this.safeString(raw, 'orderId'), clientOrderId);
+  }
+
+  parseOrderStatus(status: Str): Str {
+    return this.translate(orderStatuses, status);
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    if (this.isRefusal(raw)) return this.parseRefusal(raw, market);
+    const own = this.marketOfRecord(raw, market, raw.posSide ? 'contract' : 'spot');
+    const text = (...keys: string[]) => this.safeStringN(raw, keys);
+    const reduceWord = text('reduceOnly')?.toLowerCase();
+    const reduceOnly = reduceWord === undefined ? undefined : reduceWord !== 'no' && reduceWord !== 'false';
+    // With positions on both sides, an order that closes one names the side that opened it.
+    const side = reduceOnly && raw.posMode === 'hedge_mode' ? this.oppositeOf(text('side')) : text('side');
+    const type = text('orderType');
+    const timeInForce = text('force', 'timeInForce')?.toUpperCase();
+    const updated = this.safeInteger2(raw, 'uTime', 'updatedTime');
+    return this.safeOrder(
+      {
+        id: text('orderId', 'data'),
+        clientOrderId: text('clientOrderId', 'clientOid'),
+        timestamp: this.safeIntegerN(raw, ['cTime', 'ctime', 'createdTime']),
+        lastTradeTimestamp: updated,
+        lastUpdateTimestamp: updated,
+        symbol: own.symbol,
+        type,
+        side,
+        // The list of open spot orders, and those of margin, give the same names another meaning.
+        ...(text('basePrice') === undefined
+          ? {
+              price: text('price', 'executePrice', 'slLimitPrice', 'tpLimitPrice'),
+              average: text('priceAvg'),
+            }
+          : { price: text('priceAvg'), average: text('basePrice') }),
+        ...(text('baseSize') === undefined
+          ? { amount: text('size', 'qty'), filled: text('baseVolume', 'cumExecQty') }
+          : { amount: text('baseSize'), filled: text('size') }),
+        // The size of a market buy is what it may spend.
+        ...(!own.contract && side === 'buy' && type === 'market' && { amount: text('baseVolume') }),
+        cost: text('quoteVolume', 'quoteSize'),
+        timeInForce: timeInForce === 'POST_ONLY' ? 'PO' : timeInForce,
+        reduceOnly,
+        triggerPrice: text('triggerPrice'),
+        takeProfitPrice: text('presetStopSurplusPrice', 'stopSurplusTriggerPrice', 'takeProfit'),
+        stopLossPrice: text('presetStopLossPrice', 'stopLossTriggerPrice', 'stopLoss'),
+        status: this.parseOrderStatus(text('status', 'state', 'orderStatus', 'planStatus')),
+        fee: this.feeOfOrder(raw, own),
+        info: raw,
+      },
+      own,
+    );
+  }
+
+  protected oppositeOf(side: Str): Str {
+    return this.translate(oppositeSides, side);
+  }
+
+  /** The unified account lists its details; a classic spot order has them by coin, as JSON in a text. */
+  private feeOfOrder(raw: Dict, market: Market): Dict | undefined {
+    const details = typeof raw.feeDetail === 'string' ? this.parseJson(raw.feeDetail) : raw.feeDetail;
+    const ofCoin = this.isDictionary(details) && this.recordsOf(details).find((detail) => detail.feeCoinCode);
+    if (ofCoin) {
+      const currency = this.safeCurrencyCode(this.safeString(ofCoin, 'feeCoinCode'));
+      return { cost: Precise.stringNeg(this.safeString(ofCoin, 'totalFee')), currency };
+    }
+    const fee = this.safeText(raw.category ? this.recordOf(details) : raw, 'fee');
+    return fee === undefined ? undefined : { cost: Precise.stringNeg(fee), currency: market.settle };
+  }
+}

@@ -1,0 +1,432 @@
+import {
+  ArgumentsRequired,
+  BadRequest,
+  ExchangeError,
+  InvalidOrder,
+  NotSupported,
+} from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { BitgetOrderQueries } from './orderQueries.ts';
+
+/** What an order waits for. */
+type Triggers = Record<'triggerPrice' | 'stopLossPrice' | 'takeProfitPrice' | 'trailingPercent', Str>;
+
+interface Terms {
+  market: Market;
+  type: OrderType;
+  side: OrderSide;
+  amount: Num;
+  price: Num;
+  triggers: Triggers;
+}
+
+type ExitFields = [triggerPrice: string, price?: string, triggerType?: string];
+/** The fields of the exits that are attached to an order, by the kind of request. */
+const exitFields = {
+  plain: { stopLoss: ['presetStopLossPrice'], takeProfit: ['presetStopSurplusPrice'] },
+  plan: {
+    stopLoss: ['stopLossTriggerPrice', 'stopLossExecutePrice', 'stopLossTriggerType'],
+    takeProfit: ['stopSurplusTriggerPrice', 'stopSurplusExecutePrice', 'stopSurplusTriggerType'],
+  },
+  plainEdit: { stopLoss: ['newPresetStopLossPrice'], takeProfit: ['newPresetStopSurplusPrice'] },
+  planEdit: {
+    stopLoss: ['newStopLossTriggerPrice', 'newStopLossExecutePrice', 'newStopLossTriggerType'],
+    takeProfit: ['newSurplusTriggerPrice', 'newStopSurplusExecutePrice', 'newStopSurplusTriggerType'],
+  },
+  uta: { stopLoss: ['stopLoss', 'slLimitPrice'], takeProfit: ['takeProfit', 'tpLimitPrice'] },
+} satisfies { [kind: string]: { stopLoss: ExitFields; takeProfit: ExitFields } };
+
+/** The fields of an exit that is an order of its own on the unified account. */
+const utaExits = {
+  stopLoss: { triggerBy: 'slTriggerBy', limitPrice: 'slLimitPrice', type: 'slOrderType' },
+  takeProfit: { triggerBy: 'tpTriggerBy', limitPrice: 'tpLimitPrice', type: 'tpOrderType' },
+};
+
+const USUAL_TRIGGER_TYPE = 'mark_price';
+const REQUIRES_PRICE = 'createMarketBuyOrderRequiresPrice';
+
+/** Builds the requests that place and change orders. Markets must be loaded. */
+export class BitgetOrderRequests extends BitgetOrderQueries {
+  /** The request of the classic account. */
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    const route = this.typedRouteOf('createOrder', market, params);
+    // The endpoint goes by the market, and would misread the fields of another type.
+    if (!(market.spot ? ['spot'] : ['swap', 'future']).includes(route.type)) {
+      throw new NotSupported(`${this.id} createOrder() does not support ${route.type} orders`);
+    }
+    const [triggers, afterTriggers] = this.handleTriggers(route.query, 'callbackRatio');
+    this.checkOneTrigger('createOrder', triggers);
+    const {
+      force: givenForce,
+      hedged,
+      oneWayMode,
+      triggerPriceType,
+      triggerType,
+      ...afterFlags
+    } = afterTriggers;
+    const [force, rest] = this.handleForce(type, afterFlags, givenForce);
+    const [clientOid, others] = this.handleParamString2(rest, 'clientOid', 'clientOrderId');
+    const terms = { market, type, side, amount, price, triggers };
+    const isHedged = typeof oneWayMode === 'boolean' ? !oneWayMode : hedged === true;
+    const [fields, query] = market.spot
+      ? this.spotFields(terms, route.marginMode, others)
+      : this.contractFields(terms, route.marginMode, isHedged, others);
+    return {
+      symbol: market.id,
+      orderType: type,
+      price: type === 'limit' ? this.priceToPrecision(symbol, price) : undefined,
+      force,
+      clientOid,
+      productType: market.spot ? undefined : route.productType,
+      triggerType: this.isWaiting(triggers)
+        ? (triggerPriceType ?? triggerType ?? USUAL_TRIGGER_TYPE)
+        : undefined,
+      ...fields,
+      ...this.refuseUnreadParameters('createOrder', this.omit(query, REQUIRES_PRICE)),
+    };
+  }
+
+  private spotFields(terms: Terms, marginMode: Str, params: Dict): [fields: Dict, params: Dict] {
+    const { market, type, side, amount, price } = terms;
+    const { triggerPrice, stopLossPrice, takeProfitPrice, trailingPercent } = terms.triggers;
+    if (stopLossPrice || takeProfitPrice || params.stopLoss || params.takeProfit) {
+      throw new InvalidOrder(
+        `${this.id} createOrder() does not support stop loss/take profit orders on spot markets, only swap markets`,
+      );
+    }
+    this.refuseUnreadParameters('createOrder', { trailingPercent, triggerPrice: marginMode && triggerPrice });
+    const isByCost = type === 'market' && side === 'buy';
+    const [cost, query] = isByCost ? this.marketBuyCost(amount, price, params) : [undefined, params];
+    const size = isByCost
+      ? this.costToPrecision(market.symbol, cost)
+      : this.amountToPrecision(market.symbol, amount);
+    if (marginMode) return [{ side, loanType: 'normal', [isByCost ? 'quoteSize' : 'baseSize']: size }, query];
+    const plan = triggerPrice && {
+      planType: isByCost ? 'total' : 'amount',
+      ...this.planPrices(terms, triggerPrice),
+    };
+    return [{ side, size, ...plan }, query];
+  }
+
+  private contractFields(
+    terms: Terms,
+    marginMode: Str,
+    isHedged: boolean,
+    params: Dict,
+  ): [fields: Dict, params: Dict] {
+    const { market, type, side, amount, price, triggers } = terms;
+    const { reduceOnly, ...rest } = params;
+    const size = { marginCoin: market.settleId, size: this.amountToPrecision(market.symbol, amount) };
+    const exitPrice = triggers.stopLossPrice ?? triggers.takeProfitPrice;
+    if (exitPrice !== undefined) {
+      // Without a price it would be filled at the market.
+      this.checkOrderArguments(market, type, side, amount, price ?? rest.executePrice);
+      const exit = {
+        planType: triggers.stopLossPrice === undefined ? 'pos_profit' : 'pos_loss',
+        holdSide: isHedged ? closedSide(side) : this.oppositeOf(side),
+        price: undefined,
+      };
+      return [{ ...size, ...exit, ...this.planPrices(terms, exitPrice) }, rest];
+    }
+    const [ofKind, query] = this.fieldsOfKind(terms, rest);
+    const ofPosition = isHedged
+      ? { side: reduceOnly ? this.oppositeOf(side) : side, tradeSide: reduceOnly ? 'Close' : 'Open' }
+      : { side, reduceOnly: reduceOnly ? 'YES' : undefined };
+    return [
+      { ...size, ...ofKind, marginMode: marginMode === 'isolated' ? 'isolated' : 'crossed', ...ofPosition },
+      query,
+    ];
+  }
+
+  private fieldsOfKind(terms: Terms, params: Dict): [fields: Dict, params: Dict] {
+    const { triggerPrice, trailingPercent } = terms.triggers;
+    if (trailingPercent !== undefined) {
+      const [start, query] = this.handleTrailingStart('createOrder', terms, params);
+      if (start === undefined) {
+        throw new ArgumentsRequired(
+          `${this.id} createOrder() bitget trailing orders must have a trailingTriggerPrice param`,
+        );
+      }
+      return [{ planType: 'track_plan', triggerPrice: start, callbackRatio: trailingPercent }, query];
+    }
+    if (triggerPrice === undefined) return this.handleExits('createOrder', terms.market, 'plain', params);
+    const [exits, query] = this.handleExits('createOrder', terms.market, 'plan', params);
+    return [{ planType: 'normal_plan', ...this.planPrices(terms, triggerPrice), ...exits }, query];
+  }
+
+  /** The request of the unified account, which knows no trigger orders but the exits of a position. */
+  createUtaOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    const route = this.routeOf('createOrder', market, params);
+    const [triggers, afterTriggers] = this.handleTriggers(route.query, 'callbackRatio');
+    const [requiresPrice, afterPrice] = this.handleOptionAndParams(
+      afterTriggers,
+      'createOrder',
+      REQUIRES_PRICE,
+      true,
+    );
+    if (market.spot && type === 'market' && side === 'buy' && !requiresPrice) {
+      throw new NotSupported(
+        `${this.id} createOrder() cannot take the amount for a cost on the unified account`,
+      );
+    }
+    const [clientOid, { reduceOnly, hedged, ...rest }] = this.handleParamString2(
+      afterPrice,
+      'clientOid',
+      'clientOrderId',
+    );
+    const terms = { market, type, side, amount, price, triggers };
+    const exit = this.utaExitFields('createOrder', terms, rest);
+    const [fields, others] = exit ? [exit, rest] : this.utaPlainFields(terms, rest);
+    const query = this.refuseUnreadParameters('createOrder', others);
+    const closesSide = reduceOnly && (hedged || exit !== undefined);
+    return {
+      category: route.category,
+      symbol: market.id,
+      qty: this.amountToPrecision(symbol, amount),
+      side,
+      clientOid,
+      ...fields,
+      posSide: closesSide ? closedSide(side) : hedged ? closedSide(this.oppositeOf(side)) : undefined,
+      reduceOnly: reduceOnly && !closesSide ? 'yes' : undefined,
+      marginMode: market.spot ? undefined : params.marginMode,
+      ...query,
+    };
+  }
+
+  private utaPlainFields({ market, type, price }: Terms, params: Dict): [fields: Dict, params: Dict] {
+    const [exits, rest] = this.handleExits('createOrder', market, 'uta', params);
+    const [force, query] = this.handleForce(type, rest);
+    const fields = {
+      ...exits,
+      slOrderType: exits.stopLoss && (exits.slLimitPrice ? 'limit' : 'market'),
+      tpOrderType: exits.takeProfit && (exits.tpLimitPrice ? 'limit' : 'market'),
+      price: type === 'market' ? undefined : this.priceToPrecision(market.symbol, price),
+      orderType: type,
+      timeInForce: force.toLowerCase(),
+    };
+    return [fields, query];
+  }
+
+  /** The fields of a stop loss or take profit that is an order of its own; none for other orders. */
+  private utaExitFields(
+    methodName: string,
+    { market, type, price, triggers }: Terms,
+    params: Dict,
+  ): Dict | undefined {
+    const { stopLossPrice, takeProfitPrice, ...unknown } = triggers;
+    this.refuseUnreadParameters(methodName, unknown);
+    this.refuseSeveralTriggers(methodName, triggers);
+    if (stopLossPrice === undefined && takeProfitPrice === undefined) return undefined;
+    const name = stopLossPrice === undefined ? 'takeProfit' : 'stopLoss';
+    const fields = utaExits[name];
+    const orderType = params[fields.type] ?? (price === undefined ? 'market' : 'limit');
+    if (type !== undefined && type !== orderType) {
+      throw new NotSupported(
+        `${this.id} ${methodName}() would send this ${type} order as a ${orderType} order: an exit with a price is a limit order, one without a market order`,
+      );
+    }
+    return {
+      [fields.triggerBy]: 'mark',
+      [name]: this.priceToPrecision(market.symbol, stopLossPrice ?? takeProfitPrice),
+      [fields.limitPrice]: this.priceToPrecision(market.symbol, price),
+      [fields.type]: orderType,
+    };
+  }
+
+  /** The request of either account. */
+  editOrderRequest(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    const route = this.routeOf('editOrder', market, params);
+    this.checkMarketType('editOrder', this.placeOf(route, market.spot), market.type);
+    const [name, afterName] = this.handleOrderName(id, route.query);
+    this.checkRequiredArgument('editOrder', name.clientOid ?? name.orderId, 'id');
+    const [triggers, { triggerType, ...rest }] = this.handleTriggers(afterName, 'newCallbackRatio');
+    this.checkOneTrigger('editOrder', triggers);
+    const terms = { market, type, side, amount, price, triggers };
+    const [fields, query] = route.isUta
+      ? [this.utaEditFields(terms, rest), rest]
+      : market.spot
+        ? this.spotEditFields(terms, rest)
+        : this.contractEditFields(terms, rest);
+    return {
+      ...name,
+      ...(!route.isUta && !market.spot && { symbol: market.id, productType: route.productType }),
+      ...fields,
+      ...this.refuseUnreadParameters('editOrder', query),
+    };
+  }
+
+  private utaEditFields(terms: Terms, params: Dict): Dict {
+    const { symbol } = terms.market;
+    return {
+      qty: this.amountToPrecision(symbol, terms.amount),
+      ...(this.utaExitFields('editOrder', terms, params) ?? {
+        price: this.priceToPrecision(symbol, terms.price),
+      }),
+    };
+  }
+
+  private spotEditFields(terms: Terms, params: Dict): [fields: Dict, params: Dict] {
+    const { market, type, side, amount, price } = terms;
+    const { triggerPrice, ...unknown } = terms.triggers;
+    this.refuseUnreadParameters('editOrder', unknown);
+    const [givenCost, rest] = this.handleParamString(params, 'cost');
+    const requiresPrice = this.safeBool(this.options, 'editMarketBuyOrderRequiresPrice', true);
+    const isByCost = type === 'market' && side === 'buy' && (requiresPrice || givenCost !== undefined);
+    if (isByCost && price === undefined && givenCost === undefined) {
+      throw new InvalidOrder(
+        `${this.id} editOrder() requires price argument for market buy orders on spot markets to calculate the total amount to spend (amount * price), alternatively provide \`cost\` in the params`,
+      );
+    }
+    const cost = givenCost ?? Precise.stringMul(this.numberToString(amount), this.numberToString(price));
+    const fields = {
+      size: isByCost
+        ? this.priceToPrecision(market.symbol, cost)
+        : this.amountToPrecision(market.symbol, amount),
+      orderType: type,
+      ...(triggerPrice === undefined
+        ? { price: this.priceToPrecision(market.symbol, price), symbol: market.id }
+        : this.planPrices(terms, triggerPrice)),
+    };
+    return [fields, isByCost ? rest : params];
+  }
+
+  private contractEditFields(terms: Terms, params: Dict): [fields: Dict, params: Dict] {
+    const { market, amount, price } = terms;
+    const { triggerPrice, stopLossPrice, takeProfitPrice, trailingPercent } = terms.triggers;
+    const newSize = this.amountToPrecision(market.symbol, amount);
+    if (trailingPercent !== undefined) {
+      const [newTriggerPrice, query] = this.handleTrailingStart('editOrder', terms, params);
+      return [{ newSize, newTriggerPrice, newCallbackRatio: trailingPercent }, query];
+    }
+    const exitPrice = stopLossPrice ?? takeProfitPrice;
+    if (exitPrice !== undefined) {
+      return [{ marginCoin: market.settleId, size: newSize, ...this.planPrices(terms, exitPrice) }, params];
+    }
+    const newPrice = this.priceToPrecision(market.symbol, price);
+    const [exits, rest] = this.handleExits(
+      'editOrder',
+      market,
+      triggerPrice ? 'planEdit' : 'plainEdit',
+      params,
+    );
+    if (triggerPrice !== undefined) {
+      const newTriggerPrice = this.priceToPrecision(market.symbol, triggerPrice);
+      return [{ newSize, newPrice, newTriggerPrice, ...exits }, rest];
+    }
+    const [newClientOid, query] = this.handleParamString2(
+      rest,
+      'newClientOid',
+      'newClientOrderId',
+      this.uuid(),
+    );
+    return [{ newSize, newPrice, newClientOid, ...exits }, query];
+  }
+
+  /** The exchange's own name of the trailing percentage differs between new and changed orders. */
+  protected handleTriggers(params: Dict, ratioKey: string): [Triggers, params: Dict] {
+    const triggers = {
+      triggerPrice: this.safeString2(params, 'triggerPrice', 'stopPrice'),
+      stopLossPrice: this.safeText(params, 'stopLossPrice'),
+      takeProfitPrice: this.safeText(params, 'takeProfitPrice'),
+      trailingPercent: this.safeString2(params, 'trailingPercent', ratioKey),
+    };
+    return [triggers, this.omit(params, Object.keys(triggers), 'stopPrice', ratioKey)];
+  }
+
+  private isWaiting(triggers: Triggers): boolean {
+    return Object.values(triggers).some(Boolean);
+  }
+
+  private checkOneTrigger(methodName: string, triggers: Triggers): void {
+    if (Object.values(triggers).filter(Boolean).length <= 1) return;
+    throw new ExchangeError(
+      `${this.id} ${methodName}() params can only contain one of triggerPrice, stopLossPrice, takeProfitPrice, trailingPercent`,
+    );
+  }
+
+  private planPrices({ market, price }: Terms, triggerPrice: string) {
+    return {
+      triggerPrice: this.priceToPrecision(market.symbol, triggerPrice),
+      executePrice: this.priceToPrecision(market.symbol, price),
+    };
+  }
+
+  /** The price from which a trailing order follows the market. */
+  private handleTrailingStart(methodName: string, { market, type, price }: Terms, params: Dict): [Str, Dict] {
+    if (type !== undefined && type !== 'market') {
+      throw new BadRequest(`${this.id} ${methodName}() bitget trailing orders must be market orders`);
+    }
+    const { trailingTriggerPrice, ...query } = params;
+    return [this.priceToPrecision(market.symbol, trailingTriggerPrice ?? price), query];
+  }
+
+  /** "post_only", "GTC", "FOK" or "IOC", unless the caller has given the exchange's own word. */
+  private handleForce(type: OrderType, params: Dict, given?: Str): [force: string, params: Dict] {
+    const asked = this.safeText(params, 'timeInForce')?.toUpperCase();
+    const force = asked ?? this.safeStringUpper(this.options, 'defaultTimeInForce', 'GTC');
+    const [isPostOnly] = this.handlePostOnly(
+      type === 'market',
+      given === 'post_only' || force === 'POST_ONLY',
+      params,
+    );
+    const query = this.omit(params, 'postOnly', 'timeInForce');
+    if (isPostOnly) return ['post_only', query];
+    if (!['GTC', 'FOK', 'IOC'].includes(force))
+      this.refuseUnreadParameters('createOrder', { timeInForce: force });
+    return [given ?? force, query];
+  }
+
+  /** The fields of the attached stop loss and take profit. What the request has no field for is refused. */
+  private handleExits(
+    methodName: string,
+    market: Market,
+    kind: keyof typeof exitFields,
+    params: Dict,
+  ): [fields: Dict, params: Dict] {
+    const fields: Dict = {};
+    for (const name of ['stopLoss', 'takeProfit'] as const) {
+      const exit = params[name];
+      if (!exit) continue;
+      const [triggerField, priceField, typeField]: ExitFields = exitFields[kind][name];
+      const triggerPrice = this.safeString2(exit, 'triggerPrice', 'stopPrice');
+      this.checkRequiredArgument(methodName, triggerPrice, `${name}.triggerPrice`);
+      const unsendable = priceField ? ['amount', 'priceType'] : ['amount', 'priceType', 'price'];
+      const lost = unsendable.find((key) => this.valueIsDefined(exit[key]));
+      if (lost)
+        throw new NotSupported(`${this.id} ${methodName}() does not support ${name}.${lost} for this order`);
+      fields[triggerField] = this.priceToPrecision(market.symbol, triggerPrice);
+      if (priceField) fields[priceField] = this.priceToPrecision(market.symbol, exit.price);
+      if (typeField) fields[typeField] = exit.type ?? USUAL_TRIGGER_TYPE;
+    }
+    return [fields, this.omit(params, 'stopLoss', 'takeProfit')];
+  }
+}
+
+/** The position that an order of this side closes. */
+const closedSide = (side: Str): string => (side === 'sell' ? 'long' : 'short');

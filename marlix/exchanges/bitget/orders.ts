@@ -1,0 +1,123 @@
+import type { Dict, Num, OrderRequest, OrderSide, OrderType } from '../../base/records.ts';
+import { BitgetOrderRequests } from './orderRequests.ts';
+
+const placeMethods = {
+  uta: 'privateUtaPostV3TradePlaceOrder',
+  contract: 'privateMixPostV2MixOrderPlaceOrder',
+  spot: 'privateSpotPostV2SpotTradePlaceOrder',
+  isolated: 'privateMarginPostV2MarginIsolatedPlaceOrder',
+  cross: 'privateMarginPostV2MarginCrossedPlaceOrder',
+} as const;
+
+const batchMethods = {
+  uta: 'privateUtaPostV3TradePlaceBatch',
+  contract: 'privateMixPostV2MixOrderBatchPlaceOrder',
+  spot: 'privateSpotPostV2SpotTradeBatchOrders',
+  isolated: 'privateMarginPostV2MarginIsolatedBatchPlaceOrder',
+  cross: 'privateMarginPostV2MarginCrossedBatchPlaceOrder',
+} as const;
+
+/** Places and changes orders. */
+export class BitgetOrders extends BitgetOrderRequests {
+  /** Also reads `marginMode`, and `hedged` for an account that holds long and short positions at once. */
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const route = this.routeOf('createOrder', market, params);
+    const build = route.isUta ? 'createUtaOrderRequest' : 'createOrderRequest';
+    const request = this[build](symbol, type, side, amount, price, params);
+    const { isPlan, isExit } = this.kindOfOrder(params, 'callbackRatio');
+    let response;
+    if (isExit && route.isUta) response = await this.privateUtaPostV3TradePlaceStrategyOrder(request);
+    else if (isExit) response = await this.privateMixPostV2MixOrderPlaceTpslOrder(request);
+    else if (isPlan && market.spot) response = await this.privateSpotPostV2SpotTradePlacePlanOrder(request);
+    else if (isPlan) response = await this.privateMixPostV2MixOrderPlacePlanOrder(request);
+    else response = await this[placeMethods[this.placeOf(route, market.spot)]](request);
+    return this.requireOrderId(this.parseOrder(this.firstOf(response), market));
+  }
+
+  override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
+    return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
+  }
+
+  /** Orders of one market that wait for no trigger. On the classic account they share their margin mode. */
+  override async createOrders(orders: OrderRequest[], params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOfBatch('createOrders', orders);
+    this.refuseUnreadParameters('createOrders', params);
+    const [sharedMode] = this.handleMarginModeAndParams('createOrders', params);
+    const entries = orders.map((order) => ({
+      ...order,
+      params: { marginMode: sharedMode, ...order.params },
+    }));
+    const marginMode =
+      this.marginModeOfBatch('createOrders', entries) ?? this.handleMarginModeAndParams('createOrder')[0];
+    const route = this.routeOf('createOrders', market, { ...params, marginMode });
+    const requests = entries.map(({ type, side, amount, price, params: own }) => {
+      const [triggers] = this.handleTriggers(own, 'callbackRatio');
+      this.refuseUnreadParameters('createOrders', triggers);
+      return route.isUta
+        ? this.createUtaOrderRequest(market.symbol, type, side, amount, price, own)
+        : this.createOrderRequest(market.symbol, type, side, amount, price, { ...own, marginMode });
+    });
+    const ofContracts = !market.spot && {
+      marginMode: marginMode === 'isolated' ? 'isolated' : 'crossed',
+      marginCoin: market.settleId,
+      productType: route.productType,
+    };
+    const method = batchMethods[this.placeOf(route, market.spot)];
+    const response = await this[method](
+      route.isUta ? requests : { symbol: market.id, orderList: requests, ...ofContracts },
+    );
+    return this.requireOrderIds(this.parseResults(response, market));
+  }
+
+  async createUtaOrders(orders: OrderRequest[], params: Dict = {}) {
+    return this.createOrders(orders, { ...params, uta: true });
+  }
+
+  /** An order that waits is changed with the same parameter that it was placed with. */
+  override async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const { isUta } = this.routeOf('editOrder', market, params);
+    const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
+    const { isPlan, isExit } = this.kindOfOrder(params, 'newCallbackRatio');
+    let response;
+    if (isUta && isExit) response = await this.privateUtaPostV3TradeModifyStrategyOrder(request);
+    else if (isUta) response = await this.privateUtaPostV3TradeModifyOrder(request);
+    else if (market.spot && isPlan) response = await this.privateSpotPostV2SpotTradeModifyPlanOrder(request);
+    else if (market.spot) response = await this.privateSpotPostV2SpotTradeCancelReplaceOrder(request);
+    else if (isPlan) response = await this.privateMixPostV2MixOrderModifyPlanOrder(request);
+    else if (isExit) response = await this.privateMixPostV2MixOrderModifyTpslOrder(request);
+    else response = await this.privateMixPostV2MixOrderModifyOrder(request);
+    return this.requireOrderId(this.parseOrder(this.firstOf(response), market), 'editOrder');
+  }
+
+  /** A plan waits for a price or trails it; an exit is the stop loss or take profit of a position. */
+  private kindOfOrder(params: Dict, ratioKey: string) {
+    const [{ triggerPrice, trailingPercent, stopLossPrice, takeProfitPrice }] = this.handleTriggers(
+      params,
+      ratioKey,
+    );
+    return {
+      isPlan: Boolean(triggerPrice ?? trailingPercent),
+      isExit: Boolean(stopLossPrice ?? takeProfitPrice),
+    };
+  }
+}

@@ -1,0 +1,202 @@
+import { createHmac } from 'node:crypto';
+import { AuthenticationError, ExchangeError, RateLimitExceeded } from '../../../../marlix/base/errors.ts';
+import { bitget } from '../../../../marlix/exchanges/bitget/index.ts';
+import { now, reply, testAdapter } from '../../harness.ts';
+import { credentials, markets, ok, spot, swap, unified } from './fixtures.ts';
+
+const signature = (text: string) => createHmac('sha256', 'secret').update(`${now}${text}`).digest('base64');
+const MINUTE = 60_000;
+const DAY = 86_400_000;
+
+const pair = { symbol: 'BTCUSDT', baseCoin: 'BTC', quoteCoin: 'USDT', status: 'online' };
+const perpetual = {
+  ...pair,
+  symbolType: 'perpetual',
+  supportMarginCoins: ['USDT'],
+  priceEndStep: '5',
+  pricePlace: '1',
+  sizeMultiplier: '0.001',
+  volumePlace: '3',
+};
+const dated = { symbol: 'BTCUSDH25', baseCoin: 'BTC', quoteCoin: 'USD', deliveryTime: '1743148800000' };
+const chains = [
+  { chain: 'BSC', withdrawable: 'false', rechargeable: 'true', withdrawFee: '0.1', withdrawMinScale: '4' },
+];
+
+testAdapter(bitget, credentials, undefined, {
+  'classic markets: steps, margin pairs, expiry; a contract of unknown kind leaves the spot market alone': {
+    call: async (exchange) => ({ ...(await exchange.loadMarkets()), currencies: exchange.currencies }),
+    dialogue: {
+      'GET https://api.bitget.com/api/v2/spot/public/coins': ok([{ coin: 'USDT', chains }, { coin: 'EUR' }]),
+      'GET /api/v2/spot/public/symbols': ok([
+        { ...pair, pricePrecision: '2', quantityPrecision: '4', minTradeUSDT: '1' },
+        { symbol: 'ETHBTC', baseCoin: 'ETH', quoteCoin: 'BTC', status: 'halt', minTradeUSDT: '1' },
+      ]),
+      'GET /api/v2/margin/currencies': ok([{ symbol: 'BTCUSDT', isBorrowable: true }]),
+      'GET /api/v2/mix/market/contracts?productType=USDT-FUTURES': ok([
+        perpetual,
+        { ...perpetual, symbol: 'BTCUSDTX', symbolType: 'other' },
+      ]),
+      'GET /api/v2/mix/market/contracts?productType=COIN-FUTURES': ok([
+        {
+          ...dated,
+          symbolType: 'delivery',
+          supportMarginCoins: ['ETH', 'BTC'],
+          priceEndStep: '10',
+          pricePlace: '0',
+        },
+      ]),
+      'GET /api/v2/mix/market/contracts?productType=*': ok([]),
+    },
+    returns: {
+      [spot]: {
+        spot: true,
+        margin: true,
+        precision: { price: 0.01, amount: 0.0001 },
+        limits: { cost: { min: 1 } },
+      },
+      'ETH/BTC': { active: false, margin: false, limits: { cost: { min: undefined } } },
+      [swap]: { id: 'BTCUSDT', type: 'swap', linear: true, precision: { price: 0.5, amount: 0.001 } },
+      'BTC/USD:BTC-250328': { type: 'future', inverse: true, precision: { price: 10 } },
+      currencies: {
+        USDT: {
+          deposit: true,
+          active: false,
+          networks: { BEP20: { id: 'BSC', fee: 0.1, precision: 0.0001 } },
+        },
+        EUR: { type: 'fiat', withdraw: false },
+      },
+    },
+  },
+  'the unified account tells the settle coin by the category': {
+    call: (exchange) => exchange.fetchMarkets(),
+    settings: unified,
+    dialogue: {
+      'GET /api/v3/market/instruments?category=SPOT': ok([{ ...pair, category: 'SPOT' }]),
+      'GET /api/v3/market/instruments?category=USDT-FUTURES': ok([
+        { ...pair, category: 'USDT-FUTURES', type: 'perpetual', pricePrecision: '1' },
+      ]),
+      'GET /api/v3/market/instruments?category=COIN-FUTURES': ok([
+        { ...dated, category: 'COIN-FUTURES', type: 'delivery' },
+      ]),
+      'GET /api/v3/market/instruments?category=USDC-FUTURES': ok([]),
+    },
+    returns: [
+      { symbol: spot },
+      { symbol: swap, precision: { price: 0.1 } },
+      { symbol: 'BTC/USD:BTC-250328' },
+    ],
+  },
+});
+
+testAdapter(bitget, credentials, markets, {
+  'a query is sorted, and signed without escapes': {
+    call: (exchange) => exchange.privateSpotGetV2SpotAccountAssets({ coin: '$A$', assetType: 'all' }),
+    dialogue: { 'GET /api/v2/spot/account/assets?assetType=all&coin=$A%24': ok([]) },
+    headers: {
+      'access-key': 'key',
+      'access-passphrase': 'phrase',
+      'access-timestamp': String(now),
+      'access-sign': signature('GET/api/v2/spot/account/assets?assetType=all&coin=$A$'),
+      'x-channel-api-code': 'g6qmr',
+    },
+  },
+  'an empty body is sent and signed; demo trading adds its header': {
+    call: (exchange) => exchange.privateSpotPostV2SpotAccountUpgrade(),
+    settings: { sandbox: true },
+    dialogue: { 'POST /api/v2/spot/account/upgrade': ok(null) },
+    body: '{}',
+    headers: { 'access-sign': signature('POST/api/v2/spot/account/upgrade{}'), paptrading: '1' },
+  },
+  'demo contracts go without that header': {
+    call: (exchange) => {
+      const { headers } = exchange.sign('v2/mix/market/tickers', ['public', 'mix'], 'GET', {
+        productType: 'SUSDT-FUTURES',
+      });
+      return Object.keys(headers!);
+    },
+    settings: { sandbox: true },
+    dialogue: {},
+    returns: [],
+  },
+  ...Object.fromEntries(
+    (
+      [
+        [{ code: '1001', msg: 'slow down' }, RateLimitExceeded],
+        [{ code: '01001', msg: 'slow down' }, ExchangeError],
+        [{ code: '00000', msg: 'invalid sign' }, AuthenticationError],
+      ] as const
+    ).map(([body, ErrorClass]) => [
+      `the answer ${JSON.stringify(body)} raises ${ErrorClass.name}`,
+      {
+        call: (exchange: bitget) => exchange.fetchTime(),
+        dialogue: { 'GET /api/v2/public/time': reply({ status: 400, body }) },
+        throws: new ErrorClass(`bitget ${JSON.stringify(body)}`),
+      },
+    ]),
+  ),
+  'the type "spot" asks the unified account for spot tickers, whose change is a fraction': {
+    call: (exchange) => exchange.fetchTickers(undefined, { type: 'spot' }),
+    settings: unified,
+    dialogue: {
+      'GET /api/v3/market/tickers?category=SPOT': ok([
+        { category: 'SPOT', symbol: 'BTCUSDT', lastPrice: '110', markPrice: '110', price24hPcnt: '0.0123' },
+      ]),
+    },
+    returns: { [spot]: { last: 110, percentage: 1.23 } },
+  },
+  'a ticker with a mark price is that of the perpetual': {
+    call: (exchange) => exchange.fetchTickers(undefined, { subType: 'linear' }),
+    dialogue: {
+      'GET /api/v2/mix/market/tickers?productType=USDT-FUTURES': ok([
+        { symbol: 'BTCUSDT', lastPr: '1', markPrice: '2' },
+      ]),
+    },
+    returns: { [swap]: { last: 1, markPrice: 2 } },
+  },
+  'recent candles of an inverse contract take their volume from the last column': {
+    call: (exchange) => exchange.fetchMarkOHLCV('BTC/USD:BTC', '1h'),
+    dialogue: {
+      'GET /api/v2/mix/market/candles?symbol=BTCUSD&granularity=1H&limit=1000&productType=COIN-FUTURES&kLineType=mark':
+        ok([['1000', '1', '4', '0.5', '2', '7', '14']]),
+    },
+    returns: [[1000, 1, 4, 0.5, 2, 14]],
+  },
+  'old candles start at since and end 200 later': {
+    call: (exchange) => exchange.fetchOHLCV(spot, '1m', now - 31 * DAY, 500),
+    dialogue: {
+      [`GET /api/v2/spot/market/history-candles?symbol=BTCUSDT&granularity=1min&startTime=${now - 31 * DAY}&endTime=${now - 31 * DAY + 200 * MINUTE}&limit=200`]:
+        '',
+    },
+    returns: [],
+  },
+  'the history of a contract ends now and spans at most 90 days': {
+    call: (exchange) => exchange.fetchOHLCV(swap, '1d', undefined, undefined, { useHistoryEndpoint: true }),
+    dialogue: {
+      [`GET /api/v2/mix/market/history-candles?symbol=BTCUSDT&granularity=1Dutc&startTime=${now - 90 * DAY}&endTime=${now}&limit=100&productType=USDT-FUTURES`]:
+        ok([]),
+    },
+  },
+  'a tier begins where the one before it ends': {
+    call: (exchange) => exchange.fetchMarketLeverageTiers(spot, { marginMode: 'cross', code: 'BTC' }),
+    dialogue: {
+      'GET /api/v2/margin/crossed/tier-data?coin=BTC': ok([
+        { tier: '1', coin: 'BTC', maxBorrowableAmount: '5' },
+        { tier: '2', coin: 'BTC', maxBorrowableAmount: '9' },
+      ]),
+    },
+    returns: [
+      { minNotional: 0, maxNotional: 5 },
+      { minNotional: 5, maxNotional: 9 },
+    ],
+  },
+  'the long/short ratio of a spot market stays with that market': {
+    call: (exchange) => exchange.fetchLongShortRatioHistory(spot, '5m'),
+    dialogue: {
+      'GET /api/v2/margin/market/long-short-ratio?symbol=BTCUSDT&period=5m': ok([
+        { symbol: 'BTCUSDT', ts: '1', longShortRatio: '1.5' },
+      ]),
+    },
+    returns: [{ symbol: spot, longShortRatio: 1.5 }],
+  },
+});

@@ -1,0 +1,310 @@
+import {
+  ArgumentsRequired,
+  BadRequest,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+} from '../../../../marlix/base/errors.ts';
+import { bitget } from '../../../../marlix/exchanges/bitget/index.ts';
+import { inTurn, now, testAdapter } from '../../harness.ts';
+import { credentials, markets, ok, spot, swap, unified } from './fixtures.ts';
+
+const placed = ok({ orderId: '1', clientOid: 'c1' });
+const contract = {
+  symbol: 'BTCUSDT',
+  productType: 'USDT-FUTURES',
+  marginCoin: 'USDT',
+  size: '1',
+  force: 'GTC',
+};
+const limitBuy = { symbol: spot, type: 'limit', side: 'buy', amount: 1, price: 100 };
+const failed = ok({ successList: [], failureList: [{ orderId: '1', errorMsg: 'gone', errorCode: '40768' }] });
+
+const refusals: [name: string, call: (exchange: bitget) => unknown, error: Error][] = [
+  [
+    'a trigger order on spot margin',
+    (e) => e.createOrder(spot, 'limit', 'buy', 1, 100, { triggerPrice: 90, marginMode: 'cross' }),
+    new NotSupported(),
+  ],
+  [
+    'a trigger order in a batch',
+    (e) => e.createOrders([{ ...limitBuy, params: { stopPrice: 90 } }]),
+    new NotSupported(),
+  ],
+  [
+    'an unknown margin mode',
+    (e) => e.createOrder(swap, 'limit', 'buy', 1, 100, { marginMode: 'portfolio' }),
+    new BadRequest(),
+  ],
+  [
+    'a spot order with the fields of a swap',
+    (e) => e.createOrder(spot, 'market', 'buy', 1, 100, { type: 'swap' }),
+    new NotSupported(),
+  ],
+  [
+    'a stop loss on classic spot',
+    (e) => e.createOrder(spot, 'market', 'sell', 1, undefined, { stopLossPrice: 90 }),
+    new InvalidOrder(),
+  ],
+  [
+    'a limit stop loss without a price',
+    (e) => e.createOrder(swap, 'limit', 'sell', 1, undefined, { stopLossPrice: 90 }),
+    new ArgumentsRequired(),
+  ],
+  [
+    'the limit price of a preset exit',
+    (e) => e.createOrder(swap, 'limit', 'buy', 1, 100, { stopLoss: { triggerPrice: 90, price: 89 } }),
+    new NotSupported(),
+  ],
+  [
+    'a cost on the unified account',
+    (e) => e.createMarketBuyOrderWithCost(spot, 50, { uta: true }),
+    new NotSupported(),
+  ],
+  [
+    'a unified market exit that would become a limit order',
+    (e) => e.createOrder(swap, 'market', 'sell', 1, 100, { uta: true, stopLossPrice: 90 }),
+    new NotSupported(),
+  ],
+  [
+    'a batch cancel of spot trigger orders',
+    (e) => e.cancelOrders(['1'], spot, { trigger: true }),
+    new NotSupported(),
+  ],
+  ['cancelling all trailing orders', (e) => e.cancelAllOrders(swap, { trailing: true }), new NotSupported()],
+  ['a unified batch cancel without ids', (e) => e.cancelUtaOrders([], swap), new ArgumentsRequired()],
+];
+
+testAdapter(bitget, credentials, markets, {
+  ...Object.fromEntries(
+    refusals.map(([name, call, throws]) => [`${name} is refused`, { call, dialogue: {}, throws }]),
+  ),
+  'a hedged trigger order that closes names the side that opened, and carries its exits': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'sell', 1, 100, {
+        triggerPrice: 99.04,
+        reduceOnly: true,
+        hedged: true,
+        marginMode: 'crossed',
+        clientOrderId: 'c1',
+        stopLoss: { triggerPrice: 110, price: 111 },
+      }),
+    dialogue: { 'POST /api/v2/mix/order/place-plan-order': placed },
+    body: {
+      ...contract,
+      orderType: 'limit',
+      price: '100',
+      executePrice: '100',
+      planType: 'normal_plan',
+      triggerPrice: '99',
+      triggerType: 'mark_price',
+      stopLossTriggerPrice: '110',
+      stopLossExecutePrice: '111',
+      stopLossTriggerType: 'mark_price',
+      marginMode: 'crossed',
+      side: 'buy',
+      tradeSide: 'Close',
+      clientOid: 'c1',
+    },
+    returns: { id: '1', symbol: swap },
+  },
+  'a stop loss names the position, and its price is the one to execute at': {
+    call: (exchange) => exchange.createOrder(swap, 'limit', 'sell', 1, 89, { stopLossPrice: 90 }),
+    dialogue: { 'POST /api/v2/mix/order/place-tpsl-order': placed },
+    body: {
+      ...contract,
+      orderType: 'limit',
+      planType: 'pos_loss',
+      holdSide: 'buy',
+      triggerPrice: '90',
+      executePrice: '89',
+      triggerType: 'mark_price',
+    },
+  },
+  'a market buy on margin spends amount times price': {
+    call: (exchange) => exchange.createOrder(spot, 'market', 'buy', 3, 2.5, { marginMode: 'isolated' }),
+    dialogue: { 'POST /api/v2/margin/isolated/place-order': placed },
+    body: {
+      symbol: 'BTCUSDT',
+      orderType: 'market',
+      force: 'GTC',
+      side: 'buy',
+      loanType: 'normal',
+      quoteSize: '7.5',
+    },
+  },
+  'the unified account takes the time in force in lower case, and the position of a hedged order': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'buy', 1, 100, {
+        timeInForce: 'IOC',
+        hedged: true,
+        takeProfit: { triggerPrice: 120 },
+      }),
+    settings: unified,
+    dialogue: { 'POST /api/v3/trade/place-order': placed },
+    body: {
+      category: 'USDT-FUTURES',
+      symbol: 'BTCUSDT',
+      qty: '1',
+      side: 'buy',
+      price: '100',
+      orderType: 'limit',
+      timeInForce: 'ioc',
+      posSide: 'long',
+      takeProfit: '120',
+      tpOrderType: 'market',
+    },
+  },
+  'the margin mode of a batch holds for each order, and refused entries stay': {
+    call: (exchange) => exchange.createOrders([limitBuy, limitBuy], { marginMode: 'cross' }),
+    dialogue: {
+      'POST /api/v2/margin/crossed/batch-place-order': ok({
+        successList: [{ orderId: '1' }],
+        failureList: [{ clientOid: 'c2', errorMsg: 'too small' }],
+      }),
+    },
+    body: /^(?!.*"size").*"baseSize":"1".*"baseSize":"1"/,
+    returns: [
+      { id: '1', symbol: spot },
+      { clientOrderId: 'c2', status: 'rejected' },
+    ],
+  },
+  'a unified batch tells a refusal by the code of the entry': {
+    call: (exchange) => exchange.cancelUtaOrders(['1', '2'], swap),
+    dialogue: {
+      'POST /api/v3/trade/cancel-batch': ok([
+        { orderId: '1', code: '00000' },
+        { orderId: '2', code: '24056' },
+      ]),
+    },
+    body: ['1', '2'].map((orderId) => ({ orderId, symbol: 'BTCUSDT', category: 'USDT-FUTURES' })),
+    returns: [
+      { id: '1', status: undefined },
+      { id: '2', status: 'rejected' },
+    ],
+  },
+  'a trailing order is changed as a plan': {
+    call: (exchange) =>
+      exchange.editOrder('1', swap, 'market', 'sell', 2, undefined, {
+        trailingPercent: 3,
+        trailingTriggerPrice: 120,
+      }),
+    dialogue: { 'POST /api/v2/mix/order/modify-plan-order': placed },
+    body: {
+      orderId: '1',
+      symbol: 'BTCUSDT',
+      productType: 'USDT-FUTURES',
+      newSize: '2',
+      newTriggerPrice: '120',
+      newCallbackRatio: '3',
+    },
+  },
+  'the cancel of a trigger order raises when its entry failed': {
+    call: (exchange) => exchange.cancelOrder('', swap, { trigger: true, clientOrderId: 'c1' }),
+    dialogue: { 'POST /api/v2/mix/order/cancel-plan-order': failed },
+    body: { symbol: 'BTCUSDT', orderIdList: [{ clientOid: 'c1' }], productType: 'USDT-FUTURES' },
+    throws: new OrderNotFound(),
+  },
+  'so does closing a position': {
+    call: (exchange) => exchange.closePosition(swap, 'long'),
+    dialogue: { 'POST /api/v2/mix/order/close-positions': failed },
+    body: { symbol: 'BTCUSDT', holdSide: 'long', productType: 'USDT-FUTURES' },
+    throws: new OrderNotFound(),
+  },
+  'and closing all of them': {
+    call: (exchange) => exchange.closeAllPositions(),
+    dialogue: { 'POST /api/v2/mix/order/close-positions': failed },
+    throws: new OrderNotFound(),
+  },
+  'a spot market buy has its fee in a text, and its size is no amount': {
+    call: (exchange) => exchange.fetchOrder('1', spot),
+    dialogue: {
+      'GET /api/v2/spot/trade/orderInfo?orderId=1': ok([
+        {
+          orderId: '1',
+          symbol: 'BTCUSDT',
+          side: 'buy',
+          orderType: 'market',
+          status: 'filled',
+          size: '50',
+          baseVolume: '0.5',
+          quoteVolume: '50',
+          feeDetail: JSON.stringify({
+            newFees: { t: -0.0005 },
+            BTC: { feeCoinCode: 'BTC', totalFee: -5e-7 },
+          }),
+        },
+      ]),
+    },
+    returns: {
+      symbol: spot,
+      status: 'closed',
+      amount: 0.5,
+      average: 100,
+      fee: { cost: 5e-7, currency: 'BTC' },
+    },
+  },
+  'open contract orders are read page by page, each with the side that it trades': {
+    call: (exchange) =>
+      exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'swap', paginate: true }),
+    dialogue: {
+      'GET /api/v2/mix/order/orders-pending?*limit=1000&productType=USDT-FUTURES': inTurn(
+        ok({
+          entrustedList: [
+            {
+              orderId: '2',
+              symbol: 'BTCUSDT',
+              cTime: '2',
+              side: 'buy',
+              posMode: 'hedge_mode',
+              reduceOnly: 'YES',
+              force: 'post_only',
+              fee: '-0.02',
+            },
+            {
+              orderId: '1',
+              symbol: 'BTCUSDT',
+              cTime: '1',
+              side: 'buy',
+              posMode: 'hedge_mode',
+              reduceOnly: 'no',
+              endId: '1',
+            },
+          ],
+        }),
+        ok({ entrustedList: null }),
+      ),
+    },
+    returns: [
+      { symbol: swap, side: 'sell', postOnly: true, fee: { cost: 0.02, currency: 'USDT' } },
+      { symbol: swap, side: 'buy', reduceOnly: false },
+    ],
+  },
+  'the history of spot trigger orders needs both ends': {
+    call: (exchange) => exchange.fetchCanceledOrders(spot, undefined, undefined, { stop: true }),
+    dialogue: {
+      [`GET /api/v2/spot/trade/history-plan-order?endTime=${now}&startTime=${now - 7776000000}&symbol=BTCUSDT`]:
+        ok({
+          orderList: ['cancelled', 'executed'].map((status) => ({ orderId: status, status, cTime: now })),
+        }),
+    },
+    returns: [{ id: 'cancelled', status: 'canceled' }],
+  },
+  'of the fills of the unified account, those of other markets do not pass for the asked one': {
+    call: async (exchange) => [await exchange.fetchMyTrades(spot), await exchange.fetchMyTrades()],
+    settings: unified,
+    dialogue: {
+      'GET /api/v3/trade/fills': ok({
+        list: [
+          { execId: '1', symbol: 'BTCUSDT', category: 'SPOT', feeDetail: [{ feeCoin: 'BTC', fee: '-0.01' }] },
+          { execId: '2', symbol: 'BTCUSDT', category: 'USDT-FUTURES' },
+          { execId: '3', symbol: 'OLDUSDT', category: 'SPOT' },
+        ],
+      }),
+    },
+    returns: [
+      [{ id: '1', fee: { cost: 0.01, currency: 'BTC' } }],
+      [{ symbol: spot }, { symbol: swap }, { symbol: 'OLDUSDT' }],
+    ],
+  },
+});
