@@ -1,5 +1,7 @@
 // One line per adapter, in alphabetical order.
 export { bitget } from './bitget/index.ts';
+export { bithumb } from './bithumb.ts';
+export { bitso } from './bitso/index.ts';
 export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
 export { coinbase } from './coinbase/index.ts';

@@ -16,9 +16,7 @@ export class BitgetMarkets extends BitgetCore {
   override async fetchMarkets(params: Dict = {}) {
     const [isUta, query] = this.handleOptionAndParams(params, 'fetchMarkets', 'uta', false);
     const markets = await (isUta ? this.fetchUtaMarkets(query) : this.fetchDefaultMarkets(query));
-    // A contract of an unknown kind has the symbol of a spot market, and must not take the place of one.
-    const spotSymbols = new Set(markets.filter(({ spot }) => spot).map(({ symbol }) => symbol));
-    return markets.filter(({ type, symbol }) => type !== undefined || !spotSymbols.has(symbol));
+    return this.withoutSpotLookalikes(markets, ({ type }) => type !== undefined);
   }
 
   /** The markets of the classic account. */

@@ -1,0 +1,101 @@
+import { errorTable } from '../../base/errorTable.ts';
+import { spotOnlyFeatures } from '../../base/features.ts';
+
+export const api = {
+  public: { get: ['available_books', 'ticker', 'order_book', 'trades', 'ohlc'] },
+  private: {
+    get: [
+      'account_status',
+      'balance',
+      'fees',
+      'fundings',
+      'fundings/{fid}',
+      'funding_destination',
+      'kyc_documents',
+      'ledger',
+      'ledger/trades',
+      'ledger/fees',
+      'ledger/fundings',
+      'ledger/withdrawals',
+      'mx_bank_codes',
+      'open_orders',
+      'order_trades/{oid}',
+      'orders/{oid}',
+      'user_trades',
+      'user_trades/{tid}',
+      'withdrawals/',
+      'withdrawals/{wid}',
+    ],
+    post: [
+      'bitcoin_withdrawal',
+      'debit_card_withdrawal',
+      'ether_withdrawal',
+      'orders',
+      'phone_number',
+      'phone_verification',
+      'phone_withdrawal',
+      'spei_withdrawal',
+      'ripple_withdrawal',
+      'bcash_withdrawal',
+      'litecoin_withdrawal',
+    ],
+    delete: ['orders', 'orders/{oid}', 'orders/all'],
+  },
+} as const;
+
+export const errorCodes = errorTable({
+  AuthenticationError: '0201',
+  InvalidNonce: '104',
+  BadRequest: '0304',
+});
+
+export const timeframes = {
+  '1m': '60',
+  '5m': '300',
+  '15m': '900',
+  '30m': '1800',
+  '1h': '3600',
+  '4h': '14400',
+  '12h': '43200',
+  '1d': '86400',
+  '1w': '604800',
+};
+
+export const options = {
+  precision: { XRP: 0.000001, MXN: 0.01, TUSD: 0.01 },
+  defaultPrecision: 0.00000001,
+  networks: { TRC20: 'trx', ERC20: 'erc20', BEP20: 'bsc', BEP2: 'bep2' },
+};
+
+export const features = spotOnlyFeatures({
+  // Triggers and times in force go only under the exchange's own names.
+  createOrder: { triggerDirection: undefined },
+  fetchMyTrades: { limit: 100, symbolRequired: true },
+  fetchOrder: { symbolRequired: true },
+  fetchOpenOrders: { limit: 500, symbolRequired: true },
+  fetchOHLCV: { limit: 300 },
+});
+
+/** Each coin that can be withdrawn has an endpoint of its own. */
+export const withdrawalMethods = {
+  BTC: 'privatePostBitcoinWithdrawal',
+  ETH: 'privatePostEtherWithdrawal',
+  XRP: 'privatePostRippleWithdrawal',
+  BCH: 'privatePostBcashWithdrawal',
+  LTC: 'privatePostLitecoinWithdrawal',
+} as const;
+
+export const orderStatuses = {
+  'partial-fill': 'open',
+  'partially filled': 'open',
+  queued: 'open',
+  completed: 'closed',
+};
+export const transactionStatuses = {
+  pending: 'pending',
+  in_progress: 'pending',
+  complete: 'ok',
+  failed: 'failed',
+};
+export const ledgerTypes = { funding: 'transaction', withdrawal: 'transaction', trade: 'trade', fee: 'fee' };
+export const ledgerDirections = { funding: 'in', withdrawal: 'out', fee: 'out' };

@@ -1,0 +1,188 @@
+import { createHmac } from 'node:crypto';
+import {
+  ArgumentsRequired,
+  AuthenticationError,
+  ExchangeError,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
+import { bitso } from '../../../marlix/exchanges/bitso/index.ts';
+import { now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const markets = [{ id: 'xrp_mxn', symbol: 'XRP/MXN', baseId: 'xrp', quoteId: 'mxn' }];
+const ok = (payload: unknown) => ({ success: true, payload });
+const signed = (text: string) => ({
+  authorization: `Bitso key:${now}:${createHmac('sha256', 'secret').update(`${now}${text}`).digest('hex')}`,
+});
+
+const flat_rate = { taker: '0.65', maker: '0.5' };
+const orderBody =
+  '{"book":"xrp_mxn","side":"buy","type":"limit","major":"2","price":"10.13","time_in_force":"fillorkill"}';
+
+testAdapter(bitso, credentials, undefined, {
+  'the first tier replaces the flat percentages; steps come from the options': {
+    call: async (exchange) => ({ balance: await exchange.fetchBalance(), ...exchange.markets }),
+    dialogue: {
+      'GET https://bitso.com/api/v3/available_books': ok([
+        { book: 'xrp_mxn', minimum_value: '10', fees: { flat_rate, structure: [] } },
+        {
+          book: 'btc_mxn',
+          tick_size: '10',
+          fees: { flat_rate, structure: [{ volume: '5', taker: '0.004', maker: '0.003' }] },
+        },
+      ]),
+      'GET /api/v3/balance': ok({ balances: [{ currency: 'btc', available: '2', locked: '1', total: '3' }] }),
+    },
+    returns: {
+      'XRP/MXN': {
+        taker: 0.0065,
+        precision: { amount: 0.000001, price: 0.01 },
+        limits: { cost: { min: 10 } },
+      },
+      'BTC/MXN': { maker: 0.003, tiers: { taker: [[5, 0.004]] }, precision: { amount: 1e-8, price: 10 } },
+      balance: { BTC: { free: 2, used: 1, total: 3 } },
+    },
+  },
+});
+
+testAdapter(bitso, credentials, markets, {
+  'the body of an order is signed': {
+    call: (exchange) =>
+      exchange.createOrder('XRP/MXN', 'limit', 'buy', 2, 10.126, { time_in_force: 'fillorkill' }),
+    dialogue: { 'POST /api/v3/orders': ok({ oid: 'o1' }) },
+    body: orderBody,
+    headers: signed(`POST/api/v3/orders${orderBody}`),
+    returns: { id: 'o1' },
+  },
+  'so is a query; own trades tell their role, and their amounts lose the sign': {
+    call: (exchange) => exchange.fetchMyTrades('XRP/MXN', undefined, undefined, { marker: '123' }),
+    dialogue: {
+      'GET /api/v3/user_trades?book=xrp_mxn&limit=25&marker=123': ok([
+        {
+          book: 'xrp_mxn',
+          side: 'sell',
+          maker_side: 'sell',
+          major: '-2',
+          minor: '20',
+          fees_amount: '0.1',
+          fees_currency: 'mxn',
+        },
+      ]),
+    },
+    headers: signed('GET/api/v3/user_trades?book=xrp_mxn&limit=25&marker=123'),
+    returns: [
+      { side: 'sell', takerOrMaker: 'maker', amount: 2, cost: 20, fee: { cost: 0.1, currency: 'MXN' } },
+    ],
+  },
+  'a history cannot start at a time alone': {
+    call: (exchange) => exchange.fetchOpenOrders('XRP/MXN', 1),
+    dialogue: {},
+    throws: new ExchangeError(),
+  },
+  'a limit of candles reaches back from now': {
+    call: (exchange) => exchange.fetchOHLCV('XRP/MXN', '1h', undefined, 10),
+    dialogue: {
+      [`GET /api/v3/ohlc?book=xrp_mxn&time_bucket=3600&start=${now - 36_000_000}&end=${now}`]: ok([
+        {
+          bucket_start_time: 1000,
+          first_rate: '1',
+          max_rate: '4',
+          min_rate: '0.5',
+          last_rate: '2',
+          volume: '7',
+        },
+      ]),
+    },
+    returns: [[1000, 1, 4, 0.5, 2, 7]],
+  },
+  'cancels answer with bare ids': {
+    call: (exchange) => exchange.cancelOrders(['a', 'b'], 'XRP/MXN'),
+    dialogue: { 'DELETE /api/v3/orders?oids=a%2Cb': ok(['a', 'b']) },
+    returns: [{ id: 'a', symbol: 'XRP/MXN' }, { id: 'b' }],
+  },
+  'the id "all" must not cancel everything': {
+    call: (exchange) => exchange.cancelOrder('all'),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'a cancel that names no order has found none': {
+    call: (exchange) => exchange.cancelOrder('a'),
+    dialogue: { 'DELETE /api/v3/orders/a': ok([]) },
+    throws: new OrderNotFound('bitso: The order a not found.'),
+  },
+  'a withdrawal takes the endpoint of its coin, and may be answered with one record': {
+    call: (exchange) => exchange.withdraw('XRP', 5, 'rabc', '77'),
+    dialogue: {
+      'POST /api/v3/ripple_withdrawal': ok({
+        wid: 'w1',
+        status: 'in_progress',
+        details: { withdrawal_address: 'rabc' },
+      }),
+    },
+    body: { amount: 5, address: 'rabc', destination_tag: '77' },
+    returns: { id: 'w1', type: 'withdrawal', currency: 'XRP', status: 'pending', addressTo: 'rabc' },
+  },
+  'a deposit arrives at its receiving address': {
+    call: (exchange) => exchange.fetchDeposit('f1'),
+    dialogue: {
+      'GET /api/v3/fundings/f1': ok([
+        { fid: 'f1', asset: 'usdt', network: 'trx', details: { receiving_address: 'Tabc' } },
+      ]),
+    },
+    returns: { type: 'deposit', currency: 'USDT', network: 'TRC20', address: 'Tabc', addressTo: 'Tabc' },
+  },
+  'a deposit address holds its tag': {
+    call: (exchange) => exchange.fetchDepositAddress('XRP'),
+    dialogue: {
+      'GET /api/v3/funding_destination?fund_currency=xrp': ok({ account_identifier: 'rabc?dt=77' }),
+    },
+    returns: { address: 'rabc', tag: '77' },
+  },
+  'its network cannot be chosen': {
+    call: (exchange) => exchange.fetchDepositAddress('XRP', { network: 'BEP20' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'fees of deposits and withdrawals are joined by currency': {
+    call: async (exchange) => [
+      await exchange.fetchDepositWithdrawFees(),
+      await exchange.fetchTransactionFees(['BTC']),
+    ],
+    dialogue: {
+      'GET /api/v3/fees': ok({
+        deposit_fees: [{ currency: 'xrp', fee: '1', is_fixed: true }],
+        withdrawal_fees: { xrp: '2', btc: '3' },
+      }),
+    },
+    returns: [
+      {
+        XRP: { deposit: { fee: 1, percentage: false }, withdraw: { fee: 2 } },
+        BTC: { withdraw: { fee: 3 } },
+      },
+      { BTC: { deposit: undefined, withdraw: 3 } },
+    ],
+  },
+  'a fee in the ledger': {
+    call: (exchange) => exchange.fetchLedger('MXN'),
+    dialogue: {
+      'GET /api/v3/ledger': ok([
+        {
+          eid: 'e1',
+          operation: 'fee',
+          details: { tid: 7 },
+          balance_updates: [{ currency: 'mxn', amount: '-0.5' }],
+        },
+        { eid: 'e2', operation: 'trade', balance_updates: [{ currency: 'xrp', amount: '1' }] },
+      ]),
+    },
+    returns: [{ direction: 'out', referenceId: '7', fee: { cost: 0.5, currency: 'MXN' } }],
+  },
+  'an error is known by its code': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'GET /api/v3/balance': reply({ status: 400, body: { success: false, error: { code: '0201' } } }),
+    },
+    throws: new AuthenticationError('bitso {"success":false,"error":{"code":"0201"}}'),
+  },
+});
