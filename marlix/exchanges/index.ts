@@ -1,4 +1,10 @@
 // One line per adapter, in alphabetical order.
+export { bingx } from './bingx/index.ts';
+export { bit2c } from './bit2c.ts';
+export { bitbank } from './bitbank.ts';
+export { bitbns } from './bitbns.ts';
+export { bitfinex } from './bitfinex/index.ts';
+export { bitflyer } from './bitflyer.ts';
 export { bitget } from './bitget/index.ts';
 export { bithumb } from './bithumb.ts';
 export { bitmex } from './bitmex/index.ts';

@@ -1,0 +1,229 @@
+import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import { BingxOrders } from './orders.ts';
+
+const cancelEndpoints = {
+  spot: 'spotV1PrivatePostTradeCancel',
+  linear: 'swapV2PrivateDeleteTradeOrder',
+  inverse: 'cswapV1PrivateDeleteTradeCancelOrder',
+} as const;
+
+const cancelAllEndpoints = {
+  spot: 'spotV1PrivatePostTradeCancelOpenOrders',
+  linear: 'swapV2PrivateDeleteTradeAllOpenOrders',
+  inverse: 'cswapV1PrivateDeleteTradeAllOpenOrders',
+} as const;
+
+const orderEndpoints = {
+  spot: 'spotV1PrivateGetTradeQuery',
+  linear: 'swapV2PrivateGetTradeOrder',
+  inverse: 'cswapV1PrivateGetTradeOrderDetail',
+} as const;
+
+const openOrderEndpoints = {
+  spot: 'spotV1PrivateGetTradeOpenOrders',
+  linear: 'swapV2PrivateGetTradeOpenOrders',
+  inverse: 'cswapV1PrivateGetTradeOpenOrders',
+  twap: 'swapV1PrivateGetTwapOpenOrders',
+} as const;
+
+const historyEndpoints = {
+  standard: 'contractV1PrivateGetAllOrders',
+  spot: 'spotV1PrivateGetTradeHistoryOrders',
+  linear: 'swapV2PrivateGetTradeAllOrders',
+  inverse: 'cswapV1PrivateGetTradeOrderHistory',
+  twap: 'swapV1PrivateGetTwapHistoryOrders',
+} as const;
+
+const THIRTY_DAYS_MS = 2_592_000_000;
+
+/** Cancels and finds orders and own trades. TWAP orders are kept apart: the parameter `twap: true` means those. */
+export class BingxOrderQueries extends BingxOrders {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const { twap, clientOrderId, clientOrderID = clientOrderId, ...rest } = params;
+    if (twap === true) {
+      const response = await this.swapV1PrivatePostTwapCancelOrder(this.twapQuery('cancelOrder', id, rest));
+      return this.requireOrderId(this.parseOrder(this.orderOf(response)), 'cancelOrder');
+    }
+    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
+    const market = this.market(symbol);
+    const [family, query] = this.handleFamilyAndParams('cancelOrder', market, rest);
+    const request = { symbol: market.id, ...(clientOrderID ? { clientOrderID } : { orderId: id }) };
+    const response = await this[cancelEndpoints[family]]({ ...request, ...query });
+    return this.requireOrderId(this.parseOrder(this.orderOf(response), market), 'cancelOrder');
+  }
+
+  private twapQuery(methodName: string, id: string, params: Dict): Dict {
+    const request = { mainOrderId: id, ...params };
+    if (request.mainOrderId) return request;
+    throw new ArgumentsRequired(`${this.id} ${methodName}() requires an id argument for twap orders`);
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const { clientOrderIds, ...query } = params;
+    const names = [clientOrderIds ?? ids].flat().map(String);
+    const response = market.spot
+      ? await this.spotV1PrivatePostTradeCancelOrders({
+          symbol: market.id,
+          [clientOrderIds ? 'clientOrderIDs' : 'orderIds']: names.join(','),
+          ...query,
+        })
+      : await this.swapV2PrivateDeleteTradeBatchOrders({
+          symbol: market.id,
+          ...(clientOrderIds ? { clientOrderIDList: this.json(names) } : { orderIdList: names }),
+          ...query,
+        });
+    return this.requireOrderIds(this.parseCancels(response, market), 'cancelOrders');
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [family, query, type] = this.handleFamilyAndParams('cancelAllOrders', market, params);
+    if (type !== 'spot' && type !== 'swap') {
+      throw new BadRequest(`${this.id} cancelAllOrders is only supported for spot and swap markets.`);
+    }
+    const response = await this[cancelAllEndpoints[family]]({ symbol: market?.id, ...query });
+    return this.parseCancels(response, market);
+  }
+
+  private parseCancels({ data }: Dict, market?: Market): Order[] {
+    const refused = this.safeRecords(data, 'failed').map((raw) => {
+      const { id, clientOrderId } = this.parseOrder(raw, market);
+      return this.rejectedOrder(raw, market, id, clientOrderId);
+    });
+    return [...this.parseOrders(this.safeList2(data, 'success', 'orders'), market), ...refused];
+  }
+
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
+    await this.loadMarkets();
+    const [type, query] = this.handleMarketTypeAndParams('cancelAllOrdersAfter', undefined, params);
+    const countdown =
+      timeoutMs > 0
+        ? { type: 'ACTIVATE', timeOut: Math.trunc(timeoutMs / 1000) }
+        : { type: 'CLOSE', timeOut: 0 };
+    if (type === 'spot') return this.spotV1PrivatePostTradeCancelAllAfter({ ...countdown, ...query });
+    if (type === 'swap') return this.swapV2PrivatePostTradeCancelAllAfter({ ...countdown, ...query });
+    throw new NotSupported(`${this.id} cancelAllOrdersAfter() is not supported for ${type} markets`);
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const { twap, ...rest } = params;
+    if (twap === true) {
+      const response = await this.swapV1PrivateGetTwapOrderDetail(this.twapQuery('fetchOrder', id, rest));
+      return this.parseFoundOrder(this.orderOf(response));
+    }
+    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
+    const market = this.market(symbol);
+    const [family, query] = this.handleFamilyAndParams('fetchOrder', market, rest);
+    const response = await this[orderEndpoints[family]]({
+      symbol: market.id,
+      orderId: id || undefined,
+      ...query,
+    });
+    return this.parseFoundOrder(this.orderOf(response), market);
+  }
+
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, rest] = this.handleMarketTypeAndParams('fetchOrders', market, params);
+    if (type !== 'swap')
+      throw new NotSupported(`${this.id} fetchOrders() is only supported for swap markets`);
+    const [request, query] = this.handleUntilOption(
+      'endTime',
+      { symbol: market?.id, limit, startTime: since },
+      rest,
+    );
+    const response = await this.swapV1PrivateGetTradeFullOrder({ ...request, ...query });
+    return this.parseOrders(this.safeList(response.data, 'orders'), market, since, limit);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [list, query] = this.handleListAndParams('fetchOpenOrders', market, params);
+    const response = await this[openOrderEndpoints[list]]({ symbol: market?.id, ...query });
+    return this.parseOrders(this.safeList2(response.data, 'orders', 'list'), market, since, limit);
+  }
+
+  override async fetchCanceledAndClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [isStandard, afterStandard] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'standard');
+    const [chosen, rest] = this.handleListAndParams('fetchClosedOrders', market, afterStandard);
+    const list = isStandard ? 'standard' : chosen;
+    const { until = this.milliseconds(), ...others } = rest;
+    const terms =
+      list === 'twap'
+        ? { pageIndex: 1, pageSize: limit ?? 100, startTime: since ?? 1, endTime: until, ...others }
+        : { pageSize: list === 'spot' ? limit : undefined, ...rest };
+    const response = await this[historyEndpoints[list]]({ symbol: market?.id, ...terms });
+    return this.parseOrders(this.safeList2(response.data, 'orders', 'list'), market, since, limit);
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.filterBy(
+      await this.fetchCanceledAndClosedOrders(symbol, since, limit, params),
+      'status',
+      'closed',
+    );
+  }
+
+  override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.filterBy(
+      await this.fetchCanceledAndClosedOrders(symbol, since, limit, params),
+      'status',
+      'canceled',
+    );
+  }
+
+  private handleListAndParams(methodName: string, market: Market | undefined, params: Dict) {
+    const [family, { twap, ...query }] = this.handleFamilyAndParams(methodName, market, params);
+    return [twap === true && family !== 'spot' ? 'twap' : family, query] as const;
+  }
+
+  /** The trades of an inverse swap are told by order: they need the parameter `orderId`. */
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [isInverse, rest] = this.handleInverseAndParams('fetchMyTrades', market, params);
+    if (isInverse) {
+      if (!rest.orderId) {
+        throw new ArgumentsRequired(
+          `${this.id} fetchMyTrades() requires an orderId argument for inverse swap trades`,
+        );
+      }
+      const response = await this.cswapV1PrivateGetTradeAllFillOrders(rest);
+      return this.parseTrades(
+        this.safeRecords(response, 'data'),
+        market,
+        since,
+        limit,
+        this.omit(rest, 'orderId'),
+      );
+    }
+    const [until, others] = this.handleParamInteger(rest, 'until');
+    if (market.spot) {
+      const request = { symbol: market.id, startTime: since, endTime: until, limit };
+      const response = await this.spotV1PrivateGetTradeMyTrades({ ...request, ...others });
+      return this.parseTrades(this.safeRecords(response.data, 'fills'), market, since, limit, others);
+    }
+    const [unit, query] = this.handleParamString(others, 'tradingUnit', 'CONT');
+    const now = this.milliseconds();
+    const response = await this.swapV2PrivateGetTradeAllFillOrders({
+      symbol: market.id,
+      startTs: since ?? now - THIRTY_DAYS_MS,
+      endTs: until ?? now,
+      tradingUnit: unit.toUpperCase(),
+      ...query,
+    });
+    return this.parseTrades(this.safeRecords(response.data, 'fill_orders'), market, since, limit, query);
+  }
+}

@@ -1,0 +1,185 @@
+import { ArgumentsRequired, BadSymbol, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { BingxBalance } from './balance.ts';
+
+/** An order as the caller gave it, its type in upper case. */
+interface Draft {
+  market: Market;
+  type: string;
+  side: OrderSide;
+  amount: Num;
+  price: Num;
+}
+
+/** What a limit and a market order become when they wait for each kind of price. */
+const triggerTypes = { LIMIT: 'TRIGGER_LIMIT', MARKET: 'TRIGGER_MARKET' };
+const spotExitTypes = { LIMIT: 'TAKE_STOP_LIMIT', MARKET: 'TAKE_STOP_MARKET' };
+const stopLossTypes = { LIMIT: 'STOP', MARKET: 'STOP_MARKET' };
+const takeProfitTypes = { LIMIT: 'TAKE_PROFIT', MARKET: 'TAKE_PROFIT_MARKET' };
+
+const pricedSwapTypes = new Set(['LIMIT', 'TRIGGER_LIMIT', 'STOP', 'TAKE_PROFIT']);
+
+/** Builds the requests for new orders, without sending them. */
+export class BingxOrderRequests extends BingxBalance {
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    const draft = { market, type: type.toUpperCase(), side, amount, price };
+    // The market alone chooses the endpoint, so a type among the parameters must not choose another form.
+    const query = this.omit(params, 'type', 'defaultType');
+    this.refuseSeveralTriggers('createOrder', query);
+    if (draft.type === 'TWAP') return this.twapRequest(draft, query);
+    if (draft.type === 'LIMIT' && !this.isTrailing(query))
+      this.checkRequiredArgument('createOrder', price, 'price');
+    const wantedTime = this.safeStringUpper(query, 'timeInForce');
+    const [isPostOnly, { clientOrderId, timeInForce, ...rest }] = this.handlePostOnly(
+      draft.type === 'MARKET',
+      wantedTime === 'POSTONLY',
+      query,
+    );
+    return {
+      symbol: market.id,
+      side: side.toUpperCase(),
+      [market.spot ? 'newClientOrderId' : 'clientOrderID']: clientOrderId,
+      timeInForce: isPostOnly ? 'PostOnly' : wantedTime || undefined,
+      ...(market.spot ? this.spotFields(draft, rest) : this.swapFields(draft, rest)),
+    };
+  }
+
+  private twapRequest({ market, side, amount }: Draft, params: Dict): Dict {
+    if (market.spot) throw new BadSymbol(`${this.id} createOrder() twap order supports swap contracts only`);
+    if (market.inverse)
+      throw new NotSupported(`${this.id} createOrder() twap order supports linear swaps only`);
+    const { stopPrice, triggerPrice = stopPrice, hedged, ...rest } = params;
+    this.checkRequiredArgument('createOrder', triggerPrice, 'triggerPrice');
+    return {
+      symbol: market.id,
+      side: side.toUpperCase(),
+      positionSide: side === 'buy' ? 'LONG' : 'SHORT',
+      triggerPrice: this.priceField(market, triggerPrice),
+      totalAmount: this.amountField(market, amount),
+      ...this.refuseUnreadParameters('createOrder', rest),
+    };
+  }
+
+  private spotFields({ market, type, amount, price }: Draft, params: Dict): Dict {
+    const [trigger, stopLoss, takeProfit, others] = this.handleTriggerPricesAndParams(market.symbol, params);
+    const [cost, { hedged, ...rest }] = this.handleParamString2(others, 'cost', 'quoteOrderQty');
+    const isMarket = type === 'MARKET';
+    const worth = isMarket
+      ? Precise.stringMul(this.numberToString(amount), this.numberToString(price))
+      : undefined;
+    const quoteOrderQty = this.asNumber(this.costToPrecision(market.symbol, cost) ?? worth);
+    if (trigger && isMarket && quoteOrderQty === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} createOrder() requires the cost parameter (or the amount + price) for placing spot market-buy trigger orders`,
+      );
+    }
+    const stopPrice = trigger ?? stopLoss ?? takeProfit;
+    return {
+      type: stopPrice ? this.translate(trigger ? triggerTypes : spotExitTypes, type) : type,
+      quoteOrderQty,
+      quantity: quoteOrderQty === undefined ? this.amountField(market, amount) : undefined,
+      price: isMarket ? undefined : this.priceField(market, price),
+      stopPrice: this.asNumber(stopPrice),
+      ...this.refuseUnreadParameters('createOrder', rest),
+    };
+  }
+
+  private swapFields(draft: Draft, params: Dict): Dict {
+    const { market, type, side, amount, price } = draft;
+    const [trigger, stopLossPrice, takeProfitPrice, others] = this.handleTriggerPricesAndParams(
+      market.symbol,
+      params,
+    );
+    const {
+      trailingAmount,
+      trailingPercent,
+      trailingType,
+      stopLoss,
+      takeProfit,
+      hedged,
+      reduceOnly,
+      ...rest
+    } = others;
+    const exitPrice = stopLossPrice ?? takeProfitPrice;
+    const stopPrice = trigger ?? exitPrice;
+    const exitTypes = stopLossPrice ? stopLossTypes : takeProfitTypes;
+    const isReducing = String(reduceOnly) === 'true' || exitPrice !== undefined;
+    const hedgedSide = (side === 'buy') === isReducing ? 'SHORT' : 'LONG';
+    const positionSide = params.positionSide ?? (hedged === true ? hedgedSide : 'BOTH');
+    // In hedge mode the side of the position says that the order closes it.
+    const isOneWayExit = exitPrice !== undefined && positionSide === 'BOTH';
+    return {
+      type: stopPrice ? this.translate(trigger ? triggerTypes : exitTypes, type) : type,
+      price: pricedSwapTypes.has(type) ? this.priceField(market, price) : undefined,
+      stopPrice: this.asNumber(stopPrice),
+      ...(this.isTrailing(params) && !stopPrice && this.trailingFields(type, params)),
+      stopLoss: this.attachedExit(draft, 'stopLoss', stopLoss, 'STOP_MARKET'),
+      takeProfit: this.attachedExit(draft, 'takeProfit', takeProfit, 'TAKE_PROFIT_MARKET'),
+      positionSide,
+      reduceOnly: hedged === true ? undefined : isOneWayExit || reduceOnly,
+      quantity: market.inverse ? amount : this.amountField(market, amount),
+      ...this.refuseUnreadParameters('createOrder', { cost: rest.quoteOrderQty, ...rest }),
+    };
+  }
+
+  private isTrailing(params: Dict): boolean {
+    return this.safeStringN(params, ['trailingAmount', 'trailingPercent', 'priceRate']) !== undefined;
+  }
+
+  /** The distance travels as the price, so a trailing order has no limit. A `priceRate` is a fraction already. */
+  private trailingFields(type: string, params: Dict): Dict {
+    const isOwnType = type.startsWith('TRAILING');
+    if (type !== 'MARKET' && !isOwnType) {
+      throw new NotSupported(
+        `${this.id} createOrder() does not support trailing ${type.toLowerCase()} orders`,
+      );
+    }
+    return {
+      type: this.safeString(params, 'trailingType', isOwnType ? type : 'TRAILING_STOP_MARKET'),
+      price: this.asNumber(this.safeText(params, 'trailingAmount')),
+      priceRate: this.asNumber(Precise.stringDiv(this.safeText(params, 'trailingPercent'), '100')),
+    };
+  }
+
+  /** The JSON text of an exit that is given as its trigger price, or as a dictionary. */
+  private attachedExit({ market, amount }: Draft, name: string, given: unknown, usualType: string): Str {
+    if (!given) return undefined;
+    const exit = this.isDictionary(given) ? given : { triggerPrice: given };
+    const triggerPrice = this.safeString2(exit, 'triggerPrice', 'stopPrice');
+    this.checkRequiredArgument('createOrder', triggerPrice, `${name}.triggerPrice`);
+    if (exit.workingType === undefined && this.safeString(exit, 'priceType', 'mark') !== 'mark') {
+      throw new NotSupported(
+        `${this.id} createOrder() does not support the priceType of ${name}, use its workingType`,
+      );
+    }
+    return this.json({
+      stopPrice: this.priceField(market, triggerPrice),
+      workingType: this.safeString(exit, 'workingType', 'MARK_PRICE'),
+      type: this.safeString(exit, 'type', usualType),
+      price: this.priceField(market, exit.price),
+      quantity: this.amountField(market, exit.quantity ?? exit.amount ?? amount),
+    });
+  }
+
+  private priceField(market: Market, price: Num | string): Num {
+    return this.asNumber(this.priceToPrecision(market.symbol, price));
+  }
+
+  private amountField(market: Market, amount: Num | string): Num {
+    return this.asNumber(this.amountToPrecision(market.symbol, amount));
+  }
+
+  /** In batches and attached exits, which are JSON, the exchange wants numbers. */
+  private asNumber(text: Str): Num {
+    return text === undefined ? undefined : this.parseToNumeric(text);
+  }
+}

@@ -1,0 +1,172 @@
+import { ArgumentsRequired } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Dict,
+  FundingRate,
+  FundingRateHistoryEntry,
+  Int,
+  Liquidation,
+  Market,
+  OpenInterest,
+  Str,
+  Strings,
+} from '../../base/records.ts';
+import { BitfinexPositions } from './positions.ts';
+
+/** A row of the status history is that of the present status without the market id in front. */
+const HISTORY_ROW_LENGTH = 23;
+
+/** Funding rates, open interest and liquidations. */
+export class BitfinexDerivatives extends BitfinexPositions {
+  override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
+    if (!symbols?.length)
+      throw new ArgumentsRequired(`${this.id} fetchFundingRates() requires a symbols argument`);
+    await this.loadMarkets();
+    const response = await this.publicGetStatusDeriv({ keys: this.marketIds(symbols).join(','), ...params });
+    return this.parseFundingRates(this.rowsOf(response), this.marketSymbols(symbols));
+  }
+
+  override parseFundingRate(row: any[], market?: Market): FundingRate {
+    return this.withDatetimes({
+      info: row,
+      symbol: this.safeSymbol(this.safeString(row, 0), market),
+      timestamp: this.safeInteger(row, 1),
+      indexPrice: this.safeNumber(row, 3),
+      nextFundingTimestamp: this.safeInteger(row, 8),
+      nextFundingRate: this.safeNumber(row, 9),
+      fundingRate: this.safeNumber(row, 12),
+      markPrice: this.safeNumber(row, 15),
+    });
+  }
+
+  override async fetchFundingRateHistory(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<FundingRateHistoryEntry[]> {
+    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
+    await this.loadMarkets();
+    if (this.wantsPages('fetchFundingRateHistory', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchFundingRateHistory',
+        symbol,
+        since,
+        limit,
+        '8h',
+        params,
+        5000,
+      );
+    }
+    const market = this.market(symbol);
+    const [request, query] = this.handleUntilOption('end', { symbol: market.id, start: since }, params);
+    const response = await this.publicGetStatusDerivSymbolHist({ ...request, ...query });
+    const rates = this.rowsOf(response).map((row) => this.parseFundingRateHistory(row, market));
+    // The exchange lists the newest first.
+    return this.filterBySinceLimit(rates, since, limit).toReversed();
+  }
+
+  override parseFundingRateHistory(row: any[], market?: Market): FundingRateHistoryEntry {
+    return { ...this.parseFundingRate([undefined, ...row], market), info: row };
+  }
+
+  override async fetchOpenInterest(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetStatusDeriv({ keys: market.id, ...params });
+    return this.parseOpenInterest(this.safeList(response, 0, []), market);
+  }
+
+  override async fetchOpenInterests(symbols?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.publicGetStatusDeriv({
+      keys: this.marketIds(symbols)?.join(',') || 'ALL',
+      ...params,
+    });
+    return this.parseOpenInterests(this.rowsOf(response), this.marketSymbols(symbols));
+  }
+
+  /** The exchange chooses the step between entries: `timeframe` has no effect. */
+  override async fetchOpenInterestHistory(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OpenInterest[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchOpenInterestHistory', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOpenInterestHistory',
+        symbol,
+        since,
+        limit,
+        '8h',
+        params,
+        5000,
+      );
+    }
+    const market = this.market(symbol);
+    const [request, query] = this.handleUntilOption(
+      'end',
+      { symbol: market.id, start: since, limit },
+      params,
+    );
+    const response = await this.publicGetStatusDerivSymbolHist({ ...request, ...query });
+    return this.parseOpenInterestsHistory(this.rowsOf(response), market, since, limit);
+  }
+
+  override parseOpenInterest(row: any[], market?: Market): OpenInterest {
+    const status = row.length === HISTORY_ROW_LENGTH ? [undefined, ...row] : row;
+    const interest = {
+      info: row,
+      symbol: this.safeSymbol(this.safeString(status, 0), market, undefined, 'swap'),
+      timestamp: this.safeInteger(status, 1),
+      openInterestAmount: this.safeString(status, 18),
+    };
+    return this.safeOpenInterest(interest, market);
+  }
+
+  /** The exchange tells those of all markets, and `limit` counts them all. */
+  override async fetchLiquidations(
+    symbol: string,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Liquidation[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchLiquidations', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchLiquidations',
+        symbol,
+        since,
+        limit,
+        '8h',
+        params,
+        500,
+      );
+    }
+    const market = this.market(symbol);
+    const [request, query] = this.handleUntilOption('end', { start: since, limit }, params);
+    const response = await this.publicGetLiquidationsHist({ ...request, ...query });
+    return this.parseLiquidations(this.rowsOf(response), market, since, limit);
+  }
+
+  override parseLiquidation(entry: Dict, market?: Market): Liquidation {
+    const row = this.safeList(entry, 0, []);
+    const marketId = this.safeText(row, 4);
+    // The id of a market that is no longer listed must not pass for the one that was asked for.
+    const own = this.safeMarket(marketId, marketId ? undefined : market, undefined, 'contract');
+    const contracts = Precise.stringAbs(this.safeString(row, 5));
+    const liquidation = {
+      info: row,
+      symbol: own.symbol,
+      timestamp: this.safeInteger(row, 2),
+      side: this.safeInteger(row, 8) === 1 ? 'buy' : 'sell',
+      contracts,
+      price: this.safeString(row, 11),
+      baseValue: Precise.stringMul(contracts, this.safeString(own, 'contractSize')),
+    };
+    return this.safeLiquidation(liquidation, own);
+  }
+}

@@ -1,0 +1,140 @@
+import type {
+  Dict,
+  Market,
+  Num,
+  Order,
+  OrderRequest,
+  OrderSide,
+  OrderType,
+  Str,
+} from '../../base/records.ts';
+import { BitfinexOrderRequests, orderFlags } from './orderRequests.ts';
+
+const orderStatuses = {
+  ACTIVE: 'open',
+  PARTIALLY: 'open',
+  EXECUTED: 'closed',
+  CANCELED: 'canceled',
+  INSUFFICIENT: 'canceled',
+  'POSTONLY CANCELED': 'canceled',
+  RSN_DUST: 'rejected',
+  RSN_PAUSE: 'rejected',
+  'IOC CANCELED': 'canceled',
+  'FILLORKILL CANCELED': 'canceled',
+};
+
+const withoutWallet = (type: Str) => type?.replace(/^EXCHANGE /, '');
+
+/** Places and changes orders, and reads what the exchange tells of them. */
+export class BitfinexOrders extends BitfinexOrderRequests {
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const response = await this.privatePostAuthWOrderSubmit(
+      this.createOrderRequest(symbol, type, side, amount, price, params),
+    );
+    const result = this.safeList(this.confirmedData('createOrder', response), 0);
+    return this.requireOrderId(this.parseOrder({ result }, this.market(symbol)));
+  }
+
+  override async createOrders(orders: OrderRequest[], params: Dict = {}) {
+    await this.loadMarkets();
+    this.refuseUnreadParameters('createOrders', params);
+    const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
+      this.createOrderRequest(symbol, type, side, amount, price, own),
+    );
+    const response = await this.privatePostAuthWOrderMulti({
+      ops: requests.map((request) => ['on', request]),
+    });
+    // Each entry is answered by an envelope of its own.
+    const results = this.rowsOf(this.confirmedData('createOrders', response)).map((envelope, index) => {
+      const market = this.marketOrNull(orders[index]?.symbol);
+      if (this.isSuccess(envelope)) return this.parseOrder({ result: this.safeList(envelope[4], 0) }, market);
+      return this.rejectedOrder(envelope, market, undefined, this.safeString(requests[index], 'cid'));
+    });
+    return this.requireOrderIds(results);
+  }
+
+  /** An `amount` needs its `side`. The parameter `leverage` changes that of an order for a swap. */
+  override async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.privatePostAuthWOrderUpdate(
+      this.editOrderRequest(id, symbol, type, side, amount, price, params),
+    );
+    return this.requireOrderId(
+      this.parseOrder({ result: this.confirmedData('editOrder', response) }, market),
+      'editOrder',
+    );
+  }
+
+  /** The data of an envelope that reports success. */
+  protected confirmedData(methodName: string, envelope: unknown): any[] {
+    this.checkEnvelope(envelope);
+    this.requireOrderProof(this.isSuccess(envelope), methodName);
+    return this.safeList(envelope, 4, []);
+  }
+
+  /** Details follow the word, as in "PARTIALLY FILLED". */
+  parseOrderStatus(status: Str): Str {
+    return status && this.safeString2(orderStatuses, status.split(' ')[0]!, status, status);
+  }
+
+  parseOrderFlags(flags: Str): string[] | undefined {
+    const names = Object.entries(orderFlags).flatMap(([name, bit]) => (Number(flags) & bit ? name : []));
+    return names.length > 0 ? names : undefined;
+  }
+
+  parseTimeInForce(type: Str): string {
+    const word = withoutWallet(type);
+    return word === 'IOC' || word === 'FOK' ? word : 'GTC';
+  }
+
+  /** Takes the row under `result`. */
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const row = this.safeList(raw, 'result', []);
+    const marketId = this.safeText(row, 3);
+    const own = this.safeMarket(marketId, marketId ? undefined : market);
+    const type = this.safeString(row, 8);
+    const [side, amount] = this.sideAndSize(this.safeString(row, 7));
+    const [, remaining] = this.sideAndSize(this.safeString(row, 6));
+    const price = this.safeString(row, 16);
+    const isStopLimit = withoutWallet(type) === 'STOP LIMIT';
+    const isStop = isStopLimit || withoutWallet(type) === 'STOP';
+    const stopLimit = isStopLimit ? this.safeString(row, 19) : undefined;
+    return this.safeOrder(
+      {
+        id: this.safeString(row, 0),
+        clientOrderId: this.safeString(row, 2),
+        symbol: own.symbol,
+        timestamp: this.safeInteger(row, 5),
+        type: this.parseOrderType(type),
+        timeInForce: this.parseTimeInForce(type),
+        postOnly: this.parseOrderFlags(this.safeString(row, 12))?.includes('postOnly') ?? false,
+        side,
+        price: isStop ? stopLimit : price,
+        triggerPrice: isStop ? price : undefined,
+        average: this.safeString(row, 17),
+        amount,
+        remaining,
+        status: this.parseOrderStatus(this.safeString(row, 13)?.split(' @ ')[0]),
+        info: row,
+      },
+      own,
+    );
+  }
+}

@@ -1,0 +1,388 @@
+import { createHmac } from 'node:crypto';
+import {
+  BadRequest,
+  BadResponse,
+  InsufficientFunds,
+  InvalidAddress,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
+import { bingx } from '../../../marlix/exchanges/bingx/index.ts';
+import { now, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const precision = { amount: 0.001, price: 0.1 };
+const [spot, linear, inverse] = ['BTC/USDT', 'BTC/USDT:USDT', 'BTC/USD:BTC'];
+const markets = [
+  { id: 'BTC-USDT', symbol: spot, precision },
+  { id: 'BTC-USDT', symbol: linear, precision, info: { tradeMinQuantity: '0.001' } },
+  { id: 'BTC-USD', symbol: inverse, precision },
+  { id: 'WETH-USDT', symbol: 'WETH/USDT', precision },
+];
+
+const ok = (data: unknown) => ({ code: 0, msg: '', data });
+const signatureOf = (text: string) => createHmac('sha256', 'secret').update(text).digest('hex');
+
+/** The whole request: its fields are signed as they are, in the order of their names, and sent encoded. */
+function signed(method: string, path: string, fields: object = {}): string {
+  const pairs = Object.entries({ ...fields, timestamp: now }).toSorted(([a], [b]) => (a < b ? -1 : 1));
+  const query = (encode: (text: string) => string) =>
+    pairs.map(([key, value]) => `${key}=${encode(String(value))}`).join('&');
+  return `${method} /openApi/${path}?${query(encodeURIComponent)}&signature=${signatureOf(query(String))}`;
+}
+const swapOrder = (fields: object) =>
+  signed('POST', 'swap/v2/trade/order', { symbol: 'BTC-USDT', quantity: 2, ...fields });
+const placed = ok({ order: { orderId: 7, symbol: 'BTC-USDT', positionSide: 'BOTH' } });
+const refusal = (call: (exchange: bingx) => unknown) => ({ call, dialogue: {}, throws: new NotSupported() });
+
+testAdapter(bingx, credentials, undefined, {
+  'three lists of markets, two of which share ids, and the currencies with their networks': {
+    call: async (exchange) => ({ ...(await exchange.loadMarkets()), USDT: exchange.currency('USDT') }),
+    dialogue: {
+      [signed('GET', 'wallets/v1/capital/config/getall')]: ok([
+        {
+          coin: 'USDT',
+          networkList: [{ network: 'ARB', withdrawFee: '0.8', withdrawPrecision: 6, depositEnable: true }],
+        },
+      ]),
+      [`GET /openApi/spot/v1/common/symbols?timestamp=${now}`]: ok({
+        symbols: [
+          {
+            symbol: 'BTC-USDT',
+            minQty: 1,
+            stepSize: 0.01,
+            status: 1,
+            apiStateBuy: true,
+            apiStateSell: true,
+            timeOnline: 0,
+          },
+        ],
+      }),
+      'GET /openApi/swap/v2/quote/contracts?*': ok([
+        {
+          symbol: 'BTC-USDT',
+          currency: 'USDT',
+          quantityPrecision: 4,
+          tradeMinQuantity: 0.0001,
+          apiStateOpen: 'true',
+          apiStateClose: 'false',
+        },
+      ]),
+      'GET /openApi/cswap/v1/market/contracts?*': ok([{ symbol: 'BTC-USD', minTickSize: '10' }]),
+    },
+    returns: {
+      [spot]: {
+        active: true,
+        taker: 0.001,
+        created: undefined,
+        precision: { amount: 0.01 },
+        limits: { amount: { min: undefined } },
+      },
+      [linear]: {
+        linear: true,
+        active: false,
+        taker: 0.0005,
+        precision: { amount: 0.0001 },
+        limits: { amount: { min: 0.0001 } },
+      },
+      [inverse]: { inverse: true, settleId: 'BTC', limits: { price: { min: 10 } } },
+      USDT: { fee: 0.8, networks: { ARBITRUM: { id: 'ARB', deposit: true, precision: 0.000001 } } },
+    },
+  },
+  'the sandbox has linear swaps only, and no group for agents': {
+    settings: { sandbox: true },
+    call: async (exchange) => [
+      await exchange.loadMarkets(),
+      await exchange.agentV1PrivateGetAssetPartnerData(),
+    ],
+    dialogue: { 'GET https://open-api-vst.bingx.com/openApi/swap/v2/quote/contracts?*': ok([]) },
+    throws: new NotSupported('bingx does not have a testnet/sandbox URL for agent endpoints'),
+  },
+});
+
+testAdapter(bingx, credentials, markets, {
+  'a POST for sub-accounts is JSON, whose lists of texts are signed with their quotes': {
+    call: (exchange) =>
+      exchange.subAccountV1PrivatePostApiKeyCreate({ permissions: [1, 2], ipAddresses: ['a b'] }),
+    dialogue: { 'POST /openApi/subAccount/v1/apiKey/create': ok({}) },
+    headers: { 'x-bx-apikey': 'key', 'x-source-key': 'MARLIX', 'content-type': 'application/json' },
+    body: {
+      ipAddresses: ['a b'],
+      permissions: [1, 2],
+      timestamp: now,
+      signature: signatureOf(`ipAddresses=["a b"]&permissions=[1,2]&timestamp=${now}`),
+    },
+  },
+  'both shapes of a balance; an entry without an asset does not hide the later ones': {
+    call: async (exchange) => [
+      await exchange.fetchBalance({ type: 'funding' }),
+      await exchange.fetchBalance({ type: 'swap' }),
+    ],
+    dialogue: {
+      [signed('GET', 'fund/v1/account/balance')]: ok({ assets: [{ asset: 'BTC', free: '1', locked: '2' }] }),
+      [signed('GET', 'swap/v3/user/balance')]: ok([
+        {},
+        { asset: 'USDT', availableMargin: '5', usedMargin: '1' },
+      ]),
+    },
+    returns: [{ BTC: { free: 1, used: 2, total: 3 } }, { USDT: { free: 5, used: 1, total: 6 } }],
+  },
+  'mark prices belong to the swap, not to the spot market of the same id': {
+    call: (exchange) => exchange.fetchMarkPrices(),
+    dialogue: { 'GET /openApi/swap/v2/quote/premiumIndex?*': ok([{ symbol: 'BTC-USDT', markPrice: '100' }]) },
+    returns: { [linear]: { markPrice: 100 } },
+  },
+  'own swap trades count lots, and a public trade has the side of its taker': {
+    call: async (exchange) => [
+      ...(await exchange.fetchMyTrades(linear)),
+      ...(await exchange.fetchTrades(spot, undefined, 500)),
+    ],
+    dialogue: {
+      [signed('GET', 'swap/v2/trade/allFillOrders', {
+        symbol: 'BTC-USDT',
+        startTs: now - 30 * 86_400_000,
+        endTs: now,
+        tradingUnit: 'CONT',
+      })]: ok({
+        fill_orders: [
+          {
+            symbol: 'BTC-USDT',
+            side: 'BUY',
+            volume: '3',
+            filledTm: '2025-01-01T00:00:00Z',
+            commission: '-0.1',
+          },
+        ],
+      }),
+      'GET /openApi/spot/v1/market/trades?limit=100&*': ok([{ qty: 1, price: 2, buyerMaker: true }]),
+    },
+    returns: [
+      { symbol: linear, side: 'buy', amount: 0.003, timestamp: Date.UTC(2025, 0, 1), fee: { cost: 0.1 } },
+      { symbol: spot, side: 'sell', takerOrMaker: 'taker', cost: 2 },
+    ],
+  },
+  'attached exits travel as JSON text, and come back so': {
+    call: (exchange) =>
+      exchange.createOrder(linear, 'limit', 'buy', 2.0009, 100.04, {
+        stopLoss: 90,
+        takeProfit: { triggerPrice: 120, amount: 1 },
+        postOnly: true,
+        timeInForce: 'GTC',
+      }),
+    dialogue: {
+      [swapOrder({
+        type: 'LIMIT',
+        side: 'BUY',
+        price: 100,
+        positionSide: 'BOTH',
+        timeInForce: 'PostOnly',
+        stopLoss: '{"stopPrice":90,"workingType":"MARK_PRICE","type":"STOP_MARKET","quantity":2}',
+        takeProfit: '{"stopPrice":120,"workingType":"MARK_PRICE","type":"TAKE_PROFIT_MARKET","quantity":1}',
+      })]: ok({
+        order: {
+          orderId: 7,
+          type: 'LIMIT',
+          stopLoss: '{"stopPrice":90,"type":"STOP_MARKET"}',
+          takeProfit: '',
+        },
+      }),
+    },
+    returns: { id: '7', symbol: linear, stopLossPrice: 90, takeProfitPrice: undefined },
+  },
+  'an exit cannot open a position: reduce-only in one-way mode, the other side in hedge mode': {
+    call: async (exchange) => [
+      await exchange.createOrder(linear, 'market', 'sell', 2, undefined, { stopLossPrice: 90 }),
+      await exchange.createOrder(linear, 'market', 'sell', 2, undefined, {
+        takeProfitPrice: 120,
+        hedged: true,
+      }),
+    ],
+    dialogue: {
+      [swapOrder({
+        type: 'STOP_MARKET',
+        side: 'SELL',
+        stopPrice: 90,
+        positionSide: 'BOTH',
+        reduceOnly: true,
+      })]: placed,
+      [swapOrder({ type: 'TAKE_PROFIT_MARKET', side: 'SELL', stopPrice: 120, positionSide: 'LONG' })]: placed,
+    },
+  },
+  'a trailing percentage goes out as a fraction; a test needs no id': {
+    call: (exchange) =>
+      exchange.createOrder(linear, 'market', 'sell', 2, undefined, { trailingPercent: 5, test: true }),
+    dialogue: {
+      [signed('POST', 'swap/v2/trade/order/test', {
+        symbol: 'BTC-USDT',
+        type: 'TRAILING_STOP_MARKET',
+        side: 'SELL',
+        priceRate: 0.05,
+        positionSide: 'BOTH',
+        quantity: 2,
+      })]: ok({ order: { orderId: 0 } }),
+    },
+    returns: { id: undefined },
+  },
+  'a TWAP order in any letter case': {
+    call: (exchange) => exchange.createOrder(linear, 'TWAP', 'sell', 2, undefined, { triggerPrice: 100.04 }),
+    dialogue: {
+      [signed('POST', 'swap/v1/twap/order', {
+        symbol: 'BTC-USDT',
+        side: 'SELL',
+        positionSide: 'SHORT',
+        triggerPrice: 100,
+        totalAmount: 2,
+      })]: ok({ mainOrderId: '9' }),
+    },
+    returns: { id: '9' },
+  },
+  'a test on spot would be a real order': refusal((exchange) =>
+    exchange.createOrder(spot, 'limit', 'buy', 2, 100, { test: true }),
+  ),
+  'a TWAP order on an inverse swap': refusal((exchange) =>
+    exchange.createOrder(inverse, 'twap', 'buy', 2, undefined, { triggerPrice: 1 }),
+  ),
+  'a trailing order would lose its limit': refusal((exchange) =>
+    exchange.createOrder(linear, 'limit', 'buy', 2, 100, { trailingAmount: 5 }),
+  ),
+  'a batch keeps the orders of all its markets': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: spot, type: 'market', side: 'buy', amount: 2, price: 30 },
+        { symbol: 'WETH/USDT', type: 'limit', side: 'sell', amount: 1, price: 5 },
+      ]),
+    dialogue: {
+      [signed('POST', 'spot/v1/trade/batchOrders', {
+        data: JSON.stringify([
+          { symbol: 'BTC-USDT', side: 'BUY', type: 'MARKET', quoteOrderQty: 60 },
+          { symbol: 'WETH-USDT', side: 'SELL', type: 'LIMIT', quantity: 1, price: 5 },
+        ]),
+      })]: ok({
+        orders: [
+          { symbol: 'BTC-USDT', orderId: 1 },
+          { symbol: 'WETH-USDT', orderId: 2 },
+        ],
+      }),
+    },
+    returns: [
+      { id: '1', symbol: spot },
+      { id: '2', symbol: 'WETH/USDT' },
+    ],
+  },
+  'a replacement sends no unified name, and is not done while the new order lacks its id': {
+    call: (exchange) =>
+      exchange.editOrder('1', spot, 'limit', 'buy', 2, 100, { triggerPrice: 99, clientOrderId: 'c' }),
+    dialogue: {
+      [signed('POST', 'spot/v1/trade/order/cancelReplace', {
+        symbol: 'BTC-USDT',
+        type: 'TRIGGER_LIMIT',
+        side: 'BUY',
+        quantity: 2,
+        price: 100,
+        stopPrice: 99,
+        newClientOrderId: 'c',
+        cancelOrderId: 1,
+        cancelReplaceMode: 'STOP_ON_FAILURE',
+      })]: ok({ orderOpenResponse: { orderId: 0, clientOrderID: 'c' } }),
+    },
+    throws: new BadResponse(),
+  },
+  'a list of ids is sent in brackets, and a cancel that failed stays in the result': {
+    call: (exchange) => exchange.cancelOrders(['1', '2'], linear),
+    dialogue: {
+      [signed('DELETE', 'swap/v2/trade/batchOrders', { symbol: 'BTC-USDT', orderIdList: '[1,2]' })]: ok({
+        success: [{ orderId: 1, symbol: 'BTC-USDT', status: 'CANCELLED' }],
+        failed: [{ orderId: 2 }],
+      }),
+    },
+    returns: [
+      { id: '1', symbol: linear, status: 'canceled' },
+      { id: '2', status: 'rejected' },
+    ],
+  },
+  'the text of an error is looked up before its code': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'GET /openApi/spot/v1/account/balance?*': { code: 100400, msg: 'Insufficient assets' } },
+    throws: new InsufficientFunds('bingx {"code":100400,"msg":"Insufficient assets"}'),
+  },
+  'a withdrawal is paid from the wallet that the call names': {
+    call: (exchange) =>
+      exchange.withdraw('USDT', 10, 'address', 'memo', { walletType: 'funding', network: 'arbitrum' }),
+    dialogue: {
+      [signed('POST', 'wallets/v1/capital/withdraw/apply', {
+        coin: 'USDT',
+        amount: 10,
+        address: 'address',
+        addressTag: 'memo',
+        network: 'ARB',
+        walletType: 1,
+      })]: ok({ id: 'w1' }),
+    },
+    returns: { id: 'w1', type: 'withdrawal' },
+  },
+  'and never from the spot wallet in place of an unknown one': {
+    call: (exchange) => exchange.withdraw('USDT', 10, 'address', undefined, { walletType: 4 }),
+    dialogue: {},
+    throws: new BadRequest(),
+  },
+  'the network is cut out of a joined code, not out of a currency that holds its name': {
+    call: (exchange) => exchange.fetchDeposits(),
+    dialogue: {
+      [signed('GET', 'api/v3/capital/deposit/hisrec')]: [
+        { coin: 'USDTTRC20', network: 'TRC20', insertTime: 1, status: 1 },
+        { coin: 'WETH', network: 'ETH', insertTime: 2, status: 0 },
+      ],
+    },
+    returns: [
+      { currency: 'USDT', type: 'deposit', status: 'ok' },
+      { currency: 'WETH', status: 'pending' },
+    ],
+  },
+  'no address of another network than the default is given out': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT'),
+    dialogue: {
+      'GET /openApi/wallets/v1/capital/deposit/address?*': ok({
+        data: [{ coin: 'USDT', network: 'TRC20', addressWithPrefix: 'Tabc' }],
+      }),
+    },
+    throws: new InvalidAddress(),
+  },
+  'closing one side is refused while the other is open': {
+    call: (exchange) => exchange.closePosition(linear, 'long'),
+    dialogue: {
+      'GET /openApi/swap/v2/user/positions?*': ok([
+        { symbol: 'BTC-USDT', positionSide: 'SHORT', positionAmt: '1' },
+      ]),
+    },
+    throws: new NotSupported(),
+  },
+  'and goes ahead when it is not': {
+    call: (exchange) => exchange.closePosition(linear, 'long'),
+    dialogue: {
+      'GET /openApi/swap/v2/user/positions?*': ok([
+        { symbol: 'BTC-USDT', positionSide: 'LONG', positionAmt: '1' },
+        { symbol: 'BTC-USDT', positionSide: 'SHORT', positionAmt: '0' },
+      ]),
+      [signed('POST', 'swap/v2/trade/closeAllPositions', { symbol: 'BTC-USDT' })]: ok({ success: [1] }),
+    },
+    returns: { symbol: linear },
+  },
+  'the ids of closed positions keep every digit': {
+    call: (exchange) => exchange.closeAllPositions(),
+    dialogue: {
+      'POST /openApi/swap/v2/trade/closeAllPositions?*':
+        '{"code":0,"data":{"success":[1727686766700486657]}}',
+    },
+    returns: [{ id: '1727686766700486657' }],
+  },
+  'margin is money, which the step of amounts does not cut': {
+    call: (exchange) => exchange.addMargin(linear, 5.0005),
+    dialogue: {
+      [signed('POST', 'swap/v2/trade/positionMargin', { symbol: 'BTC-USDT', amount: 5.0005, type: 1 })]: {
+        code: 0,
+        amount: 5.0005,
+        type: 1,
+      },
+    },
+    returns: { type: 'add', amount: 5.0005, code: 'USDT' },
+  },
+});

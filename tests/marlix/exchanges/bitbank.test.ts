@@ -1,0 +1,102 @@
+import { createHmac } from 'node:crypto';
+import { AuthenticationError, ExchangeError, NotSupported } from '../../../marlix/base/errors.ts';
+import { bitbank } from '../../../marlix/exchanges/bitbank.ts';
+import { now, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const markets = [{ id: 'btc_jpy', symbol: 'BTC/JPY', precision: { amount: 0.0001, price: 1 } }];
+const ok = (data: unknown) => ({ success: 1, data });
+const signed = (text: string) => ({
+  'access-key': 'key',
+  'access-nonce': `${now}`,
+  'access-signature': createHmac('sha256', 'secret').update(`${now}${text}`).digest('hex'),
+});
+const limitSale = '{"pair":"btc_jpy","amount":"0.1234","side":"sell","type":"limit","price":"101"}';
+
+testAdapter(bitbank, credentials, undefined, {
+  'the balance loads the markets first': {
+    call: async (exchange) => [await exchange.fetchBalance(), exchange.market('BTC/JPY')],
+    dialogue: {
+      'GET https://api.bitbank.cc/spot/pairs': ok({
+        pairs: [
+          {
+            name: 'btc_jpy',
+            base_asset: 'btc',
+            quote_asset: 'jpy',
+            amount_digits: 4,
+            price_digits: 0,
+            maker_fee_rate_quote: '-0.0002',
+          },
+        ],
+      }),
+      'GET /v1/user/assets': ok({
+        assets: [{ asset: 'btc', free_amount: '1', locked_amount: '2', onhand_amount: '3' }],
+      }),
+    },
+    headers: signed('/v1/user/assets'),
+    returns: [
+      { BTC: { free: 1, used: 2, total: 3 } },
+      { maker: -0.0002, precision: { amount: 0.0001, price: 1 } },
+    ],
+  },
+});
+
+testAdapter(bitbank, credentials, markets, {
+  'a GET signs its query, in which the start is in seconds': {
+    call: (exchange) => exchange.fetchOpenOrders('BTC/JPY', 1999, 5),
+    dialogue: { 'GET /v1/user/spot/active_orders?pair=btc_jpy&count=5&since=1': ok({ orders: [] }) },
+    headers: signed('/v1/user/spot/active_orders?pair=btc_jpy&count=5&since=1'),
+  },
+  'a POST signs its body alone': {
+    call: (exchange) => exchange.createOrder('BTC/JPY', 'limit', 'sell', 0.12349, 100.6),
+    dialogue: {
+      'POST /v1/user/spot/order': ok({
+        order_id: 7,
+        pair: 'btc_jpy',
+        status: 'PARTIALLY_FILLED',
+        start_amount: '1',
+        executed_amount: '0.25',
+      }),
+    },
+    body: limitSale,
+    headers: signed(limitSale),
+    returns: { id: '7', status: 'open', remaining: 0.75 },
+  },
+  'candles are asked for by date, and their time comes last': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/JPY'),
+    dialogue: {
+      'GET https://public.bitbank.cc/btc_jpy/candlestick/1min/20250101': ok({
+        candlestick: [
+          {
+            ohlcv: [
+              ['1', '1', '1', '1', '1', Date.UTC(2025, 0, 1)],
+              ['1', '4', '0.5', '2', '7', Date.UTC(2025, 0, 1, 12)],
+            ],
+          },
+        ],
+      }),
+    },
+    returns: [[Date.UTC(2025, 0, 1, 12), 1, 4, 0.5, 2, 7]],
+  },
+  'a known code raises its text': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'GET /v1/user/assets': { success: 0, data: { code: 20001 } } },
+    throws: new AuthenticationError('API authentication failed'),
+  },
+  'success without data is none': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'GET /v1/user/assets': { success: 1 } },
+    throws: new ExchangeError(),
+  },
+  'a withdrawal that has no transaction yet is known by its uuid': {
+    call: (exchange) => exchange.withdraw('BTC', 1, '', { uuid: 'destination' }),
+    dialogue: { 'POST /v1/user/request_withdrawal': ok({ uuid: 'w1', txid: null }) },
+    body: { asset: 'BTC', amount: 1, uuid: 'destination' },
+    returns: { id: 'w1', txid: undefined },
+  },
+  'a destination of withdrawals is never given out for deposits': {
+    call: (exchange) => exchange.fetchDepositAddress('BTC'),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+});

@@ -1,0 +1,5 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  markets: [{ symbol: 'BTC/USDT', id: 'BTCUSDT', uppercaseId: 'BTC_USDT' }],
+};

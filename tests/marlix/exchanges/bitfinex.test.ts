@@ -1,0 +1,343 @@
+import { createHmac } from 'node:crypto';
+import {
+  ArgumentsRequired,
+  ExchangeError,
+  ExchangeNotAvailable,
+  InsufficientFunds,
+  InvalidNonce,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
+import { bitfinex } from '../../../marlix/exchanges/bitfinex/index.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const precision = { amount: 8, price: 5 };
+const [spot, swap] = ['BTC/USD', 'BTC/USDT:USDT'];
+const markets = [
+  { id: 'tBTCUSD', symbol: spot, precision },
+  { id: 'tBTCF0:USTF0', symbol: swap, precision },
+];
+
+/** A row with these values at their places. */
+const row = (length: number, values: { [place: number]: unknown }) =>
+  Array.from({ length }, (_, place) => values[place] ?? null);
+const envelope = (data: unknown, status = 'SUCCESS', text = 'success') => [
+  now,
+  'req',
+  null,
+  null,
+  data,
+  7,
+  status,
+  text,
+];
+const order = (values = {}) =>
+  row(32, { 0: 5, 3: 'tBTCUSD', 6: -1, 7: -1.5, 8: 'EXCHANGE LIMIT', 13: 'ACTIVE', 16: 100, ...values });
+const signature = (text: string) => createHmac('sha384', 'secret').update(text).digest('hex');
+const classOf = (call: Promise<unknown>) => call.catch((error) => error.constructor);
+
+const catalogue = {
+  'GET /v2/conf/pub:list:currency,*': row(11, {
+    0: ['BTC', 'UST', 'USTF0'],
+    2: [['UST', 'Tether']],
+    7: [['UST', [0, 5]]],
+    8: [
+      ['TETHERUSX', ['UST']],
+      ['TETHERUSE', ['UST', 'BTC']],
+    ],
+    9: [['TETHERUSX', 1, 0]],
+  }),
+  'GET /v2/conf/pub:info:pair,pub:info:pair:futures,pub:list:pair:securities,pub:list:pair:margin': [
+    [['BTCUST', [null, null, null, '0.001', '2000']]],
+    [['BTCF0:USTF0', []]],
+    [],
+    ['BTCUST'],
+  ],
+};
+
+testAdapter(bitfinex, credentials, undefined, {
+  'markets and currencies come as lists of the configuration': {
+    call: async (exchange) => [await exchange.loadMarkets(), exchange.codes, exchange.currency('USDT')],
+    dialogue: catalogue,
+    returns: [
+      {
+        'BTC/USDT': { id: 'tBTCUST', margin: true, limits: { amount: { min: 0.001, max: 2000 } } },
+        [swap]: { id: 'tBTCF0:USTF0', baseId: 'BTCF0', settleId: 'USDT', linear: true },
+      },
+      ['BTC', 'USDT'],
+      {
+        name: 'Tether',
+        fee: 5,
+        deposit: true,
+        withdraw: false,
+        networks: { TRC20: { id: 'tetherusx' }, ERC20: { deposit: false } },
+      },
+    ],
+  },
+  'a withdrawal names its network by the method, and takes the tag from the parameters too': {
+    call: (exchange) =>
+      exchange.withdraw('USDT', 1e-7, 'address', undefined, { networkCode: 'TRC20', tag: 'memo' }),
+    dialogue: {
+      ...catalogue,
+      'POST /v2/auth/w/withdraw': envelope([9, null, 'tetherusx', 'memo', null, 1e-7, null, null, -5]),
+    },
+    body: {
+      method: 'tetherusx',
+      wallet: 'exchange',
+      amount: '0.0000001',
+      address: 'address',
+      payment_id: 'memo',
+    },
+    returns: { id: '9', network: 'TRC20', status: 'ok', fee: { cost: 5 } },
+  },
+  'a withdrawal with the id 0 has failed, whatever the status says': {
+    call: (exchange) => exchange.withdraw('USDT', 1, 'address', undefined, { network: 'ERC20' }),
+    dialogue: { ...catalogue, 'POST /v2/auth/w/withdraw': envelope([0], 'SUCCESS', 'Invalid address') },
+    throws: new ExchangeError('bitfinex withdraw() failed: Invalid address'),
+  },
+  'the derivatives wallet holds the currency under an id of its own': {
+    call: (exchange) => exchange.transfer('USDT', 1.234567891, 'spot', 'derivatives'),
+    dialogue: {
+      ...catalogue,
+      'POST /v2/auth/w/transfer': envelope([
+        now,
+        'exchange',
+        'margin',
+        null,
+        'UST',
+        'USTF0',
+        null,
+        1.2345679,
+      ]),
+    },
+    body: { amount: '1.2345679', currency: 'UST', currency_to: 'USTF0', from: 'exchange', to: 'margin' },
+    returns: { status: 'ok', currency: 'USDT', amount: 1.2345679 },
+  },
+  'where there is a pool, the own address is the tag': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),
+    dialogue: { ...catalogue, 'POST /v2/auth/w/deposit/address': envelope(row(6, { 4: 'own', 5: 'pool' })) },
+    body: { method: 'tetherusx', wallet: 'exchange', op_renew: 0 },
+    returns: { address: 'pool', tag: 'own' },
+  },
+});
+
+testAdapter(bitfinex, credentials, markets, {
+  'the path is signed with its colon, and two requests of one millisecond get different nonces': {
+    call: async (exchange) => [await exchange.fetchOpenOrders(swap), await exchange.fetchOpenOrders(swap)],
+    dialogue: { 'POST https://api.bitfinex.com/v2/auth/r/orders/tBTCF0:USTF0': [] },
+    body: '{}',
+    headers: {
+      'bfx-apikey': 'key',
+      'bfx-nonce': `${now + 1}`,
+      'bfx-signature': signature(`/api/v2/auth/r/orders/tBTCF0:USTF0${now + 1}{}`),
+    },
+  },
+  'a balance is that of one wallet': {
+    call: async (exchange) => [
+      await exchange.fetchBalance(),
+      (await exchange.fetchBalance({ type: 'derivatives' })).total,
+    ],
+    dialogue: {
+      'POST /v2/auth/r/wallets': [
+        ['exchange', 'BTC', 3, 0.5, 1],
+        ['margin', 'UST', 7, 0, 7],
+        ['margin', 'USTF0', 2, 0, 2],
+      ],
+    },
+    returns: [{ BTC: { free: 1, used: 2, total: 3, debt: 0.5 } }, { USDT: 2 }],
+  },
+  'the raw book has the price in second place and the side in the sign': {
+    call: (exchange) => exchange.fetchOrderBook(spot),
+    dialogue: {
+      'GET /v2/book/tBTCUSD/R0': [
+        [1, 99, 1],
+        [2, 100, 2],
+        [3, 101, -3],
+      ],
+    },
+    returns: {
+      bids: [
+        [100, 2],
+        [99, 1],
+      ],
+      asks: [[101, 3]],
+    },
+  },
+  'tickers with and without their id': {
+    call: async (exchange) => [await exchange.fetchTicker(spot), await exchange.fetchTickers()],
+    dialogue: {
+      'GET /v2/ticker/tBTCUSD': [99, 1, 101, 1, 1, 0.0123, 100, 5, 110, 90],
+      'GET /v2/tickers?symbols=ALL': [row(17, { 0: 'fUSD', 2: 0.1, 9: 4, 10: 0.2 })],
+    },
+    returns: [
+      { bid: 99, ask: 101, percentage: 1.23, last: 100, low: 90 },
+      { fUSD: { bid: 0.1, percentage: 4, last: 0.2 } },
+    ],
+  },
+  'without a start the newest candles are asked for': {
+    call: (exchange) => exchange.fetchOHLCV(spot, '1d'),
+    dialogue: {
+      'GET /v2/candles/trade:1D:tBTCUSD/hist?limit=100&sort=-1': [
+        [2, 1, 2, 4, 0.5, 7],
+        [1, 1, 1, 1, 1, 1],
+      ],
+    },
+    returns: [
+      [1, 1, 1, 1, 1, 1],
+      [2, 1, 4, 0.5, 2, 7],
+    ],
+  },
+  'the price of a stop order is its trigger, there and back': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'sell', 1.500000009, 99.12345, {
+        triggerPrice: 100,
+        postOnly: true,
+        reduceOnly: true,
+        flags: 64,
+      }),
+    dialogue: {
+      'POST /v2/auth/w/order/submit': envelope([
+        order({
+          3: 'tBTCF0:USTF0',
+          8: 'STOP LIMIT',
+          12: 5184,
+          13: 'PARTIALLY FILLED @ 99(-0.5)',
+          19: 99.123,
+        }),
+      ]),
+    },
+    body: {
+      symbol: 'tBTCF0:USTF0',
+      type: 'STOP LIMIT',
+      amount: '-1.5',
+      price: '100',
+      price_aux_limit: '99.123',
+      flags: 5184,
+    },
+    returns: {
+      symbol: swap,
+      type: 'limit',
+      side: 'sell',
+      triggerPrice: 100,
+      price: 99.123,
+      postOnly: true,
+      filled: 0.5,
+      status: 'open',
+    },
+  },
+  'a refused entry of a batch stays in its place': {
+    call: (exchange) =>
+      exchange.createOrders([
+        {
+          symbol: spot,
+          type: 'limit',
+          side: 'buy',
+          amount: 1,
+          price: 0.00000123456,
+          params: { timeInForce: 'IOC', clientOrderId: 3 },
+        },
+        { symbol: spot, type: 'market', side: 'sell', amount: 1.5, params: { marginMode: 'cross' } },
+      ]),
+    dialogue: {
+      'POST /v2/auth/w/order/multi': envelope([envelope([order()], 'ERROR'), envelope([order()])]),
+    },
+    body: {
+      ops: [
+        ['on', { symbol: 'tBTCUSD', type: 'EXCHANGE IOC', amount: '1', price: '0.00000123', cid: 3 }],
+        ['on', { symbol: 'tBTCUSD', type: 'MARKET', amount: '-1.5' }],
+      ],
+    },
+    returns: [
+      { status: 'rejected', clientOrderId: '3' },
+      { id: '5', status: 'open' },
+    ],
+  },
+  'IOC would lose the trigger': {
+    call: (exchange) =>
+      exchange.createOrder(spot, 'limit', 'buy', 1, 100, { triggerPrice: 99, timeInForce: 'IOC' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a new amount without a side would be a sale': {
+    call: (exchange) => exchange.editOrder('5', spot, 'limit', '', 1),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'the leading digits of a text are no id': {
+    call: (exchange) => exchange.cancelOrder('5abc'),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'a cancel is judged by the status of its envelope': {
+    call: (exchange) => exchange.cancelOrder('5'),
+    dialogue: { 'POST /v2/auth/w/order/cancel': envelope(order(), 'ERROR', 'Too late') },
+    body: { id: 5 },
+    throws: new ExchangeError('bitfinex ERROR: Too late (#7)'),
+  },
+  'a charge is a positive fee': {
+    call: (exchange) => exchange.fetchOrderTrades('5', spot),
+    dialogue: {
+      'POST /v2/auth/r/order/tBTCUSD:5/trades': [
+        [1, 'tBTCUSD', 2, 5, -0.5, 100, 'EXCHANGE LIMIT', 100, 1, -0.1, 'UST'],
+      ],
+    },
+    returns: [
+      {
+        side: 'sell',
+        amount: 0.5,
+        cost: 50,
+        type: 'limit',
+        takerOrMaker: 'maker',
+        fee: { cost: 0.1, currency: 'USDT' },
+      },
+    ],
+  },
+  'movements and ledger entries tell their direction by the sign': {
+    call: async (exchange) => [
+      ...(await exchange.fetchDepositsWithdrawals()),
+      ...(await exchange.fetchLedger()),
+    ],
+    dialogue: {
+      'POST /v2/auth/r/movements/hist': [
+        row(22, { 0: 1, 1: 'BTC', 2: 'BITCOIN', 9: 'COMPLETED', 12: -0.5, 13: -0.01 }),
+      ],
+      'POST /v2/auth/r/ledgers/hist': [row(9, { 0: 2, 1: 'UST', 5: -1, 6: 9, 8: 'Transfer fees @ wallet' })],
+    },
+    returns: [
+      { type: 'withdrawal', amount: 0.5, network: 'BTC', status: 'ok', fee: { cost: 0.01 } },
+      { type: 'fee', currency: 'USDT', direction: 'out', before: 10 },
+    ],
+  },
+  'rows of the status history lack the market id, and come oldest first': {
+    call: async (exchange) => [
+      await exchange.fetchFundingRateHistory(swap),
+      await exchange.fetchOpenInterestHistory(swap),
+    ],
+    dialogue: {
+      'GET /v2/status/deriv/tBTCF0:USTF0/hist': [
+        row(23, { 0: 2, 11: 0.2, 17: 20 }),
+        row(23, { 0: 1, 11: 0.1, 17: 10 }),
+      ],
+    },
+    returns: [
+      [{ symbol: swap, timestamp: 1, fundingRate: 0.1 }, { fundingRate: 0.2 }],
+      [{ symbol: swap, timestamp: 1, openInterestAmount: 10 }, { openInterestAmount: 20 }],
+    ],
+  },
+  'a list of an error raises at any status; a transfer reads its text alone': {
+    call: async (exchange) => {
+      const classes = [];
+      for (let turn = 0; turn < 3; turn++) classes.push(await classOf(exchange.fetchPositions()));
+      return [...classes, await classOf(exchange.transfer('BTC', 1, 'spot', 'margin'))];
+    },
+    dialogue: {
+      'POST /v2/auth/r/positions': inTurn(
+        ['error', 10114, 'nonce: small'],
+        reply({ status: 500, body: ['error', 10001, 'not enough exchange balance'] }),
+        reply({ status: 400, body: [] }),
+      ),
+      'POST /v2/auth/w/transfer': ['error', 10001, 'no'],
+    },
+    returns: [InvalidNonce, InsufficientFunds, ExchangeNotAvailable, ExchangeError],
+  },
+});
