@@ -16,6 +16,7 @@ export { cryptocom } from './cryptocom/index.ts';
 export { gate } from './gate/index.ts';
 export { hollaex } from './hollaex/index.ts';
 export { htx } from './htx/index.ts';
+export { hyperliquid } from './hyperliquid/index.ts';
 export { kraken } from './kraken/index.ts';
 export { kucoin } from './kucoin/index.ts';
 export { kucoinfutures } from './kucoinfutures.ts';

@@ -160,6 +160,14 @@ export class OrderParametersLink extends EmulationLink {
     );
   }
 
+  /** For exchanges that want an order's id as a number. Rounded, or read as hexadecimal, it would name another order. */
+  orderIdAsNumber(methodName: string, id: string | number | undefined): number {
+    if (this.isEmptyString(id))
+      throw new ArgumentsRequired(`${this.id} ${methodName}() requires an id argument`);
+    if (/^\d+$/.test(String(id)) && Number.isSafeInteger(Number(id))) return Number(id);
+    throw new BadRequest(`${this.id} ${methodName}() cannot send the order id ${id} as a number`);
+  }
+
   /** The one market of a batch, where the exchange takes no more. Markets must be loaded. */
   marketOfBatch(methodName: string, orders: readonly { symbol: string }[]): Market {
     const [market, ...others] = orders.map(({ symbol }) => this.market(symbol));

@@ -1,0 +1,63 @@
+import type { Dict, Market, TradingFee } from '../../base/records.ts';
+import { HyperliquidMarketData } from './marketData.ts';
+
+/** What an account holds, and what it pays for a trade. */
+export class HyperliquidBalance extends HyperliquidMarketData {
+  /**
+   * The perpetuals' balance; the tokens for the parameter `type: 'spot'` and for a unified account. `dex` names a
+   * HIP-3 DEX, `user` another wallet.
+   */
+  override async fetchBalance(params: Dict = {}) {
+    const namesUser = this.safeString2(params, 'user', 'address') !== undefined;
+    const forceFetch = namesUser && params.enableUnifiedMargin === undefined;
+    const [user, afterUser] = this.handlePublicAddress('fetchBalance', params);
+    const [type, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, afterUser);
+    const [marginMode, rest] = this.handleMarginModeAndParams('fetchBalance', afterType);
+    const [isUnified, query] = await this.isUnifiedEnabled('fetchBalance', user, forceFetch, rest);
+    const isSpot = (type === 'spot' || isUnified) && this.safeString(query, 'dex') === undefined;
+    const request = { type: isSpot ? 'spotClearinghouseState' : 'clearinghouseState', user };
+    const response = await this.publicPostInfo({ ...request, ...query });
+    if (this.safeList(response, 'balances') === undefined) {
+      return this.parsePerpetualBalance(response, marginMode === 'isolated');
+    }
+    const balance = { info: response };
+    for (const raw of this.safeRecords(response, 'balances')) {
+      const code = this.safeCurrencyCode(this.safeString(raw, 'coin'));
+      this.addBalanceEntry(balance, isSpot ? this.updateSpotCurrencyCode(code) : code, {
+        total: this.safeString(raw, 'total'),
+        used: this.safeString(raw, 'hold'),
+      });
+    }
+    return this.safeBalance(balance);
+  }
+
+  private parsePerpetualBalance(response: Dict, isIsolated: boolean) {
+    const total = this.safeString(response.marginSummary, 'accountValue');
+    return this.safeBalance({
+      info: response,
+      timestamp: this.safeInteger(response, 'time'),
+      USDC: isIsolated
+        ? { total, free: this.safeString(response, 'withdrawable') }
+        : { total, used: this.safeString(response.marginSummary, 'totalMarginUsed') },
+    });
+  }
+
+  override async fetchTradingFee(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [user, query] = this.handlePublicAddress('fetchTradingFee', params);
+    const { userCrossRate, userAddRate } = await this.publicPostInfo({ type: 'userFees', user, ...query });
+    return this.parseTradingFee({ userCrossRate, userAddRate }, market);
+  }
+
+  parseTradingFee(raw: Dict, market?: Market): TradingFee {
+    return {
+      info: raw,
+      symbol: this.safeSymbol(undefined, market),
+      maker: this.safeNumber(raw, 'userAddRate'),
+      taker: this.safeNumber(raw, 'userCrossRate'),
+      percentage: undefined,
+      tierBased: undefined,
+    };
+  }
+}

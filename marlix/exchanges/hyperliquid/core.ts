@@ -1,0 +1,152 @@
+import { emulates, lacks, supports } from '../../base/capabilities.ts';
+import { EthereumExchange } from '../../base/chains/ethereum.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import { ArgumentsRequired, OrderNotFound } from '../../base/errors.ts';
+import type { Dict, Str } from '../../base/records.ts';
+import { api, errorTexts, features, options, timeframes } from './tables.ts';
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface HyperliquidApi extends Endpoints<typeof api> {}
+export class HyperliquidApi extends EthereumExchange {}
+
+/** First link: description, transport, errors, and whose account a call is about. */
+export class HyperliquidCore extends HyperliquidApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'hyperliquid',
+      name: 'Hyperliquid',
+      countries: [],
+      version: 'v1',
+      rateLimit: 50,
+      rollingWindowSize: 0,
+      hostname: 'hyperliquid.xyz',
+      certified: true,
+      pro: true,
+      dex: true,
+      orderRules: {
+        idParameters: {
+          cancelOrder: ['clientOrderId', 'client_id'],
+          cancelOrders: ['clientOrderId', 'client_id'],
+          cancelOrdersForSymbols: ['clientOrderId'],
+        },
+      },
+      moneyOperations: ['createVault', 'reserveRequestWeight'],
+      has: {
+        ...supports(`
+          spot swap future addMargin cancelAllOrdersAfter cancelOrder cancelOrders cancelOrdersForSymbols
+          createOrder createOrders createOrderWithTakeProfitAndStopLoss createReduceOnlyOrder createStopOrder
+          createSubAccount createTriggerOrder createTwapOrder editOrder editOrders fetchBalance
+          fetchCanceledAndClosedOrders fetchCanceledOrders fetchClosedOrders fetchCurrencies fetchDeposits
+          fetchFundingHistory fetchFundingRateHistory fetchFundingRates fetchLedger fetchMarkets fetchMyTrades
+          fetchOHLCV fetchOpenInterest fetchOpenInterests fetchOpenOrders fetchOrder fetchOrderBook fetchOrders
+          fetchPosition fetchPositions fetchStatus fetchTickers fetchTime fetchTrades fetchTradingFee
+          fetchWithdrawals reduceMargin sandbox setLeverage setMarginMode transfer withdraw`),
+        ...emulates('fetchTicker'),
+        ...lacks(`
+          margin option borrowCrossMargin borrowIsolatedMargin cancelAllOrders closeAllPositions closePosition
+          createMarketBuyOrderWithCost createMarketOrderWithCost createMarketSellOrderWithCost fetchAccounts
+          fetchBorrowInterest fetchBorrowRateHistories fetchBorrowRateHistory fetchCrossBorrowRate
+          fetchCrossBorrowRates fetchDepositAddress fetchDepositAddresses fetchDepositWithdrawFee
+          fetchDepositWithdrawFees fetchFundingRate fetchIndexOHLCV fetchIsolatedBorrowRate
+          fetchIsolatedBorrowRates fetchLeverage fetchLeverageTiers fetchLiquidations fetchMarketLeverageTiers
+          fetchMarkOHLCV fetchMyLiquidations fetchOpenInterestHistory fetchOrderTrades fetchPositionMode
+          fetchPositionsRisk fetchPremiumIndexOHLCV fetchTradingFees fetchTransfer fetchTransfers
+          fetchWithdrawal repayCrossMargin repayIsolatedMargin setPositionMode`),
+      },
+      timeframes,
+      urls: {
+        api: { public: 'https://api.{hostname}', private: 'https://api.{hostname}' },
+        test: {
+          public: 'https://api.hyperliquid-testnet.xyz',
+          private: 'https://api.hyperliquid-testnet.xyz',
+        },
+        www: 'https://hyperliquid.xyz',
+        doc: 'https://hyperliquid.gitbook.io/hyperliquid-docs/for-developers/api',
+        fees: 'https://hyperliquid.gitbook.io/hyperliquid-docs/trading/fees',
+      },
+      api,
+      requiredCredentials: { apiKey: false, secret: false, walletAddress: true, privateKey: true },
+      fees: { swap: { taker: 0.00045, maker: 0.00015 }, spot: { taker: 0.0007, maker: 0.0004 } },
+      options,
+      features,
+      exceptions: { exact: {}, broad: errorTexts },
+    });
+  }
+
+  override nonce(): number {
+    return this.milliseconds();
+  }
+
+  /** The user whom a query is about: `address`, `user` or `subAccountAddress`, else the own wallet. */
+  handlePublicAddress(methodName: string, params: Dict): [address: string, params: Dict] {
+    const [user, rest] = this.handleOptionAndParams2(params, methodName, 'user', 'subAccountAddress');
+    const [named, query] = this.handleOptionAndParams(rest, methodName, 'address', user);
+    const address = named || this.walletAddress;
+    if (address) return [address, query];
+    throw new ArgumentsRequired(
+      `${this.id} ${methodName}() requires a user parameter inside 'params' or the wallet address set`,
+    );
+  }
+
+  /** The vault or sub-account that an action is for, without "0x"; none for the own account. */
+  handleVaultAddress(methodName: string, params: Dict): [vaultAddress: Str, params: Dict] {
+    const [address, query] = this.handleOptionAndParams2(
+      params,
+      methodName,
+      'vaultAddress',
+      'subAccountAddress',
+    );
+    return [this.formatVaultAddress(address), query];
+  }
+
+  formatVaultAddress(address: Str): Str {
+    return address && this.remove0xPrefix(address);
+  }
+
+  /** The exchange gives no id for most actions: a `status` that `checkResponse` let pass is its word of success. */
+  protected isConfirmed(response: Dict): boolean {
+    return this.safeText(response, 'status') !== undefined;
+  }
+
+  protected dataOf(response: Dict): Dict {
+    return this.safeDict(this.safeDict(response, 'response'), 'data', {});
+  }
+
+  override calculateRateLimiterCost(
+    group: string,
+    method: string,
+    path: string,
+    params: Dict,
+    config: Dict = {},
+  ): number {
+    const ofType = this.safeNumber(config.byType, this.safeString(params, 'type', ''));
+    return ofType ?? super.calculateRateLimiterCost(group, method, path, params, config);
+  }
+
+  /** Requests carry no login: an action brings its own signature. */
+  override sign(path: string, group = 'public', method = 'GET', params: Dict = {}) {
+    const url = `${this.implodeHostname(this.urls.api[group])}/${path}`;
+    if (method !== 'POST') return { url, method };
+    return { url, method, headers: { 'Content-Type': 'application/json' }, body: this.json(params) };
+  }
+
+  /** Lets the `statuses` of single orders pass: the others of their batch may have gone through. */
+  override checkResponse(response: Dict, message: string) {
+    const status = this.safeString(response, 'status');
+    if (status === 'unknownOid') throw new OrderNotFound(message);
+    const error =
+      status === 'err'
+        ? this.safeString(response, 'response', '')
+        : (this.safeText(response, 'error') ?? this.safeText(this.dataOf(response).status, 'error'));
+    if (error !== undefined) this.throwMatchedException(message, { exact: error, broad: error });
+  }
+
+  /** For calls about one order: raises the first refusal among the `statuses` of the answer. */
+  checkStatuses(response: Dict): void {
+    for (const status of this.safeRecords(this.dataOf(response), 'statuses')) {
+      const error = this.safeText(status, 'error');
+      if (error === undefined) continue;
+      this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact: error, broad: error });
+    }
+  }
+}

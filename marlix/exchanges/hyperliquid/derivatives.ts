@@ -1,0 +1,96 @@
+import type {
+  Dict,
+  FundingHistoryEntry,
+  FundingRate,
+  FundingRateHistoryEntry,
+  Int,
+  Market,
+  OpenInterest,
+  Str,
+  Strings,
+} from '../../base/records.ts';
+import { HyperliquidPositions } from './positions.ts';
+
+const HOUR_MS = 3_600_000;
+
+/** Funding, which is paid every hour, and open interest. */
+export class HyperliquidDerivatives extends HyperliquidPositions {
+  override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
+    const response = await this.publicPostInfo({ type: 'metaAndAssetCtxs', ...params });
+    return this.parseFundingRates(this.perpetualsOf(response), symbols);
+  }
+
+  override parseFundingRate(raw: Dict, market?: Market): FundingRate {
+    return this.withDatetimes({
+      info: raw,
+      symbol: this.marketOfCoin(this.safeString(raw, 'name'), market).symbol,
+      markPrice: this.safeNumber(raw, 'markPx'),
+      indexPrice: this.safeNumber(raw, 'oraclePx'),
+      fundingRate: this.safeNumber(raw, 'funding'),
+      fundingTimestamp: this.roundTimeframe('1h', this.milliseconds()) + HOUR_MS,
+      interval: '1h',
+    });
+  }
+
+  override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const startTime = since ?? this.milliseconds() - (limit ?? 500) * HOUR_MS;
+    const terms = { type: 'fundingHistory', coin: market.baseName, startTime };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const response = await this.publicPostInfo({ ...request, ...query });
+    return this.parseFundingRateHistories(response, market, since, limit);
+  }
+
+  override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
+    return this.withDatetimes({
+      info: raw,
+      symbol: this.safeSymbol(undefined, market),
+      fundingRate: this.safeNumber(raw, 'fundingRate'),
+      timestamp: this.safeInteger(raw, 'time'),
+    });
+  }
+
+  override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const request = this.historyRequest('fetchFundingHistory', 'userFunding', since, params);
+    return this.parseIncomes(await this.publicPostInfo(request), market, since, limit);
+  }
+
+  override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
+    const own = this.marketOfCoin(this.safeString(raw.delta, 'coin'), market);
+    return this.withDatetimes({
+      info: raw,
+      id: this.safeString(raw, 'hash'),
+      symbol: own.symbol,
+      code: own.settle ?? 'USDC',
+      timestamp: this.safeInteger(raw, 'time'),
+      amount: this.safeNumber(raw.delta, 'usdc'),
+      rate: this.safeNumber(raw.delta, 'fundingRate'),
+    });
+  }
+
+  /** Of the main DEX only. */
+  override async fetchOpenInterests(symbols?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const wanted = this.marketSymbols(symbols);
+    return this.parseOpenInterests(await this.fetchSwapMarkets(), wanted);
+  }
+
+  override async fetchOpenInterest(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    return super.fetchOpenInterest(this.symbol(symbol), params);
+  }
+
+  /** Reads a market that was just fetched: the figure stands in its `info`. */
+  override parseOpenInterest(fetched: Dict, market?: Market): OpenInterest {
+    const raw = this.safeDict(fetched, 'info', {});
+    return this.safeOpenInterest({
+      info: raw,
+      symbol: this.marketOfCoin(this.safeString(raw, 'name'), market).symbol,
+      openInterestAmount: this.safeString(raw, 'openInterest'),
+    });
+  }
+}

@@ -1,0 +1,106 @@
+import { InsufficientFunds, InvalidOrder, OrderNotFound, RateLimitExceeded } from '../../base/errors.ts';
+import { marketFeatures } from '../../base/features.ts';
+
+export const api = {
+  public: {
+    post: {
+      info: {
+        cost: 20,
+        byType: {
+          l2Book: 2,
+          allMids: 2,
+          clearinghouseState: 2,
+          orderStatus: 2,
+          spotClearinghouseState: 2,
+          exchangeStatus: 2,
+          candleSnapshot: 4,
+        },
+      },
+    },
+  },
+  private: { post: { exchange: 1 } },
+} as const;
+
+export const errorTexts = {
+  'Price must be divisible by tick size.': InvalidOrder,
+  'Order must have minimum value of $10': InvalidOrder,
+  'Insufficient margin to place order.': InsufficientFunds,
+  'Reduce only order would increase position.': InvalidOrder,
+  'Post only order would have immediately matched,': InvalidOrder,
+  'Order could not immediately match against any resting orders.': InvalidOrder,
+  'Invalid TP/SL price.': InvalidOrder,
+  'No liquidity available for market order.': InvalidOrder,
+  'Order was never placed, already canceled, or filled.': OrderNotFound,
+  'User or API Wallet ': InvalidOrder,
+  'Order has invalid size': InvalidOrder,
+  'Order price cannot be more than 80% away from the reference price': InvalidOrder,
+  'Order has zero size.': InvalidOrder,
+  'Insufficient spot balance asset': InsufficientFunds,
+  'Insufficient balance for withdrawal': InsufficientFunds,
+  'Insufficient balance for token transfer': InsufficientFunds,
+  'TWAP order value too small. Min is $1200, which is $10 per minute.': InvalidOrder,
+  'TWAP was never placed, already canceled, or filled.': OrderNotFound,
+  'Too many cumulative requests sent': RateLimitExceeded,
+};
+
+export const timeframes = Object.fromEntries(
+  '1m 3m 5m 15m 30m 1h 2h 4h 8h 12h 1d 3d 1w 1M'.split(' ').map((timeframe) => [timeframe, timeframe]),
+);
+
+export const options = {
+  defaultType: 'swap',
+  sandboxMode: false,
+  // False stops the referrer, and the approval and the fee of the `builder`, who has no default.
+  builderFee: true,
+  defaultSlippage: 0.05,
+  marketHelperProps: ['hip3TokensByName', 'cachedCurrenciesById'],
+  zeroAddress: '0x0000000000000000000000000000000000000000',
+  spotCurrencyMapping: {
+    UDZ: '2Z',
+    UBONK: 'BONK',
+    UBTC: 'BTC',
+    UETH: 'ETH',
+    UFART: 'FARTCOIN',
+    HPENGU: 'PENGU',
+    UPUMP: 'PUMP',
+    USOL: 'SOL',
+    UUUSPX: 'SPX',
+    USDT0: 'USDT',
+    XAUT0: 'XAUT',
+    UXPL: 'XPL',
+  },
+  // The `limit` counts the main DEX too; it holds while no `dexes` are named.
+  fetchMarkets: { types: ['spot', 'swap', 'hip3'], hip3: { limit: 10, dexes: [] } },
+};
+
+const history = { limit: 2000, symbolRequired: true };
+const ofContracts = { linear: { extends: 'forPerps' }, inverse: { extends: 'forPerps' } };
+
+export const features = {
+  default: marketFeatures({
+    sandbox: true,
+    createOrder: {
+      attachedStopLossTakeProfit: {
+        triggerPriceType: { last: false, mark: false, index: false },
+        triggerPrice: true,
+        type: true,
+        price: true,
+      },
+      timeInForce: { IOC: true, PO: true },
+    },
+    createOrders: { max: 1000 },
+    fetchMyTrades: history,
+    fetchOrder: { symbolRequired: true },
+    fetchOpenOrders: history,
+    fetchOrders: history,
+    fetchClosedOrders: history,
+    fetchOHLCV: { limit: 5000 },
+  }),
+  spot: { extends: 'default' },
+  forPerps: {
+    extends: 'default',
+    createOrder: { stopLossPrice: true, takeProfitPrice: true, attachedStopLossTakeProfit: undefined },
+  },
+  swap: ofContracts,
+  future: ofContracts,
+};

@@ -1,0 +1,408 @@
+import { expect } from 'vitest';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  BadResponse,
+  InsufficientFunds,
+  InvalidAddress,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { hyperliquid } from '../../../marlix/exchanges/hyperliquid/index.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
+
+// The expected signatures were made with ethers 6; `r` and `s` travel without leading zeros.
+const wallet = {
+  walletAddress: '0xFCAd0B19bB29D4674531d6f115237E16AfCE377c',
+  privateKey: `0x${'0123456789abcdef'.repeat(4)}`,
+};
+const isSetUp = { refSet: true, enableUnifiedMargin: false };
+const other = `0x${'ab12'.repeat(10)}`;
+const clientOrderId = `0x${'c1'.repeat(16)}`;
+
+const eth = 'ETH/USDC:USDC';
+const sol = 'SOL/USDC:USDC';
+const markets = [
+  { symbol: eth, id: '3', base: 'ETH', baseId: '3', baseName: 'ETH', precision: { amount: 0.001 } },
+  { symbol: sol, id: '5', base: 'SOL', baseId: '5', baseName: 'SOL', precision: { amount: 1, price: 0.001 } },
+];
+
+const ok = { status: 'ok' };
+const results = (...statuses: unknown[]) => ({ status: 'ok', response: { data: { statuses } } });
+const asked = (body: Dict, answer: unknown) => reply({ expects: { body }, body: answer });
+const signed = (action: Dict, others: Dict = {}) => ({
+  action,
+  nonce: expect.any(Number),
+  signature: expect.anything(),
+  ...others,
+});
+const refused = (throws: Error, call: (exchange: hyperliquid) => unknown) => ({ call, dialogue: {}, throws });
+const limitBuy = { symbol: eth, type: 'limit', side: 'buy', amount: 1, price: 100 };
+
+const tokens = [
+  { name: 'USDC', index: 0, szDecimals: 8, weiDecimals: 8 },
+  { name: 'UZEC', fullName: 'Unit Zcash', index: 1, szDecimals: 1, weiDecimals: 8 },
+  { name: 'USDH', index: 2, szDecimals: 2, weiDecimals: 8 },
+];
+
+testAdapter(hyperliquid, {}, undefined, {
+  'a bridged token trades under the code of its coin, and is found under both': {
+    settings: { options: { fetchMarkets: { types: ['spot'] } } },
+    call: async (exchange) => [await exchange.loadMarkets(), exchange.market('UZEC/USDC').id],
+    dialogue: {
+      'POST /info': inTurn({ tokens }, [
+        { tokens, universe: [{ name: '@1', index: 1, tokens: [1, 0] }] },
+        [{ midPx: '999' }, { midPx: '0.5' }],
+      ]),
+    },
+    returns: [
+      {
+        'ZEC/USDC': {
+          baseId: '10001',
+          spot: true,
+          taker: 0.0007,
+          precision: { amount: 0.1, price: 0.00001 },
+        },
+      },
+      '@1',
+    ],
+  },
+  'a further DEX counts its assets from its place in the list; one that is not listed gives no markets': {
+    settings: { options: { fetchMarkets: { types: ['hip3'], hip3: { dexes: ['gone', 'xyz'] } } } },
+    call: async (exchange) => [await exchange.loadMarkets(), exchange.marketOfCoin('xyz:TSLA').id],
+    dialogue: {
+      'POST /info': inTurn(
+        { tokens },
+        [null, { name: 'abc' }, { name: 'xyz' }],
+        [
+          { collateralToken: 2, universe: [null, { name: 'xyz:TSLA', szDecimals: 3 }] },
+          [{}, { markPx: '123.45' }],
+        ],
+      ),
+    },
+    body: { type: 'metaAndAssetCtxs', dex: 'xyz' },
+    returns: [
+      { 'XYZ-TSLA/USDH:USDH': { linear: true, precision: { amount: 0.001, price: 0.01 } } },
+      '120001',
+    ],
+  },
+});
+
+testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
+  'a market order goes with its exits, which carry no client id, signed for the sub-account': {
+    call: (exchange) =>
+      exchange.createOrder(eth, 'market', 'buy', 0.12351, 100, {
+        clientOrderId,
+        subAccountAddress: other,
+        takeProfit: { triggerPrice: 120 },
+        stopLoss: { triggerPrice: 90, type: 'market' },
+      }),
+    dialogue: {
+      'POST /exchange': results({ filled: { totalSz: '0.124', avgPx: '101', oid: 7 } }, 'waitingForTrigger'),
+    },
+    body: {
+      action: {
+        type: 'order',
+        orders: [
+          { a: 3, b: true, p: '105', s: '0.124', r: false, t: { limit: { tif: 'Ioc' } }, c: clientOrderId },
+          {
+            a: 3,
+            b: false,
+            p: '120',
+            s: '0.124',
+            r: true,
+            t: { trigger: { isMarket: false, triggerPx: '120', tpsl: 'tp' } },
+          },
+          {
+            a: 3,
+            b: false,
+            p: '85.5',
+            s: '0.124',
+            r: true,
+            t: { trigger: { isMarket: true, triggerPx: '90', tpsl: 'sl' } },
+          },
+        ],
+        grouping: 'normalTpsl',
+      },
+      nonce: now,
+      signature: {
+        r: '0xc0ea5855989fd5d8a9b856d260972091bdf207588140793c387119379d9bb337',
+        s: '0x729ad8addfa0fea56e945ff507c8740ce8a4eb6129b51955f1443adcec8c4ed9',
+        v: 28,
+      },
+      vaultAddress: other.slice(2),
+    },
+    returns: { id: '7', symbol: eth, status: 'closed', filled: 0.124, average: 101 },
+  },
+  "a position's stop goes alone, with the size 0 and prices of five digits": {
+    call: (exchange) =>
+      exchange.createOrder(eth, 'limit', 'sell', 1, 1200, {
+        grouping: 'positionTpsl',
+        stopLoss: { triggerPrice: 1234.567 },
+      }),
+    dialogue: { 'POST /exchange': results('waitingForTrigger') },
+    body: signed({
+      type: 'order',
+      orders: [
+        {
+          a: 3,
+          b: true,
+          p: '1296.3',
+          s: '0',
+          r: true,
+          t: { trigger: { isMarket: true, triggerPx: '1234.6', tpsl: 'sl' } },
+        },
+      ],
+      grouping: 'positionTpsl',
+    }),
+    returns: { symbol: eth, status: 'waitingForTrigger' },
+  },
+  'the test net has its own address and signature, which covers the expiry': {
+    settings: { options: { ...isSetUp, sandboxMode: true } },
+    call: (exchange) =>
+      exchange.createTwapOrder(eth, 'BUY', 2, 90 * 60_000, {
+        subAccountAddress: other,
+        expiresAfter: now + 1000,
+      }),
+    dialogue: {
+      'POST https://api.hyperliquid-testnet.xyz/exchange': {
+        status: 'ok',
+        response: { data: { status: { running: { twapId: 9 } } } },
+      },
+    },
+    body: {
+      action: { type: 'twapOrder', twap: { a: 3, b: true, s: '2', r: false, m: 90, t: false } },
+      nonce: now,
+      signature: {
+        r: '0x41bb0afa9a94b945beca8d3682ee045b2a875407227912653460d6aa24d052c3',
+        s: '0x2f464cca7b878dcebdbeb8575bcf078bc3b1947e457beebcfae61b0c51ea112a',
+        v: 27,
+      },
+      vaultAddress: other.slice(2),
+      expiresAfter: now + 1000,
+    },
+    returns: { id: '9', symbol: eth, status: 'running' },
+  },
+  'a refused entry of a batch stays beside the others': {
+    call: (exchange) =>
+      exchange.createOrders([limitBuy, { ...limitBuy, symbol: sol }], { subAccountAddress: other }),
+    dialogue: { 'POST /exchange': results({ resting: { oid: 1 } }, { error: 'Order has zero size.' }) },
+    body: signed(expect.anything(), { vaultAddress: other.slice(2) }),
+    returns: [
+      { id: '1', symbol: eth, status: 'open' },
+      { symbol: sol, status: 'rejected' },
+    ],
+  },
+  'so does a refused cancel': {
+    call: (exchange) => exchange.cancelOrders(['1', '2'], eth),
+    dialogue: { 'POST /exchange': results('success', { error: 'Order was never placed' }) },
+    body: signed({
+      type: 'cancel',
+      cancels: [
+        { a: 3, o: 1 },
+        { a: 3, o: 2 },
+      ],
+    }),
+    returns: [
+      { id: '1', symbol: eth, status: 'canceled' },
+      { id: '2', status: 'rejected' },
+    ],
+  },
+  'a single order raises its refusal': {
+    call: (exchange) => exchange.editOrder('1', eth, 'limit', 'buy', 1, 100),
+    dialogue: { 'POST /exchange': results({ error: 'Insufficient margin to place order. asset=3' }) },
+    throws: new InsufficientFunds(),
+  },
+  'an unknown order is not found': {
+    call: (exchange) => exchange.fetchOrder(clientOrderId),
+    dialogue: { 'POST /info': { status: 'unknownOid' } },
+    body: { type: 'orderStatus', user: wallet.walletAddress, oid: clientOrderId },
+    throws: new OrderNotFound('hyperliquid {"status":"unknownOid"}'),
+  },
+  'the history gives the last status of each order of the market': {
+    call: (exchange) => exchange.fetchOrders(eth),
+    dialogue: {
+      'POST /info': [
+        {
+          order: { coin: 'ETH', oid: 1, origSz: '2', sz: '0.5' },
+          status: 'marginCanceled',
+          statusTimestamp: 9,
+        },
+        { order: { coin: 'ETH', oid: 1, origSz: '2', sz: '2' }, status: 'open', statusTimestamp: 5 },
+        { order: { coin: 'DELISTED', oid: 2 }, status: 'filled' },
+      ],
+    },
+    returns: [{ id: '1', symbol: eth, status: 'canceled', filled: 1.5 }],
+  },
+  'two groupings in one batch': refused(new NotSupported(), (exchange) =>
+    exchange.createOrders([
+      { ...limitBuy, params: { stopLoss: { triggerPrice: 90 } } },
+      { ...limitBuy, params: { stopLoss: { triggerPrice: 90 }, grouping: 'positionTpsl' } },
+    ]),
+  ),
+  'two accounts in one batch': refused(new NotSupported(), (exchange) =>
+    exchange.createOrders([limitBuy, { ...limitBuy, params: { vaultAddress: other } }]),
+  ),
+  'an edit without a side': refused(new ArgumentsRequired(), (exchange) =>
+    exchange.editOrder('1', eth, 'limit', '', 1, 100),
+  ),
+  'a client id is not read as the number of another order': refused(new BadRequest(), (exchange) =>
+    exchange.cancelOrder(`0x${'1'.padStart(32, '0')}`, eth),
+  ),
+  'a countdown of 0 would cancel at once': refused(new NotSupported(), (exchange) =>
+    exchange.cancelAllOrdersAfter(0),
+  ),
+
+  'concurrent orders share one approval, and carry the fee': {
+    settings: { options: { ...isSetUp, builder: other } },
+    call: (exchange) => Promise.all([exchange.createOrders([limitBuy]), exchange.createOrders([limitBuy])]),
+    dialogue: {
+      'POST /exchange': inTurn(
+        asked(
+          signed(expect.objectContaining({ type: 'approveBuilderFee' }), {
+            signature: {
+              r: '0xda5bbd8da0b3477d7139d68d875db91d4682ebc60430f5941bee2b668603c4f4',
+              s: '0x5df227318bf82789d628d01fa87ba60612e456a255269aa9a7f5857cb2f60adc',
+              v: 28,
+            },
+          }),
+          ok,
+        ),
+        asked(
+          signed(expect.objectContaining({ builder: { b: other, f: 10 } })),
+          results({ resting: { oid: 1 } }),
+        ),
+      ),
+    },
+  },
+  'without a builder only the referrer is set': {
+    settings: { options: { enableUnifiedMargin: false } },
+    call: (exchange) => exchange.createOrders([limitBuy]),
+    dialogue: {
+      'POST /exchange': inTurn(
+        asked(signed({ type: 'setReferrer', code: 'MARLIX1' }), {
+          status: 'err',
+          response: 'Referrer already set',
+        }),
+        results({ resting: { oid: 1 } }),
+      ),
+    },
+    body: signed({ type: 'order', orders: expect.anything(), grouping: 'na' }, { nonce: now + 1 }),
+  },
+  'builderFee false stops the referrer and the fee': {
+    settings: {
+      options: { enableUnifiedMargin: false, builder: other, approvedBuilderFee: true, builderFee: false },
+    },
+    call: (exchange) => exchange.createOrders([limitBuy]),
+    dialogue: {
+      'POST /exchange': asked(
+        signed({ type: 'order', orders: expect.anything(), grouping: 'na' }),
+        results({ resting: { oid: 1 } }),
+      ),
+    },
+  },
+
+  "another user's unified account holds tokens, and does not change how the own balance is read": {
+    call: async (exchange) => [await exchange.fetchBalance({ user: other }), await exchange.fetchBalance()],
+    dialogue: {
+      'POST /info': inTurn(
+        asked({ type: 'userAbstraction', user: other }, '"unifiedAccount"'),
+        asked(
+          { type: 'spotClearinghouseState', user: other },
+          { balances: [{ coin: 'UBTC', total: '2', hold: '0.5' }] },
+        ),
+        { marginSummary: { accountValue: '100', totalMarginUsed: '30' } },
+      ),
+    },
+    body: { type: 'clearinghouseState', user: wallet.walletAddress },
+    returns: [{ BTC: { free: 1.5, total: 2 } }, { USDC: { free: 70, total: 100 } }],
+  },
+  'a short at a loss': {
+    call: (exchange) => exchange.fetchPosition(eth),
+    dialogue: {
+      'POST /info': {
+        assetPositions: [
+          {
+            position: {
+              coin: 'ETH',
+              szi: '-0.5',
+              leverage: { type: 'isolated' },
+              unrealizedPnl: '-10',
+              marginUsed: '100',
+            },
+          },
+        ],
+      },
+    },
+    returns: { side: 'short', contracts: 0.5, contractSize: 1, percentage: -10, initialMargin: 110 },
+  },
+  'the funding of other markets is not counted to the one asked for': {
+    call: (exchange) => exchange.fetchFundingHistory(eth),
+    dialogue: {
+      'POST /info': [
+        { time: 1, delta: { coin: 'ETH', usdc: '-1' } },
+        { time: 2, delta: { coin: 'SOL', usdc: '-2' } },
+      ],
+    },
+    returns: [{ symbol: eth, code: 'USDC', amount: -1 }],
+  },
+  'margin is not rounded to the step of the market': {
+    call: (exchange) => exchange.reduceMargin(sol, 12.5),
+    dialogue: { 'POST /exchange': ok },
+    body: signed({ type: 'updateIsolatedMargin', asset: 5, isBuy: true, ntli: -12_500_000 }),
+    returns: { symbol: sol, code: 'USDC' },
+  },
+
+  'a withdrawal signs its destination': {
+    call: (exchange) => exchange.withdraw('usdc', 12.5, other),
+    dialogue: { 'POST /exchange': ok },
+    body: {
+      action: {
+        hyperliquidChain: 'Mainnet',
+        signatureChainId: '0x66eee',
+        destination: other,
+        amount: '12.5',
+        time: now,
+        type: 'withdraw3',
+      },
+      nonce: now,
+      signature: {
+        r: '0xec18273ea0fd423aecc76ba623371e790c916bea1803c58eb095632b7d2dda52',
+        s: '0x521f4831433d1f12c1cf1e57b705469d956be4c0ff7d462bbf2fae9cac857dee',
+        v: 27,
+      },
+    },
+    returns: { status: 'ok' },
+  },
+  'without a status it is not done': {
+    call: (exchange) => exchange.withdraw('USDC', 12.5, other),
+    dialogue: { 'POST /exchange': {} },
+    throws: new BadResponse(),
+  },
+  'a vault pays only to the own wallet': refused(new InvalidAddress(), (exchange) =>
+    exchange.withdraw('USDC', 1, other, undefined, { vaultAddress: other }),
+  ),
+  "a sub-account's transfer to its perpetuals names it in the amount": {
+    call: (exchange) => exchange.transfer('USDC', 5, 'spot', 'swap', { subAccountAddress: other }),
+    dialogue: { 'POST /exchange': ok },
+    body: signed(expect.objectContaining({ amount: `5 subaccount:${other.slice(2)}`, toPerp: true }), {
+      signature: {
+        r: '0x9001a42b02b5f9b5a8084e56e5b3610f85569f9b6c3fbb829ef1b3a6ffdd94e',
+        s: '0x71f5c31751d8ccb56c2f3df4b15aa928aef1152eea603030680250d32de13fa1',
+        v: 27,
+      },
+    }),
+  },
+  'a transfer to a sub-account counts in millionths': {
+    call: (exchange) => exchange.transfer('USDC', 0.57, 'main', other),
+    dialogue: { 'POST /exchange': ok },
+    body: signed({ type: 'subAccountTransfer', subAccountUser: other, isDeposit: true, usd: 570_000 }),
+  },
+  'a transfer within one balance': refused(new BadRequest(), (exchange) =>
+    exchange.transfer('USDC', 5, 'swap', 'perp'),
+  ),
+  'another currency between spot and swap': refused(new NotSupported(), (exchange) =>
+    exchange.transfer('ETH', 5, 'spot', 'swap'),
+  ),
+});
