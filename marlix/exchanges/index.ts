@@ -1,4 +1,8 @@
 // One line per adapter, in alphabetical order.
+export { binance } from './binance/index.ts';
+export { binancecoinm } from './binancecoinm.ts';
+export { binanceus } from './binanceus.ts';
+export { binanceusdm } from './binanceusdm.ts';
 export { bingx } from './bingx/index.ts';
 export { bit2c } from './bit2c.ts';
 export { bitbank } from './bitbank.ts';

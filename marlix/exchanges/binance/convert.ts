@@ -1,0 +1,159 @@
+import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
+import type { Conversion, Currencies, Currency, Dict, Int, Num, Str } from '../../base/records.ts';
+import { BinanceFees } from './fees.ts';
+
+const DAY = 86_400_000;
+const LONGEST_HISTORY_MS = 30 * DAY;
+
+/** It is converted without a quote, and its conversions are listed apart. */
+const BUSD = 'BUSD';
+
+interface GiftCode {
+  info: Dict;
+  /** The reference number, by which anyone can verify the card. */
+  id: Str;
+  /** Whoever has it can redeem the card. */
+  code: Str;
+  currency: string;
+  amount: number;
+}
+
+/** Conversions without an order book, and gift cards. */
+export class BinanceConvert extends BinanceFees {
+  override async fetchConvertCurrencies(params: Dict = {}): Promise<Currencies> {
+    await this.loadMarkets();
+    const response = await this.sapiGetConvertAssetInfo(params);
+    const currencies = this.recordsOf(response).map((raw) =>
+      this.safeCurrencyStructure({
+        info: raw,
+        id: this.safeString(raw, 'asset'),
+        code: this.safeCurrencyCode(this.safeString(raw, 'asset')),
+        precision: this.safeTickSize(raw, 'fraction'),
+        limits: { amount: { min: undefined, max: undefined } },
+        created: undefined,
+      }),
+    );
+    return this.indexBy(currencies, 'code');
+  }
+
+  override async fetchConvertQuote(fromCode: string, toCode: string, amount?: Num, params: Dict = {}) {
+    this.requireAmount('fetchConvertQuote', amount);
+    await this.loadMarkets();
+    const request = { fromAsset: fromCode, toAsset: toCode, fromAmount: amount };
+    const response = await this.sapiPostConvertGetQuote({ ...request, ...params });
+    return this.parseConversion(this.recordOf(response), this.currency(fromCode), this.currency(toCode));
+  }
+
+  /** Accepts the quote with that id. From or to BUSD it converts the amount, and the id is the caller's own. */
+  override async createConvertTrade(
+    id: string,
+    fromCode: string,
+    toCode: string,
+    amount?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const isDirect = fromCode === BUSD || toCode === BUSD;
+    if (isDirect) this.requireAmount('createConvertTrade', amount);
+    const response = isDirect
+      ? await this.sapiPostAssetConvertTransfer({
+          clientTranId: id,
+          asset: fromCode,
+          targetAsset: toCode,
+          amount,
+          ...params,
+        })
+      : await this.sapiPostConvertAcceptQuote({ quoteId: id, ...params });
+    // The money has moved by now: a currency that is not loaded must not hide that.
+    const [from, to] = [fromCode, toCode].map((code) => this.currencies[code] ?? this.safeCurrency(code));
+    const conversion = this.parseConversion(this.recordOf(response), from, to);
+    this.requireProof('createConvertTrade', conversion.id);
+    return conversion;
+  }
+
+  private requireAmount(operation: string, amount: Num): void {
+    if (this.valueIsDefined(amount)) return;
+    throw new ArgumentsRequired(`${this.id} ${operation}() requires an amount argument`);
+  }
+
+  /** With the code "BUSD" it is looked for in the last 24 hours. */
+  override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    if (code !== BUSD) {
+      return this.parseConversion(
+        this.recordOf(await this.sapiGetConvertOrderStatus({ orderId: id, ...params })),
+      );
+    }
+    const now = this.milliseconds();
+    const request = { asset: this.currency(code).id, tranId: id, startTime: now - DAY, endTime: now };
+    const response = await this.sapiGetAssetConvertTransferQueryByPage({ ...request, ...params });
+    return this.parseConversion(this.recordOf(this.safeList(response, 'rows')));
+  }
+
+  /** The last 30 days, or up to 30 from `since` to `params.until`. */
+  override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const now = this.milliseconds();
+    const startTime = since ?? now - LONGEST_HISTORY_MS;
+    const [endTime = now, query] = this.handleParamInteger2(params, 'endTime', 'until');
+    if (code === BUSD) {
+      const request = { startTime, endTime, asset: this.currency(code).id, size: limit };
+      const response = await this.sapiGetAssetConvertTransferQueryByPage({ ...request, ...query });
+      return this.parseConversions(
+        this.safeList(response, 'rows'),
+        code,
+        'deductedAsset',
+        'targetAsset',
+        since,
+        limit,
+      );
+    }
+    if (endTime - startTime > LONGEST_HISTORY_MS) {
+      throw new BadRequest(
+        `${this.id} fetchConvertTradeHistory () the max interval between startTime and endTime is 30 days.`,
+      );
+    }
+    const response = await this.sapiGetConvertTradeFlow({ startTime, endTime, limit, ...query });
+    return this.parseConversions(this.safeList(response, 'list'), code, 'fromAsset', 'toAsset', since, limit);
+  }
+
+  override parseConversion(raw: Dict, fromCurrency?: Currency, toCurrency?: Currency): Conversion {
+    return this.withDatetimes({
+      info: raw,
+      timestamp: this.safeIntegerN(raw, ['time', 'validTimestamp', 'createTime']),
+      id: this.safeStringN(raw, ['tranId', 'orderId', 'quoteId']),
+      fromCurrency: this.safeCurrencyCode(this.safeString2(raw, 'deductedAsset', 'fromAsset'), fromCurrency),
+      fromAmount: this.safeNumber2(raw, 'deductedAmount', 'fromAmount'),
+      toCurrency: this.safeCurrencyCode(this.safeString2(raw, 'targetAsset', 'toAsset'), toCurrency),
+      toAmount: this.safeNumber2(raw, 'targetAmount', 'toAmount'),
+      price: undefined,
+      fee: undefined,
+    });
+  }
+
+  /** Turns so much of the balance into a gift card. */
+  async createGiftCode(code: string, amount: number, params: Dict = {}): Promise<GiftCode> {
+    this.requireAmount('createGiftCode', amount);
+    await this.loadMarkets();
+    const response = await this.sapiPostGiftcardCreateCode({
+      token: this.currency(code).id,
+      amount,
+      ...params,
+    });
+    const card = this.safeDict(response, 'data');
+    const id = this.safeText(card, 'referenceNo');
+    const giftCode = this.safeText(card, 'code');
+    this.requireProof('createGiftCode', giftCode ?? id);
+    return { info: response, id, code: giftCode, currency: code, amount };
+  }
+
+  async redeemGiftCode(giftCode: string, params: Dict = {}): Promise<Dict> {
+    this.checkRequiredArgument('redeemGiftCode', giftCode, 'giftCode');
+    return this.sapiPostGiftcardRedeemCode({ code: this.keepSecret(giftCode), ...params });
+  }
+
+  async verifyGiftCode(referenceNo: string, params: Dict = {}): Promise<Dict> {
+    this.checkRequiredArgument('verifyGiftCode', referenceNo, 'referenceNo');
+    return this.sapiGetGiftcardVerify({ referenceNo, ...params });
+  }
+}

@@ -1,0 +1,352 @@
+import { ArgumentsRequired, BadRequest, ExchangeError, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
+import { BinanceMarketData } from './marketData.ts';
+import {
+  allOrders,
+  cancellingAll,
+  cancellingOne,
+  endpointOf,
+  oneOpenOrder,
+  oneOrder,
+  openOrders,
+  ownTrades,
+} from './orderRoutes.ts';
+
+const DAY = 86_400_000;
+const WEEK = 7 * DAY;
+
+const orderStatuses = {
+  NEW: 'open',
+  PARTIALLY_FILLED: 'open',
+  ACCEPTED: 'open',
+  TRIGGERING: 'open',
+  FILLED: 'closed',
+  TRIGGERED: 'closed',
+  FINISHED: 'closed',
+  CANCELED: 'canceled',
+  CANCELLED: 'canceled',
+  PENDING_CANCEL: 'canceling',
+  REJECTED: 'rejected',
+  EXPIRED: 'expired',
+  EXPIRED_IN_MATCH: 'expired',
+};
+
+const spotTypes = {
+  limit_maker: 'limit',
+  stop_loss_limit: 'limit',
+  stop_loss: 'market',
+  take_profit_limit: 'limit',
+  take_profit: 'market',
+};
+
+const contractTypes = {
+  limit_maker: 'limit',
+  stop: 'limit',
+  stop_market: 'market',
+  take_profit: 'limit',
+  take_profit_market: 'market',
+  trailing_stop_market: 'market',
+};
+
+const wordsOfSuccess = new Set(['success', 'The operation of cancel all open order is done.']);
+const triggerFlags = ['stop', 'trigger', 'conditional'];
+
+/**
+ * Reads and cancels orders, and lists own trades. `params.trigger` means the orders that wait for a trigger;
+ * `type: 'margin'`, `marginMode` and `portfolioMargin` choose the account.
+ */
+export class BinanceOrderQueries extends BinanceMarketData {
+  parseOrderStatus(status: Str): Str {
+    return this.translate(orderStatuses, status);
+  }
+
+  /** "take_profit" is a market order on spot and a limit order on contracts. */
+  parseOrderTypeByMarket(type: Str, marketKind: Str): Str {
+    return this.translate(marketKind === 'spot' ? spotTypes : contractTypes, type);
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const code = this.safeText(raw, 'code') ?? '200';
+    if (code !== '200' && !wordsOfSuccess.has(raw.msg)) return this.rejectedOrder(raw, market);
+    const isOfContract = raw.positionSide !== undefined || raw.cumQuote !== undefined;
+    const own = this.marketOf(raw, market, isOfContract ? 'contract' : 'spot');
+    const type = this.safeStringLower2(raw, 'type', 'orderType');
+    const status = this.parseOrderStatus(this.safeStringN(raw, ['status', 'strategyStatus', 'algoStatus']));
+    const timeInForce = this.translate({ GTX: 'PO' }, this.safeString(raw, 'timeInForce'));
+    const filled = this.safeText(raw, 'executedQty') ?? '0';
+    const hasTraded = status === 'closed' || (status === 'open' && Precise.stringGt(filled, '0'));
+    const fee = this.safeNumber(raw, 'fee');
+    return this.safeOrder(
+      {
+        info: raw,
+        id: this.safeStringN(raw, ['strategyId', 'orderId', 'algoId']),
+        clientOrderId: this.safeStringN(raw, ['clientOrderId', 'newClientStrategyId', 'clientAlgoId']),
+        timestamp: this.safeIntegerN(raw, [
+          'time',
+          'createTime',
+          'workingTime',
+          'transactTime',
+          'updateTime',
+        ]),
+        lastTradeTimestamp: hasTraded ? this.safeInteger2(raw, 'updateTime', 'transactTime') : undefined,
+        lastUpdateTimestamp: this.safeInteger2(raw, 'transactTime', 'updateTime'),
+        symbol: own.symbol,
+        type: this.parseOrderTypeByMarket(type, isOfContract || own.contract ? 'contract' : 'spot'),
+        timeInForce,
+        postOnly: type === 'limit_maker' || timeInForce === 'PO',
+        reduceOnly: this.safeBool(raw, 'reduceOnly'),
+        side: this.safeStringLower(raw, 'side'),
+        price: this.safeString(raw, 'price'),
+        triggerPrice: this.omitZero(this.safeString2(raw, 'stopPrice', 'triggerPrice')),
+        amount: this.safeString2(raw, 'origQty', 'quantity'),
+        cost: this.safeStringN(raw, ['cumBase', 'cummulativeQuoteQty', 'cumQuote']),
+        average: this.safeString(raw, 'avgPrice'),
+        filled,
+        status,
+        fee:
+          fee === undefined
+            ? undefined
+            : { currency: this.safeText(raw, 'quoteAsset'), cost: fee, rate: undefined },
+        trades: this.safeRecords(raw, 'fills'),
+      },
+      own,
+    );
+  }
+
+  /** The answers to a batch stay in its order: nothing else tells which entry was refused. */
+  protected parseBatch(
+    operation: string,
+    response: unknown,
+    marketAt: (place: number) => Market | undefined,
+  ) {
+    const orders = this.listOf(response).map((raw, place) => this.parseOrder(raw, marketAt(place)));
+    return this.requireOrderIds(orders, operation);
+  }
+
+  private handleTriggerFlag(params: Dict): [isTrigger: boolean, params: Dict] {
+    return [triggerFlags.some((name) => params[name] === true), this.omit(params, triggerFlags)];
+  }
+
+  private async requiredMarket(operation: string, symbol: Str): Promise<Market> {
+    this.checkRequiredArgument(operation, symbol, 'symbol');
+    await this.loadMarkets();
+    return this.market(symbol);
+  }
+
+  /** A client id takes the place of the id; what both are called depends on where the order is kept. */
+  private idField(market: Market, keeper: 'book' | 'algo' | 'strategy', id: Str, clientOrderId: Str): Dict {
+    const [idName, clientIdName] = {
+      book: ['orderId', market.option ? 'clientOrderId' : 'origClientOrderId'] as const,
+      algo: ['algoId', 'clientAlgoId'] as const,
+      strategy: ['strategyId', 'newClientStrategyId'] as const,
+    }[keeper];
+    return clientOrderId ? { [clientIdName]: clientOrderId } : { [idName]: id || undefined };
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const market = await this.requiredMarket('fetchOrder', symbol);
+    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const { account, isIsolated, query } = this.orderRoute('fetchOrder', market, others);
+    const idKeys = ['origClientOrderId', 'clientOrderId', 'clientAlgoId'];
+    const keeper = isTrigger && account === 'linear' && market.swap ? 'algo' : 'book';
+    const response = await this[endpointOf(oneOrder, account, isTrigger)]({
+      symbol: market.id,
+      ...this.idField(market, keeper, id, this.safeStringN(query, idKeys)),
+      isIsolated,
+      ...this.omit(query, idKeys),
+    });
+    return this.parseFoundOrder(response, market);
+  }
+
+  override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const market = await this.requiredMarket('fetchOpenOrder', symbol);
+    const line = this.lineOf(market);
+    if (line === 'option' || line === 'spot') {
+      throw new NotSupported(`${this.id} fetchOpenOrder() does not support ${line} markets`);
+    }
+    const [isTrigger, others] = this.handleTriggerFlag(this.omit(params, 'type'));
+    const { account, isPortfolio, query } = this.futuresRoute('fetchOpenOrder', line, others);
+    const response = await this[endpointOf(oneOpenOrder, account, isTrigger)]({
+      symbol: market.id,
+      ...this.idField(market, isTrigger && isPortfolio ? 'strategy' : 'book', id, undefined),
+      ...query,
+    });
+    return this.parseFoundOrder(response, market);
+  }
+
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    const market = await this.requiredMarket('fetchOrders', symbol);
+    if (this.wantsPages('fetchOrders', params)) {
+      return this.fetchPaginatedCallDynamic('fetchOrders', symbol, since, limit, params);
+    }
+    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const route = this.orderRoute('fetchOrders', market, others);
+    const terms = { symbol: market.id, startTime: since, limit, isIsolated: route.isIsolated };
+    const [request, query] = this.handleUntilOption('endTime', terms, route.query);
+    const response = await this[endpointOf(allOrders, route.account, isTrigger)]({ ...request, ...query });
+    return this.parseOrders(response, market, since, limit);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    if (market === undefined && this.options.warnOnFetchOpenOrdersWithoutSymbol) {
+      throw new ExchangeError(
+        `${this.id} fetchOpenOrders() WARNING: fetching open orders without specifying a symbol has stricter rate limits (10 times more for spot, 40 times more for other markets) compared to requesting with symbol argument. To acknowledge this warning, set ${this.id}.options["warnOnFetchOpenOrdersWithoutSymbol"] = false to suppress this warning message.`,
+      );
+    }
+    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const [type, afterType] = market
+      ? this.handleParamString(others, 'type', this.typeOfOrders(market))
+      : this.handleType('fetchOpenOrders', others);
+    const [side, afterSide] = this.handleSide('fetchOpenOrders', market, type, afterType);
+    const line = type === 'option' ? type : (side ?? 'spot');
+    const { account, isIsolated, query } = this.routeOfLine('fetchOpenOrders', line, type, afterSide);
+    if (isIsolated && market === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} fetchOpenOrders() requires a symbol argument for isolated markets`,
+      );
+    }
+    const request = { symbol: market?.id, ...(line === 'option' && { startTime: since, limit }), isIsolated };
+    const response = await this[endpointOf(openOrders, account, isTrigger)]({ ...request, ...query });
+    return this.parseOrders(response, market, since, limit);
+  }
+
+  private typeOfOrders(market: Market): string {
+    return market.spot && this.options.defaultType === 'margin' ? 'margin' : market.type;
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchEndedOrders('fetchClosedOrders', ['closed'], symbol, since, limit, params);
+  }
+
+  override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchEndedOrders('fetchCanceledOrders', ['canceled'], symbol, since, limit, params);
+  }
+
+  override async fetchCanceledAndClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const statuses = ['canceled', 'closed'];
+    return this.fetchEndedOrders('fetchCanceledAndClosedOrders', statuses, symbol, since, limit, params);
+  }
+
+  private async fetchEndedOrders(
+    operation: string,
+    statuses: string[],
+    symbol: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<Order[]> {
+    this.checkRequiredArgument(operation, symbol, 'symbol');
+    const orders = await this.fetchOrders(symbol, since, undefined, params);
+    return this.filterBySinceLimit(this.filterByArray(orders, 'status', statuses, false), since, limit);
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const market = await this.requiredMarket('cancelOrder', symbol);
+    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const { account, isPortfolio, isIsolated, query } = this.orderRoute('cancelOrder', market, others);
+    const idKeys = ['origClientOrderId', 'clientOrderId', 'newClientStrategyId', 'clientAlgoId'];
+    const ofTriggers = isPortfolio ? 'strategy' : account === 'linear' && market.swap ? 'algo' : 'book';
+    const response = await this[endpointOf(cancellingOne, account, isTrigger)]({
+      symbol: market.id,
+      ...this.idField(market, isTrigger ? ofTriggers : 'book', id, this.safeStringN(query, idKeys)),
+      isIsolated,
+      ...this.omit(query, idKeys),
+    });
+    return this.requireOrderId(this.parseOrder(this.recordOf(response), market), 'cancelOrder');
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    const market = await this.requiredMarket('cancelAllOrders', symbol);
+    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const { account, isIsolated, query } = this.orderRoute('cancelAllOrders', market, others);
+    const endpoint = cancellingAll[isTrigger ? 'trigger' : 'plain'][account];
+    if (endpoint === undefined) {
+      throw new NotSupported(
+        `${this.id} cancelAllOrders() cannot cancel only the trigger orders of ${market.symbol}: it would cancel the others too`,
+      );
+    }
+    const response = await this[endpoint]({ symbol: market.id, isIsolated, ...query });
+    return Array.isArray(response)
+      ? this.parseOrders(response, market)
+      : [this.safeOrder({ info: response })];
+  }
+
+  /** Plain orders of futures only, by their ids or by `params.clientOrderIds`. */
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    const market = await this.requiredMarket('cancelOrders', symbol);
+    if (!market.contract) throw new BadRequest(`${this.id} cancelOrders is only supported for swap markets.`);
+    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const { account, isPortfolio, query } = this.orderRoute('cancelOrders', market, others);
+    if (isTrigger || (account !== 'linear' && account !== 'inverse')) {
+      const kind = isTrigger ? 'trigger' : isPortfolio ? 'portfolio margin' : market.type;
+      throw new NotSupported(`${this.id} cancelOrders() does not support ${kind} orders`);
+    }
+    const { clientOrderIds, origClientOrderIdList = clientOrderIds, ...rest } = query;
+    const request = {
+      symbol: market.id,
+      ...(origClientOrderIdList
+        ? { origClientOrderIdList: [origClientOrderIdList].flat() }
+        : { orderidlist: ids }),
+    };
+    const endpoint = account === 'linear' ? 'fapiPrivateDeleteBatchOrders' : 'dapiPrivateDeleteBatchOrders';
+    return this.parseBatch('cancelOrders', await this[endpoint]({ ...request, ...rest }), () => market);
+  }
+
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const market = await this.requiredMarket('fetchOrderTrades', symbol);
+    if (!market.spot || this.safeString(params, 'type', 'spot') !== 'spot') {
+      throw new NotSupported(`${this.id} fetchOrderTrades() supports spot markets only`);
+    }
+    return this.fetchMyTrades(symbol, since, limit, { orderId: id, ...params });
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchMyTrades', params)) {
+      return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, params);
+    }
+    const market = this.marketOrNull(symbol);
+    const usualType = market && this.typeOfOrders(market);
+    const [type, others] = this.handleMarketTypeAndParams('fetchMyTrades', undefined, params, usualType);
+    if (type !== 'option') this.checkRequiredArgument('fetchMyTrades', market, 'symbol');
+    const line =
+      type === 'option' ? type : type === 'spot' || type === 'margin' ? 'spot' : this.sideOfMarket(market!);
+    if (line === undefined) {
+      throw new NotSupported(`${this.id} fetchMyTrades() does not support the type ${type} for ${symbol}`);
+    }
+    const route = this.routeOfLine('fetchMyTrades', line, type, others);
+    const [until, query] = this.handleParamInteger2(route.query, 'until', 'endTime');
+    // Linear contracts tell one week at most.
+    const isLongAgo = market?.linear && since !== undefined && this.milliseconds() - since >= WEEK;
+    const count = limit && (type === 'option' || market?.contract) ? Math.min(limit, 1000) : limit;
+    const response = await this[ownTrades[route.account]]({
+      symbol: market?.id,
+      startTime: since,
+      endTime: until ?? (isLongAgo ? since + WEEK : undefined),
+      limit: count,
+      isIsolated: route.isIsolated,
+      ...query,
+    });
+    return this.parseTrades(response, market, since, count);
+  }
+
+  /** The conversions of small remains into BNB, of all assets. `params.type` names the account. */
+  async fetchMyDustTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarkets();
+    const [type, query] = this.handleParamString(params, 'type');
+    const response = await this.sapiGetAssetDribblet({
+      startTime: since,
+      endTime: since === undefined ? undefined : since + 90 * DAY,
+      accountType: type?.toUpperCase(),
+      ...query,
+    });
+    const trades = this.safeList(response, 'userAssetDribblets', [])
+      .slice(0, this.safeInteger(response, 'total', 0))
+      .flatMap((conversion) => this.safeRecords(conversion, 'userAssetDribbletDetails'))
+      .map((raw) => ({ ...raw, isDustTrade: true }));
+    return this.parseTrades(trades, undefined, since, limit);
+  }
+}

@@ -1,0 +1,348 @@
+import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { BinanceOrderQueries } from './orderQueries.ts';
+
+type Field = 'quantity' | 'price' | 'timeInForce' | 'stop';
+
+/** What each of the exchange's order types needs; any other goes out with the caller's parameters alone. */
+const fieldsByType = new Map<string, Field[]>([
+  ['MARKET', ['quantity']],
+  ['LIMIT', ['quantity', 'price', 'timeInForce']],
+  ['LIMIT_MAKER', ['quantity', 'price']],
+  ['STOP_LOSS', ['quantity', 'stop']],
+  ['TAKE_PROFIT', ['quantity', 'stop']],
+  ['STOP_LOSS_LIMIT', ['quantity', 'price', 'timeInForce', 'stop']],
+  ['TAKE_PROFIT_LIMIT', ['quantity', 'price', 'timeInForce', 'stop']],
+  ['STOP', ['quantity', 'price', 'stop']],
+  ['STOP_MARKET', ['quantity', 'stop']],
+  ['TAKE_PROFIT_MARKET', ['quantity', 'stop']],
+  ['TRAILING_STOP_MARKET', ['quantity']],
+]);
+
+/** What a market or limit order becomes when it waits for a price. */
+const exitTypes = {
+  spot: {
+    stopLoss: { MARKET: 'STOP_LOSS', LIMIT: 'STOP_LOSS_LIMIT' },
+    takeProfit: { MARKET: 'TAKE_PROFIT', LIMIT: 'TAKE_PROFIT_LIMIT' },
+  },
+  contract: {
+    stopLoss: { MARKET: 'STOP_MARKET', LIMIT: 'STOP' },
+    takeProfit: { MARKET: 'TAKE_PROFIT_MARKET', LIMIT: 'TAKE_PROFIT' },
+  },
+};
+
+const spotExitTypes = new Set(['STOP_LOSS', 'TAKE_PROFIT', 'STOP_LOSS_LIMIT', 'TAKE_PROFIT_LIMIT']);
+/** With `closePosition` they take the whole position and name no quantity. */
+const closingTypes = new Set(['STOP_MARKET', 'TAKE_PROFIT_MARKET', 'TRAILING_STOP_MARKET']);
+
+const stopKeys = ['stopLossPrice', 'triggerPrice', 'stopPrice'];
+const trailingKeys = ['trailingPercent', 'callbackRate', 'trailingDelta'];
+const activationKeys = ['trailingTriggerPrice', 'activationPrice'];
+
+/** An order on its way from the caller's words to the exchange's. */
+interface Draft {
+  operation: 'createOrder' | 'editOrder';
+  market: Market;
+  /** As the caller wrote it. */
+  givenType: OrderType;
+  type: string;
+  amount: Num;
+  price: Num;
+  stopPrice?: Str;
+  /** The request's fields that make the stop follow the price. */
+  trailing?: Dict;
+  /** The parameters that are left. */
+  query: Dict;
+}
+
+/** Builds the requests that place and change orders, without sending them. The markets must be loaded. */
+export class BinanceOrderRequests extends BinanceOrderQueries {
+  /** Whether the parameters make an order wait for a price. */
+  isConditionalOrder(params: Dict): boolean {
+    return this.safeStringN(params, [...stopKeys, 'takeProfitPrice', ...trailingKeys]) !== undefined;
+  }
+
+  /** The parameters that are not read are laid over it. `test` is the sender's to read: here it is refused. */
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    if (market.option && type === 'market') throw this.invalidType(symbol, type);
+    const { account, isPortfolio, isOnMargin, isIsolated, query } = this.orderRoute(
+      'createOrder',
+      market,
+      params,
+    );
+    const draft = this.withTrigger(this.draftOf('createOrder', market, type, amount, price, query), symbol);
+    this.checkOrderType(draft, symbol);
+    const order = this.withPostOnly(draft);
+    const isConditional = this.isConditionalOrder(params);
+    const isStrategy = isConditional && isPortfolio;
+    const isAlgo = isConditional && account === 'linear' && market.swap;
+    const [{ stopPrice, ...size }, afterSize] = this.sizeFields(order);
+    const [selfTradePrevention, { hedged, icebergAmount, ...others }] = this.handleOptionAndParams(
+      afterSize,
+      'createOrder',
+      'selfTradePrevention',
+    );
+    const isReducing = this.safeString(others, 'reduceOnly') === 'true';
+    const isHedged = hedged === true && (market.swap || market.future);
+    const idKeys = ['clientAlgoId', 'newClientOrderId', 'clientOrderId'];
+    const brokerKind = market.spot ? 'spot' : market.swap && market.linear ? 'swap' : 'inverse';
+    const rest = this.omit(others, idKeys, isOnMargin || isHedged ? 'reduceOnly' : []);
+    return {
+      symbol: market.id,
+      side: side.toUpperCase(),
+      [isStrategy ? 'strategyType' : 'type']: order.type,
+      ...this.withoutAbsent({
+        ...size,
+        [isAlgo ? 'triggerPrice' : 'stopPrice']: stopPrice,
+        ...order.trailing,
+        [isStrategy ? 'newClientStrategyId' : isAlgo ? 'clientAlgoId' : 'newClientOrderId']:
+          this.safeStringN(others, idKeys) ?? this.generateClientOrderId(brokerKind),
+        newOrderRespType:
+          market.spot && !isPortfolio
+            ? this.safeString(this.options.newOrderRespType, type, 'FULL')
+            : 'RESULT',
+        sideEffectType: isOnMargin && isReducing ? 'AUTO_REPAY' : undefined,
+        isIsolated,
+        // A sale that reduces belongs to the long position.
+        positionSide: isHedged ? ((side === 'buy') === isReducing ? 'SHORT' : 'LONG') : undefined,
+        selfTradePreventionMode: market.spot ? selfTradePrevention?.toUpperCase() : undefined,
+        icebergQty: market.spot ? this.amountToPrecision(market.symbol, icebergAmount) : undefined,
+      }),
+      ...this.withoutAbsent(this.refuseUnreadParameters('createOrder', rest, 'reduceOnly', 'timeInForce')),
+    };
+  }
+
+  /** Cancels the old order and places the new one, or stops at the first failure. */
+  editSpotOrderRequest(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    this.checkRequiredArgument('editOrder', side, 'side');
+    this.checkRequiredArgument('editOrder', type, 'type');
+    const { account, query } = this.orderRoute('editOrder', market, params);
+    if (account === 'margin' || account === 'portfolioMargin') {
+      throw new NotSupported(`${this.id} editOrder() does not support margin orders`);
+    }
+    const isNamedOtherwise = this.safeString2(query, 'cancelNewClientOrderId', 'cancelOrigClientOrderId');
+    if (!isNamedOtherwise) this.checkRequiredArgument('editOrder', id || undefined, 'id');
+    const [stopPrice, others] = this.handleParamString2(query, 'stopPrice', 'triggerPrice');
+    const draft = this.draftOf('editOrder', market, type, amount, price, others);
+    const order = this.withPostOnly(stopPrice ? this.withStop(draft, 'stopLoss', stopPrice) : draft);
+    this.checkOrderType(order, symbol);
+    const [size, rest] = this.sizeFields(order);
+    const idKeys = ['newClientOrderId', 'clientOrderId', 'origClientOrderId'];
+    const hasBroker = this.safeString(this.options.broker, 'spot') !== undefined;
+    return {
+      ...this.withoutAbsent({
+        symbol: market.id,
+        side: side.toUpperCase(),
+        type: order.type,
+        newClientOrderId:
+          this.safeStringN(rest, idKeys) ?? (hasBroker ? this.generateClientOrderId('spot') : undefined),
+        newOrderRespType: this.safeString(this.options.newOrderRespType, type, 'RESULT'),
+        ...size,
+        cancelReplaceMode: 'STOP_ON_FAILURE',
+        cancelOrderId: isNamedOtherwise ? undefined : id,
+      }),
+      ...this.withoutAbsent(this.refuseUnreadParameters('editOrder', this.omit(rest, idKeys), 'timeInForce')),
+    };
+  }
+
+  /** Only quantity and price can change. Unlike the other two, this request holds none of the parameters. */
+  editContractOrderRequest(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    if (!market.contract) {
+      throw new NotSupported(`${this.id} editContractOrder() does not support ${market.type} orders`);
+    }
+    this.checkRequiredArgument('editOrder', side, 'side');
+    this.refuseUnreadParameters('editOrder', params);
+    const origClientOrderId = this.safeStringN(params, [
+      'newClientOrderId',
+      'clientOrderId',
+      'origClientOrderId',
+    ]);
+    this.checkRequiredArgument('editOrder', id || origClientOrderId, 'id');
+    return this.withoutAbsent({
+      symbol: market.id,
+      side: side.toUpperCase(),
+      orderId: id || undefined,
+      quantity: this.amountToPrecision(market.symbol, amount),
+      price: this.priceToPrecision(market.symbol, price),
+      origClientOrderId,
+    });
+  }
+
+  private draftOf(
+    operation: Draft['operation'],
+    market: Market,
+    givenType: OrderType,
+    amount: Num,
+    price: Num,
+    query: Dict,
+  ): Draft {
+    return { operation, market, givenType, type: givenType.toUpperCase(), amount, price, query };
+  }
+
+  /** An order waits for one thing only. A plain trigger price counts as a stop loss. */
+  private withTrigger(draft: Draft, symbol: string): Draft {
+    const { query } = draft;
+    const trailingPercent = this.safeStringN(query, trailingKeys);
+    this.refuseSeveralTriggers('createOrder', { ...query, trailingPercent });
+    const stopLoss = this.safeStringN(query, stopKeys);
+    const takeProfit = this.safeText(query, 'takeProfitPrice');
+    const order = { ...draft, query: this.omit(query, stopKeys, 'takeProfitPrice', 'stopLossOrTakeProfit') };
+    if (trailingPercent) return this.withTrailing(order, symbol, query.stopLossOrTakeProfit);
+    if (stopLoss) return this.withStop(order, 'stopLoss', stopLoss);
+    if (takeProfit) return this.withStop(order, 'takeProfit', takeProfit);
+    // A price that could not be read stays among the parameters, to be refused.
+    return { ...draft, query: this.omit(query, 'stopLossOrTakeProfit') };
+  }
+
+  private withStop(draft: Draft, exit: 'stopLoss' | 'takeProfit', stopPrice: string): Draft {
+    const type = this.translate(exitTypes[draft.market.contract ? 'contract' : 'spot'][exit], draft.type);
+    if (!fieldsByType.get(type)?.includes('stop')) throw this.lostTerm(draft, 'a trigger');
+    return { ...draft, type, stopPrice };
+  }
+
+  /** Perpetuals trail by a percentage, all others by `trailingDelta`, which counts hundredths of a percent. */
+  private withTrailing(draft: Draft, symbol: string, exit: unknown): Draft {
+    const { market } = draft;
+    const percent = this.safeString2(draft.query, 'trailingPercent', 'callbackRate');
+    const delta = this.safeText(draft.query, 'trailingDelta');
+    const activation = this.safeStringN(draft.query, activationKeys);
+    const query = this.omit(draft.query, trailingKeys, activationKeys);
+    if (delta && (percent || market.swap)) {
+      throw new NotSupported(
+        `${this.id} createOrder() does not support trailingDelta on perpetuals, nor beside a percentage`,
+      );
+    }
+    if (market.swap) {
+      // It fills at the market: a limit price would be lost.
+      const isAtMarket =
+        draft.type === 'LIMIT' ? draft.price === undefined : /^(TRAILING_STOP_)?MARKET$/.test(draft.type);
+      if (!isAtMarket) throw this.lostTerm(draft, 'a trailing stop');
+      const trailing = {
+        callbackRate: percent,
+        activationPrice: this.priceToPrecision(market.symbol, activation),
+      };
+      return { ...draft, type: 'TRAILING_STOP_MARKET', trailing, query };
+    }
+    const trailing = { trailingDelta: delta ?? Precise.stringMul(percent, '100') };
+    if (spotExitTypes.has(draft.type)) return { ...draft, stopPrice: activation, trailing, query };
+    if (exit !== 'stopLoss' && exit !== 'takeProfit') {
+      throw new InvalidOrder(
+        `${this.id}${symbol} trailingPercent orders require a stopLossOrTakeProfit parameter of either stopLoss or takeProfit`,
+      );
+    }
+    const type = this.safeString(exitTypes.spot[exit], draft.type);
+    if (type === undefined) throw this.lostTerm(draft, 'a trailing stop');
+    return { ...draft, type, stopPrice: activation, trailing, query };
+  }
+
+  /** Contracts say it by their time in force, spot by a type of its own, which knows no trigger. */
+  private withPostOnly(draft: Draft): Draft {
+    const givenType = draft.givenType.toUpperCase();
+    const isPostOnly = this.isPostOnly(givenType === 'MARKET', givenType === 'LIMIT_MAKER', draft.query);
+    if (!isPostOnly) return { ...draft, query: this.omit(draft.query, 'post_only') };
+    const query = this.omit(draft.query, 'postOnly', 'post_only');
+    if (draft.market.contract) return { ...draft, query: { ...query, timeInForce: 'GTX' } };
+    if (draft.type !== 'LIMIT' && draft.type !== 'LIMIT_MAKER') {
+      throw new NotSupported(
+        `${this.id} ${draft.operation}() cannot make a ${draft.type} order post-only on a spot market`,
+      );
+    }
+    const isImplied = ['PO', 'GTC'].includes(this.safeStringUpper(query, 'timeInForce', 'PO'));
+    return { ...draft, type: 'LIMIT_MAKER', query: isImplied ? this.omit(query, 'timeInForce') : query };
+  }
+
+  private checkOrderType({ market, givenType, type }: Draft, symbol: string): void {
+    const allowed = this.safeList(market.info, 'orderTypes');
+    if (market.option || allowed === undefined || allowed.includes(type)) return;
+    if (type === givenType.toUpperCase()) throw this.invalidType(symbol, givenType);
+    throw new InvalidOrder(
+      `${this.id} triggerPrice parameter is not allowed for ${symbol} ${givenType} orders`,
+    );
+  }
+
+  /** Quantity or cost, price, time in force and stop price, as far as the type has them. */
+  private sizeFields(order: Draft): [fields: Dict, params: Dict] {
+    const { operation, market, type, amount, price, stopPrice, trailing, query } = order;
+    const needs = fieldsByType.get(type) ?? [];
+    const lack = (what: string) =>
+      new InvalidOrder(`${this.id} ${operation}() requires a ${what} for a ${order.givenType} order`);
+    const cost = this.quoteQuantity(order);
+    const hasQuantity =
+      needs.includes('quantity') &&
+      cost === undefined &&
+      !(closingTypes.has(type) && query.closePosition === true);
+    // On contracts these two types are limit orders.
+    const isLimitExit = (type === 'STOP_LOSS' || type === 'TAKE_PROFIT') && market.contract && !trailing;
+    const hasPrice = (needs.includes('price') || isLimitExit) && !this.safeText(query, 'priceMatch');
+    if (type === 'TRAILING_STOP_MARKET' && !trailing) throw lack('trailingPercent param');
+    if (hasQuantity && !this.valueIsDefined(amount)) {
+      throw new ArgumentsRequired(`${this.id} ${operation}() requires an amount argument`);
+    }
+    if (hasPrice && !this.valueIsDefined(price)) throw lack('price argument');
+    if (needs.includes('stop') && stopPrice === undefined) {
+      if (market.contract || operation === 'editOrder') throw lack('triggerPrice extra param');
+      if (!trailing) throw lack('triggerPrice, trailingDelta or trailingPercent param');
+    }
+    const fields = {
+      quantity: hasQuantity ? this.amountToPrecision(market.symbol, amount) : undefined,
+      quoteOrderQty: this.costToPrecision(market.symbol, cost),
+      price: hasPrice ? this.priceToPrecision(market.symbol, price) : undefined,
+      timeInForce: needs.includes('timeInForce') ? this.options.defaultTimeInForce : undefined,
+      stopPrice: this.priceToPrecision(market.symbol, stopPrice),
+    };
+    return [fields, this.handleParamString2(query, 'quoteOrderQty', 'cost')[1]];
+  }
+
+  /** What a plain market order on spot spends or brings in: the cost, else amount times price if there is a price. */
+  private quoteQuantity(order: Draft): Str {
+    const cost = this.safeString2(order.query, 'quoteOrderQty', 'cost');
+    if (order.type === 'MARKET' && order.market.spot && this.options.quoteOrderQty) {
+      return cost ?? Precise.stringMul(this.numberToString(order.amount), this.numberToString(order.price));
+    }
+    if (cost === undefined) return undefined;
+    throw new NotSupported(
+      `${this.id} ${order.operation}() does not support the parameter cost for this order`,
+    );
+  }
+
+  /** Streams sort and sign the fields as they stand, and an absent parameter must not wipe out a field. */
+  private withoutAbsent(fields: Dict): Dict {
+    const absent = Object.keys(fields).filter((name) => !this.valueIsDefined(fields[name]));
+    return this.omit(fields, absent);
+  }
+
+  private invalidType(symbol: string, type: OrderType): Error {
+    return new InvalidOrder(`${this.id} ${type} is not a valid order type for the ${symbol} market`);
+  }
+
+  private lostTerm({ operation, givenType }: Draft, term: string): Error {
+    return new NotSupported(`${this.id} ${operation}() does not support ${term} for a ${givenType} order`);
+  }
+}

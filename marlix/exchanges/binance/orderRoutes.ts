@@ -1,0 +1,150 @@
+import type { Account, FuturesAccount, Routes } from './routing.ts';
+
+/** Some accounts keep orders that wait for a trigger apart from the others. */
+export interface OrderRoutes<Accounts extends Account = Account> {
+  plain: Routes<Accounts>;
+  trigger: Partial<Routes>;
+}
+
+export const placing: OrderRoutes = {
+  plain: {
+    option: 'eapiPrivatePostOrder',
+    linear: 'fapiPrivatePostOrder',
+    inverse: 'dapiPrivatePostOrder',
+    portfolioLinear: 'papiPostUmOrder',
+    portfolioInverse: 'papiPostCmOrder',
+    portfolioMargin: 'papiPostMarginOrder',
+    margin: 'sapiPostMarginOrder',
+    spot: 'privatePostOrder',
+  },
+  trigger: {
+    linear: 'fapiPrivatePostAlgoOrder',
+    portfolioLinear: 'papiPostUmConditionalOrder',
+    portfolioInverse: 'papiPostCmConditionalOrder',
+  },
+};
+
+export const editing: Routes<FuturesAccount> = {
+  linear: 'fapiPrivatePutOrder',
+  inverse: 'dapiPrivatePutOrder',
+  portfolioLinear: 'papiPutUmOrder',
+  portfolioInverse: 'papiPutCmOrder',
+};
+
+export const oneOrder: OrderRoutes = {
+  plain: {
+    option: 'eapiPrivateGetOrder',
+    linear: 'fapiPrivateGetOrder',
+    inverse: 'dapiPrivateGetOrder',
+    portfolioLinear: 'papiGetUmOrder',
+    portfolioInverse: 'papiGetCmOrder',
+    portfolioMargin: 'papiGetMarginOrder',
+    margin: 'sapiGetMarginOrder',
+    spot: 'privateGetOrder',
+  },
+  trigger: { linear: 'fapiPrivateGetAlgoOrder' },
+};
+
+export const allOrders: OrderRoutes = {
+  plain: {
+    option: 'eapiPrivateGetHistoryOrders',
+    linear: 'fapiPrivateGetAllOrders',
+    inverse: 'dapiPrivateGetAllOrders',
+    portfolioLinear: 'papiGetUmAllOrders',
+    portfolioInverse: 'papiGetCmAllOrders',
+    portfolioMargin: 'papiGetMarginAllOrders',
+    margin: 'sapiGetMarginAllOrders',
+    spot: 'privateGetAllOrders',
+  },
+  trigger: {
+    linear: 'fapiPrivateGetAllAlgoOrders',
+    portfolioLinear: 'papiGetUmConditionalAllOrders',
+    portfolioInverse: 'papiGetCmConditionalAllOrders',
+  },
+};
+
+export const openOrders: OrderRoutes = {
+  plain: {
+    option: 'eapiPrivateGetOpenOrders',
+    linear: 'fapiPrivateGetOpenOrders',
+    inverse: 'dapiPrivateGetOpenOrders',
+    portfolioLinear: 'papiGetUmOpenOrders',
+    portfolioInverse: 'papiGetCmOpenOrders',
+    portfolioMargin: 'papiGetMarginOpenOrders',
+    margin: 'sapiGetMarginOpenOrders',
+    spot: 'privateGetOpenOrders',
+  },
+  trigger: {
+    linear: 'fapiPrivateGetOpenAlgoOrders',
+    portfolioLinear: 'papiGetUmConditionalOpenOrders',
+    portfolioInverse: 'papiGetCmConditionalOpenOrders',
+  },
+};
+
+export const oneOpenOrder: OrderRoutes<FuturesAccount> = {
+  plain: {
+    linear: 'fapiPrivateGetOpenOrder',
+    inverse: 'dapiPrivateGetOpenOrder',
+    portfolioLinear: 'papiGetUmOpenOrder',
+    portfolioInverse: 'papiGetCmOpenOrder',
+  },
+  trigger: {
+    portfolioLinear: 'papiGetUmConditionalOpenOrder',
+    portfolioInverse: 'papiGetCmConditionalOpenOrder',
+  },
+};
+
+export const cancellingOne: OrderRoutes = {
+  plain: {
+    option: 'eapiPrivateDeleteOrder',
+    linear: 'fapiPrivateDeleteOrder',
+    inverse: 'dapiPrivateDeleteOrder',
+    portfolioLinear: 'papiDeleteUmOrder',
+    portfolioInverse: 'papiDeleteCmOrder',
+    portfolioMargin: 'papiDeleteMarginOrder',
+    margin: 'sapiDeleteMarginOrder',
+    spot: 'privateDeleteOrder',
+  },
+  trigger: {
+    linear: 'fapiPrivateDeleteAlgoOrder',
+    portfolioLinear: 'papiDeleteUmConditionalOrder',
+    portfolioInverse: 'papiDeleteCmConditionalOrder',
+  },
+};
+
+export const cancellingAll: OrderRoutes = {
+  plain: {
+    option: 'eapiPrivateDeleteAllOpenOrders',
+    linear: 'fapiPrivateDeleteAllOpenOrders',
+    inverse: 'dapiPrivateDeleteAllOpenOrders',
+    portfolioLinear: 'papiDeleteUmAllOpenOrders',
+    portfolioInverse: 'papiDeleteCmAllOpenOrders',
+    portfolioMargin: 'papiDeleteMarginAllOpenOrders',
+    margin: 'sapiDeleteMarginOpenOrders',
+    spot: 'privateDeleteOpenOrders',
+  },
+  trigger: {
+    linear: 'fapiPrivateDeleteAlgoOpenOrders',
+    portfolioLinear: 'papiDeleteUmConditionalAllOpenOrders',
+    portfolioInverse: 'papiDeleteCmConditionalAllOpenOrders',
+  },
+};
+
+export const ownTrades: Routes = {
+  option: 'eapiPrivateGetUserTrades',
+  linear: 'fapiPrivateGetUserTrades',
+  inverse: 'dapiPrivateGetUserTrades',
+  portfolioLinear: 'papiGetUmUserTrades',
+  portfolioInverse: 'papiGetCmUserTrades',
+  portfolioMargin: 'papiGetMarginMyTrades',
+  margin: 'sapiGetMarginMyTrades',
+  spot: 'privateGetMyTrades',
+};
+
+export function endpointOf<Accounts extends Account>(
+  { plain, trigger }: OrderRoutes<Accounts>,
+  account: Accounts,
+  isTrigger: boolean,
+) {
+  return (isTrigger ? trigger[account] : undefined) ?? plain[account];
+}

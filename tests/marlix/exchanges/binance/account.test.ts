@@ -1,0 +1,266 @@
+import { BadRequest, BadResponse } from '../../../../marlix/base/errors.ts';
+import type { Dict } from '../../../../marlix/base/records.ts';
+import { binance } from '../../../../marlix/exchanges/binance/index.ts';
+import { inTurn, reply, testAdapter } from '../../harness.ts';
+import { credentials, inverse, linear, markets, option, signed, signedBody, spot } from './samples.ts';
+
+const loaned = { asset: 'BTC', free: '1', locked: '2', borrowed: '0.1', interest: '0.2' };
+
+const transferred = (fields: Dict) =>
+  reply({ expects: { body: signedBody({ asset: 'USDT', amount: '1', ...fields }) }, body: { tranId: 1 } });
+
+const brackets = (symbol: string, floor: string) => [
+  {
+    symbol,
+    brackets: [
+      { [floor]: 0, maintMarginRatio: 0.004 },
+      { [floor]: 50000, maintMarginRatio: 0.005 },
+    ],
+  },
+];
+
+const short = {
+  symbol: 'BTCUSDT',
+  positionAmt: '-1',
+  entryPrice: '50000',
+  notional: '-50000',
+  leverage: '3',
+};
+const long = { symbol: 'BTCUSD_PERP', positionAmt: '10', entryPrice: '50000', notionalValue: '0.02' };
+
+testAdapter(binance, credentials, markets, {
+  'each balance is read as the account that was asked, whatever the margin mode of the options': {
+    settings: { options: { defaultMarginMode: 'isolated' } },
+    call: async (exchange) => [
+      await exchange.fetchBalance({ symbols: [spot] }),
+      await exchange.fetchBalance({ marginMode: 'cross' }),
+      await exchange.fetchBalance({ type: 'delivery' }),
+      await exchange.fetchBalance({ type: 'future', portfolioMargin: true }),
+    ],
+    dialogue: {
+      [signed('GET /sapi/v1/margin/isolated/account', 'symbols=BTCUSDT')]: {
+        assets: [{ symbol: 'BTCUSDT', baseAsset: loaned }],
+      },
+      [signed('GET /sapi/v1/margin/account')]: { userAssets: [loaned] },
+      [signed('GET /dapi/v1/account')]: {
+        assets: [{ asset: 'BTC', availableBalance: '1', initialMargin: '2', marginBalance: '4' }],
+      },
+      [signed('GET /papi/v1/balance')]: [{ asset: 'USDT', umWalletBalance: '5', umUnrealizedPNL: '1' }],
+    },
+    returns: [
+      { [spot]: { BTC: { total: 3, debt: 0.3 } } },
+      { total: { BTC: 3 }, debt: { BTC: 0.3 } },
+      { BTC: { free: 1, used: 2, total: 4 } },
+      { total: { USDT: 6 } },
+    ],
+  },
+  'the spot wallet also answers for a type without an account, and funding adds up what is held back': {
+    call: async (exchange) => [
+      await exchange.fetchBalance({ type: 'main' }),
+      await exchange.fetchBalance({ type: 'funding' }),
+    ],
+    dialogue: {
+      [signed('GET /api/v3/account')]: { updateTime: 5, balances: [loaned] },
+      'POST /sapi/v1/asset/get-funding-asset': [{ ...loaned, freeze: '3', withdrawing: '4' }],
+    },
+    returns: [{ timestamp: 5, BTC: { free: 1, used: 2 } }, { BTC: { used: 9, total: 10 } }],
+  },
+  'transfers spell isolated margin in two ways': {
+    call: async (exchange) => {
+      await exchange.transfer('USDT', 1, 'spot', 'future');
+      await exchange.transfer('USDT', 1, 'isolated', 'spot', { symbol: spot });
+      await exchange.transfer('USDT', 1, 'margin', spot);
+      await exchange.transfer('USDT', 1, spot, 'ETH/USDT');
+      await exchange.transfer('USDT', 1, 'future', spot);
+    },
+    dialogue: {
+      'POST /sapi/v1/asset/transfer': inTurn(
+        transferred({ type: 'MAIN_UMFUTURE' }),
+        transferred({ type: 'ISOLATED_MARGIN_MAIN', fromSymbol: 'BTCUSDT' }),
+        transferred({ type: 'MARGIN_ISOLATEDMARGIN', toSymbol: 'BTCUSDT' }),
+        transferred({ type: 'ISOLATEDMARGIN_ISOLATEDMARGIN', fromSymbol: 'BTCUSDT', toSymbol: 'ETHUSDT' }),
+      ),
+    },
+    throws: new BadRequest('binance transfer () does not allow transfers between future and BTC/USDT'),
+  },
+  'a deposit address carries the network that was asked for, else the one that its link tells': {
+    call: async (exchange) => {
+      const network = { limits: {}, info: { contractAddressUrl: 'https://scan.test/token/' } };
+      exchange.currency('USDT').networks = { BEP20: network, OPBNB: network };
+      return [
+        await exchange.fetchDepositAddress('USDT', { network: 'BEP20' }),
+        await exchange.fetchDepositAddress('USDT'),
+      ];
+    },
+    dialogue: {
+      [signed('GET /sapi/v1/capital/deposit/address', 'coin=USDT&network=BSC')]: {
+        address: '0x12',
+        tag: '',
+        url: 'https://scan.test/address/0x12',
+      },
+      [signed('GET /sapi/v1/capital/deposit/address', 'coin=USDT')]: {
+        address: '0x12',
+        url: 'https://scan.test/a',
+      },
+    },
+    returns: [{ network: 'BEP20', address: '0x12', tag: undefined }, { network: 'OPBNB' }],
+  },
+  'the status 1 ends a deposit well and a withdrawal badly; fiat is listed apart': {
+    call: async (exchange) => [
+      ...(await exchange.fetchDeposits('USDT', 1000)),
+      ...(await exchange.fetchWithdrawals()),
+      ...(await exchange.fetchWithdrawals('USD')),
+    ],
+    dialogue: {
+      [signed('GET /sapi/v1/capital/deposit/hisrec', 'coin=USDT&startTime=1000&endTime=7776001000')]: [
+        {
+          coin: 'USDT',
+          status: 1,
+          insertTime: 2000,
+          txId: 'Internal transfer 123',
+          transferType: 1,
+          network: 'TRX',
+        },
+      ],
+      [signed('GET /sapi/v1/capital/withdraw/history')]: [{ status: 1, applyTime: '2025-01-01 00:00:00' }],
+      [signed('GET /sapi/v1/fiat/orders', 'transactionType=1')]: {
+        code: '000000',
+        data: [{ orderNo: 'f', fiatCurrency: 'USD', status: 'Successful', totalFee: '1' }],
+      },
+    },
+    returns: [
+      { type: 'deposit', status: 'ok', txid: '123', internal: true, network: 'TRC20' },
+      { type: 'withdrawal', status: 'canceled', timestamp: Date.UTC(2025, 0, 1) },
+      { id: 'f', status: 'ok', fee: { cost: 1, currency: 'USD' } },
+    ],
+  },
+  'an accepted conversion is returned although its currency is not loaded': {
+    call: (exchange) => exchange.createConvertTrade('q', 'USDT', 'NEW'),
+    dialogue: { 'POST /sapi/v1/convert/acceptQuote': { orderId: 5 } },
+    returns: { id: '5', fromCurrency: 'USDT', toCurrency: 'NEW' },
+  },
+  'margin is money and is not cut to whole contracts': {
+    call: (exchange) => exchange.reduceMargin(inverse, 0.005),
+    dialogue: { 'POST /dapi/v1/positionMargin': { code: 200, amount: 0.005, type: 2 } },
+    body: signedBody({ type: '2', symbol: 'BTCUSD_PERP', amount: '0.005' }),
+    returns: { type: 'reduce', code: 'BTC', status: 'ok' },
+  },
+  'a loan without proof is not reported as made': {
+    call: (exchange) => exchange.borrowIsolatedMargin(spot, 'USDT', 1),
+    dialogue: { 'POST /sapi/v1/margin/borrow-repay': {} },
+    body: signedBody({ asset: 'USDT', amount: '1', symbol: 'BTCUSDT', isIsolated: 'TRUE', type: 'BORROW' }),
+    throws: new BadResponse(),
+  },
+  'a margin mode that is set already is no error': {
+    call: (exchange) => exchange.setMarginMode('cross', linear),
+    dialogue: {
+      'POST /fapi/v1/marginType': reply({
+        status: 400,
+        body: { code: -4046, msg: 'No need to change margin type.' },
+      }),
+    },
+    body: /&marginType=CROSSED&/,
+    returns: { code: -4046 },
+  },
+  'position risks of both sides: each loads its brackets, and a cross collateral follows from the liquidation price':
+    {
+      call: async (exchange) => {
+        await exchange.fetchPositions();
+        return [...(await exchange.fetchPositions([inverse])), ...(await exchange.fetchPositions())];
+      },
+      dialogue: {
+        [signed('GET /fapi/v1/leverageBracket')]: brackets('BTCUSDT', 'notionalFloor'),
+        [signed('GET /dapi/v2/leverageBracket')]: brackets('BTCUSD_PERP', 'qtyFloor'),
+        [signed('GET /fapi/v3/positionRisk')]: [
+          {
+            ...short,
+            isolatedMargin: '0',
+            liquidationPrice: '60000',
+            unRealizedProfit: '500',
+            positionSide: 'BOTH',
+          },
+          { symbol: 'BTCUSDT', entryPrice: '0.0' },
+        ],
+        [signed('GET /dapi/v1/positionRisk')]: [{ ...long, marginType: 'cross', liquidationPrice: '40000' }],
+      },
+      returns: [
+        // 1000 USD: the loss of 1000/40000 - 1000/50000 BTC, and 0.4 % of 0.025.
+        { symbol: inverse, side: 'long', contracts: 10, collateral: 0.0051, maintenanceMargin: 0.00008 },
+        // The loss of 10000, and 0.5 % of 60000.
+        {
+          symbol: linear,
+          side: 'short',
+          marginType: 'cross',
+          hedged: false,
+          collateral: 10300,
+          maintenanceMargin: 250,
+          marginRatio: 0.0243,
+          initialMarginPercentage: 0.33333333,
+          percentage: 3,
+        },
+      ],
+    },
+  "the account's snapshot leads from those wallets back to the liquidation prices": {
+    settings: {
+      options: {
+        fetchPositions: 'account',
+        leverageBrackets: { [linear]: [['0', '0.005']], [inverse]: [['0', '0.004']] },
+      },
+    },
+    call: async (exchange) => [
+      ...(await exchange.fetchPositions(undefined, { filterClosed: true })),
+      ...(await exchange.fetchPositions(undefined, { subType: 'inverse' })),
+    ],
+    dialogue: {
+      [signed('GET /fapi/v3/account')]: {
+        assets: [{ asset: 'USDT', crossWalletBalance: '10300', crossUnPnl: '-300' }],
+        positions: [
+          { ...short, isolated: false, maintMargin: '250' },
+          { ...short, isolated: false, positionAmt: '1', notional: '50000', entryPrice: '10000' },
+          { symbol: 'BTCUSDT', maintMargin: '0' },
+        ],
+      },
+      [signed('GET /dapi/v1/account')]: {
+        assets: [{ asset: 'BTC' }],
+        positions: [{ ...long, isolated: true, isolatedWallet: '0.0051', unrealizedProfit: '0.001' }],
+      },
+    },
+    returns: [
+      { side: 'short', liquidationPrice: 60000, collateral: 10000, marginRatio: 0.025, marginMode: 'cross' },
+      { side: 'long', liquidationPrice: undefined },
+      { symbol: inverse, liquidationPrice: 40000, collateral: 0.0061, marginMode: 'isolated' },
+    ],
+  },
+  'a short option has a size above zero': {
+    call: (exchange) => exchange.fetchPosition(option),
+    dialogue: {
+      [signed('GET /eapi/v1/position', 'symbol=BTC-250328-60000-C')]: [{ side: 'SHORT', quantity: '-2' }],
+    },
+    returns: { symbol: option, side: 'short', contracts: 2 },
+  },
+  'an id that spot and futures share belongs to the account that was asked': {
+    call: async (exchange) => [
+      ...(await exchange.fetchMyLiquidations()),
+      ...(await exchange.fetchMyLiquidations(undefined, undefined, 5, { type: 'swap' })),
+      ...(await exchange.fetchBorrowInterest()),
+      await exchange.fetchTradingFee(linear),
+    ],
+    dialogue: {
+      [signed('GET /sapi/v1/margin/forceLiquidationRec')]: { rows: [{ symbol: 'BTCUSDT' }] },
+      [signed('GET /fapi/v1/forceOrders', 'autoCloseType=LIQUIDATION&limit=5')]: [{ symbol: 'BTCUSDT' }],
+      [signed('GET /sapi/v1/margin/interestHistory')]: { rows: [{ isolatedSymbol: 'BTCUSDT' }] },
+      [signed('GET /fapi/v1/commissionRate', 'symbol=BTCUSDT')]: { symbol: 'BTCUSDT' },
+    },
+    returns: [
+      { symbol: spot },
+      { symbol: linear },
+      { symbol: spot, marginMode: 'isolated' },
+      { symbol: linear },
+    ],
+  },
+  'the fee tier of a futures account chooses its rates': {
+    call: (exchange) => exchange.fetchTradingFees({ type: 'swap', subType: 'inverse' }),
+    dialogue: { [signed('GET /dapi/v1/account')]: { feeTier: 5 } },
+    returns: { [inverse]: { maker: -0.00005, taker: 0.00024 } },
+  },
+});

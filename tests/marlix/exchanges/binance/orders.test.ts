@@ -1,0 +1,293 @@
+import { expect, test } from 'vitest';
+import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../../../marlix/base/errors.ts';
+import type { Dict, Num } from '../../../../marlix/base/records.ts';
+import { binance } from '../../../../marlix/exchanges/binance/index.ts';
+import { completeMarket, testAdapter } from '../../harness.ts';
+import { credentials, inverse, linear, markets, option, signed, signedBody, spot } from './samples.ts';
+
+function offline(options: Dict = {}): binance {
+  const exchange = new binance({ ...credentials, options, fetch: () => Promise.reject(new Error('sent')) });
+  exchange.setMarkets(markets.map((market) => completeMarket(market, exchange)));
+  return exchange;
+}
+
+const gtc = { timeInForce: 'GTC' };
+const sized = { quantity: '2', price: '100' };
+
+test.each<[symbol: string, type: string, price: Num, params: Dict, fields: Dict]>([
+  [spot, 'market', 3.009, {}, { type: 'MARKET', quoteOrderQty: '6.01' }],
+  [spot, 'limit', 100, { postOnly: true, ...gtc }, { type: 'LIMIT_MAKER', ...sized }],
+  [spot, 'limit', 100, { triggerPrice: 90 }, { type: 'STOP_LOSS_LIMIT', ...sized, ...gtc, stopPrice: '90' }],
+  [
+    spot,
+    'market',
+    undefined,
+    { trailingPercent: 0.5, trailingTriggerPrice: 110, stopLossOrTakeProfit: 'takeProfit' },
+    { type: 'TAKE_PROFIT', quantity: '2', trailingDelta: '50', stopPrice: '110' },
+  ],
+  [
+    spot,
+    'stop_loss',
+    undefined,
+    { trailingDelta: 50 },
+    { type: 'STOP_LOSS', quantity: '2', trailingDelta: '50' },
+  ],
+  [
+    spot,
+    'limit',
+    100,
+    { marginMode: 'isolated', reduceOnly: true },
+    { type: 'LIMIT', ...sized, ...gtc, isIsolated: true, sideEffectType: 'AUTO_REPAY' },
+  ],
+  [linear, 'limit', 100, { postOnly: true, ...gtc }, { type: 'LIMIT', ...sized, timeInForce: 'GTX' }],
+  [
+    linear,
+    'limit',
+    undefined,
+    { priceMatch: 'QUEUE' },
+    { type: 'LIMIT', quantity: '2', ...gtc, priceMatch: 'QUEUE' },
+  ],
+  [
+    linear,
+    'market',
+    100,
+    { hedged: true, reduceOnly: true },
+    { type: 'MARKET', quantity: '2', positionSide: 'LONG' },
+  ],
+  [
+    linear,
+    'market',
+    100,
+    { type: 'margin', reduceOnly: true },
+    { type: 'MARKET', quantity: '2', reduceOnly: true },
+  ],
+  [
+    inverse,
+    'market',
+    undefined,
+    { stopLossPrice: 90, closePosition: true },
+    { type: 'STOP_MARKET', stopPrice: '90', closePosition: true },
+  ],
+  [inverse, 'limit', 100, { takeProfitPrice: 110 }, { type: 'TAKE_PROFIT', ...sized, stopPrice: '110' }],
+  [
+    inverse,
+    'market',
+    undefined,
+    { trailingPercent: 1, activationPrice: 110.04 },
+    { type: 'TRAILING_STOP_MARKET', quantity: '2', callbackRate: '1', activationPrice: '110' },
+  ],
+])('a sale of %s, %s at %s with %j', (symbol, type, price, params, fields) => {
+  expect(offline().createOrderRequest(symbol, type, 'sell', 2, price, params)).toStrictEqual({
+    symbol: symbol === inverse ? 'BTCUSD_PERP' : 'BTCUSDT',
+    side: 'SELL',
+    newClientOrderId: expect.stringMatching(/^[0-9a-f]{22}$/),
+    newOrderRespType: symbol === spot ? 'FULL' : 'RESULT',
+    ...fields,
+  });
+});
+
+const entry = { symbol: linear, type: 'limit', side: 'buy', amount: 2, price: 100 };
+const buy = (symbol: string, type: string, params: Dict) => (exchange: binance) =>
+  exchange.createOrder(symbol, type, 'buy', 2, 100, params);
+const edit = (symbol: string, params: Dict) => (exchange: binance) =>
+  exchange.editOrder('1', symbol, 'limit', 'buy', 2, 100, params);
+
+test.each<[name: string, call: (exchange: binance) => Promise<unknown>, options?: Dict]>([
+  ['a test of a contract order', buy(linear, 'limit', { test: true })],
+  ['a test on margin by the options', buy(spot, 'limit', { test: true }), { defaultType: 'margin' }],
+  ['smart routing of a contract order', buy(linear, 'limit', { sor: true })],
+  ['a cost with a trigger', buy(spot, 'market', { cost: 50, triggerPrice: 90 })],
+  ['a trigger that is no number', buy(spot, 'market', { triggerPrice: NaN })],
+  ['post-only with a trigger on spot', buy(spot, 'limit', { postOnly: true, triggerPrice: 90 })],
+  ['the same in an edit', edit(spot, { postOnly: true, triggerPrice: 90 })],
+  ['a trailing limit order on a perpetual', buy(linear, 'limit', { trailingPercent: 1 })],
+  ["spot's trailing unit on a perpetual", buy(linear, 'market', { trailingDelta: 100 })],
+  ['an edit of a margin order', edit(spot, {}), { defaultMarginMode: 'cross' }],
+  ['an edit of the trigger of a contract order', edit(linear, { triggerPrice: 90 })],
+  [
+    'a batch under portfolio margin',
+    (exchange) => exchange.createOrders([entry]),
+    { createOrder: { papi: true } },
+  ],
+  ['a batch of cancels there', (exchange) => exchange.cancelOrders(['1'], linear), { portfolioMargin: true }],
+  ['one of options', (exchange) => exchange.cancelOrders(['1'], option)],
+  ['one of trigger orders', (exchange) => exchange.cancelOrders(['1'], linear, { trigger: true })],
+  [
+    'cancelling only the inverse trigger orders',
+    (exchange) => exchange.cancelAllOrders(inverse, { stop: true }),
+  ],
+])('%s is refused before anything is sent', async (_name, call, options) => {
+  await expect(call(offline(options))).rejects.toThrow(NotSupported);
+});
+
+test('a type that the market does not list is refused, in words that name the cause', () => {
+  const exchange = offline();
+  exchange.market(spot).info = { orderTypes: ['LIMIT', 'MARKET'] };
+  expect(() => exchange.createOrderRequest(spot, 'market', 'buy', 2, undefined, { stopPrice: 90 })).toThrow(
+    new InvalidOrder('binance triggerPrice parameter is not allowed for BTC/USDT market orders'),
+  );
+  expect(() => exchange.createOrderRequest(spot, 'stop', 'buy', 2, 100)).toThrow(
+    new InvalidOrder('binance stop is not a valid order type for the BTC/USDT market'),
+  );
+});
+
+const stop = { symbol: 'BTCUSDT', side: 'SELL', quantity: '2', newOrderRespType: 'RESULT' };
+const placed = { orderId: 1, symbol: 'BTCUSDT', status: 'NEW' };
+
+testAdapter(binance, credentials, markets, {
+  'a linear stop is an algo order': {
+    call: (exchange) =>
+      exchange.createOrder(linear, 'market', 'sell', 2, undefined, { triggerPrice: 90, clientOrderId: 'c' }),
+    dialogue: {
+      'POST /fapi/v1/algoOrder': {
+        algoId: 7,
+        clientAlgoId: 'c',
+        symbol: 'BTCUSDT',
+        orderType: 'STOP_MARKET',
+        algoStatus: 'NEW',
+        triggerPrice: '90',
+      },
+    },
+    body: signedBody({
+      ...stop,
+      type: 'STOP_MARKET',
+      triggerPrice: '90',
+      clientAlgoId: 'c',
+      algoType: 'CONDITIONAL',
+    }),
+    returns: { id: '7', symbol: linear, type: 'market', status: 'open', triggerPrice: 90 },
+  },
+  'under the portfolio margin of the options it is a strategy': {
+    settings: { options: { createOrder: { portfolioMargin: true } } },
+    call: (exchange) =>
+      exchange.createOrder(linear, 'market', 'sell', 2, undefined, { triggerPrice: 90, clientOrderId: 'c' }),
+    dialogue: { 'POST https://papi.binance.com/papi/v1/um/conditional/order': { strategyId: 8 } },
+    body: signedBody({ ...stop, strategyType: 'STOP_MARKET', stopPrice: '90', newClientStrategyId: 'c' }),
+    returns: { id: '8' },
+  },
+  'a market order brings its fills': {
+    call: (exchange) => exchange.createMarketBuyOrderWithCost(spot, 50),
+    dialogue: {
+      'POST /api/v3/order': {
+        ...placed,
+        status: 'FILLED',
+        type: 'MARKET',
+        transactTime: 5,
+        origQty: '0.5',
+        executedQty: '0.5',
+        cummulativeQuoteQty: '50',
+        fills: [{ price: '100', qty: '0.5', commission: '0.001', commissionAsset: 'BNB', tradeId: 3 }],
+      },
+    },
+    body: /&type=MARKET&quoteOrderQty=50&newClientOrderId=/,
+    returns: {
+      symbol: spot,
+      status: 'closed',
+      average: 100,
+      lastTradeTimestamp: 5,
+      fee: { cost: 0.001, currency: 'BNB' },
+      trades: [{ id: '3', symbol: spot }],
+    },
+  },
+  'a test needs no id in its answer': {
+    call: buy(spot, 'limit', { test: true, sor: true }),
+    dialogue: { 'POST /api/v3/sor/order/test': {} },
+    returns: { symbol: spot },
+  },
+  'the default type "margin" holds for every call on a spot market': {
+    settings: { options: { defaultType: 'margin' } },
+    call: async (exchange) => {
+      await exchange.createOrder(spot, 'limit', 'buy', 2, 100);
+      await exchange.fetchOpenOrders(spot);
+      await exchange.fetchMyTrades(spot);
+      await exchange.cancelOrder('1', spot, { marginMode: 'isolated' });
+      await exchange.cancelAllOrders(spot);
+    },
+    dialogue: {
+      'POST /sapi/v1/margin/order': placed,
+      [signed('GET /sapi/v1/margin/openOrders', 'symbol=BTCUSDT')]: [],
+      [signed('GET /sapi/v1/margin/myTrades', 'symbol=BTCUSDT')]: [],
+      [signed('DELETE /sapi/v1/margin/order', 'symbol=BTCUSDT&orderId=1&isIsolated=true')]: placed,
+      [signed('DELETE /sapi/v1/margin/openOrders', 'symbol=BTCUSDT')]: [],
+    },
+  },
+  'trigger orders are named as their keeper names them': {
+    call: async (exchange) => {
+      await exchange.fetchOrder('', linear, { trigger: true, clientOrderId: 'c' });
+      await exchange.cancelOrder('7', linear, { trigger: true });
+      await exchange.cancelOrder('8', inverse, { conditional: true, portfolioMargin: true });
+    },
+    dialogue: {
+      [signed('GET /fapi/v1/algoOrder', 'symbol=BTCUSDT&clientAlgoId=c')]: { algoId: 7 },
+      [signed('DELETE /fapi/v1/algoOrder', 'symbol=BTCUSDT&algoId=7')]: {
+        algoId: 7,
+        code: '200',
+        msg: 'success',
+      },
+      [signed('DELETE /papi/v1/cm/conditional/order', 'symbol=BTCUSD_PERP&strategyId=8')]: { strategyId: 8 },
+    },
+  },
+  'a refused entry keeps its place in a batch': {
+    call: (exchange) => exchange.createOrders([entry, entry]),
+    dialogue: {
+      'POST /fapi/v1/batchOrders': [
+        { ...placed, updateTime: 5, timeInForce: 'GTX' },
+        { code: -2019, msg: 'Margin is insufficient.' },
+      ],
+    },
+    body: /&batchOrders=\[\{"symbol":"BTCUSDT","side":"BUY","type":"LIMIT","quantity":"2","price":"100",/,
+    returns: [
+      { id: '1', symbol: linear, timeInForce: 'PO', postOnly: true },
+      { status: 'rejected', symbol: linear },
+    ],
+  },
+  'and in a batch of cancels, whose ids go as JSON lists': {
+    call: async (exchange) => {
+      await exchange.cancelOrders([], inverse, { clientOrderIds: ['a', 'b'] });
+      return exchange.cancelOrders(['1', '2'], linear);
+    },
+    dialogue: {
+      'DELETE /dapi/v1/batchOrders?*&symbol=BTCUSD_PERP&recvWindow=10000&origclientorderidlist=%5B%22a%22%2C%22b%22%5D&signature=*':
+        [{ orderId: 3 }, { orderId: 4 }],
+      'DELETE /fapi/v1/batchOrders?*&symbol=BTCUSDT&recvWindow=10000&orderidlist=%5B1%2C2%5D&signature=*': [
+        { ...placed, status: 'CANCELED' },
+        { code: -2011, msg: 'Unknown order sent.' },
+      ],
+    },
+    returns: [{ id: '1', status: 'canceled' }, { status: 'rejected' }],
+  },
+  'a spot order is replaced': {
+    call: edit(spot, { triggerPrice: 90 }),
+    dialogue: { 'POST /api/v3/order/cancelReplace': { newOrderResponse: { ...placed, orderId: 2 } } },
+    body: signedBody({
+      symbol: 'BTCUSDT',
+      side: 'BUY',
+      type: 'STOP_LOSS_LIMIT',
+      ...sized,
+      ...gtc,
+      stopPrice: '90',
+      newOrderRespType: 'FULL',
+      cancelReplaceMode: 'STOP_ON_FAILURE',
+      cancelOrderId: '1',
+    }),
+    returns: { id: '2' },
+  },
+  'a linear order is changed in place, and not without a price': {
+    call: async (exchange) => {
+      await exchange.editOrder('', linear, 'limit', 'buy', 2, 100, { clientOrderId: 'c' });
+      await exchange.editOrder('1', linear, 'limit', 'buy', 2);
+    },
+    dialogue: { 'PUT /fapi/v1/order': placed },
+    body: signedBody({ symbol: 'BTCUSDT', side: 'BUY', ...sized, origClientOrderId: 'c' }),
+    throws: new ArgumentsRequired(),
+  },
+  'old linear trades are asked for one week': {
+    call: (exchange) => exchange.fetchMyTrades(linear, 1000, 5000),
+    dialogue: {
+      [signed('GET /fapi/v1/userTrades', 'symbol=BTCUSDT&startTime=1000&endTime=604801000&limit=1000')]: [
+        { id: 1, symbol: 'BTCUSDT', side: 'SELL', maker: true, price: '10', qty: '1', time: 2000 },
+      ],
+    },
+    returns: [{ symbol: linear, side: 'sell', takerOrMaker: 'maker' }],
+  },
+});

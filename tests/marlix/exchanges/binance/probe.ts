@@ -1,0 +1,13 @@
+import type { ProbeFixture } from '../../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  markets: [
+    { symbol: 'BTC/USDT' },
+    { symbol: 'BTC/USDT:USDT' },
+    { symbol: 'BTC/USD:BTC' },
+    { symbol: 'BTC/USDT:USDT-250328-60000-C', id: 'BTC-250328-60000-C' },
+  ],
+  ownNames: ['timeInForce', 'reduceOnly'],
+  params: { fetchLedger: { type: 'future' }, fetchLedgerEntry: { type: 'option' } },
+  variants: { 'portfolio margin': { settings: { options: { portfolioMargin: true } } } },
+};
