@@ -13,6 +13,8 @@ export { bitget } from './bitget/index.ts';
 export { bithumb } from './bithumb.ts';
 export { bitmex } from './bitmex/index.ts';
 export { bitso } from './bitso/index.ts';
+export { blofin } from './blofin/index.ts';
+export { bullish } from './bullish/index.ts';
 export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
 export { coinbase } from './coinbase/index.ts';

@@ -1,0 +1,232 @@
+import { ExchangeError } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Dict,
+  FundingRate,
+  FundingRateHistoryEntry,
+  Int,
+  Market,
+  OHLCV,
+  Str,
+  Strings,
+  Trade,
+} from '../../base/records.ts';
+import { BlofinCore } from './core.ts';
+
+/** Markets, prices, trades, candles and funding rates. */
+export class BlofinMarketData extends BlofinCore {
+  override async fetchMarkets(params: Dict = {}) {
+    const response = await this.publicGetMarketInstruments(params);
+    return this.parseMarkets(response.data);
+  }
+
+  override parseMarket(raw: Dict): Market {
+    const type = this.safeStringLower(raw, 'instType');
+    const quoteId = this.safeString(raw, 'quoteCurrency');
+    const fees = this.safeDict2(this.fees, type ?? 'trading', 'trading');
+    const maxLeverage = Precise.stringMax(this.safeText(raw, 'maxLeverage') ?? '100', '1');
+    const isContract = type === 'swap' || type === 'future';
+    return this.buildMarket({
+      id: this.safeString(raw, 'instId'),
+      baseId: this.safeString(raw, 'baseCurrency'),
+      quoteId,
+      settleId: quoteId,
+      type: type || 'spot',
+      margin: type === 'spot' && Precise.stringGt(maxLeverage, '1'),
+      active: this.safeString(raw, 'state') === 'live',
+      taker: this.safeNumber(fees, 'taker'),
+      maker: this.safeNumber(fees, 'maker'),
+      contractSize: isContract ? this.safeNumber(raw, 'contractValue') : undefined,
+      created: this.safeInteger(raw, 'listTime'),
+      precision: { amount: this.safeNumber(raw, 'lotSize'), price: this.safeNumber(raw, 'tickSize') },
+      limits: {
+        leverage: { min: 1, max: this.parseNumber(maxLeverage) },
+        amount: { min: this.safeNumber(raw, 'minSize') },
+      },
+      info: raw,
+    });
+  }
+
+  override async fetchTicker(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetMarketTickers({ instId: market.id, ...params });
+    return this.parseTicker(this.recordOf(response.data), market);
+  }
+
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const wanted = this.marketSymbols(symbols);
+    const response = await this.publicGetMarketTickers(params);
+    return this.parseTickers(response.data, wanted);
+  }
+
+  override async fetchMarkPrice(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetMarketMarkPrice({ symbol: market.id, ...params });
+    return this.parseTicker(this.recordOf(response.data), market);
+  }
+
+  override parseTicker(raw: Dict, given?: Market) {
+    const market = this.safeMarket(this.safeString(raw, 'instId'), given, '-');
+    const ticker = {
+      symbol: market.symbol,
+      timestamp: this.safeInteger(raw, 'ts'),
+      last: this.safeString(raw, 'last'),
+      open: this.safeString(raw, 'open24h'),
+      high: this.safeString(raw, 'high24h'),
+      low: this.safeString(raw, 'low24h'),
+      bid: this.safeString(raw, 'bidPrice'),
+      bidVolume: this.safeString(raw, 'bidSize'),
+      ask: this.safeString(raw, 'askPrice'),
+      askVolume: this.safeString(raw, 'askSize'),
+      baseVolume: this.safeString(raw, 'vol24h'),
+      quoteVolume: market.spot ? this.safeString(raw, 'volCurrency24h') : undefined,
+      indexPrice: this.safeString(raw, 'indexPrice'),
+      markPrice: this.safeString(raw, 'markPrice'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, market);
+  }
+
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetMarketBooks({ instId: market.id, size: limit ?? 50, ...params });
+    const book = this.recordOf(response.data);
+    return this.parseOrderBook(book, market.symbol, this.safeInteger(book, 'ts'));
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [method, query] = this.handleMethodAndParams(params, 'fetchTrades', ['publicGetMarketTrades']);
+    if (this.wantsPages('fetchTrades', query)) {
+      return this.fetchPaginatedCallCursor(
+        'fetchTrades',
+        symbol,
+        since,
+        limit,
+        params,
+        'tradeId',
+        'after',
+        undefined,
+        100,
+      );
+    }
+    const response = await this[method]({ instId: market.id, limit, ...query });
+    return this.parseTrades(response.data, market, since, limit);
+  }
+
+  override parseTrade(raw: Dict, given?: Market): Trade {
+    const market = this.safeMarket(this.safeString(raw, 'instId'), given, '-');
+    const feeCurrency = this.safeText(raw, 'feeCurrency');
+    // Only spot fills name the currency of their fee. Their instrument has the id of the swap.
+    const isSpotFill = feeCurrency !== undefined;
+    const sides = { base_currency: market.base, quote_currency: market.quote };
+    const fee = this.safeText(raw, 'fee');
+    return this.safeTrade(
+      {
+        id: this.safeString(raw, 'tradeId'),
+        order: this.safeString(raw, 'orderId'),
+        timestamp: this.safeInteger(raw, 'ts'),
+        symbol: isSpotFill ? market.symbol?.split(':')[0] : market.symbol,
+        side: this.safeString(raw, 'side'),
+        price: this.safeString2(raw, 'price', 'fillPrice'),
+        amount: this.safeString2(raw, 'size', 'fillSize'),
+        fee: fee && { cost: fee, currency: this.translate(sides, feeCurrency) ?? market.settle },
+        info: raw,
+      },
+      isSpotFill ? undefined : market,
+    );
+  }
+
+  override async fetchOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 100);
+    }
+    const [after, query] = this.handleParamInteger(params, 'until');
+    const request = {
+      instId: market.id,
+      bar: this.translate(this.timeframes, timeframe),
+      limit: limit ?? 100,
+      after,
+    };
+    const response = await this.publicGetMarketCandles({ ...request, ...query });
+    return this.parseOHLCVs(response.data, market, timeframe, since, request.limit);
+  }
+
+  /** The volume is the seventh value, not the sixth. */
+  override parseOHLCV(raw: any, market?: Market): OHLCV {
+    return [
+      this.safeInteger(raw, 0),
+      this.safeNumber(raw, 1),
+      this.safeNumber(raw, 2),
+      this.safeNumber(raw, 3),
+      this.safeNumber(raw, 4),
+      this.safeNumber(raw, 6),
+    ];
+  }
+
+  override async fetchFundingRate(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (!market.swap) throw new ExchangeError(`${this.id} fetchFundingRate() is only valid for swap markets`);
+    const response = await this.publicGetMarketFundingRate({ instId: market.id, ...params });
+    return this.parseFundingRate(this.recordOf(response.data), market);
+  }
+
+  override parseFundingRate(raw: Dict, market?: Market): FundingRate {
+    return this.withDatetimes({
+      info: raw,
+      symbol: this.safeSymbol(this.safeString(raw, 'instId'), market),
+      interestRate: 0,
+      fundingRate: this.safeNumber(raw, 'fundingRate'),
+      fundingTimestamp: this.safeInteger(raw, 'fundingTime'),
+    });
+  }
+
+  override async fetchFundingRateHistory(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<FundingRateHistoryEntry[]> {
+    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (this.wantsPages('fetchFundingRateHistory', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchFundingRateHistory',
+        symbol,
+        since,
+        limit,
+        '8h',
+        params,
+        100,
+      );
+    }
+    const [after, query] = this.handleParamInteger(params, 'until');
+    const request = { instId: market.id, before: this.justBefore(since), limit, after };
+    const response = await this.publicGetMarketFundingRateHistory({ ...request, ...query });
+    return this.parseFundingRateHistories(response.data, market, since, limit);
+  }
+
+  override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
+    return this.withDatetimes({
+      info: raw,
+      symbol: this.safeSymbol(undefined, market),
+      fundingRate: this.safeNumber(raw, 'fundingRate'),
+      timestamp: this.safeInteger(raw, 'fundingTime'),
+    });
+  }
+}

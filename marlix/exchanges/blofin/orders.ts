@@ -1,0 +1,243 @@
+import { Precise } from '../../base/precise.ts';
+import type {
+  Dict,
+  Int,
+  Market,
+  Num,
+  Order,
+  OrderRequest,
+  OrderSide,
+  OrderType,
+  Str,
+  Trade,
+} from '../../base/records.ts';
+import { AT_MARKET, BlofinOrderRequests } from './orderRequests.ts';
+
+const orderStates = {
+  canceled: 'canceled',
+  order_failed: 'canceled',
+  live: 'open',
+  partially_filled: 'open',
+  filled: 'closed',
+  effective: 'closed',
+};
+
+const termsByType = {
+  post_only: { type: 'limit', postOnly: true },
+  fok: { type: 'limit', timeInForce: 'FOK' },
+  ioc: { type: 'limit', timeInForce: 'IOC' },
+  conditional: { type: 'trigger' },
+};
+
+/** They choose among plain orders, trigger orders ("algo") and the stops of positions ("tpsl"). */
+const kindFlags = ['stop', 'trigger', 'tpsl', 'TPSL'];
+
+/** Places, cancels and lists orders, and lists their fills. */
+export class BlofinOrders extends BlofinOrderRequests {
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [isTpsl, others] = this.handleOptionAndParams(params, 'createOrder', 'tpsl', false);
+    // This route takes the flag as text.
+    const query = { ...others, reduceOnly: this.safeString(others, 'reduceOnly') };
+    const placed = (response: Dict) =>
+      this.requireOrderId(this.parseOrder(this.recordOf(response.data), market));
+    if (isTpsl || (params.stopLossPrice && params.takeProfitPrice)) {
+      const request = this.createTpslOrderRequest(symbol, type, side, amount, price, query);
+      return placed(await this.privatePostTradeOrderTpsl(request));
+    }
+    const request = this.createOrderRequest(symbol, type, side, amount, price, query);
+    if (request.triggerPrice !== undefined) return placed(await this.privatePostTradeOrderAlgo(request));
+    return { ...placed(await this.privatePostTradeOrder(request)), type, side };
+  }
+
+  override async createOrders(orders: OrderRequest[], params: Dict = {}) {
+    await this.loadMarkets();
+    const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
+      this.createOrderRequest(symbol, type, side, amount, price, { ...own, ...params }),
+    );
+    const response = await this.privatePostTradeBatchOrders(requests);
+    return this.requireOrderIds(this.parseOrders(this.safeList(response, 'data')));
+  }
+
+  /** The parameter `trigger: true` means a trigger order, `tpsl: true` the stops of a position. */
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const { clientOrderId, orderId, ...query } = this.omit(params, kindFlags);
+    if (this.safeBool2(params, 'tpsl', 'TPSL')) {
+      const [order] = await this.cancelOrders(id ? [id] : [], symbol, {
+        tpsl: true,
+        ...(clientOrderId !== undefined && { clientOrderId: [clientOrderId] }),
+      });
+      this.raiseRefusal(order!.info, `${this.id} ${this.json(order!.info)}`);
+      return order!;
+    }
+    const isTrigger = this.safeBool2(params, 'trigger', 'stop');
+    const name =
+      clientOrderId === undefined
+        ? { [isTrigger ? 'algoId' : 'orderId']: this.numberToString(id) }
+        : { clientOrderId };
+    const request = { instId: market.id, ...name, ...query };
+    const response = await (isTrigger
+      ? this.privatePostTradeCancelAlgo(request)
+      : this.privatePostTradeCancelOrder(request));
+    return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market), 'cancelOrder');
+  }
+
+  /** Here both `trigger: true` and `tpsl: true` mean the stops of a position. */
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [usual, others] = this.handleMethodAndParams(
+      params,
+      'cancelOrders',
+      ['privatePostTradeCancelBatchOrders', 'privatePostTradeCancelTpsl'],
+      { otherwise: 'privatePostTradeCancelBatchOrders' },
+    );
+    const { clientOrderId, tpslId, ...rest } = this.omit(others, kindFlags);
+    const isTpsl = this.safeBoolN(params, kindFlags);
+    const entries = (key: string, given: unknown) =>
+      this.parseIds(given).map((id) => ({ [key]: id, instId: market.id }));
+    const requests =
+      clientOrderId === undefined
+        ? [...entries('tpslId', tpslId), ...entries(isTpsl ? 'tpslId' : 'orderId', ids)]
+        : entries('clientOrderId', clientOrderId);
+    const response = await this[isTpsl ? 'privatePostTradeCancelTpsl' : usual](requests);
+    const orders = this.parseOrders(this.safeList(response, 'data'), market, undefined, undefined, rest);
+    return this.requireOrderIds(orders, 'cancelOrders');
+  }
+
+  /** Ids come as a list, or as a text with commas. */
+  parseIds(ids: unknown): unknown[] {
+    return this.itemsOf(typeof ids === 'string' ? ids.split(',') : [ids].flat());
+  }
+
+  /** The parameter `trigger: true` means trigger orders, `tpsl: true` the stops of positions. */
+  override async fetchOpenOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchOpenOrders', params)) {
+      return this.fetchPaginatedCallDynamic('fetchOpenOrders', symbol, since, limit, params);
+    }
+    const market = this.marketOrNull(symbol);
+    const [method, query] = this.handleMethodAndParams(
+      this.omit(params, kindFlags),
+      'fetchOpenOrders',
+      [
+        'privateGetTradeOrdersPending',
+        'privateGetTradeOrdersTpslPending',
+        'privateGetTradeOrdersAlgoPending',
+      ],
+      { otherwise: 'privateGetTradeOrdersPending' },
+    );
+    const request = { instId: market?.id, limit, ...query };
+    let response;
+    if (this.safeBool2(params, 'tpsl', 'TPSL') || method === 'privateGetTradeOrdersTpslPending') {
+      response = await this.privateGetTradeOrdersTpslPending(request);
+    } else if (this.safeBool2(params, 'stop', 'trigger') || method === 'privateGetTradeOrdersAlgoPending') {
+      response = await this.privateGetTradeOrdersAlgoPending({ orderType: 'trigger', ...request });
+    } else {
+      response = await this.privateGetTradeOrdersPending(request);
+    }
+    return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
+  }
+
+  /** Here both `trigger: true` and `tpsl: true` mean the stops of positions. */
+  override async fetchClosedOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchClosedOrders', params)) {
+      return this.fetchPaginatedCallDynamic('fetchClosedOrders', symbol, since, limit, params);
+    }
+    const market = this.marketOrNull(symbol);
+    const [usual, query] = this.handleMethodAndParams(
+      this.omit(params, kindFlags),
+      'fetchClosedOrders',
+      ['privateGetTradeOrdersHistory', 'privateGetTradeOrdersTpslHistory'],
+      { otherwise: 'privateGetTradeOrdersHistory' },
+    );
+    const method = this.safeBoolN(params, kindFlags) ? 'privateGetTradeOrdersTpslHistory' : usual;
+    const response = await this[method]({ instId: market?.id, limit, begin: since, ...query });
+    return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchMyTrades', params)) {
+      return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, params);
+    }
+    const market = this.marketOrNull(symbol);
+    const [type, others] = this.handleMarketTypeAndParams('fetchMyTrades', market, params, 'swap');
+    const [request, query] = this.handleUntilOption('end', { instId: market?.id, limit }, others);
+    if (type !== 'spot') {
+      const response = await this.privateGetTradeFillsHistory({ ...request, ...query });
+      return this.parseTrades(response.data, market, since, limit);
+    }
+    const response = await this.privateGetSpotTradeFillsHistory({ ...request, instType: 'SPOT', ...query });
+    // Spot fills are asked for by the swap's symbol, and must not be sorted out for having another.
+    return this.parseTrades(response.data, market?.spot ? market : undefined, since, limit);
+  }
+
+  parseOrderStatus(state: Str): Str {
+    return this.translate(orderStates, state);
+  }
+
+  override parseOrder(raw: Dict, given?: Market): Order {
+    const id = this.safeStringN(raw, ['tpslId', 'orderId', 'algoId']);
+    const clientOrderId = this.safeText(raw, 'clientOrderId');
+    if (this.isRefusal(raw)) return this.rejectedOrder(raw, given, id, clientOrderId);
+    const market = this.safeMarket(this.safeString(raw, 'instId'), given, '-');
+    const type = this.safeString(raw, 'orderType');
+    const priceOf = (...keys: string[]) => {
+      const price = this.safeStringN(raw, keys);
+      return Precise.stringEq(price, AT_MARKET) ? undefined : price;
+    };
+    const fee = this.safeText(raw, 'fee');
+    return this.safeOrder(
+      {
+        id,
+        clientOrderId,
+        timestamp: this.safeInteger(raw, 'createTime'),
+        lastTradeTimestamp: this.safeInteger(raw, 'fillTime'),
+        lastUpdateTimestamp: this.safeInteger(raw, 'updateTime'),
+        symbol: market.symbol,
+        ...this.safeDict(termsByType, type ?? '', { type }),
+        side: this.safeString(raw, 'side'),
+        price: priceOf('px', 'price', 'orderPrice'),
+        average: this.safeString(raw, 'averagePrice'),
+        amount: this.safeString(raw, 'size'),
+        filled: this.safeString(raw, 'filledSize'),
+        status: this.parseOrderStatus(this.safeString(raw, 'state')),
+        fee: fee && {
+          cost: Precise.stringAbs(fee),
+          currency: this.safeCurrencyCode(this.safeText(raw, 'feeCcy') ?? 'USDT'),
+        },
+        stopLossTriggerPrice: this.safeNumber(raw, 'slTriggerPrice'),
+        stopLossPrice: priceOf('slOrderPrice'),
+        takeProfitTriggerPrice: this.safeNumber(raw, 'tpTriggerPrice'),
+        takeProfitPrice: priceOf('tpOrderPrice'),
+        reduceOnly: this.safeString(raw, 'reduceOnly') === 'true',
+        info: raw,
+      },
+      market,
+    );
+  }
+}

@@ -1,0 +1,285 @@
+import { createHmac } from 'node:crypto';
+import {
+  ArgumentsRequired,
+  ExchangeError,
+  ExchangeNotAvailable,
+  InsufficientFunds,
+  InvalidOrder,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
+import { blofin } from '../../../marlix/exchanges/blofin/index.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret', password: 'phrase' };
+const symbol = 'BTC/USDT:USDT';
+const markets = [{ id: 'BTC-USDT', symbol, contractSize: 0.001, precision: { amount: 0.1, price: 5 } }];
+
+const ok = (data: unknown) => ({ code: '0', msg: 'success', data });
+const signatureOf = (text: string) => btoa(createHmac('sha256', 'secret').update(text).digest('hex'));
+const sent = { instId: 'BTC-USDT', side: 'buy', size: '2', marginMode: 'cross' };
+const placed = ok([{ orderId: '1', code: '0' }]);
+
+testAdapter(blofin, credentials, undefined, {
+  'markets settle in their quote currency and take the fees of swaps': {
+    call: (exchange) => exchange.loadMarkets(),
+    dialogue: {
+      'GET /api/v1/market/instruments': ok([
+        {
+          instId: 'BTC-USDT',
+          instType: 'SWAP',
+          baseCurrency: 'BTC',
+          quoteCurrency: 'USDT',
+          contractValue: '0.001',
+          lotSize: '0.1',
+          tickSize: '0.5',
+          state: 'live',
+        },
+      ]),
+    },
+    returns: {
+      [symbol]: {
+        linear: true,
+        active: true,
+        contractSize: 0.001,
+        taker: 0.0006,
+        precision: { amount: 0.1, price: 0.5 },
+        limits: { leverage: { max: 100 } },
+      },
+    },
+  },
+});
+
+testAdapter(blofin, credentials, markets, {
+  'a query is signed with the path': {
+    call: (exchange) => exchange.fetchBalance({ type: 'future' }),
+    dialogue: {
+      'GET /api/v1/asset/balances?accountType=futures': ok([
+        { currency: 'USDT', balance: '5', available: '4', frozen: '1' },
+      ]),
+    },
+    headers: {
+      'access-key': 'key',
+      'access-passphrase': 'phrase',
+      'access-nonce': `${now}`,
+      'access-sign': signatureOf(`/api/v1/asset/balances?accountType=futuresGET${now}${now}`),
+    },
+    returns: { USDT: { free: 4, used: 1, total: 5 } },
+  },
+  'a body is signed last, and a second request of the same millisecond has another nonce': {
+    call: async (exchange) => [await exchange.fetchBalance(), await exchange.setPositionMode(true)],
+    dialogue: {
+      'GET /api/v1/account/balance': ok({
+        ts: '7',
+        details: [
+          { currency: 'USDT', equity: '10', available: '6', frozen: '1' },
+          { currency: 'BTC', equity: '', availableEquity: '2', frozen: '1' },
+        ],
+      }),
+      'POST /api/v1/account/set-position-mode': ok({}),
+    },
+    headers: {
+      'access-nonce': `${now + 1}`,
+      'access-sign': signatureOf(
+        `/api/v1/account/set-position-modePOST${now + 1}${now + 1}{"positionMode":"long_short_mode"}`,
+      ),
+    },
+    returns: [
+      { timestamp: 7, USDT: { free: 6, used: 4, total: 10 }, BTC: { free: 2, used: 1, total: 3 } },
+      {},
+    ],
+  },
+  'a time in force becomes the type, and an attached stop at the market keeps its price of -1': {
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'limit', 'buy', 2, 101, {
+        timeInForce: 'IOC',
+        hedged: true,
+        stopLoss: { stopPrice: 91 },
+        takeProfit: { triggerPrice: 121, price: 124 },
+      }),
+    settings: { options: { brokerId: 'b1' } },
+    dialogue: { 'POST /api/v1/trade/order': placed },
+    body: {
+      ...sent,
+      orderType: 'ioc',
+      price: '100',
+      positionSide: 'long',
+      brokerId: 'b1',
+      slTriggerPrice: '90',
+      slOrderPrice: '-1',
+      tpTriggerPrice: '120',
+      tpOrderPrice: '125',
+    },
+    returns: { id: '1', type: 'limit', side: 'buy', symbol },
+  },
+  'a hedged order that only reduces names the position that it closes': {
+    call: async (exchange) => {
+      await exchange.createOrder(symbol, 'market', 'buy', 2, undefined, { hedged: true, reduceOnly: true });
+      return exchange.createOrder(symbol, 'market', 'sell', 2, undefined, {
+        hedged: true,
+        stopLossPrice: 90,
+      });
+    },
+    dialogue: {
+      'POST /api/v1/trade/order': reply({
+        expects: { body: { ...sent, orderType: 'market', positionSide: 'short', reduceOnly: 'true' } },
+        body: placed,
+      }),
+      'POST /api/v1/trade/order-algo': ok({ algoId: '2', code: '0' }),
+    },
+    body: {
+      ...sent,
+      side: 'sell',
+      orderType: 'trigger',
+      positionSide: 'long',
+      triggerPrice: '90',
+      orderPrice: '-1',
+      reduceOnly: true,
+    },
+    returns: { id: '2' },
+  },
+  'both stops of a position go together, in the margin mode of the options': {
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'limit', 'buy', 2, undefined, {
+        stopLossPrice: 110,
+        stopLossLimitPrice: 115,
+        takeProfitPrice: 90,
+        takeProfitLimitPrice: -1,
+      }),
+    settings: { options: { marginMode: 'isolated' } },
+    dialogue: { 'POST /api/v1/trade/order-tpsl': ok({ tpslId: '3' }) },
+    body: {
+      ...sent,
+      marginMode: 'isolated',
+      positionSide: 'net',
+      reduceOnly: true,
+      slTriggerPrice: '110',
+      slOrderPrice: '115',
+      tpTriggerPrice: '90',
+      tpOrderPrice: '-1',
+    },
+    returns: { id: '3' },
+  },
+  'a stop with a limit needs its own limit price': {
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'limit', 'buy', 2, 100, { stopLossPrice: 110, tpsl: true }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'an own type is not replaced by a trigger': {
+    call: (exchange) => exchange.createOrder(symbol, 'fok', 'buy', 2, 100, { triggerPrice: 110 }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a refusal inside the data raises, also with an unknown code': {
+    call: (exchange) => exchange.createOrder(symbol, 'market', 'buy', 2, undefined, { triggerPrice: 110 }),
+    dialogue: { 'POST /api/v1/trade/order-algo': ok({ algoId: '2', code: '999', msg: 'no' }) },
+    throws: new ExchangeError(),
+  },
+  'refused entries stay in a batch, wherever they stand and whatever the envelope says': {
+    call: async (exchange) => {
+      const orders = [1, 2].map((amount) => ({ symbol, type: 'market', side: 'buy', amount }));
+      return [...(await exchange.createOrders(orders)), ...(await exchange.createOrders(orders))];
+    },
+    dialogue: {
+      'POST /api/v1/trade/batch-orders': inTurn(ok([{ code: '152006' }, { orderId: '1', code: '0' }]), {
+        code: '2',
+        data: [{ orderId: '2', code: '0' }, { code: '999' }],
+      }),
+    },
+    returns: [{ status: 'rejected' }, { id: '1' }, { id: '2' }, { status: 'rejected' }],
+  },
+  'the refused cancel of one stop raises, although it travels as a batch': {
+    call: (exchange) => exchange.cancelOrder('3', symbol, { TPSL: true }),
+    dialogue: { 'POST /api/v1/trade/cancel-tpsl': ok([{ tpslId: '3', code: '152006' }]) },
+    body: [{ tpslId: '3', instId: 'BTC-USDT' }],
+    throws: new InvalidOrder(),
+  },
+  'client ids take the place of the ids': {
+    call: (exchange) => exchange.cancelOrders(['1'], symbol, { clientOrderId: 'a,b' }),
+    dialogue: {
+      'POST /api/v1/trade/cancel-batch-orders': ok([{ clientOrderId: 'a' }, { clientOrderId: 'b' }]),
+    },
+    body: ['a', 'b'].map((clientOrderId) => ({ clientOrderId, instId: 'BTC-USDT' })),
+    returns: [{ clientOrderId: 'a' }, { clientOrderId: 'b' }],
+  },
+  "an order's cost knows nothing of leverage, and -1 is no price": {
+    call: (exchange) => exchange.fetchOpenOrders(symbol, undefined, undefined, { trigger: true }),
+    dialogue: {
+      'GET /api/v1/trade/orders-algo-pending?orderType=trigger&instId=BTC-USDT': ok([
+        {
+          algoId: '2',
+          instId: 'BTC-USDT',
+          orderType: 'conditional',
+          orderPrice: '-1',
+          slOrderPrice: '-1',
+          size: '4',
+          filledSize: '2',
+          averagePrice: '50000',
+          leverage: '10',
+          fee: '-0.1',
+          state: 'live',
+        },
+      ]),
+    },
+    returns: [
+      {
+        type: 'trigger',
+        price: undefined,
+        stopLossPrice: undefined,
+        cost: 100,
+        remaining: 2,
+        fee: { cost: 0.1, currency: 'USDT' },
+      },
+    ],
+  },
+  'spot fills are no contracts': {
+    call: (exchange) => exchange.fetchMyTrades(symbol, undefined, undefined, { type: 'spot' }),
+    dialogue: {
+      'GET /api/v1/spot/trade/fills-history?instId=BTC-USDT&instType=SPOT': ok([
+        { instId: 'BTC-USDT', fillPrice: '100', fillSize: '2', fee: '0.002', feeCurrency: 'base_currency' },
+      ]),
+    },
+    returns: [{ symbol: 'BTC/USDT', cost: 200, fee: { cost: 0.002, currency: 'BTC' } }],
+  },
+  'a one-way position tells its side by its sign': {
+    call: (exchange) => exchange.fetchPosition(symbol),
+    dialogue: {
+      'GET /api/v1/account/positions?instId=BTC-USDT': ok([
+        {
+          instId: 'BTC-USDT',
+          positionSide: 'net',
+          positions: '-3',
+          marginMode: 'isolated',
+          leverage: '20',
+          notionalUsd: '1000',
+          margin: '60',
+          maintenanceMargin: '1.26',
+        },
+      ]),
+    },
+    returns: {
+      side: 'short',
+      hedged: false,
+      contracts: 3,
+      initialMargin: 50,
+      collateral: 60,
+      maintenanceMarginPercentage: 0.0013,
+      marginRatio: 0.021,
+    },
+  },
+  'the message of an error counts before its code': {
+    call: (exchange) => exchange.createOrder(symbol, 'market', 'buy', 2),
+    dialogue: {
+      'POST /api/v1/trade/order': {
+        code: '102002',
+        msg: 'Order failed. Insufficient USDT margin in account',
+      },
+    },
+    throws: new InsufficientFunds(),
+  },
+  'an unknown code is told by the words of its message': {
+    call: (exchange) => exchange.fetchTicker(symbol),
+    dialogue: { 'GET /api/v1/market/tickers?instId=BTC-USDT': { code: '9', msg: 'a server error' } },
+    throws: new ExchangeNotAvailable(),
+  },
+});

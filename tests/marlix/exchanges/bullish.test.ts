@@ -1,0 +1,230 @@
+import { createHash, createHmac } from 'node:crypto';
+import { vi } from 'vitest';
+import {
+  AuthenticationError,
+  BadRequest,
+  BadSymbol,
+  InvalidAddress,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
+import { bullish } from '../../../marlix/exchanges/bullish/index.ts';
+import { now, reply, testAdapter } from '../harness.ts';
+
+const DAY = 86_400_000;
+const keys = { apiKey: 'key', secret: 'secret' };
+const signedIn = { ...keys, token: 't0', options: { tokenExpires: now + DAY, tradingAccountId: '1' } };
+const markets = [{ id: 'BTCUSDC', symbol: 'BTC/USDC' }];
+
+const signatureOf = (text: string) => createHmac('sha256', 'secret').update(text).digest('hex');
+const stamp = `${now}${now * 1000}`;
+const pair = { baseSymbol: 'BTC', quoteSymbol: 'USDC', settlementAssetSymbol: 'USDC' };
+const instructions = [
+  { network: 'EOS', address: 'eos-address', memo: '7' },
+  { network: 'ETH', address: '0xabc' },
+];
+const cancel = '{"commandType":"V3CancelOrder","symbol":"BTCUSDC","orderId":"5","tradingAccountId":"1"}';
+
+testAdapter(bullish, keys, undefined, {
+  'markets of four kinds; one of an unknown kind gives way to the spot market': {
+    call: async (exchange) => Object.values(await exchange.loadMarkets()),
+    dialogue: {
+      'GET /trading-api/v1/assets': [],
+      'GET /trading-api/v1/markets': [
+        { ...pair, symbol: 'BTCUSDC', marketType: 'SPOT', quantityPrecision: 4, minCostLimit: '5' },
+        { ...pair, symbol: 'BTC-USDC-NEW', marketType: 'NEW' },
+        { ...pair, symbol: 'BTC-USDC-PERP', marketType: 'PERPETUAL', settlementAssetSymbol: 'BTC' },
+        {
+          ...pair,
+          symbol: 'BTC-USDC-20250328',
+          marketType: 'DATED_FUTURE',
+          expiryDatetime: '2025-03-28T08:00:00Z',
+        },
+        {
+          ...pair,
+          symbol: 'BTC-USDC-20250328-60000-P',
+          marketType: 'OPTION',
+          optionType: 'PUT',
+          optionStrikePrice: '60000.0',
+        },
+      ],
+    },
+    returns: [
+      { symbol: 'BTC/USDC', id: 'BTCUSDC', precision: { amount: 0.0001 }, limits: { cost: { min: 5 } } },
+      { symbol: 'BTC/USDC:BTC', swap: true, inverse: true },
+      { symbol: 'BTC/USDC:USDC-250328', future: true, linear: true, expiry: Date.UTC(2025, 2, 28, 8) },
+      { symbol: 'BTC/USDC:USDC-250328-60000-P', optionType: 'put', strike: 60000 },
+    ],
+  },
+});
+
+testAdapter(bullish, keys, markets, {
+  'the first balance signs in and finds the primary account; what is locked comes on top': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'GET /trading-api/v1/users/hmac/login': reply({
+        expects: {
+          headers: {
+            'bx-public-key': 'key',
+            'bx-signature': signatureOf(`${stamp}GET/trading-api/v1/users/hmac/login`),
+          },
+        },
+        body: { token: 't1' },
+      }),
+      'GET /trading-api/v1/accounts/trading-accounts': [
+        { tradingAccountId: '8', tradingAccountName: 'Other' },
+        { tradingAccountId: '9', tradingAccountName: 'Primary Account' },
+      ],
+      'GET /trading-api/v1/accounts/asset?tradingAccountId=9': [
+        { assetSymbol: 'BTC', availableQuantity: '10', lockedQuantity: '2' },
+      ],
+    },
+    headers: { authorization: 'Bearer t1', 'bx-nonce': `${now * 1000 + 2}` },
+    returns: { BTC: { free: 10, used: 2, total: 12 } },
+  },
+  'a login without a token is a failed one': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'GET /trading-api/v1/users/hmac/login': {} },
+    throws: new AuthenticationError(),
+  },
+});
+
+testAdapter(bullish, signedIn, markets, {
+  'a token is renewed once it has expired': {
+    call: async (exchange) => {
+      const first = await exchange.handleToken();
+      vi.setSystemTime(now + DAY + 1);
+      return [first, await exchange.handleToken()];
+    },
+    dialogue: { 'GET /trading-api/v1/users/hmac/login': { token: 't1' } },
+    returns: ['t0', 't1'],
+  },
+  'a path is signed with its placeholders': {
+    call: (exchange) => exchange.fetchOrder('5'),
+    dialogue: {
+      'GET /trading-api/v2/orders/5?tradingAccountId=1': {
+        orderId: '5',
+        symbol: 'BTCUSDC',
+        type: 'POST_ONLY',
+        status: 'CLOSED',
+        statusReason: 'User cancelled',
+      },
+    },
+    headers: { 'bx-signature': signatureOf(`${stamp}GET/trading-api/v2/orders/{orderId}`) },
+    returns: { symbol: 'BTC/USDC', type: 'limit', postOnly: true, status: 'canceled' },
+  },
+  'of a command the digest is signed': {
+    call: (exchange) => exchange.cancelOrder('5', 'BTC/USDC', { rateLimitToken: 'r' }),
+    dialogue: { 'POST /trading-api/v2/command': { orderId: '5' } },
+    body: cancel,
+    headers: {
+      'bx-rate-limit-token': 'r',
+      'bx-signature': signatureOf(
+        createHash('sha256').update(`${stamp}POST/trading-api/v2/command${cancel}`).digest('hex'),
+      ),
+    },
+  },
+  'a look at another account does not send later orders there': {
+    call: async (exchange) => {
+      await exchange.fetchBalance({ tradingAccountId: '2', code: 'BTC' });
+      return exchange.createOrder('BTC/USDC', 'limit', 'sell', 1, 90, {
+        triggerPrice: 95.004,
+        timeInForce: 'ioc',
+      });
+    },
+    dialogue: {
+      'GET /trading-api/v1/accounts/asset/BTC?tradingAccountId=2': {},
+      'POST /trading-api/v2/orders': { orderId: '5' },
+    },
+    body: {
+      commandType: 'V3CreateOrder',
+      tradingAccountId: '1',
+      symbol: 'BTCUSDC',
+      type: 'STOP_LIMIT',
+      side: 'SELL',
+      quantity: '1',
+      price: '90',
+      stopPrice: '95',
+      timeInForce: 'IOC',
+    },
+  },
+  'a market order cannot wait for a trigger': {
+    call: (exchange) => exchange.createOrder('BTC/USDC', 'market', 'buy', 1, undefined, { triggerPrice: 95 }),
+    dialogue: {},
+    throws: new NotSupported('bullish createOrder() does not support market trigger orders'),
+  },
+  'a change by client id names no other order': {
+    call: (exchange) =>
+      exchange.editOrder('5', 'BTC/USDC', 'limit', 'buy', undefined, 90, {
+        clientOrderId: '7',
+        postOnly: true,
+      }),
+    dialogue: { 'POST /trading-api/v2/command': { clientOrderId: '7' } },
+    body: {
+      commandType: 'V1AmendOrder',
+      tradingAccountId: '1',
+      symbol: 'BTCUSDC',
+      type: 'POST_ONLY',
+      price: '90',
+      clientOrderId: '7',
+    },
+  },
+  'pages walk back a week at a time, in the account that was asked for': {
+    call: (exchange) =>
+      exchange.fetchMyTrades(undefined, undefined, undefined, { paginate: true, tradingAccountId: '2' }),
+    dialogue: {
+      'GET /trading-api/v1/history/trades?_pageSize=100&tradingAccountId=2&*=2024-12-26T03%3A04%3A05.678Z&*=2025-01-02T03%3A04%3A05.678Z':
+        [{ tradeId: '1', createdAtTimestamp: Date.UTC(2025, 0, 1) }],
+      'GET /trading-api/v1/history/trades?_pageSize=100&tradingAccountId=2&*=2024-12-24T23%3A59%3A59.999Z&*=2024-12-31T23%3A59%3A59.999Z':
+        [],
+    },
+    returns: [{ id: '1' }],
+  },
+  'pages do not reach back beyond 90 days': {
+    call: (exchange) => exchange.fetchTrades('BTC/USDC', now - 91 * DAY, undefined, { paginate: true }),
+    dialogue: {},
+    throws: new BadRequest(),
+  },
+  'a deposit address is that of the network asked for, else of the default one': {
+    call: async (exchange) => [
+      await exchange.fetchDepositAddress('USDC', { network: 'EOS' }),
+      await exchange.fetchDepositAddress('USDC'),
+    ],
+    dialogue: { 'GET /trading-api/v1/wallets/deposit-instructions/crypto/USDC': instructions },
+    returns: [
+      { address: 'eos-address', tag: '7' },
+      { address: '0xabc', network: 'ERC20' },
+    ],
+  },
+  'and never that of another': {
+    call: (exchange) => exchange.fetchDepositAddress('USDC', { network: 'SOL' }),
+    dialogue: { 'GET /trading-api/v1/wallets/deposit-instructions/crypto/USDC': instructions },
+    throws: new InvalidAddress(),
+  },
+  'a withdrawal has its network beside the command': {
+    call: (exchange) => exchange.withdraw('USDC', 5, 'destination', undefined, { network: 'ERC20' }),
+    dialogue: { 'POST /trading-api/v1/wallets/withdrawal': { custodyTransactionId: 'w1' } },
+    body: {
+      command: { commandType: 'V1Withdraw', destinationId: 'destination', symbol: 'USDC', quantity: '5' },
+      network: 'ETH',
+    },
+    returns: { id: 'w1', currency: 'USDC' },
+  },
+  'a transfer is told by its acknowledgement': {
+    call: (exchange) => exchange.transfer('USDC', 5, '1', '2'),
+    dialogue: {
+      'POST /trading-api/v2/command': { requestId: 'r1', message: 'Command acknowledged - TransferAsset' },
+    },
+    returns: { id: 'r1', status: 'ok', amount: 5, fromAccount: '1', toAccount: '2' },
+  },
+  'the name of an error counts before its code': {
+    call: (exchange) => exchange.fetchOrder('5'),
+    dialogue: { 'GET /trading-api/v2/orders/5*': { errorCode: 2001, errorCodeName: 'AN_INVALID_SYMBOL' } },
+    throws: new BadSymbol(),
+  },
+  'a code alone is enough': {
+    call: (exchange) => exchange.cancelOrder('5', 'BTC/USDC'),
+    dialogue: { 'POST /trading-api/v2/command': reply({ status: 404, body: { errorCode: 3002 } }) },
+    throws: new OrderNotFound(),
+  },
+});
