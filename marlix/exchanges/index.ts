@@ -1,4 +1,5 @@
 // One line per adapter, in alphabetical order.
+export { alpaca } from './alpaca/index.ts';
 export { binance } from './binance/index.ts';
 export { binancecoinm } from './binancecoinm.ts';
 export { binanceus } from './binanceus.ts';
@@ -11,7 +12,9 @@ export { bitfinex } from './bitfinex/index.ts';
 export { bitflyer } from './bitflyer.ts';
 export { bitget } from './bitget/index.ts';
 export { bithumb } from './bithumb.ts';
+export { bitmart } from './bitmart/index.ts';
 export { bitmex } from './bitmex/index.ts';
+export { bitopro } from './bitopro/index.ts';
 export { bitso } from './bitso/index.ts';
 export { blofin } from './blofin/index.ts';
 export { bullish } from './bullish/index.ts';

@@ -8,6 +8,8 @@ import type { Currency, Dict, Market } from '../../marlix/base/records.ts';
 export interface ProbeFixture {
   /** Laid over the stand-in credentials. */
   settings?: Dict;
+  /** The header in which the exchange wants the secret itself; anywhere else it is still a leak. */
+  secretHeader?: string;
   /** In place of BTC/USDT and BTC/USDT:USDT. A symbol is enough; add the `id`, `info` or `precision` that is read. */
   markets?: Partial<Market>[];
   /** By code; laid over the currencies that the markets name. */

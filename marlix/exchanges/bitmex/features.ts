@@ -1,30 +1,23 @@
-const plain = { marginMode: false, trigger: false, trailing: false, symbolRequired: false };
-const history = { limit: 500, daysBack: undefined, untilDays: 1000000 };
+import { marketFeatures } from '../../base/features.ts';
 
-const ofAllMarkets = {
+const history = { limit: 500, untilDays: 1000000 };
+
+const ofAllMarkets = marketFeatures({
   sandbox: true,
   createOrder: {
-    marginMode: false,
     triggerPrice: true,
     triggerPriceType: { last: true, mark: true },
     triggerDirection: true,
-    stopLossPrice: false,
-    takeProfitPrice: false,
-    attachedStopLossTakeProfit: undefined,
-    timeInForce: { IOC: true, FOK: true, PO: true, GTD: false },
-    hedged: false,
+    timeInForce: { IOC: true, FOK: true, PO: true },
     trailing: true,
-    marketBuyRequiresPrice: false,
-    marketBuyByCost: false,
   },
-  createOrders: undefined,
-  fetchMyTrades: { ...history, marginMode: false, symbolRequired: false },
-  fetchOrder: plain,
-  fetchOpenOrders: { ...plain, limit: 500 },
-  fetchOrders: { ...plain, ...history },
-  fetchClosedOrders: { ...plain, ...history, daysBackCanceled: undefined },
+  fetchMyTrades: history,
+  fetchOrder: {},
+  fetchOpenOrders: { limit: 500 },
+  fetchOrders: history,
+  fetchClosedOrders: history,
   fetchOHLCV: { limit: 10000 },
-};
+});
 
 const ofContracts = { linear: { extends: 'derivatives' }, inverse: { extends: 'derivatives' } };
 

@@ -29,10 +29,10 @@ import {
   api,
   errorStatuses,
   errorTexts,
+  features,
   networks,
   networksById,
   orderStatuses,
-  spotFeatures,
   transactionFlags,
 } from './tables.ts';
 
@@ -81,11 +81,7 @@ export class hollaex extends HollaexApi {
       api,
       fees: { trading: { tierBased: true, percentage: true, taker: 0.001, maker: 0.001 } },
       options: { 'api-expires': Math.trunc(this.timeout / 1000), networks, networksById },
-      features: {
-        spot: spotFeatures,
-        swap: { linear: undefined, inverse: undefined },
-        future: { linear: undefined, inverse: undefined },
-      },
+      features,
       exceptions: { exact: errorStatuses, broad: errorTexts },
     });
   }

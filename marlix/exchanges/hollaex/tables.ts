@@ -1,4 +1,5 @@
 import { errorTable } from '../../base/errorTable.ts';
+import { spotOnlyFeatures } from '../../base/features.ts';
 
 export const api = {
   public: {
@@ -84,32 +85,14 @@ export const transactionFlags = [
   ['rejected', 'failed'],
 ] as const;
 
-const plain = { marginMode: false, trigger: false, trailing: false, symbolRequired: false };
 const history = { limit: 100, daysBack: 100000, untilDays: 100000 };
-export const spotFeatures = {
+export const features = spotOnlyFeatures({
   sandbox: true,
-  createOrder: {
-    marginMode: false,
-    triggerPrice: true,
-    triggerPriceType: undefined,
-    triggerDirection: false,
-    stopLossPrice: false,
-    takeProfitPrice: false,
-    attachedStopLossTakeProfit: undefined,
-    timeInForce: { IOC: false, FOK: false, PO: true, GTD: false },
-    hedged: false,
-    selfTradePrevention: false,
-    trailing: false,
-    leverage: false,
-    marketBuyByCost: false,
-    marketBuyRequiresPrice: false,
-    iceberg: false,
-  },
-  createOrders: undefined,
-  fetchMyTrades: { ...history, marginMode: false, symbolRequired: false },
-  fetchOrder: plain,
-  fetchOpenOrders: { ...plain, limit: 100 },
-  fetchOrders: { ...plain, ...history },
-  fetchClosedOrders: { ...plain, ...history, daysBackCanceled: 1 },
+  createOrder: { triggerPrice: true, timeInForce: { PO: true } },
+  fetchMyTrades: history,
+  fetchOrder: {},
+  fetchOpenOrders: { limit: 100 },
+  fetchOrders: history,
+  fetchClosedOrders: { ...history, daysBackCanceled: 1 },
   fetchOHLCV: { limit: 1000 },
-};
+});

@@ -194,7 +194,7 @@ class Inspection {
 
   private async check(call: Call, shape?: Shape): Promise<OddRun> {
     const run = await runOf(call, shape);
-    this.note(call, run, faultOf(run, run.requests));
+    this.note(call, run, faultOf(run, run.requests, call.probe.fixture.secretHeader));
     return run;
   }
 

@@ -1,5 +1,5 @@
 import { BaseError } from '../../../marlix/base/errors.ts';
-import { isObject } from '../../../marlix/base/support/index.ts';
+import { isObject, omit } from '../../../marlix/base/support/index.ts';
 import { isProxy as isAnswer } from 'node:util/types';
 import type { Outcome } from '../harness.ts';
 import { standInSecrets, type ProbeRequest } from '../probe.ts';
@@ -9,10 +9,14 @@ const garbled = /undefined|NaN|\[object Object\]/;
 const garbledAddress = /undefined|NaN|\[object Object\]|\/null(?=[/?]|$)|\{[\w-]+\}/;
 
 /** What is wrong with a call that has ended so, in one line; nothing if all is well. */
-export function faultOf({ result, error }: Outcome, requests: ProbeRequest[] = []): string | undefined {
+export function faultOf(
+  { result, error }: Outcome,
+  requests: ProbeRequest[] = [],
+  secretHeader = '',
+): string | undefined {
   if (error && !(error instanceof BaseError)) return `${String(error)}, at ${sourceOf(error)}`;
   for (const request of requests) {
-    const fault = faultOfRequest(request);
+    const fault = faultOfRequest({ ...request, headers: omit(request.headers, secretHeader) });
     if (fault) return fault;
   }
   const field = oddField(result, 'result');

@@ -1,0 +1,93 @@
+import { BadSymbol, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Int, Liquidation, Market, Position, Str, Strings } from '../../base/records.ts';
+import { BitmartMargin } from './margin.ts';
+
+/** Positions, their leverage and their liquidation. */
+export class BitmartPositions extends BitmartMargin {
+  override async fetchPosition(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.privateGetContractPrivatePosition({ symbol: market.id, ...params });
+    return this.parsePosition(this.recordOf(response.data), market);
+  }
+
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = symbols?.length === 1 ? this.market(symbols[0]) : undefined;
+    const response = await this.privateGetContractPrivatePositionV2({ symbol: market?.id, ...params });
+    return this.parsePositions(response.data, symbols);
+  }
+
+  override parsePosition(raw: Dict, market?: Market): Position {
+    const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+    const positionType = this.safeText(raw, 'position_type');
+    const marginShareOf = (key: string) =>
+      this.parseNumber(
+        Precise.stringDiv(this.safeString(raw, 'maintenance_margin'), this.safeString(raw, key)),
+      );
+    return this.safePosition({
+      info: raw,
+      symbol: own.symbol,
+      timestamp: this.safeInteger(raw, 'timestamp'),
+      side: positionType && (positionType === '1' ? 'long' : 'short'),
+      contracts: this.safeNumber(raw, 'current_amount'),
+      contractSize: own.contractSize,
+      entryPrice: this.safeNumber(raw, 'entry_price'),
+      markPrice: this.safeNumber(raw, 'mark_price'),
+      notional: this.safeNumber(raw, 'current_value'),
+      leverage: this.safeNumber(raw, 'leverage'),
+      collateral: this.safeNumber(raw, 'position_cross'),
+      maintenanceMargin: this.safeNumber(raw, 'maintenance_margin'),
+      maintenanceMarginPercentage: marginShareOf('current_value'),
+      marginRatio: marginShareOf('position_cross'),
+      unrealizedPnl: this.safeNumber(raw, 'unrealized_value'),
+      realizedPnl: this.safeNumber(raw, 'realized_value'),
+    });
+  }
+
+  /** Needs the parameter `marginMode`. */
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
+    this.checkRequiredArgument('setLeverage', symbol, 'symbol');
+    const [marginMode, query] = this.handleMarginModeAndParams('setLeverage', params);
+    this.checkRequiredArgument('setLeverage', marginMode, 'marginMode', ['isolated', 'cross']);
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (!market.swap) throw new BadSymbol(`${this.id} setLeverage() supports swap contracts only`);
+    const request = { symbol: market.id, leverage: String(leverage), open_type: marginMode };
+    return this.privatePostContractPrivateSubmitLeverage({ ...request, ...query });
+  }
+
+  override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<Dict> {
+    await this.loadMarkets();
+    const request = { position_mode: hedged ? 'hedge_mode' : 'one_way_mode' };
+    return this.privatePostContractPrivateSetPositionMode({ ...request, ...params });
+  }
+
+  override async fetchPositionMode(symbol?: Str, params: Dict = {}) {
+    const response = await this.privateGetContractPrivateGetPositionMode(params);
+    return { info: response, hedged: this.safeString(response.data, 'position_mode') === 'hedge_mode' };
+  }
+
+  override async fetchMyLiquidations(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    this.checkRequiredArgument('fetchMyLiquidations', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (!market.swap) throw new NotSupported(`${this.id} fetchMyLiquidations() supports swap markets only`);
+    const request = this.contractHistoryRequest('fetchMyLiquidations', market, since, params);
+    const orders = this.safeRecords(await this.privateGetContractPrivateOrderHistory(request), 'data');
+    return this.parseLiquidations(this.filterBy(orders, 'type', 'liquidate'), market, since, limit);
+  }
+
+  override parseLiquidation(raw: Dict, market?: Market): Liquidation {
+    const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+    const liquidation = {
+      info: raw,
+      symbol: own.symbol,
+      timestamp: this.safeInteger(raw, 'update_time'),
+      contracts: this.safeString(raw, 'deal_size'),
+      price: this.safeString(raw, 'deal_avg_price'),
+    };
+    return this.safeLiquidation(liquidation, own);
+  }
+}

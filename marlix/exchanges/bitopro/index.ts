@@ -1,0 +1,544 @@
+import { emulates, lacks, spotOnly, supports } from '../../base/capabilities.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { Exchange } from '../../base/exchange.ts';
+import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import { Precise } from '../../base/precise.ts';
+import type {
+  Currency,
+  DepositWithdrawFee,
+  Dict,
+  Int,
+  Market,
+  Num,
+  OHLCV,
+  Order,
+  OrderSide,
+  OrderType,
+  Str,
+  Strings,
+  Trade,
+  Transaction,
+} from '../../base/records.ts';
+import {
+  api,
+  exceptions,
+  features,
+  options,
+  orderStatuses,
+  timeframes,
+  tradingFees,
+  transactionStatuses,
+} from './tables.ts';
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface BitoproApi extends Endpoints<typeof api> {}
+export class BitoproApi extends Exchange {}
+
+/** BitoPro: spot markets; what is signed travels in a header, and periods without trades have no candle. */
+export class bitopro extends BitoproApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'bitopro',
+      name: 'BitoPro',
+      countries: ['TW'],
+      version: 'v3',
+      rateLimit: 100,
+      pro: true,
+      orderRules: { types: 'any' },
+      has: {
+        ...spotOnly(),
+        ...supports(`
+          cancelAllOrders cancelOrder cancelOrders createOrder createStopOrder createTriggerOrder fetchBalance
+          fetchClosedOrders fetchCurrencies fetchDeposits fetchDepositWithdrawFees fetchMarkets fetchMyTrades
+          fetchOHLCV fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchTicker fetchTickers fetchTrades
+          fetchTradingFees fetchWithdrawal fetchWithdrawals withdraw`),
+        ...emulates('fetchDepositWithdrawFee'),
+        ...lacks(`
+          createOrderWithTakeProfitAndStopLoss createOrderWithTakeProfitAndStopLossWs editOrder fetchDepositAddress
+          fetchDepositsWithdrawals fetchOrderTrades fetchTime fetchTradingFee fetchTransactionFees fetchTransactions
+          fetchTransfer fetchTransfers fetchVolatilityHistory transfer`),
+      },
+      timeframes,
+      urls: {
+        api: { rest: 'https://api.bitopro.com/v3' },
+        www: 'https://www.bitopro.com',
+        fees: 'https://www.bitopro.com/fees',
+      },
+      api,
+      fees: { trading: tradingFees },
+      options,
+      features,
+      exceptions,
+    });
+  }
+
+  override async fetchCurrencies(params: Dict = {}) {
+    const response = await this.publicGetProvisioningCurrencies(params);
+    return this.parseCurrencies(response.data);
+  }
+
+  override parseCurrency(raw: Dict): Currency {
+    const id = this.safeString(raw, 'currency');
+    const code = this.safeCurrencyCode(id);
+    const deposit = this.safeBool(raw, 'deposit');
+    const withdraw = this.safeBool(raw, 'withdraw');
+    return this.safeCurrencyStructure({
+      id,
+      code,
+      type: this.inArray(code, this.options.fiatCurrencies) ? 'fiat' : 'crypto',
+      active: deposit && withdraw,
+      deposit,
+      withdraw,
+      fee: this.safeNumber(raw, 'withdrawFee'),
+      limits: {
+        withdraw: { min: this.safeNumber(raw, 'minWithdraw'), max: this.safeNumber(raw, 'maxWithdraw') },
+        amount: { min: undefined, max: undefined },
+      },
+      info: raw,
+    });
+  }
+
+  override async fetchMarkets() {
+    const response = await this.publicGetProvisioningTradingPairs();
+    return this.parseMarkets(response.data);
+  }
+
+  override parseMarket(raw: Dict): Market {
+    return this.buildMarket({
+      id: this.safeString(raw, 'pair'),
+      uppercaseId: this.safeStringUpper(raw, 'pair'),
+      baseId: this.safeCurrencyCode(this.safeString(raw, 'base')),
+      quoteId: this.safeCurrencyCode(this.safeString(raw, 'quote')),
+      active: !this.safeBool(raw, 'maintain'),
+      precision: {
+        price: this.safeTickSize(raw, 'quotePrecision'),
+        amount: this.safeTickSize(raw, 'basePrecision'),
+      },
+      limits: {
+        amount: {
+          min: this.safeNumber(raw, 'minLimitBaseAmount'),
+          max: this.safeNumber(raw, 'maxLimitBaseAmount'),
+        },
+      },
+      info: raw,
+    });
+  }
+
+  override async fetchTicker(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetTickersPair({ pair: market.id, ...params });
+    return this.parseTicker(this.recordOf(response.data), market);
+  }
+
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.publicGetTickers();
+    return this.parseTickers(response.data, symbols);
+  }
+
+  override parseTicker(raw: Dict, market?: Market) {
+    const own = this.safeMarket(this.safeString(raw, 'pair'), market);
+    const ticker = {
+      symbol: own.symbol,
+      high: this.safeString(raw, 'high24hr'),
+      low: this.safeString(raw, 'low24hr'),
+      last: this.safeString(raw, 'lastPrice'),
+      percentage: this.safeString(raw, 'priceChange24hr'),
+      baseVolume: this.safeString(raw, 'volume24hr'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, own);
+  }
+
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetOrderBookPair({ pair: market.id, limit, ...params });
+    return this.parseOrderBook(response, market.symbol, undefined, 'bids', 'asks', 'price', 'amount');
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetTradesPair({ pair: market.id, ...params });
+    return this.parseTrades(response.data, market, since, limit);
+  }
+
+  /** Public trades have no id, and their time is in seconds. */
+  override parseTrade(raw: Dict, market?: Market): Trade {
+    const own = this.safeMarket(this.safeString(raw, 'pair'), market);
+    const id = this.safeText(raw, 'tradeId');
+    const fee = this.safeText(raw, 'fee');
+    const isTaker = this.safeBool(raw, 'isTaker');
+    return this.safeTrade(
+      {
+        id,
+        order: this.safeString(raw, 'orderId'),
+        timestamp:
+          id === undefined ? this.safeTimestamp(raw, 'timestamp') : this.safeInteger(raw, 'timestamp'),
+        symbol: own.symbol,
+        type: this.safeStringLower(raw, 'type'),
+        side: this.safeStringLower(raw, 'action') || (raw.isBuyer === true ? 'buy' : 'sell'),
+        takerOrMaker: isTaker === undefined ? undefined : isTaker ? 'taker' : 'maker',
+        price: this.safeString(raw, 'price'),
+        amount: this.safeString2(raw, 'amount', 'baseAmount'),
+        fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeString(raw, 'feeSymbol')) },
+        info: raw,
+      },
+      own,
+    );
+  }
+
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const { start, end, count, query } = this.candleWindow(timeframe, since, limit, params, {
+      defaultLimit: 500,
+      maxLimit: 75000,
+      inSeconds: true,
+    });
+    const request = {
+      pair: market.id,
+      resolution: this.translate(this.timeframes, timeframe),
+      from: start,
+      to: end,
+    };
+    const response = await this.publicGetTradingHistoryPair({ ...request, ...query });
+    const candles = this.parseOHLCVs(response.data, market, timeframe, since, count);
+    const seconds = this.parseTimeframe(timeframe);
+    return this.insertMissingCandles(candles, seconds, since && since - (since % (seconds * 1000)), count);
+  }
+
+  override parseOHLCV(raw: Dict, market?: Market): OHLCV {
+    return [
+      this.safeInteger(raw, 'timestamp'),
+      this.safeNumber(raw, 'open'),
+      this.safeNumber(raw, 'high'),
+      this.safeNumber(raw, 'low'),
+      this.safeNumber(raw, 'close'),
+      this.safeNumber(raw, 'volume'),
+    ];
+  }
+
+  /**
+   * Fills each whole period that is missing before or between ascending candles with a flat one. Months and weeks lie
+   * off any even grid, so periods are counted from the last candle.
+   */
+  insertMissingCandles(candles: OHLCV[], timeframeSeconds: number, start: Int, limit: number): OHLCV[] {
+    const periodMs = timeframeSeconds * 1000;
+    const filled: OHLCV[] = [];
+    let expected = start;
+    for (const candle of candles) {
+      const [time] = candle;
+      if (time === undefined) continue;
+      const close = (filled.at(-1) ?? candle)[4];
+      for (expected ??= time; expected + periodMs <= time && filled.length < limit; expected += periodMs) {
+        filled.push([expected, close, close, close, close, 0]);
+      }
+      if (filled.length >= limit) break;
+      filled.push(candle);
+      expected = time + periodMs;
+    }
+    return filled;
+  }
+
+  override async fetchTradingFees(params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.publicGetProvisioningLimitationsAndFees(params);
+    const lowestTier = this.recordOf(response.tradingFeeRate);
+    return this.tradingFeesOfMarkets(() => ({
+      info: lowestTier,
+      maker: this.safeNumber(lowestTier, 'makerFee'),
+      taker: this.safeNumber(lowestTier, 'takerFee'),
+      percentage: true,
+      tierBased: true,
+    }));
+  }
+
+  override async fetchBalance(params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.privateGetAccountsBalance(params);
+    // An answer that stayed text goes on as it is, to be refused.
+    return this.parseBalance(typeof response === 'string' ? response : this.safeList(response, 'data', []));
+  }
+
+  override parseBalance(entries: Dict[] | string) {
+    const balance = { info: entries };
+    for (const raw of this.recordsOf(entries)) {
+      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'currency')), {
+        free: this.safeString(raw, 'available'),
+        total: this.safeString(raw, 'amount'),
+      });
+    }
+    return this.safeBalance(balance);
+  }
+
+  /** Only the type "stop_limit" waits; it needs the parameters `triggerPrice` and `condition`. */
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const response = await this.privatePostOrdersPair(
+      this.createOrderRequest(symbol, type, side, amount, price, params),
+    );
+    return this.requireOrderId(this.parseOrder(response, this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const isStop = type.toUpperCase() === 'STOP_LIMIT';
+    const { triggerPrice, stopPrice, timeInForce, ...rest } = this.omit(params, 'postOnly', 'post_only');
+    const trigger = triggerPrice ?? stopPrice;
+    const missing = !trigger ? 'triggerPrice' : !rest.condition && 'condition';
+    if (isStop && missing) {
+      throw new InvalidOrder(
+        `${this.id} createOrder() requires a ${missing} parameter for STOP_LIMIT orders`,
+      );
+    }
+    return {
+      type,
+      pair: this.marketId(symbol),
+      action: side,
+      amount: this.amountToPrecision(symbol, amount),
+      timestamp: this.milliseconds(),
+      price: isStop || type === 'limit' ? this.priceToPrecision(symbol, price) : undefined,
+      stopPrice: isStop ? this.priceToPrecision(symbol, trigger) : undefined,
+      timeInForce: this.isPostOnly(type === 'market', false, params) ? 'POST_ONLY' : timeInForce,
+      ...this.refuseUnreadParameters('createOrder', isStop ? rest : { ...rest, triggerPrice, stopPrice }),
+    };
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const market = await this.requiredMarket('cancelOrder', symbol);
+    const response = await this.privateDeleteOrdersPairId({ id, pair: market.id, ...params });
+    return this.requireOrderId(this.parseOrder(response, market), 'cancelOrder');
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    const market = await this.requiredMarket('cancelOrders', symbol);
+    const response = await this.privatePutOrders({
+      [market.uppercaseId ?? market.id.toUpperCase()]: ids,
+      ...params,
+    });
+    return this.parseCancelOrders(response.data);
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = market
+      ? await this.privateDeleteOrdersPair({ pair: market.id, ...params })
+      : await this.privateDeleteOrdersAll(params);
+    return this.parseCancelOrders(response.data);
+  }
+
+  /** Reads lists of order ids by market id. */
+  parseCancelOrders(idsByMarket: Dict | undefined): Order[] {
+    return this.entriesOf(idsByMarket).flatMap(([marketId, ids]) =>
+      this.parseEach(ids, (id) => this.safeOrder({ info: id, id, symbol: this.safeSymbol(marketId) })),
+    );
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const market = await this.requiredMarket('fetchOrder', symbol);
+    const response = await this.privateGetOrdersPairOrderId({ orderId: id, pair: market.id, ...params });
+    return this.parseFoundOrder(response, market);
+  }
+
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const market = await this.requiredMarket('fetchOrders', symbol);
+    const response = await this.privateGetOrdersAllPair({
+      pair: market.id,
+      startTimestamp: since,
+      limit,
+      ...params,
+    });
+    return this.parseOrders(response.data, market, since, limit);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = await this.privateGetOrdersOpen({ pair: market?.id, ...params });
+    return this.parseOrders(response.data, market, since, limit);
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchOrders(symbol, since, limit, { statusKind: 'DONE', ...params });
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
+    const response = await this.privateGetOrdersTradesPair({ pair: market.id, ...params });
+    return this.parseTrades(response.data, market, since, limit);
+  }
+
+  private async requiredMarket(methodName: string, symbol: Str): Promise<Market> {
+    this.checkRequiredArgument(methodName, symbol, 'symbol');
+    await this.loadMarkets();
+    return this.market(symbol);
+  }
+
+  parseOrderStatus(status: Str): Str {
+    return this.safeString(orderStatuses, status ?? '');
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const own = this.safeMarket(this.safeString(raw, 'pair'), market, '_');
+    const timeInForce = this.safeText(raw, 'timeInForce');
+    const fee = this.safeString(raw, 'fee');
+    return this.safeOrder(
+      {
+        id: this.safeString2(raw, 'id', 'orderId'),
+        timestamp: this.safeInteger2(raw, 'timestamp', 'createdTimestamp'),
+        lastTradeTimestamp: this.safeInteger(raw, 'updatedTimestamp'),
+        symbol: own.symbol,
+        type: this.safeStringLower(raw, 'type'),
+        side: this.safeStringLower(raw, 'action'),
+        timeInForce,
+        postOnly: timeInForce === 'POST_ONLY' || undefined,
+        price: this.safeString(raw, 'price'),
+        amount: this.safeString2(raw, 'amount', 'originalAmount'),
+        average: this.safeString(raw, 'avgExecutionPrice'),
+        filled: this.safeString(raw, 'executedAmount'),
+        remaining: this.safeString(raw, 'remainingAmount'),
+        status: this.parseOrderStatus(this.safeString(raw, 'status')),
+        fee: Precise.stringGt(fee, '0') && {
+          currency: this.safeCurrencyCode(this.safeString(raw, 'feeSymbol')),
+          cost: fee,
+        },
+        info: raw,
+      },
+      own,
+    );
+  }
+
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const currency = await this.requiredCurrency('fetchDeposits', code);
+    const request = { currency: currency.id, startTimestamp: since, limit };
+    const response = await this.privateGetWalletDepositHistoryCurrency({ ...request, ...params });
+    return this.parseTransactions(response.data, currency, since, limit, { type: 'deposit' });
+  }
+
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const currency = await this.requiredCurrency('fetchWithdrawals', code);
+    const request = { currency: currency.id, startTimestamp: since, limit };
+    const response = await this.privateGetWalletWithdrawHistoryCurrency({ ...request, ...params });
+    return this.parseTransactions(response.data, currency, since, limit, { type: 'withdrawal' });
+  }
+
+  override async fetchWithdrawal(id: string, code?: Str, params: Dict = {}) {
+    const currency = await this.requiredCurrency('fetchWithdrawal', code);
+    const response = await this.privateGetWalletWithdrawCurrencySerial({
+      serial: id,
+      currency: currency.id,
+      ...params,
+    });
+    return this.parseTransaction(this.recordOf(response.data), currency);
+  }
+
+  /** A currency that is no longer listed still has its history. */
+  private async requiredCurrency(methodName: string, code: Str): Promise<Currency> {
+    if (!code) throw new ArgumentsRequired(`${this.id} ${methodName}() requires the code argument`);
+    await this.loadMarkets();
+    return this.safeCurrency(code);
+  }
+
+  override async withdraw(
+    code: string,
+    amount: number,
+    address: string,
+    tag?: Str | Dict,
+    params: Dict = {},
+  ) {
+    const { currency, memo, network, query } = await this.prepareWithdrawal(code, address, tag, params, {
+      tag: true,
+      network: true,
+    });
+    const protocol = network && this.safeString(this.options.networks, network.toUpperCase());
+    if (network && !protocol) throw new NotSupported(`${this.id} invalid network ${network.toUpperCase()}`);
+    const request = {
+      currency: currency.id,
+      amount: this.numberToString(amount),
+      address,
+      protocol,
+      message: memo,
+    };
+    const response = await this.privatePostWalletWithdrawCurrency({ ...request, ...query });
+    return this.requireWithdrawalId(this.parseTransaction(this.recordOf(response.data), currency));
+  }
+
+  parseTransactionStatus(status: Str): Str {
+    return this.translate(transactionStatuses, status);
+  }
+
+  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+    const code = this.safeCurrencyCode(this.safeString(raw, 'coin'), currency);
+    const protocol = this.safeString(raw, 'protocol');
+    const address = this.safeString(raw, 'address');
+    const tag = this.safeString(raw, 'message');
+    return this.withDatetimes({
+      info: raw,
+      id: this.safeString(raw, 'serial'),
+      txid: this.safeString(raw, 'txid'),
+      currency: code,
+      network: this.networkIdToCode(protocol === 'MAIN' ? code : protocol, code),
+      amount: this.safeNumber(raw, 'total'),
+      status: this.parseTransactionStatus(this.safeString(raw, 'status')),
+      timestamp: this.safeInteger(raw, 'timestamp'),
+      address,
+      addressTo: address,
+      tag,
+      tagTo: tag,
+      fee: { currency: code, cost: this.safeNumber(raw, 'fee') },
+    });
+  }
+
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.publicGetProvisioningCurrencies(params);
+    return this.parseDepositWithdrawFees(this.safeRecords(response, 'data'), codes, 'currency');
+  }
+
+  override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
+    const withdraw = { fee: this.safeNumber(raw, 'withdrawFee'), percentage: false };
+    return { ...this.depositWithdrawFee(raw), withdraw };
+  }
+
+  override sign(path: string, group: string, method: string, params: Dict, given?: Dict): SignedRequest {
+    const [filledPath, fields] = this.resolvePath(path, params);
+    const hasBody = method === 'POST' || method === 'PUT';
+    const url = this.withQuery(`${this.urls.api.rest}/${filledPath}`, hasBody ? {} : fields);
+    const headers = { ...given, 'X-BITOPRO-API': 'marlix' };
+    if (group === 'public') return { url, method, headers };
+    this.checkRequiredCredentials();
+    // A body repeats what stands in the path; without a body only a nonce is signed.
+    const body = hasBody ? this.json(params) : undefined;
+    const payload = this.stringToBase64(body ?? this.json({ nonce: this.nextNonce(this.milliseconds()) }));
+    const login = {
+      'X-BITOPRO-APIKEY': this.apiKey,
+      'X-BITOPRO-PAYLOAD': payload,
+      'X-BITOPRO-SIGNATURE': this.hmac(payload, this.secret!, this.sha384),
+    };
+    return { url, method, body, headers: { ...headers, ...login } };
+  }
+
+  override checkResponse(response: Dict, message: string, httpCode: number) {
+    if (httpCode >= 200 && httpCode < 300) return;
+    const error = this.safeString(response, 'error');
+    this.throwMatchedException(message, { exact: error, broad: error });
+  }
+}

@@ -1,0 +1,6 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  secretHeader: 'APCA-API-SECRET-KEY',
+  arguments: { cancelAllOrders: { symbol: undefined } },
+};

@@ -1,0 +1,136 @@
+import { BadSymbol, InsufficientFunds, NotSupported } from '../../../marlix/base/errors.ts';
+import { alpaca } from '../../../marlix/exchanges/alpaca/index.ts';
+import { reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const markets = [{ id: 'BTC/USD', symbol: 'BTC/USD' }];
+const login = { 'apca-api-key-id': 'key', 'apca-api-secret-key': 'secret', 'apca-partner-id': 'marlix' };
+
+testAdapter(alpaca, credentials, undefined, {
+  'the sandbox has a trading host of its own, where markets and the account need the login': {
+    call: async (exchange) => ({ balance: await exchange.fetchBalance(), markets: exchange.markets }),
+    settings: { sandbox: true },
+    dialogue: {
+      'GET https://paper-api.alpaca.markets/v2/assets?asset_class=crypto&status=active': [
+        { symbol: 'BTC/USD', status: 'active', min_trade_increment: '0.0001', price_increment: '1' },
+        { symbol: 'ACME', class: 'us_equity' },
+      ],
+      'GET https://paper-api.alpaca.markets/v2/account': { currency: 'USD', cash: '30', equity: '100' },
+    },
+    headers: login,
+    returns: {
+      balance: { USD: { free: 30, used: 70, total: 100 } },
+      markets: {
+        'BTC/USD': { active: true, precision: { amount: 0.0001, price: 1 } },
+        'ACME/USD': { id: 'ACME' },
+      },
+    },
+  },
+});
+
+const bar = { t: '2025-01-01T15:00:00Z', o: 1, h: 4, l: 0.5, c: 2, v: 7 };
+
+testAdapter(alpaca, credentials, markets, {
+  'the clock is read with all of its offset': {
+    call: (exchange) => exchange.fetchTime(),
+    dialogue: { 'GET /v2/clock': { timestamp: '2024-01-02T09:04:05.678901234+05:30' } },
+    returns: Date.UTC(2024, 0, 2, 3, 34, 5, 678),
+  },
+  'market data comes from its own host, without the login': {
+    call: async (exchange) => ({
+      ticker: await exchange.fetchTicker('BTC/USD', { loc: 'eu' }),
+      headers: JSON.stringify(exchange.last_request_headers),
+    }),
+    dialogue: {
+      'GET https://data.alpaca.markets/v1beta3/crypto/eu/snapshots?symbols=BTC%2FUSD': {
+        snapshots: {
+          'BTC/USD': { dailyBar: bar, latestQuote: { t: bar.t, bp: 1.9 }, latestTrade: { p: 3 } },
+        },
+      },
+    },
+    returns: {
+      ticker: { symbol: 'BTC/USD', last: 2, percentage: 100, bid: 1.9, datetime: bar.t },
+      headers: '{}',
+    },
+  },
+  'candles start at the very time, and the latest comes alone': {
+    call: async (exchange) => [
+      ...(await exchange.fetchOHLCV('BTC/USD', '1h', Date.UTC(2025, 0, 1, 15), 5)),
+      ...(await exchange.fetchOHLCV('BTC/USD', '1h', undefined, 5, {
+        method: 'marketPublicGetV1beta3CryptoLocLatestBars',
+      })),
+    ],
+    dialogue: {
+      'GET /v1beta3/crypto/us/bars?symbols=BTC%2FUSD&limit=5&start=2025-01-01T15%3A00%3A00.000Z&timeframe=1H':
+        {
+          bars: { 'BTC/USD': [bar] },
+        },
+      'GET /v1beta3/crypto/us/latest/bars?symbols=BTC%2FUSD': { bars: { 'BTC/USD': { ...bar, c: 3 } } },
+    },
+    returns: [
+      [Date.UTC(2025, 0, 1, 15), 1, 4, 0.5, 2, 7],
+      [Date.UTC(2025, 0, 1, 15), 1, 4, 0.5, 3, 7],
+    ],
+  },
+  'a limit order with a stop price becomes a stop order': {
+    call: (exchange) =>
+      exchange.createStopOrder('BTC/USD', 'limit', 'buy', 1, 100, 95.011, { clientOrderId: 'c1' }),
+    dialogue: {
+      'POST /v2/orders': { id: 'o1', order_type: 'stop_limit', status: 'pending_new', stop_price: '95.01' },
+    },
+    headers: { ...login, 'content-type': 'application/json' },
+    body: {
+      symbol: 'BTC/USD',
+      side: 'buy',
+      type: 'stop_limit',
+      qty: '1',
+      limit_price: '100',
+      stop_price: '95.01',
+      time_in_force: 'gtc',
+      client_order_id: 'c1',
+    },
+    returns: { id: 'o1', type: 'limit', status: 'open', triggerPrice: 95.01 },
+  },
+  'a cost goes out in place of the quantity, under a new client id': {
+    call: (exchange) => exchange.createMarketOrderWithCost('BTC/USD', 'sell', 50.509),
+    dialogue: { 'POST /v2/orders': { id: 'o1' } },
+    body: /^\{"symbol":"BTC\/USD","side":"sell","type":"market","notional":"50.5","time_in_force":"gtc","client_order_id":"marlix_[\da-f]{32}"\}$/,
+  },
+  'a market order cannot wait': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'market', 'buy', 1, undefined, { triggerPrice: 95 }),
+    dialogue: {},
+    throws: new NotSupported(
+      'alpaca createOrder() does not support stop orders for market orders, only stop_limit orders are supported',
+    ),
+  },
+  'the fills of a share are not those of the market': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USD'),
+    dialogue: {
+      'GET /v2/account/activities/FILL': [
+        { id: 'f1', symbol: 'ACME', price: '5', qty: '1' },
+        { id: 'f2', symbol: 'BTC/USD', side: 'sell', price: '100', qty: '2' },
+      ],
+    },
+    returns: [{ id: 'f2', side: 'sell', cost: 200 }],
+  },
+  'a withdrawal carries its tag behind the address, and has two fees': {
+    call: (exchange) => exchange.withdraw('BTC', 1, 'bc1qabc', '123'),
+    dialogue: {
+      'POST /v2/wallets/transfers': { id: 'w1', direction: 'OUTGOING', fees: '0.1', network_fee: '0.2' },
+    },
+    body: { asset: 'BTC', address: 'bc1qabc:123', amount: '1' },
+    returns: { id: 'w1', type: 'withdrawal', fee: { cost: 0.3, currency: 'BTC' } },
+  },
+  'an error is known by its code first': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'GET /v2/account': reply({ status: 403, body: { code: 40310000, message: 'Invalid symbol' } }),
+    },
+    throws: new InsufficientFunds(),
+  },
+  'and else by its message, under any status': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'GET /v2/account': { code: 1, message: 'Invalid symbol X' } },
+    throws: new BadSymbol('alpaca {"code":1,"message":"Invalid symbol X"}'),
+  },
+});
