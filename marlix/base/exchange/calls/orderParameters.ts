@@ -152,6 +152,12 @@ export class OrderParametersLink extends EmulationLink {
     throw new NotSupported(`${this.id} ${methodName}() does not support ${first} together with ${second}`);
   }
 
+  /** For a request without a price: an order of the exchange's own type must not lose the limit that it was given. */
+  refuseUnsentPrice(methodName: string, type: OrderType, price: Num): void {
+    if (type === 'market' || !this.valueIsDefined(price)) return;
+    throw new NotSupported(`${this.id} ${methodName}() cannot send a price with a ${type} order`);
+  }
+
   /** For requests that cancel the orders of all markets, whatever they are told. */
   refuseCancelBySymbol(methodName: string, symbol: Str): void {
     if (!this.valueIsDefined(symbol)) return;

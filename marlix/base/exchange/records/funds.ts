@@ -176,7 +176,7 @@ export class FundsLink extends CandlesLink {
   parseDepositWithdrawFees(response: Items, codes?: Strings, currencyIdKey?: Str): DepositWithdrawFees {
     const fees: DepositWithdrawFees = {};
     for (const [id, raw] of this.itemsWithIds(response, currencyIdKey)) {
-      if (id === undefined) continue;
+      if (!id) continue;
       const currency = this.safeCurrency(id);
       if (codes === undefined || codes.includes(currency.code)) {
         fees[currency.code] = this.parseDepositWithdrawFee(raw, currency);

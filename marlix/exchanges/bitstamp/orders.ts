@@ -1,0 +1,152 @@
+import { NotSupported, OrderNotFound } from '../../base/errors.ts';
+import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { BitstampBalance } from './balance.ts';
+
+const orderEndpoints = {
+  limit: { buy: 'privatePostBuyPair', sell: 'privatePostSellPair' },
+  market: { buy: 'privatePostBuyMarketPair', sell: 'privatePostSellMarketPair' },
+  instant: { buy: 'privatePostBuyInstantPair', sell: 'privatePostSellInstantPair' },
+} as const;
+
+const orderStatuses = {
+  'In Queue': 'open',
+  Open: 'open',
+  Finished: 'closed',
+  Canceled: 'canceled',
+  'Cancel pending': 'canceling',
+};
+
+/** Places, changes, cancels and finds orders, and lists the own trades. */
+export class BitstampOrders extends BitstampBalance {
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [clientOrderId, rest] = this.handleParamString2(params, 'client_order_id', 'clientOrderId');
+    const query = this.refuseUnreadParameters('createOrder', rest);
+    const isLimit = type === 'limit';
+    if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
+    else this.refuseUnsentPrice('createOrder', type, price);
+    const request = {
+      pair: market.id,
+      amount: this.amountToPrecision(symbol, amount),
+      client_order_id: clientOrderId,
+      price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
+    };
+    const endpoint =
+      orderEndpoints[type.toLowerCase() as keyof typeof orderEndpoints][side as 'buy' | 'sell'];
+    const response = await this[endpoint]({ ...request, ...query });
+    return { ...this.requireOrderId(this.parseOrder(this.recordOf(response), market)), type };
+  }
+
+  override async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    if (type && type !== 'limit')
+      throw new NotSupported(`${this.id} editOrder() does not support ${type} orders`);
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const request = {
+      amount: this.amountToPrecision(symbol, amount),
+      price: this.priceToPrecision(symbol, price),
+      ...this.withOrderName('editOrder', id, this.refuseUnreadParameters('editOrder', params)),
+    };
+    const response = await this.privatePostReplaceOrder(request);
+    return { ...this.requireOrderId(this.parseOrder(this.recordOf(response), market), 'editOrder'), type };
+  }
+
+  /** The parameters behind the order's client id, if they hold one, else behind its id. */
+  private withOrderName(methodName: string, id: string, params: Dict): Dict {
+    const [clientOrderId, query] = this.handleParamString2(params, 'client_order_id', 'clientOrderId');
+    if (clientOrderId !== undefined) return { client_order_id: clientOrderId, ...query };
+    this.checkRequiredArgument(methodName, id || undefined, 'id');
+    return { id, ...query };
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.privatePostCancelOrder({ id, ...params });
+    return this.requireOrderId(this.parseOrder(this.recordOf(response)), 'cancelOrder');
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = market
+      ? await this.privatePostCancelAllOrdersPair({ pair: market.id, ...params })
+      : await this.privatePostCancelAllOrders(params);
+    return this.parseOrders(response.canceled);
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = await this.privatePostOrderStatus(this.withOrderName('fetchOrder', id, params));
+    return this.parseFoundOrder(response, market);
+  }
+
+  override async fetchOrderStatus(id: string, symbol?: Str, params: Dict = {}): Promise<Str> {
+    await this.loadMarkets();
+    const response = await this.privatePostOrderStatus(this.withOrderName('fetchOrderStatus', id, params));
+    const status = this.parseOrderStatus(this.safeString(response, 'status'));
+    if (status === undefined)
+      throw new OrderNotFound(`${this.id} fetchOrderStatus() could not find the order`);
+    return status;
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = await this.privatePostOpenOrdersAll(params);
+    return this.parseOrders(response, market, since, limit, { status: 'open', type: 'limit' });
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = market
+      ? await this.privatePostUserTransactionsPair({ pair: market.id, limit, ...params })
+      : await this.privatePostUserTransactions({ limit, ...params });
+    return this.parseTrades(this.movementsOfTypes(response, '2'), market, since, limit);
+  }
+
+  /** One list holds all movements of the account: 0 is a deposit, 1 a withdrawal, 2 a trade. */
+  protected movementsOfTypes(response: unknown, ...types: string[]): Dict[] {
+    return this.recordsOf(response).filter((raw) => types.includes(this.safeString(raw, 'type', '')));
+  }
+
+  parseOrderStatus(status: Str): Str {
+    return this.translate(orderStatuses, status);
+  }
+
+  override parseOrder(raw: Dict, market?: Market) {
+    const direction = this.safeString(raw, 'type');
+    return this.safeOrder(
+      {
+        id: this.safeString2(raw, 'id', 'order_id'),
+        clientOrderId: this.safeString(raw, 'client_order_id'),
+        timestamp: this.parse8601(this.safeString(raw, 'datetime')),
+        symbol: this.safeSymbol(this.safeStringLower(raw, 'currency_pair'), market, '/'),
+        side: direction && (direction === '1' ? 'sell' : 'buy'),
+        status: this.parseOrderStatus(this.safeString(raw, 'status')),
+        price: this.safeString(raw, 'price'),
+        amount: this.safeString(raw, 'amount'),
+        trades: this.safeRecords(raw, 'transactions'),
+        info: raw,
+      },
+      market,
+    );
+  }
+}

@@ -1,0 +1,29 @@
+import { feeTiers } from '../../base/feeTiers.ts';
+import { TRUNCATE } from '../../base/precision.ts';
+
+export const options = {
+  currencyToPrecisionRoundingMode: TRUNCATE,
+  'BITVAVO-ACCESS-WINDOW': 10000,
+  networks: { ERC20: 'ETH', TRC20: 'TRX' },
+  // Every order, change and cancel names who sent it; the user must set this.
+  operatorId: undefined,
+  fiatCurrencies: ['EUR'],
+};
+
+export const tradingFees = {
+  tierBased: true,
+  percentage: true,
+  taker: 0.0025,
+  maker: 0.002,
+  tiers: feeTiers([
+    [0, 0.0025, 0.0015],
+    [100_000, 0.002, 0.001],
+    [250_000, 0.0016, 0.0008],
+    [500_000, 0.0012, 0.0006],
+    [1_000_000, 0.001, 0.0005],
+    [2_500_000, 0.0008, 0.0004],
+    [5_000_000, 0.0006, 0.0004],
+    [10_000_000, 0.0005, 0.0003],
+    [25_000_000, 0.0004, 0.0003],
+  ]),
+};

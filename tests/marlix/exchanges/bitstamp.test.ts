@@ -1,0 +1,205 @@
+import { createHmac } from 'node:crypto';
+import { AuthenticationError, BadResponse, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
+import { bitstamp } from '../../../marlix/exchanges/bitstamp/index.ts';
+import { now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret', uuid: () => 'nonce' };
+const markets = [
+  { id: 'btcusd', symbol: 'BTC/USD' },
+  { id: 'xrpeur', symbol: 'XRP/EUR' },
+  { id: 'btcusd-perp', symbol: 'BTC/USD:USD' },
+];
+const listed = {
+  base_currency: 'BTC',
+  counter_currency: 'USD',
+  base_decimals: 8,
+  counter_decimals: 2,
+  trading: 'Enabled',
+};
+const datetime = '2025-01-01 10:00:00.123456';
+const movements = [
+  { id: 1, type: '0', datetime, fee: '0.00', usd: 0, btc: '0.50000000', btc_usd: '0.00' },
+  { id: 2, type: '1', datetime, fee: '3', usd: '-20.00', btc: '0E-8', btc_usd: '0.00' },
+  { id: 3, type: '2', datetime, fee: '0.4', usd: '100', btc: '-0.25', btc_usd: '400', order_id: 77 },
+];
+
+const signature = (path: string, body: string) =>
+  createHmac('sha256', 'secret')
+    .update(
+      `BITSTAMP keyPOSTwww.bitstamp.net/api/v2/${path}application/x-www-form-urlencodednonce${now}v2${body}`,
+    )
+    .digest('hex');
+
+testAdapter(bitstamp, credentials, undefined, {
+  'one answer gives markets and currencies; a market of an unknown kind does not replace a spot market': {
+    call: async (exchange) => [await exchange.loadMarkets(), exchange.currencies],
+    dialogue: {
+      'GET /api/v2/markets/': reply({
+        body: [
+          {
+            ...listed,
+            market_symbol: 'btcusd',
+            market_type: 'SPOT',
+            minimum_order_value: '10.0 USD',
+            description: 'Bitcoin / Dollar',
+          },
+          {
+            ...listed,
+            market_symbol: 'btcusd-perp',
+            market_type: 'PERPETUAL',
+            payoff_type: 'Inverse',
+            counter_decimals: 0,
+          },
+          { ...listed, market_symbol: 'btcusd-x', market_type: 'NEW' },
+        ],
+      }),
+    },
+    returns: [
+      {
+        'BTC/USD': { id: 'btcusd', spot: true, active: true, limits: { cost: { min: 10 } } },
+        'BTC/USD:USD': { type: 'swap', linear: false, inverse: true, precision: { price: 1 } },
+      },
+      {
+        USD: { name: 'Dollar', type: 'fiat', precision: 0.01, limits: { cost: { min: 10 } } },
+        BTC: { type: 'crypto' },
+      },
+    ],
+  },
+});
+
+testAdapter(bitstamp, credentials, markets, {
+  'a POST without fields signs a body that says nothing': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'POST /api/v2/account_balances/': [{ currency: 'btc', available: '1', reserved: '0.5', total: '1.5' }],
+    },
+    body: 'foo=bar',
+    headers: {
+      'x-auth': 'BITSTAMP key',
+      'x-auth-timestamp': `${now}`,
+      'x-auth-signature': signature('account_balances/', 'foo=bar'),
+    },
+    returns: { BTC: { free: 1, used: 0.5, total: 1.5 } },
+  },
+  'type and side of an order choose its path': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USD', 'instant', 'sell', 2, undefined, { clientOrderId: 'c1' }),
+    dialogue: { 'POST /api/v2/sell/instant/btcusd/': { id: '5', type: '1', amount: '2' } },
+    headers: { 'x-auth-signature': signature('sell/instant/btcusd/', 'amount=2&client_order_id=c1') },
+    returns: { id: '5', type: 'instant', side: 'sell' },
+  },
+  'an order that is changed by its client id sends no id': {
+    call: (exchange) => exchange.editOrderWithClientOrderId('c1', 'BTC/USD', 'limit', 'buy', 2, 100),
+    dialogue: { 'POST /api/v2/replace_order/': { id: '6' } },
+    body: 'amount=2&price=100&client_order_id=c1',
+  },
+  'the fills of an order find their market by their two currencies': {
+    call: (exchange) => exchange.fetchOrder('5'),
+    dialogue: {
+      'POST /api/v2/order_status/': {
+        id: 5,
+        status: 'Finished',
+        transactions: [{ tid: 1, usd: '100', btc: '0.25', price: '400', fee: '0.4', datetime, type: 2 }],
+      },
+    },
+    returns: {
+      symbol: 'BTC/USD',
+      status: 'closed',
+      filled: 0.25,
+      cost: 100,
+      fee: { cost: 0.4, currency: 'USD' },
+    },
+  },
+  'own trades are read from the keys of their currencies': {
+    call: (exchange) => exchange.fetchMyTrades(),
+    dialogue: { 'POST /api/v2/user_transactions/': movements },
+    returns: [
+      {
+        symbol: 'BTC/USD',
+        order: '77',
+        side: 'sell',
+        amount: 0.25,
+        price: 400,
+        cost: 100,
+        timestamp: Date.UTC(2025, 0, 1, 10, 0, 0, 123),
+      },
+    ],
+  },
+  'the ledger of a currency counts amounts below 1': {
+    call: (exchange) => exchange.fetchLedger('BTC'),
+    dialogue: { 'POST /api/v2/user_transactions/': movements },
+    returns: [
+      { id: '1', type: 'transaction', direction: 'in', amount: 0.5 },
+      { id: '3', type: 'trade', direction: 'out', amount: 0.25, referenceId: '77' },
+    ],
+  },
+  'withdrawals are those of the currency, whatever their own type says': {
+    call: (exchange) => exchange.fetchWithdrawals('XRP'),
+    dialogue: {
+      'POST /api/v2/withdrawal-requests/': [
+        { id: 1, type: 0, currency: 'XRP', amount: '5', status: 3, address: 'rWallet?dt=7', datetime },
+        { id: 2, type: 1, currency: 'BTC', amount: '1', status: 2, datetime },
+      ],
+    },
+    returns: [{ id: '1', type: 'withdrawal', amount: 5, status: 'canceled', address: 'rWallet', tag: '7' }],
+  },
+  'XRP travels with its tag': {
+    call: (exchange) => exchange.withdraw('XRP', 5, 'rWallet', '7'),
+    dialogue: { 'POST /api/v2/xrp_withdrawal/': { id: 9 } },
+    body: 'amount=5&destination_tag=7&address=rWallet',
+    returns: { id: '9', type: 'withdrawal', currency: 'XRP' },
+  },
+  'a coin without markets can still leave, under the name of its endpoint': {
+    call: (exchange) => exchange.withdraw('USTC', 5, 'wallet'),
+    dialogue: { 'POST /api/v2/ust_withdrawal/': { id: 9 } },
+  },
+  'euros go to a bank account': {
+    call: (exchange) => exchange.withdraw('EUR', 50, 'DE02120300000000202051', undefined, { type: 'sepa' }),
+    dialogue: { 'POST /api/v2/withdrawal/open/': { id: 9 } },
+    body: 'amount=50&iban=DE02120300000000202051&account_currency=EUR&type=sepa',
+  },
+  'a coin without an endpoint is refused': {
+    call: (exchange) => exchange.withdraw('ABC', 5, 'wallet'),
+    dialogue: {},
+    throws: new NotSupported('bitstamp withdraw() does not support ABC'),
+  },
+  'a transfer is done only when the exchange says so': {
+    call: (exchange) => exchange.transfer('BTC', 1, '12', 'main'),
+    dialogue: { 'POST /api/v2/transfer-to-main/': {} },
+    body: 'amount=1&currency=BTC&subAccount=12',
+    throws: new BadResponse(),
+  },
+  'the history of funding rates counts in seconds both ways': {
+    call: (exchange) =>
+      exchange.fetchFundingRateHistory('BTC/USD:USD', 1700000000000, undefined, { until: 1700090000000 }),
+    dialogue: {
+      'GET /api/v2/funding_rate_history/btcusd-perp/?since_timestamp=1700000000&until_timestamp=1700090000': {
+        funding_rate_history: [{ timestamp: '1700028800', funding_rate: '0.0001' }],
+      },
+    },
+    returns: [{ symbol: 'BTC/USD:USD', timestamp: 1700028800000, fundingRate: 0.0001 }],
+  },
+  'candles since a time end with the opening of the last one': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USD', '3d', 1000, 3),
+    dialogue: { 'GET /api/v2/ohlc/btcusd/?step=259200&start=1&end=518401&limit=3': { data: { ohlc: [] } } },
+  },
+  'a refusal is found among the reasons': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'limit', 'buy', 1, 1),
+    dialogue: {
+      'POST /api/v2/buy/btcusd/': {
+        status: 'error',
+        reason: { __all__: ['Sorry', 'Minimum order size is 10'] },
+      },
+    },
+    throws: new InvalidOrder(),
+  },
+  'the code of a wrong signature counts before any text': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'POST /api/v2/account_balances/': { status: 'error', reason: 'Invalid nonce', code: 'API0005' },
+    },
+    throws: new AuthenticationError(
+      'bitstamp invalid signature, use the uid for the main account if you have subaccounts',
+    ),
+  },
+});

@@ -1,0 +1,5 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  answers: { 'GET account/accounts': { status: 'ok', data: [{ id: 7002, type: 'spot' }] } },
+};

@@ -1,0 +1,106 @@
+import { createHmac } from 'node:crypto';
+import { InsufficientFunds, InvalidAddress, NotSupported } from '../../../marlix/base/errors.ts';
+import { btcmarkets } from '../../../marlix/exchanges/btcmarkets/index.ts';
+import { now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: Buffer.from('secret').toString('base64') };
+const markets = [{ id: 'XRP-AUD', symbol: 'XRP/AUD' }];
+const signature = (request: string, body = '') => ({
+  'bm-auth-signature': createHmac('sha512', 'secret').update(`${request}${now}${body}`).digest('base64'),
+});
+const listed = { baseAssetName: 'ETH', status: 'Online', amountDecimals: '8' };
+
+testAdapter(btcmarkets, credentials, undefined, {
+  'markets in AUD have rates of their own, charged in AUD; others charge in the base': {
+    call: async (exchange) => {
+      await exchange.loadMarkets();
+      return ['ETH/AUD', 'ETH/BTC'].map((symbol) => exchange.calculateFee(symbol, 'limit', 'buy', 2, 100));
+    },
+    dialogue: {
+      'GET /v3/markets': [
+        { ...listed, marketId: 'ETH-AUD', quoteAssetName: 'AUD', priceDecimals: '2' },
+        { ...listed, marketId: 'ETH-BTC', quoteAssetName: 'BTC', priceDecimals: '8' },
+      ],
+    },
+    returns: [
+      { currency: 'AUD', rate: 0.0085, cost: 1.7 },
+      { currency: 'ETH', rate: 0.002, cost: 0.004 },
+    ],
+  },
+});
+
+testAdapter(btcmarkets, credentials, markets, {
+  'a query is sorted, but not signed': {
+    call: (exchange) => exchange.fetchBalance({ b: 2, a: 1 }),
+    dialogue: { 'GET /v3/accounts/me/balances?a=1&b=2': [{ assetName: 'XRP', balance: '3', locked: '1' }] },
+    headers: signature('GET/v3/accounts/me/balances'),
+    returns: { XRP: { free: 2, used: 1, total: 3 } },
+  },
+  'a stop limit order signs its body': {
+    call: (exchange) =>
+      exchange.createOrder('XRP/AUD', 'stop limit', 'sell', 2, 100, { triggerPrice: 101.004 }),
+    dialogue: {
+      'POST /v3/orders': {
+        orderId: '7',
+        side: 'Ask',
+        type: 'Stop Limit',
+        status: 'Placed',
+        amount: '2',
+        openAmount: '1.5',
+      },
+    },
+    headers: signature(
+      'POST/v3/orders',
+      '{"amount":"2","marketId":"XRP-AUD","price":"100","side":"Ask","triggerPrice":"101","type":"Stop Limit"}',
+    ),
+    returns: { id: '7', side: 'sell', type: 'stop limit', status: 'open', filled: 0.5 },
+  },
+  'nothing would make a limit order wait for its trigger': {
+    call: (exchange) => exchange.createOrder('XRP/AUD', 'limit', 'sell', 2, 100, { triggerPrice: 101 }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a cancelled list keeps long ids whole and tells what was refused': {
+    call: (exchange) => exchange.cancelOrders(['9007199254740993', '2']),
+    dialogue: {
+      'DELETE /v3/batchorders/9007199254740993,2': {
+        cancelOrders: [{ orderId: '9007199254740993' }],
+        unprocessedRequests: [{ code: 'OrderAlreadyCancelled', requestId: '2' }],
+      },
+    },
+    headers: signature('DELETE/v3/batchorders/9007199254740993,2'),
+    returns: [{ id: '9007199254740993' }, { id: '2', status: 'rejected' }],
+  },
+  'a tag travels behind the address, and the amount comes back without the fee': {
+    call: (exchange) => exchange.withdraw('XRP', 10, 'rWallet', '7'),
+    dialogue: {
+      'POST /v3/withdrawals': {
+        id: '1',
+        assetName: 'XRP',
+        type: 'Withdraw',
+        amount: '10',
+        fee: '0.5',
+        paymentDetail: { address: 'rWallet?dt=7' },
+      },
+    },
+    body: { assetName: 'XRP', amount: '10', toAddress: 'rWallet?dt=7' },
+    returns: { type: 'withdrawal', amount: 9.5, address: 'rWallet', tag: '7' },
+  },
+  'AUD needs no address': {
+    call: (exchange) => exchange.withdraw('AUD', 10, '', undefined, { accountNumber: '1' }),
+    dialogue: { 'POST /v3/withdrawals': { id: '1' } },
+    body: { assetName: 'AUD', amount: '10', accountNumber: '1' },
+  },
+  'unless it has a tag': {
+    call: (exchange) => exchange.withdraw('AUD', 10, '', '7'),
+    dialogue: {},
+    throws: new InvalidAddress(),
+  },
+  'a refusal raises the class of its code': {
+    call: (exchange) => exchange.createOrder('XRP/AUD', 'market', 'buy', 2),
+    dialogue: {
+      'POST /v3/orders': reply({ status: 400, body: { code: 'InsufficientFund', message: 'no' } }),
+    },
+    throws: new InsufficientFunds(),
+  },
+});
