@@ -31,6 +31,8 @@ export { bybiteu } from './bybiteu.ts';
 export { coinbase } from './coinbase/index.ts';
 export { cryptocom } from './cryptocom/index.ts';
 export { gate } from './gate/index.ts';
+export { grvt } from './grvt/index.ts';
+export { hibachi } from './hibachi/index.ts';
 export { hollaex } from './hollaex/index.ts';
 export { htx } from './htx/index.ts';
 export { hyperliquid } from './hyperliquid/index.ts';

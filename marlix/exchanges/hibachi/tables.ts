@@ -1,0 +1,64 @@
+import { errorTable } from '../../base/errorTable.ts';
+import { marketFeatures } from '../../base/features.ts';
+
+export const api = {
+  public: {
+    get: {
+      'market/exchange-info': 1,
+      'market/data/trades': 1,
+      'market/data/prices': 1,
+      'market/data/stats': 1,
+      'market/data/klines': 1,
+      'market/data/orderbook': 1,
+      'market/data/open-interest': 1,
+      'market/data/funding-rates': 1,
+      'exchange/utc-timestamp': 1,
+    },
+  },
+  private: {
+    get: {
+      'capital/deposit-info': 1,
+      'capital/history': 1,
+      'trade/account/trading_history': 1,
+      'trade/account/info': 1,
+      'trade/order': 1,
+      'trade/account/trades': 1,
+      'trade/orders': 1,
+    },
+    put: { 'trade/order': 1 },
+    delete: { 'trade/order': 1, 'trade/orders': 1 },
+    post: { 'trade/order': 1, 'trade/orders': 1, 'capital/withdraw': 1 },
+  },
+} as const;
+
+export const errorCodes = errorTable({ BadRequest: '2 4', OrderNotFound: '3' });
+
+export const timeframes = {
+  '1m': '1min',
+  '5m': '5min',
+  '15m': '15min',
+  '1h': '1h',
+  '4h': '4h',
+  '1d': '1d',
+  '1w': '1w',
+};
+
+export const tradingFees = { tierBased: false, percentage: true, maker: 0.00015, taker: 0.00045 };
+
+/** The only currency, and the only network on which it comes and goes. */
+export const COIN = 'USDT';
+export const NETWORK = 'ARBITRUM';
+
+const ofContracts = { linear: { extends: 'default' }, inverse: undefined };
+
+export const features = {
+  default: marketFeatures({
+    createOrder: { triggerPrice: true, triggerDirection: undefined, timeInForce: { IOC: true, PO: true } },
+    fetchMyTrades: {},
+    fetchOrder: {},
+    fetchOpenOrders: {},
+    fetchOHLCV: {},
+  }),
+  swap: ofContracts,
+  future: ofContracts,
+};

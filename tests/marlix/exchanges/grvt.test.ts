@@ -1,0 +1,318 @@
+import { expect } from 'vitest';
+import {
+  ArgumentsRequired,
+  AuthenticationError,
+  BadResponse,
+  InsufficientFunds,
+  PermissionDenied,
+} from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { grvt } from '../../../marlix/exchanges/grvt/index.ts';
+import { inTurn, now, outcomeOf, reply, testAdapter } from '../harness.ts';
+
+// The expected signatures were made with ethers 6.
+const privateKey = `0x${'0123456789abcdef'.repeat(4)}`;
+const signer = '0xfcad0b19bb29d4674531d6f115237e16afce377c';
+const main = `0x${'77'.repeat(19)}01`;
+const other = `0x${'ab12'.repeat(10)}`;
+const signature = (parts: Dict, chain_id = '325') => ({
+  signer,
+  ...parts,
+  expiration: `${now + 30_000}000000`,
+  nonce: Math.floor(now / 1000),
+  chain_id,
+});
+
+const symbol = 'BTC/USDT:USDT';
+const instrument = {
+  instrument: 'BTC_USDT_Perp',
+  instrument_hash: '0x030501',
+  base: 'BTC',
+  quote: 'USDT',
+  kind: 'PERPETUAL',
+  base_decimals: 9,
+  min_size: '0.001',
+  tick_size: '0.1',
+};
+const loginHeaders = { 'set-cookie': 'gravity=session; Path=/', 'x-grvt-account-id': 'account' };
+const login = reply({ headers: loginHeaders, body: {} });
+
+testAdapter(grvt, { privateKey }, undefined, {
+  'the first call loads the markets and logs in once; only the settle currency has a free amount': {
+    call: async (exchange) => [await exchange.fetchBalance(), exchange.market(symbol)],
+    dialogue: {
+      'POST https://market-data.grvt.io/full/v1/currency': { result: [{ id: 3, symbol: 'USDT' }] },
+      'POST /full/v1/all_instruments': {
+        result: [instrument, { ...instrument, instrument: 'BTC_USDT_Fut', kind: 'FUTURE' }],
+      },
+      'POST https://edge.grvt.io/auth/wallet/login': reply({
+        expects: {
+          body: {
+            address: signer,
+            signature: signature({
+              r: '0x453888a07b8e2b85269b11647098c6706730945bdcecdbc3350e877a60f76ee1',
+              s: '0x2ac045b6e8e81c6767fa42df8c012e5b38d9b931586e9361fa8742ecfb30a6be',
+              v: 27,
+            }),
+          },
+          headers: { cookie: 'rm=true;' },
+        },
+        headers: loginHeaders,
+        body: {},
+      }),
+      'POST /full/v1/aggregated_account_summary': { result: { main_account_id: main } },
+      'POST /full/v1/get_sub_accounts': { sub_account_ids: ['7'] },
+      'POST https://trades.grvt.io/full/v1/account_summary': {
+        result: {
+          event_time: '1735787045678999999',
+          available_balance: '70',
+          spot_balances: [
+            { currency: 'USDT', balance: '100' },
+            { currency: 'ETH', balance: '2' },
+          ],
+        },
+      },
+    },
+    headers: { cookie: 'gravity=session', 'x-grvt-account-id': 'account' },
+    body: { sub_account_id: '7' },
+    returns: [
+      { timestamp: now, USDT: { free: 70, used: 30 }, ETH: { free: undefined, total: 2 } },
+      { id: 'BTC_USDT_Perp', linear: true, precision: { amount: 0.001, price: 0.1, base: 1e-9 } },
+    ],
+  },
+  'of several sub-accounts none is guessed': {
+    call: (exchange) => exchange.signIn(),
+    dialogue: {
+      'POST /auth/wallet/login': login,
+      'POST /full/v1/aggregated_account_summary': { result: { main_account_id: main } },
+      'POST /full/v1/get_sub_accounts': { sub_account_ids: ['7', '8'] },
+    },
+    throws: new ArgumentsRequired(),
+  },
+  'a login without a cookie has failed': {
+    call: (exchange) => exchange.signIn(),
+    dialogue: { 'POST /auth/wallet/login': reply({ headers: { 'x-grvt-account-id': 'account' }, body: {} }) },
+    throws: new AuthenticationError('grvt signIn() failed to receive auth-cookie or account-id'),
+  },
+});
+
+const session = {
+  AuthCookieValue: 'gravity=earlier',
+  AuthAccountId: 'account',
+  signInExpiration: now + 60_000,
+  userMainAccountId: main,
+  accountId: '7',
+};
+const currencies = { USDT: { id: 'USDT', code: 'USDT', numericId: 3 } };
+const markets = [
+  {
+    symbol,
+    id: 'BTC_USDT_Perp',
+    info: instrument,
+    precision: { amount: 0.001, price: 0.1, base: 1e-9, quote: 1e-9 },
+  },
+];
+const placed = { result: { order_id: '0x1', state: { status: 'PENDING' } } };
+const leg = { instrument: 'BTC_USDT_Perp', size: '0.5' };
+const transferOf = (from: string, direction: string) => ({
+  from_sub_account_id: from,
+  to_sub_account_id: '0',
+  currency: 'USDT',
+  num_tokens: '5',
+  transfer_metadata: JSON.stringify({ direction, chainid: '42161', endpoint: other }),
+});
+const history = { result: [transferOf('0', 'DEPOSIT'), transferOf('0', 'withdrawal'), transferOf('7', '')] };
+
+testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
+  "a post-only order signs the builder's fee": {
+    settings: { options: { ...session, builder: other } },
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 0.5, 65000.5, { timeInForce: 'PO' }),
+    dialogue: {
+      'POST /full/v1/get_authorized_builders': { results: [{ builder_account_id: other }] },
+      'POST /full/v1/create_order': placed,
+    },
+    body: {
+      order: {
+        sub_account_id: '7',
+        time_in_force: 'GOOD_TILL_TIME',
+        legs: [{ ...leg, limit_price: '65000.5', is_buying_asset: true }],
+        signature: signature({
+          r: '0x7f02d029f24068eb67d26f08f6794b50f20ac5ab1240caede1737d59fba753c7',
+          s: '0x71e3c251518e884cdfec057a99ea620f22db20965755f7bbda671f23eda61eb6',
+          v: 27,
+        }),
+        metadata: { client_order_id: '17357870450001' },
+        is_market: false,
+        post_only: true,
+        reduce_only: false,
+        builder: other,
+        builder_fee: '0.01',
+      },
+    },
+    returns: { id: '0x1', symbol, status: 'pending' },
+  },
+  'a selling stop loss is a stop loss; the test net has its own chain; the option builderFee outweighs the call':
+    {
+      settings: { options: { ...session, sandboxMode: true, builder: other, builderFee: false } },
+      call: (exchange) =>
+        exchange.createOrder(symbol, 'market', 'sell', 0.5, undefined, {
+          stopLossPrice: 60000,
+          timeInForce: 'IOC',
+          reduceOnly: true,
+          clientOrderId: '5',
+          builderFee: true,
+        }),
+      dialogue: { 'POST https://trades.testnet.grvt.io/full/v1/create_order': placed },
+      body: {
+        order: {
+          sub_account_id: '7',
+          time_in_force: 'IMMEDIATE_OR_CANCEL',
+          legs: [{ ...leg, limit_price: null, is_buying_asset: false }],
+          signature: signature(
+            {
+              r: '0x9de2550c8516bbd806728a6b91758cd0051dbdf460c8b89a1bd1c23bdca5212d',
+              s: '0x5aeb0259561bf4f435f62e7221b95323a13a341c5c6f4cc67abd868bc0011e14',
+              v: 27,
+            },
+            '326',
+          ),
+          metadata: {
+            client_order_id: '5',
+            trigger: {
+              trigger_type: 'STOP_LOSS',
+              tpsl: { trigger_by: 'LAST', trigger_price: '60000', close_position: false },
+            },
+          },
+          is_market: true,
+          post_only: false,
+          reduce_only: true,
+        },
+      },
+    },
+  'the kind of a trigger follows from its direction and the side': {
+    call: (exchange) =>
+      ['buy', 'sell'].flatMap((side) =>
+        ['ascending', 'descending'].map((triggerDirection) => {
+          const params = { triggerPrice: 90, triggerDirection };
+          return exchange.createOrderRequest(symbol, 'limit', side, 1, 100, params).order.metadata.trigger
+            .trigger_type;
+        }),
+      ),
+    dialogue: {},
+    returns: ['STOP_LOSS', 'TAKE_PROFIT', 'TAKE_PROFIT', 'STOP_LOSS'],
+  },
+  'an unknown direction is none': {
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'limit', 'buy', 1, 100, {
+        triggerPrice: 90,
+        triggerDirection: 'sideways',
+      }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'after a refused authorisation, orders go without the fee': {
+    settings: { options: { ...session, builder: other } },
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1, 100),
+    dialogue: {
+      'POST /full/v1/get_authorized_builders': { results: [] },
+      'POST /full/v1/authorize_builder': reply({
+        expects: {
+          body: expect.objectContaining({
+            signature: signature({
+              r: '0x3d15efe737c8185762b41966cfc5f38dcd50f75b730286809fa8b04cc359c843',
+              s: '0x2d8bd08493aae8c91c11ad929d761f5b282a67d2def7a66e07a1b80a03d4cee3',
+              v: 27,
+            }),
+          }),
+        },
+        body: { result: { ack: false } },
+      }),
+      'POST /full/v1/create_order': placed,
+    },
+    body: /"reduce_only":false}}$/,
+  },
+  'a code raises its class': {
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1, 100),
+    dialogue: { 'POST /full/v1/create_order': reply({ status: 400, body: { code: 2080 } }) },
+    throws: new InsufficientFunds('grvt {"code":2080}'),
+  },
+  'a session that the exchange has ended is renewed by the next call; open orders are those of the market': {
+    call: async (exchange) => {
+      await outcomeOf(() => exchange.fetchOpenOrders(symbol));
+      return exchange.fetchOpenOrders(symbol);
+    },
+    dialogue: {
+      'POST /auth/wallet/login': login,
+      'POST /full/v1/open_orders': inTurn(reply({ status: 401, body: { code: 1000 } }), {
+        result: [
+          { order_id: '0x1', legs: [leg], state: { status: 'OPEN', traded_size: ['0.2'] } },
+          { order_id: '0x2', legs: [{ instrument: 'NEW_USDT_Perp' }] },
+        ],
+      }),
+    },
+    headers: { cookie: 'gravity=session' },
+    returns: [{ id: '0x1', side: 'sell', status: 'open', remaining: 0.3 }],
+  },
+  'a cancel that is not acknowledged is not done': {
+    call: (exchange) => exchange.cancelOrder('0x1'),
+    dialogue: { 'POST /full/v1/cancel_order': { result: { ack: false } } },
+    throws: new BadResponse(),
+  },
+  'a transfer between the named accounts': {
+    call: (exchange) =>
+      exchange.transfer('USDT', 0.57, 'funding', 'trading', { tradingAccountId: '7', fundingAccountId: '0' }),
+    dialogue: { 'POST /full/v1/transfer': { result: { ack: true, tx_id: '9' } } },
+    body: {
+      from_account_id: main,
+      from_sub_account_id: '0',
+      to_account_id: main,
+      to_sub_account_id: '7',
+      currency: 'USDT',
+      num_tokens: '0.57',
+      signature: signature({
+        r: '0x4c3eca64f816a38ca6a3ee3e776eeb1918b615a5667c910e17a999cd0e0cc7b7',
+        s: '0x736488451774674b197b68feb0cff2d4cac39dd215a9642c12812a71962485be',
+        v: 28,
+      }),
+      transfer_type: 'STANDARD',
+      transfer_metadata: null,
+    },
+    returns: { id: '9', currency: 'USDT' },
+  },
+  'a key that may not move funding money is told so': {
+    call: (exchange) =>
+      exchange.transfer('USDT', 1, 'funding', 'trading', { tradingAccountId: '7', fundingAccountId: '0' }),
+    dialogue: { 'POST /full/v1/transfer': { message: 'You are not authorized' } },
+    throws: new PermissionDenied(),
+  },
+  'a withdrawal names its chain and sends the amount that it signed': {
+    call: (exchange) => exchange.withdraw('USDT', 12.1234569, other, undefined, { network: 'ARBONE' }),
+    dialogue: { 'POST /full/v1/withdrawal': { result: { ack: true } } },
+    body: {
+      to_eth_address: other,
+      from_account_id: main,
+      currency: 'USDT',
+      num_tokens: '12.123456',
+      signature: signature(
+        {
+          r: '0x5929ae02ff356cd0459f91e280e5f8cff5e1b5280e72f5a9da25067c33a06037',
+          s: '0x4be4ba11fea3312a658302827d1472ffe253d570998cc134a1f011eb6028f7a1',
+          v: 28,
+        },
+        '42161',
+      ),
+    },
+  },
+  'deposits and transfers are told apart in one history': {
+    call: async (exchange) => [
+      await exchange.fetchTransfers('USDT'),
+      await exchange.fetchDeposits('USDT', undefined, 5000, { until: now }),
+    ],
+    dialogue: { 'POST /full/v1/transfer_history': history },
+    body: { currency: ['USDT'], limit: 1000, end_time: `${now}000000` },
+    returns: [
+      [{ fromAccount: '7', amount: 5 }],
+      [{ type: 'deposit', amount: 5, network: 'ARBONE', addressFrom: other }],
+    ],
+  },
+});

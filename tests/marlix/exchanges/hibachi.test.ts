@@ -1,0 +1,193 @@
+import { createHmac } from 'node:crypto';
+import { expect } from 'vitest';
+import {
+  ArgumentsRequired,
+  InvalidAddress,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
+import { hibachi } from '../../../marlix/exchanges/hibachi/index.ts';
+import { now, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', accountId: '128', privateKey: `${'k'.repeat(43)}=` };
+const signed = (...fields: string[]) =>
+  createHmac('sha256', credentials.privateKey)
+    .update(Buffer.from(fields.join(''), 'hex'))
+    .digest('hex');
+const hex = (value: number, bytes = 8) => value.toString(16).padStart(bytes * 2, '0');
+
+const symbol = 'BTC/USDT:USDT';
+const info = { underlyingDecimals: 10, settlementDecimals: 6 };
+const markets = [{ symbol, id: 'BTC/USDT-P', numericId: 2, info }];
+const address = 'ab12'.repeat(10);
+const refused = (throws: Error, call: (exchange: hibachi) => unknown) => ({ call, dialogue: {}, throws });
+
+testAdapter(hibachi, credentials, undefined, {
+  'markets bring their number and tick, and leave the currency its network': {
+    call: async (exchange) => [await exchange.loadMarkets(), exchange.currency('USDT').networks],
+    dialogue: {
+      'GET https://data-api.hibachi.xyz/market/exchange-info': {
+        futureContracts: [
+          {
+            id: 2,
+            symbol: 'BTC/USDT-P',
+            underlyingSymbol: 'BTC',
+            settlementSymbol: 'USDT',
+            status: 'LIVE',
+            orderbookGranularities: ['0.1', '1'],
+            ...info,
+          },
+        ],
+      },
+    },
+    returns: [
+      {
+        [symbol]: {
+          numericId: 2,
+          active: true,
+          taker: 0.00045,
+          precision: { amount: 1e-10, price: 0.00001 },
+        },
+      },
+      { ARBITRUM: { id: 'ARBITRUM' } },
+    ],
+  },
+});
+
+testAdapter(hibachi, credentials, markets, {
+  'the balance': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'GET https://api.hibachi.xyz/trade/account/info?accountId=128': { balance: '10', maximalWithdraw: '7' },
+    },
+    headers: { authorization: 'key', 'hibachi-client': 'HibachiMARLIX/unversioned' },
+    returns: { USDT: { free: 7, used: 3, total: 10 } },
+  },
+  'a limit order signs its price in fixed point, cut': {
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'limit', 'buy', 0.5, 100, { postOnly: true, stopPrice: 95 }),
+    dialogue: { 'POST /trade/order': { orderId: '578721673790138368' } },
+    body: {
+      accountId: 128,
+      symbol: 'BTC/USDT-P',
+      nonce: now,
+      side: 'BID',
+      orderType: 'LIMIT',
+      quantity: '0.5',
+      price: '100',
+      signature: signed(
+        hex(now),
+        '00000002',
+        '000000012a05f200',
+        '00000001',
+        '00000000028f5c28',
+        '000000000000afc8',
+      ),
+      maxFeesPercent: '0.00045',
+      orderFlags: 'POST_ONLY',
+      triggerPrice: '95',
+    },
+    returns: { id: '578721673790138368', status: 'pending' },
+  },
+  'each order of a batch has its own nonce, a market order signs no price, and a refused one stays': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol, type: 'limit', side: 'buy', amount: 1, price: 100 },
+        { symbol, type: 'market', side: 'sell', amount: 0.5, params: { reduceOnly: true } },
+      ]),
+    dialogue: { 'POST /trade/orders': { orders: [{ orderId: '1' }, { status: 'failed', errorCode: 4 }] } },
+    body: {
+      accountId: 128,
+      orders: [
+        expect.objectContaining({ nonce: now, action: 'place' }),
+        expect.objectContaining({
+          nonce: now + 1,
+          price: '',
+          orderFlags: 'REDUCE_ONLY',
+          signature: signed(hex(now + 1), hex(2, 4), hex(5e9), hex(0, 4), hex(45000)),
+        }),
+      ],
+    },
+    returns: [{ id: '1', status: 'pending' }, { status: 'rejected' }],
+  },
+  // The expected signature was made with ethers 6.
+  "a wallet's key signs on its curve": {
+    settings: { privateKey: `0x${'0123456789abcdef'.repeat(4)}` },
+    call: (exchange) => exchange.cancelOrder('12345'),
+    dialogue: { 'DELETE /trade/order': {} },
+    body: {
+      accountId: 128,
+      orderId: '12345',
+      signature:
+        '9a9faf9266acc14a775447b1709d021351ca68879c9c72293c18765e2db5fa861ca9294fb972f96117ea0856d79d0571d6bf91c84a7fd4a0fe7422795884997200',
+    },
+    returns: { id: '12345', status: 'canceled' },
+  },
+  'a long order id is signed with all its digits; an unknown order raises': {
+    call: (exchange) => exchange.cancelOrder('18446744073709551613'),
+    dialogue: { 'DELETE /trade/order': { status: 'failed', errorCode: 3 } },
+    body: { accountId: 128, orderId: '18446744073709551613', signature: signed('fffffffffffffffd') },
+    throws: new OrderNotFound('hibachi {"status":"failed","errorCode":3}'),
+  },
+  'two flags for one order': refused(new NotSupported(), (exchange) =>
+    exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { timeInForce: 'IOC', reduceOnly: true }),
+  ),
+  'an edit without a side': refused(new ArgumentsRequired(), (exchange) =>
+    exchange.editOrder('1', symbol, 'limit', '', 1, 100),
+  ),
+  'a withdrawal sends the amount that it signed': {
+    call: (exchange) =>
+      exchange.withdraw('USDT', 12.5000009, `0x${address}`, undefined, { network: 'ARBITRUM' }),
+    dialogue: {
+      'GET /market/exchange-info': { feeConfig: { withdrawalFees: '1' } },
+      'POST /capital/withdraw': {},
+    },
+    body: {
+      accountId: 128,
+      coin: 'USDT',
+      network: 'ARBITRUM',
+      withdrawAddress: address,
+      selfWithdrawal: false,
+      quantity: '12.5',
+      maxFees: '1',
+      signature: signed('00000001', '0000000000bebc20', '00000000000f4240', address),
+    },
+    returns: { amount: 12.5, addressTo: address, status: 'pending', fee: { cost: 1 } },
+  },
+  'a longer address is never cut': refused(new InvalidAddress(), (exchange) =>
+    exchange.withdraw('USDT', 1, `0x${address}cd`),
+  ),
+  'another currency is not sent as USDT': refused(new NotSupported(), (exchange) =>
+    exchange.withdraw('BTC', 1, address),
+  ),
+  'the deposit address is not given for another network': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20', publicKey: '0x1' }),
+    dialogue: {
+      'GET /capital/deposit-info?publicKey=0x1&accountId=128': { depositAddressEvm: `0x${address}` },
+    },
+    throws: new InvalidAddress(),
+  },
+  'the ledger joins payments and the results of trades': {
+    call: (exchange) => exchange.fetchLedger(),
+    dialogue: {
+      'GET /capital/history?accountId=128': {
+        transactions: [
+          {
+            transactionType: 'transfer-in',
+            quantity: '9',
+            srcAccountId: 5,
+            status: 'completed',
+            timestampSec: 2,
+          },
+        ],
+      },
+      'GET /trade/account/trading_history?accountId=128': {
+        tradingHistory: [{ realizedPnl: '-5', fee: '0.1', timestamp: 1 }],
+      },
+    },
+    returns: [
+      { type: 'trade', direction: 'out', amount: 5, fee: { cost: 0.1 }, timestamp: 1000 },
+      { type: 'transfer', direction: 'in', amount: 9, referenceAccount: '5', status: 'ok' },
+    ],
+  },
+});
