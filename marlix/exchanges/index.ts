@@ -1,5 +1,8 @@
 // One line per adapter, in alphabetical order.
 export { alpaca } from './alpaca/index.ts';
+export { backpack } from './backpack/index.ts';
+export { bequant } from './bequant.ts';
+export { bigone } from './bigone/index.ts';
 export { binance } from './binance/index.ts';
 export { binancecoinm } from './binancecoinm.ts';
 export { binanceus } from './binanceus.ts';
@@ -30,9 +33,11 @@ export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
 export { coinbase } from './coinbase/index.ts';
 export { cryptocom } from './cryptocom/index.ts';
+export { fmfwio } from './fmfwio.ts';
 export { gate } from './gate/index.ts';
 export { grvt } from './grvt/index.ts';
 export { hibachi } from './hibachi/index.ts';
+export { hitbtc } from './hitbtc/index.ts';
 export { hollaex } from './hollaex/index.ts';
 export { htx } from './htx/index.ts';
 export { hyperliquid } from './hyperliquid/index.ts';

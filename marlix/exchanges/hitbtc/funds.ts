@@ -1,0 +1,267 @@
+import { ArgumentsRequired, BadRequest, ExchangeError, NotSupported } from '../../base/errors.ts';
+import type {
+  Currency,
+  DepositAddress,
+  DepositWithdrawFee,
+  Dict,
+  Int,
+  Str,
+  Strings,
+  Transaction,
+  Transfer,
+} from '../../base/records.ts';
+import { HitbtcOrders } from './orders.ts';
+
+const balanceMethods = {
+  wallet: 'privateGetWalletBalance',
+  spot: 'privateGetSpotBalance',
+  derivatives: 'privateGetFuturesBalance',
+} as const;
+
+const transactionTypes = { DEPOSIT: 'deposit', WITHDRAW: 'withdrawal' };
+const transactionStatuses = {
+  CREATED: 'pending',
+  PENDING: 'pending',
+  FAILED: 'failed',
+  ROLLED_BACK: 'failed',
+  SUCCESS: 'ok',
+};
+
+/** The only currency whose network can be chosen. */
+const TETHER = 'USDT';
+
+/** Balances, and money that comes, goes or changes accounts. */
+export class HitbtcFunds extends HitbtcOrders {
+  override async fetchBalance(params: Dict = {}) {
+    const [type, query] = this.handleParamString(params, 'type', 'spot');
+    const account = this.accountOf(type);
+    if (!Object.hasOwn(balanceMethods, account)) {
+      const names = Object.keys(this.options.accountsByType).join(', ');
+      throw new BadRequest(`${this.id} fetchBalance() type parameter must be one of ${names}`);
+    }
+    return this.parseBalance(await this[balanceMethods[account as keyof typeof balanceMethods]](query));
+  }
+
+  private accountOf(name: string): string {
+    return this.translate(this.options.accountsByType, name?.toLowerCase());
+  }
+
+  override parseBalance(response: Dict[]) {
+    const balance = { info: response };
+    for (const raw of this.recordsOf(response)) {
+      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'currency')), {
+        free: this.safeString(raw, 'available'),
+        used: this.safeString(raw, 'reserved'),
+      });
+    }
+    return this.safeBalance(balance);
+  }
+
+  override async createDepositAddress(code: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const request = this.addressRequest('createDepositAddress', currency, params);
+    return this.parseDepositAddress(await this.privatePostWalletCryptoAddress(request), currency);
+  }
+
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const request = this.addressRequest('fetchDepositAddress', currency, params);
+    const response = await this.privateGetWalletCryptoAddress(request);
+    return { ...this.parseDepositAddress(this.recordOf(response), currency), info: response };
+  }
+
+  /** An address on a chosen network is asked for as that of the network's own currency. */
+  private addressRequest(methodName: string, currency: Currency, params: Dict): Dict {
+    if (currency.code !== TETHER) {
+      return { currency: currency.id, ...this.withoutNetwork(methodName, currency, params, 'sole') };
+    }
+    const [network, query] = this.handleNetworkCodeAndParams(params);
+    return { currency: this.listedNetworkId(methodName, network) ?? currency.id, ...query };
+  }
+
+  private listedNetworkId(methodName: string, network: Str): Str {
+    if (network === undefined) return undefined;
+    const id = this.safeString(this.options.networks, network.toUpperCase());
+    if (id !== undefined) return id;
+    throw new NotSupported(`${this.id} ${methodName}() cannot choose the network ${network} for ${TETHER}`);
+  }
+
+  override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
+    return {
+      info: raw,
+      currency: this.safeCurrencyCode(this.safeString(raw, 'currency'), currency),
+      network: undefined,
+      address: this.checkAddress(this.safeText(raw, 'address')),
+      tag: this.safeText(raw, 'payment_id'),
+    };
+  }
+
+  /** Only USDT has a choice of `network`. The setting `includeFee` goes out as `include_fee`. */
+  override async withdraw(
+    code: string,
+    amount: number,
+    address: string,
+    tag?: Str | Dict,
+    params: Dict = {},
+  ) {
+    const { currency, memo, network, query } = await this.prepareWithdrawal(code, address, tag, params, {
+      tag: true,
+      network: code === TETHER || 'sole',
+    });
+    const [includesFee, rest] = this.handleOptionAndParams(query, 'withdraw', 'includeFee');
+    const response = await this.privatePostWalletCryptoWithdraw({
+      currency: currency.id,
+      amount,
+      address,
+      payment_id: memo,
+      network_code: this.listedNetworkId('withdraw', network),
+      include_fee: includesFee === true || undefined,
+      ...rest,
+    });
+    return this.requireWithdrawalId(this.parseTransaction(response, currency));
+  }
+
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchTransactionsHelper('DEPOSIT', code, since, limit, params);
+  }
+
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchTransactionsHelper('WITHDRAW', code, since, limit, params);
+  }
+
+  override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchTransactionsHelper('DEPOSIT,WITHDRAW', code, since, limit, params);
+  }
+
+  async fetchTransactionsHelper(
+    types: string,
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Transaction[]> {
+    await this.loadMarkets();
+    const currency = this.currencyOrNull(code);
+    const request = { types, currencies: currency?.id, from: this.iso8601(since), limit, ...params };
+    return this.parseTransactions(
+      await this.privateGetWalletTransactions(request),
+      currency,
+      since,
+      limit,
+      params,
+    );
+  }
+
+  parseTransactionType(type: Str): Str {
+    return this.translate(transactionTypes, type);
+  }
+
+  parseTransactionStatus(status: Str): Str {
+    return this.translate(transactionStatuses, status);
+  }
+
+  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+    const native = this.safeDict(raw, 'native');
+    const code = this.safeCurrencyCode(this.safeString(native, 'currency'), currency);
+    const address = this.safeString(native, 'address');
+    const tag = this.safeString(native, 'payment_id');
+    const fee = this.safeNumber(native, 'fee');
+    return this.withDatetimes({
+      info: raw,
+      id: this.safeString2(raw, 'operation_id', 'id'),
+      timestamp: this.parse8601(raw.created_at),
+      updated: this.parse8601(raw.updated_at),
+      type: this.parseTransactionType(this.safeString(raw, 'type')),
+      status: this.parseTransactionStatus(this.safeString(raw, 'status')),
+      currency: code,
+      txid: this.safeString(native, 'hash'),
+      address,
+      addressTo: address,
+      addressFrom: this.safeString(this.safeList(native, 'senders'), 0),
+      tag,
+      tagTo: tag,
+      amount: this.safeNumber(native, 'amount'),
+      internal: raw.subtype === 'OFFCHAIN',
+      fee: { currency: fee === undefined ? undefined : code, cost: fee, rate: undefined },
+    });
+  }
+
+  override async transfer(
+    code: string,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const request = {
+      currency: currency.id,
+      amount: this.currencyToPrecision(code, amount),
+      source: this.accountOf(fromAccount),
+      destination: this.accountOf(toAccount),
+      ...params,
+    };
+    if (request.source === request.destination) {
+      throw new BadRequest(
+        `${this.id} transfer() fromAccount and toAccount arguments cannot be the same account`,
+      );
+    }
+    return this.requireTransferId(
+      this.parseTransfer(await this.privatePostWalletTransfer(request), currency),
+    );
+  }
+
+  /** The answer is a list of ids. */
+  override parseTransfer(raw: Dict, currency?: Currency): Transfer {
+    return { info: raw, id: this.safeText(raw, 0), currency: currency?.code };
+  }
+
+  /** Moves USDT from one network ("ERC20", "TRC20" ...) to another. General retry settings never repeat it. */
+  async convertCurrencyNetwork(
+    code: string,
+    amount: number,
+    fromNetwork: string,
+    toNetwork: string,
+    params: Dict = {},
+  ): Promise<Dict> {
+    await this.loadMarkets();
+    if (code !== TETHER)
+      throw new ExchangeError(`${this.id} convertCurrencyNetwork() only supports USDT currently`);
+    const { networks } = this.options;
+    const [from, to] = [fromNetwork, toNetwork].map((network) =>
+      this.safeString(networks, network?.toUpperCase()),
+    );
+    if (from === undefined || to === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} convertCurrencyNetwork() requires a fromNetwork parameter and a toNetwork parameter, supported networks are ${Object.keys(networks).join(', ')}`,
+      );
+    }
+    if (from === to) {
+      throw new BadRequest(`${this.id} convertCurrencyNetwork() fromNetwork cannot be the same as toNetwork`);
+    }
+    this.checkRequiredArgument('convertCurrencyNetwork', amount, 'amount');
+    const request = { from_currency: from, to_currency: to, amount: this.currencyToPrecision(code, amount) };
+    return { info: await this.privatePostWalletConvert({ ...request, ...params }) };
+  }
+
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    return this.parseDepositWithdrawFees(await this.publicGetPublicCurrency(params), codes);
+  }
+
+  override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
+    const chains = this.safeRecords(raw, 'networks').map((chain) => {
+      const fee = this.safeNumber(chain, 'payout_fee');
+      return {
+        network: this.networkIdToCode(this.safeString(chain, 'network'), currency?.code)?.toUpperCase(),
+        fee,
+        percentage: fee === undefined ? undefined : false,
+        isDefault: this.safeBool(chain, 'default'),
+      };
+    });
+    return this.feesOfChains(raw, chains);
+  }
+}

@@ -1,0 +1,226 @@
+import { ExchangeError, InvalidOrder } from '../../base/errors.ts';
+import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { HitbtcMarketData } from './marketData.ts';
+
+const orderStatuses = {
+  new: 'open',
+  suspended: 'open',
+  partiallyFilled: 'open',
+  filled: 'closed',
+  canceled: 'canceled',
+  expired: 'failed',
+};
+
+const limitTypes = ['limit', 'stopLimit', 'takeProfitLimit'];
+const marketTypes = ['market', 'stopMarket', 'takeProfitMarket'];
+const waitingTypes = ['stopLimit', 'stopMarket', 'takeProfitLimit', 'takeProfitMarket'];
+const typesWithTrigger = { limit: 'stopLimit', market: 'stopMarket' };
+
+/** Places, changes, cancels and lists orders, and lists their fills. An order's id is its client order id. */
+export class HitbtcOrders extends HitbtcMarketData {
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [marketType, marginMode, others] = this.accountTerms('createOrder', market, params);
+    const [request, query] = this.createOrderRequest(
+      market,
+      marketType,
+      type,
+      side,
+      amount,
+      price,
+      marginMode,
+      others,
+    );
+    const section = this.sectionOf('createOrder', marketType, marginMode);
+    const response = await this[`privatePost${section}Order`]({ ...request, ...query });
+    return this.requireOrderId(this.parseOrder(response, market));
+  }
+
+  /** The request, and the parameters that the caller lays over it. */
+  createOrderRequest(
+    market: Market,
+    marketType: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    marginMode?: Str,
+    params: Dict = {},
+  ): [request: Dict, params: Dict] {
+    if (market.future) throw this.unsupportedType('createOrder');
+    const {
+      triggerPrice,
+      stopPrice,
+      stop_price,
+      timeInForce,
+      reduceOnly,
+      postOnly,
+      post_only,
+      margin,
+      ...rest
+    } = params;
+    const query = this.refuseUnreadParameters('createOrder', rest);
+    const isPostOnly = this.isPostOnly(type === 'market', undefined, params);
+    const trigger = this.priceToPrecision(market.symbol, triggerPrice ?? stopPrice ?? stop_price);
+    if (this.valueIsDefined(reduceOnly) && market.type !== 'swap' && market.type !== 'margin') {
+      throw new InvalidOrder(
+        `${this.id} createOrder() does not support reduce_only for ${market.type} orders, reduce_only orders are supported for swap and margin markets only`,
+      );
+    }
+    if (limitTypes.includes(type) && !this.valueIsDefined(price)) {
+      throw new ExchangeError(`${this.id} createOrder() requires a price argument for limit orders`);
+    }
+    if (timeInForce === 'GTD' && !query.expire_time) {
+      throw new ExchangeError(`${this.id} createOrder() requires an expire_time parameter for a GTD order`);
+    }
+    if (trigger === undefined && waitingTypes.includes(type)) {
+      throw new ExchangeError(
+        `${this.id} createOrder() requires a triggerPrice parameter for stop-loss and take-profit orders`,
+      );
+    }
+    const request = {
+      type: trigger === undefined ? type : this.translate(typesWithTrigger, type),
+      side,
+      quantity: this.amountToPrecision(market.symbol, amount),
+      symbol: market.id,
+      reduce_only: reduceOnly || undefined,
+      post_only: isPostOnly || undefined,
+      time_in_force: timeInForce,
+      price: limitTypes.includes(type) ? this.priceToPrecision(market.symbol, price) : undefined,
+      stop_price: trigger,
+      margin_mode: marketType === 'swap' ? (marginMode ?? 'cross') : undefined,
+    };
+    return [request, query];
+  }
+
+  override async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    const { market, section, query } = await this.routeOrders('editOrder', symbol, params);
+    if ((type === 'limit' || type === 'stopLimit') && price === undefined) {
+      throw new ExchangeError(`${this.id} editOrder() limit order requires price`);
+    }
+    const response = await this[`privatePatch${section}OrderClientOrderId`]({
+      client_order_id: id,
+      quantity: this.amountToPrecision(symbol, amount),
+      price: marketTypes.includes(type) ? undefined : this.priceToPrecision(symbol, price),
+      ...this.refuseUnreadParameters('editOrder', query),
+    });
+    return this.requireOrderId(this.parseOrder(response, market), 'editOrder');
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const { market, section, query } = await this.routeOrders('cancelOrder', symbol, params);
+    const response = await this[`privateDelete${section}OrderClientOrderId`]({
+      client_order_id: id,
+      ...query,
+    });
+    return this.requireOrderId(this.parseOrder(response, market), 'cancelOrder');
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    const { market, section, query } = await this.routeOrders('cancelAllOrders', symbol, params);
+    const response = await this[`privateDelete${section}Order`]({ symbol: market?.id, ...query });
+    return this.parseOrders(this.recordsOf(response), market);
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const { market, section, query } = await this.routeOrders('fetchOrder', symbol, params);
+    const request = { client_order_id: id || undefined, ...query };
+    // Without an id the answer is the whole history, and its first order another one.
+    this.checkRequiredArgument('fetchOrder', request.client_order_id, 'id');
+    return this.parseFoundOrder(
+      this.recordOf(await this[`privateGet${section}HistoryOrder`](request)),
+      market,
+    );
+  }
+
+  override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const { market, section, query } = await this.routeOrders('fetchOpenOrder', symbol, params);
+    const response = await this[`privateGet${section}OrderClientOrderId`]({ client_order_id: id, ...query });
+    return this.parseFoundOrder(response, market);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const { market, section, query } = await this.routeOrders('fetchOpenOrders', symbol, params);
+    const response = await this[`privateGet${section}Order`]({ symbol: market?.id, ...query });
+    return this.parseOrders(this.recordsOf(response), market, since, limit);
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const { market, section, query } = await this.routeOrders('fetchClosedOrders', symbol, params);
+    const request = { symbol: market?.id, from: this.iso8601(since), limit, ...query };
+    const response = await this[`privateGet${section}HistoryOrder`](request);
+    const orders = this.parseOrders(this.recordsOf(response), market, since, limit);
+    return this.filterByArray(orders, 'status', ['closed', 'canceled'], false);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const { market, section, query } = await this.routeOrders('fetchMyTrades', symbol, params);
+    const request = { symbol: market?.id, limit, from: since, ...query };
+    return this.parseTrades(await this[`privateGet${section}HistoryTrade`](request), market, since, limit);
+  }
+
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const { market, section, query } = await this.routeOrders('fetchOrderTrades', symbol, params);
+    const request = { order_id: id || undefined, ...query };
+    this.checkRequiredArgument('fetchOrderTrades', request.order_id, 'id');
+    return this.parseTrades(await this[`privateGet${section}HistoryTrade`](request), market, since, limit);
+  }
+
+  /** Loads the markets, and tells in which section the orders of a call stand. */
+  private async routeOrders(methodName: string, symbol: Str, params: Dict) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, marginMode, query] = this.accountTerms(methodName, market, params);
+    return { market, section: this.sectionOf(methodName, type, marginMode), query };
+  }
+
+  parseOrderStatus(status: Str): Str {
+    return this.translate(orderStatuses, status);
+  }
+
+  override parseOrder(raw: Dict, given?: Market): Order {
+    const market = this.safeMarket(this.safeString(raw, 'symbol'), given);
+    const id = this.safeString(raw, 'client_order_id');
+    const updated = raw.updated_at === raw.created_at ? undefined : this.parse8601(raw.updated_at);
+    return this.safeOrder(
+      {
+        id,
+        clientOrderId: id,
+        timestamp: this.parse8601(raw.created_at),
+        lastTradeTimestamp: updated,
+        lastUpdateTimestamp: updated,
+        symbol: market.symbol,
+        type: this.safeString(raw, 'type'),
+        side: this.safeString(raw, 'side'),
+        price: this.safeString(raw, 'price'),
+        amount: this.safeString(raw, 'quantity'),
+        filled: this.safeString(raw, 'quantity_cumulative'),
+        average: this.safeString(raw, 'price_average'),
+        triggerPrice: this.safeString(raw, 'stop_price'),
+        status: this.parseOrderStatus(this.safeString(raw, 'status')),
+        timeInForce: this.safeString(raw, 'time_in_force'),
+        postOnly: this.safeBool(raw, 'post_only'),
+        reduceOnly: this.safeBool(raw, 'reduce_only'),
+        trades: this.safeList(raw, 'trades'),
+        info: raw,
+      },
+      market,
+    );
+  }
+}

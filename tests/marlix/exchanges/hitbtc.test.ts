@@ -1,0 +1,229 @@
+import { createHmac } from 'node:crypto';
+import {
+  BadRequest,
+  ExchangeNotAvailable,
+  InsufficientFunds,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
+import { bequant } from '../../../marlix/exchanges/bequant.ts';
+import { fmfwio } from '../../../marlix/exchanges/fmfwio.ts';
+import { hitbtc } from '../../../marlix/exchanges/hitbtc/index.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const swap = 'BTC/USDT:USDT';
+const markets = [
+  { id: 'BTCUSDT', symbol: 'BTC/USDT' },
+  { id: 'BTCUSDT_PERP', symbol: swap, precision: { amount: 1, price: 0.01 } },
+  { id: 'BTCUSDT_0328', symbol: 'BTC/USDT:USDT-250328' },
+];
+
+const loginOf = (text: string) =>
+  `HS256 ${btoa(`key:${createHmac('sha256', 'secret').update(`${text}${now}`).digest('hex')}:${now}`)}`;
+const refusal = (code: number) => reply({ status: 400, body: { error: { code } } });
+const account = (symbol: string, margin: string) => ({
+  symbol,
+  type: 'isolated',
+  currencies: [{ code: 'USDT', margin_balance: margin }],
+});
+const isolatedSwap = '/api/3/futures/account/isolated/BTCUSDT_PERP';
+const contract = { type: 'futures', underlying: 'BTC', quote_currency: 'USDT', fee_currency: 'USDT' };
+
+testAdapter(hitbtc, credentials, undefined, {
+  'markets and currencies come by id': {
+    call: async (exchange) => [Object.values(await exchange.loadMarkets()), exchange.currencies],
+    dialogue: {
+      'GET /api/3/public/currency': {
+        USDT: {
+          precision_transfer: '0.01',
+          networks: [
+            { protocol: 'TRC20', payout_fee: '1' },
+            { network: 'ETH', payout_fee: '5' },
+          ],
+        },
+      },
+      'GET /api/3/public/symbol': {
+        BTCUSDT: {
+          type: 'spot',
+          base_currency: 'BTC',
+          quote_currency: 'USDT',
+          quantity_increment: '0.001',
+          tick_size: '0.1',
+          margin_trading: true,
+        },
+        ETHUSDT_BQX: { type: 'spot', base_currency: 'ETH', quote_currency: 'USDT' },
+        BTCUSDT_PERP: { ...contract, max_initial_leverage: '100' },
+        BTCUSDT_0328: { ...contract, fee_currency: 'BTC', expiry: 1743148800000 },
+      },
+    },
+    returns: [
+      [
+        { symbol: 'BTC/USDT', margin: true, limits: { cost: { min: 0.0001 }, leverage: { max: 1 } } },
+        { symbol: swap, swap: true, linear: true },
+        { symbol: 'BTC/USDT:BTC-1743148800000', type: 'future', inverse: true },
+      ],
+      { USDT: { active: true, fee: 1, networks: { TRC20: { fee: 1 }, ERC20: { id: 'ETH' } } } },
+    ],
+  },
+});
+
+testAdapter(hitbtc, credentials, markets, {
+  'a query is signed with its path': {
+    call: (exchange) => exchange.fetchBalance({ type: 'Funding', a: 'b c' }),
+    dialogue: {
+      'GET /api/3/wallet/balance?a=b%20c': [{ currency: 'BTC', available: '1.5', reserved: '0.5' }],
+    },
+    headers: { authorization: loginOf('GET/api/3/wallet/balance?a=b%20c') },
+    returns: { BTC: { free: 1.5, used: 0.5, total: 2 } },
+  },
+  'a body repeats the path and is signed; a swap stays under futures in any margin mode': {
+    call: (exchange) => exchange.cancelOrder('c1', swap, { marginMode: 'isolated' }),
+    dialogue: { 'DELETE /api/3/futures/order/c1': { client_order_id: 'c1', status: 'canceled' } },
+    headers: { authorization: loginOf('DELETE/api/3/futures/order/c1{"client_order_id":"c1"}') },
+    returns: { id: 'c1', symbol: swap, status: 'canceled' },
+  },
+  'a trigger changes the type of a swap order, which names its margin mode': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'sell', 2, 90, {
+        triggerPrice: 95,
+        reduceOnly: true,
+        postOnly: true,
+        margin: true,
+      }),
+    dialogue: {
+      'POST /api/3/futures/order': {
+        client_order_id: 'c1',
+        status: 'suspended',
+        created_at: '2025-01-01T00:00:00Z',
+        updated_at: '2025-01-01T00:00:00Z',
+      },
+    },
+    body: {
+      type: 'stopLimit',
+      side: 'sell',
+      quantity: '2',
+      symbol: 'BTCUSDT_PERP',
+      price: '90',
+      stop_price: '95',
+      reduce_only: true,
+      post_only: true,
+      margin_mode: 'isolated',
+    },
+    returns: { id: 'c1', status: 'open', lastTradeTimestamp: undefined },
+  },
+  'a spot order on margin goes to the margin section, and its refusal has a class': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 2, undefined, { margin: true }),
+    dialogue: { 'POST /api/3/margin/order': refusal(20001) },
+    body: { type: 'market', side: 'buy', quantity: '2', symbol: 'BTCUSDT' },
+    throws: new InsufficientFunds(),
+  },
+  'a dated future takes no orders': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT:USDT-250328', 'market', 'buy', 2, undefined, { margin: true }),
+    dialogue: {},
+    throws: new NotSupported('hitbtc createOrder() not support this market type'),
+  },
+  'an order that the history lacks is not found': {
+    call: (exchange) => exchange.fetchOrder('c1'),
+    dialogue: { 'GET /api/3/spot/history/order?client_order_id=c1': [] },
+    throws: new OrderNotFound(),
+  },
+  'margin is added to what is there, and not cut to the step of amounts': {
+    call: (exchange) => exchange.addMargin(swap, 0.2, { leverage: 10 }),
+    dialogue: {
+      [`GET ${isolatedSwap}`]: account('BTCUSDT_PERP', '100.1'),
+      [`PUT ${isolatedSwap}`]: account('BTCUSDT_PERP', '100.3'),
+    },
+    body: { symbol: 'BTCUSDT_PERP', margin_balance: '100.3', leverage: '10' },
+    returns: { type: 'add', amount: 0.2, code: 'USDT' },
+  },
+  'where the account is refused, the list tells that there is none': {
+    call: (exchange) => exchange.addMargin('BTC/USDT', 5),
+    dialogue: {
+      'GET /api/3/margin/account/isolated/BTCUSDT': refusal(20032),
+      'GET /api/3/margin/account': [account('ETHUSDT', '70')],
+      'PUT /api/3/margin/account/isolated/BTCUSDT': account('BTCUSDT', '5'),
+    },
+    body: { symbol: 'BTCUSDT', margin_balance: '5' },
+  },
+  'a margin that could not be read is not set': {
+    call: (exchange) => exchange.addMargin(swap, 5, { leverage: 10 }),
+    dialogue: { [`GET ${isolatedSwap}`]: refusal(503) },
+    throws: new ExchangeNotAvailable(),
+  },
+  'margin can only be taken out whole': {
+    call: (exchange) => exchange.reduceMargin(swap, 5, { leverage: 10 }),
+    dialogue: {},
+    throws: new BadRequest(),
+  },
+  'positions are those of the symbols': {
+    call: (exchange) => exchange.fetchPositions([swap], { marginMode: 'isolated' }),
+    dialogue: {
+      'GET /api/3/futures/account': [
+        account('ETHUSDT_PERP', '1'),
+        {
+          ...account('BTCUSDT_PERP', '9'),
+          positions: [{ quantity: '1' }, { quantity: '2', price_entry: '90' }],
+        },
+      ],
+    },
+    returns: [{ symbol: swap, contracts: 2, entryPrice: 90, collateral: 9 }],
+  },
+  'a USDT withdrawal translates its network': {
+    call: (exchange) => exchange.withdraw('USDT', 5, 'Taddress', 'memo', { network: 'trc20' }),
+    settings: { options: { withdraw: { includeFee: true } } },
+    dialogue: { 'POST /api/3/wallet/crypto/withdraw': { id: 'w1' } },
+    body: {
+      currency: 'USDT',
+      amount: 5,
+      address: 'Taddress',
+      payment_id: 'memo',
+      network_code: 'TRX',
+      include_fee: true,
+    },
+    returns: { id: 'w1', currency: 'USDT' },
+  },
+  'an address on a network is asked for under the id of that network': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { networkCode: 'ERC20' }),
+    dialogue: { 'GET /api/3/wallet/crypto/address?currency=ETH': [{ currency: 'ETH', address: '0xabc' }] },
+    returns: { address: '0xabc' },
+  },
+  'a network that the table lacks is not replaced by the usual one': {
+    call: (exchange) => exchange.createDepositAddress('USDT', { network: 'XYZ' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a transfer answers with a list of ids': {
+    call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'funding'),
+    dialogue: { 'POST /api/3/wallet/transfer': ['t1'] },
+    body: { currency: 'USDT', amount: '5', source: 'spot', destination: 'wallet' },
+    returns: { id: 't1' },
+  },
+  'general retries never repeat a change of network': {
+    call: async (exchange) => {
+      const convert = () => exchange.convertCurrencyNetwork('USDT', 5, 'erc20', 'trc20');
+      return [await convert().catch(({ name }) => name), await convert()];
+    },
+    settings: { options: { maxRetriesOnFailure: 1 } },
+    dialogue: { 'POST /api/3/wallet/convert': inTurn(refusal(503), { result: ['c1'] }) },
+    body: { from_currency: 'ETH', to_currency: 'TRX', amount: '5' },
+    returns: ['ExchangeNotAvailable', { info: { result: ['c1'] } }],
+  },
+});
+
+testAdapter(bequant, credentials, markets, {
+  'has a host of its own': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'GET https://api.bequant.io/api/3/spot/balance': [] },
+    headers: { authorization: loginOf('GET/api/3/spot/balance') },
+  },
+});
+
+testAdapter(fmfwio, credentials, markets, {
+  'has a host of its own, and its id in errors': {
+    call: (exchange) => exchange.cancelOrder('c1'),
+    dialogue: { 'DELETE https://api.fmfw.io/api/3/spot/order/c1': refusal(20002) },
+    throws: new OrderNotFound('fmfwio {"error":{"code":20002}}'),
+  },
+});
