@@ -49,3 +49,4 @@ export { myokx } from './myokx.ts';
 export { okx } from './okx/index.ts';
 export { okxus } from './okxus.ts';
 export { onetrading } from './onetrading/index.ts';
+export { pacifica } from './pacifica/index.ts';

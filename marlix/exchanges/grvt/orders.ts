@@ -151,7 +151,7 @@ export class GrvtOrders extends GrvtMarketData {
     await this.loadMarketsAndSignIn();
     const market = this.marketOrNull(symbol);
     const response = await this.privateTradingPostFullV1OpenOrders(this.withSubAccount(params));
-    return this.cutToMarket(this.parseOrders(response.result), market, since, limit);
+    return this.parseOrders(response.result, market, since, limit);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -169,7 +169,7 @@ export class GrvtOrders extends GrvtMarketData {
     if (this.safeValue(raw, 'ack') !== undefined) return this.safeOrder({ info: raw });
     const legs = this.safeRecords(raw, 'legs');
     const [leg] = legs;
-    const own = this.safeMarket(this.safeString(leg, 'instrument'), market);
+    const own = this.safeNamedMarket(this.safeString(leg, 'instrument'), market);
     const postOnly = this.safeBool(raw, 'post_only');
     const order = {
       id: this.safeString(raw, 'order_id'),

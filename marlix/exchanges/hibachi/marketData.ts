@@ -98,7 +98,7 @@ export class HibachiMarketData extends HibachiCore {
 
   /** Only own trades have an id. */
   override parseTrade(raw: Dict, market?: Market): Trade {
-    const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+    const own = this.safeNamedMarket(this.safeString(raw, 'symbol'), market);
     const id = this.safeText(raw, 'id');
     const side = this.safeStringLower(raw, id === undefined ? 'takerSide' : 'side');
     const details =

@@ -136,7 +136,7 @@ export class HibachiOrders extends HibachiOrderRequests {
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {
-    const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+    const own = this.safeNamedMarket(this.safeString(raw, 'symbol'), market);
     const flag = this.safeString(raw, 'orderFlags', '');
     const order = {
       id: this.safeString(raw, 'orderId'),

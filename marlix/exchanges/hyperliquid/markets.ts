@@ -185,9 +185,8 @@ export class HyperliquidMarkets extends HyperliquidAccount {
     return `${hip3.code ?? coin}/${quote}:${quote}`;
   }
 
-  /** The given market counts only where no coin is named: lists hold the records of all markets. */
   marketOfCoin(coin: Str, market?: Market): Market {
-    return coin ? this.safeMarket(this.coinToMarketId(coin)) : this.safeMarket(undefined, market);
+    return this.safeNamedMarket(this.coinToMarketId(coin), market);
   }
 
   /** What queries call the market. */

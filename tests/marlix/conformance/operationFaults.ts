@@ -136,8 +136,9 @@ function waysOf(probe: Probe): Way[] {
   ];
 }
 
-/** A range would sort out the records without a time before anyone sees them. */
-const isRange = (name: string) => /^(since|limit)/.test(name);
+/** A range would sort out the records without a time before anyone sees them. One that the fixture gives is required. */
+const isRangeIn = (probe: Probe, operation: RestOperation) => (name: string) =>
+  /^(since|limit)/.test(name) && probe.fixture.arguments?.[operation]?.[name.replace('?', '')] === undefined;
 
 class Inspection {
   /** By where they arise. */
@@ -150,6 +151,7 @@ class Inspection {
   async inspect(ways: Way[], operation: RestOperation, isOwn: boolean): Promise<string | undefined> {
     let firstRefusal: string | undefined;
     for (const [place, [probe, markets, params]] of ways.entries()) {
+      const isRange = isRangeIn(probe, operation);
       let hasWorked = false;
       for (const market of markets) {
         const call = { probe, operation, values: argumentsOf(probe, operation, market, isRange), params };
@@ -176,6 +178,7 @@ class Inspection {
       ...whole,
       values: argumentsOf(probe, operation, market, isLeftOut),
     });
+    const isRange = isRangeIn(probe, operation);
     const calls = [without(isRange), without(() => false), without((name) => name.endsWith('?'))];
     for (const call of calls.filter((next) => this.isNewCall(next))) {
       const { asked } = await this.check(call);

@@ -130,6 +130,14 @@ export class MarketsLink extends MarketTermsLink {
     return market ?? this.safeMarketStructure({ symbol: marketId || undefined, marketId });
   }
 
+  /**
+   * For lists that hold the records of all markets. The given market counts only where no id is named: else the
+   * records of a market that is no longer listed would pass for its own.
+   */
+  safeNamedMarket(marketId: Str, market?: Market): Market {
+    return this.safeMarket(marketId, marketId ? undefined : market);
+  }
+
   private marketOfParts(marketId: string, delimiter: string): Market {
     const [baseId, quoteId, ...more] = marketId.split(delimiter);
     if (baseId === undefined || quoteId === undefined || more.length > 0) {

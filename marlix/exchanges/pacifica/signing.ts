@@ -1,0 +1,86 @@
+import { ArgumentsRequired } from '../../base/errors.ts';
+import type { Dict, Str } from '../../base/records.ts';
+import { PacificaCore } from './core.ts';
+
+/** What `postActionRequest` reads of the parameters. */
+const envelopeParameters = [
+  'account',
+  'address',
+  'agentAddress',
+  'expiryWindow',
+  'expiry_window',
+  'timestamp',
+];
+
+/** Signs actions: JSON with sorted keys, under an Ed25519 key in Base58. */
+export class PacificaSigning extends PacificaCore {
+  sortJsonKeys(value: any): any {
+    if (Array.isArray(value)) return value.map((item) => this.sortJsonKeys(item));
+    if (!this.isDictionary(value)) return value;
+    const entries = Object.entries(this.keysort(value));
+    return Object.fromEntries(entries.map(([key, member]) => [key, this.sortJsonKeys(member)]));
+  }
+
+  prepareMessage(header: Dict, data: Dict): string {
+    if (['type', 'timestamp', 'expiry_window'].some((name) => header[name] === undefined)) {
+      throw new ArgumentsRequired(
+        `${this.id} prepareMessage() requires type, timestamp, expiry_window in header`,
+      );
+    }
+    return this.json(this.sortJsonKeys({ ...header, data }));
+  }
+
+  /** The key is a seed of 32 bytes, or a key pair that begins with it. */
+  signMessage(header: Dict, data: Dict, privateKey: string): string {
+    const message = this.encode(this.prepareMessage(header, data));
+    const signature = this.signWithKey(() =>
+      this.eddsa(message, this.base58ToBinary(privateKey).slice(0, 32)),
+    );
+    return this.binaryToBase58(this.base64ToBinary(signature));
+  }
+
+  /** The body of one signed action. Its type is signed but not sent: the endpoint tells it. */
+  postActionRequest(type: string, fields: Dict, params: Dict = {}): Dict {
+    this.checkRequiredCredentials();
+    if (!type) {
+      throw new ArgumentsRequired(`${this.id} action: ${type} postActionRequest() requires "operationType"`);
+    }
+    const builderCode = this.builderCodeFor(type);
+    const data = builderCode ? { ...fields, builder_code: builderCode } : fields;
+    const times = {
+      timestamp: this.safeInteger(params, 'timestamp', this.milliseconds()),
+      expiry_window: this.expiryWindowOf('postActionRequest', params),
+    };
+    return {
+      account: this.handleOriginAndSingleAddress('postActionRequest', params)[0],
+      agent_wallet: this.handleOptionAndParams(params, 'postActionRequest', 'agentAddress')[0],
+      signature: this.signMessage({ ...times, type }, data, this.privateKey!),
+      ...times,
+      ...data,
+    };
+  }
+
+  protected expiryWindowOf(methodName: string, params: Dict): number {
+    return this.handleOptionAndParams2(params, methodName, 'expiryWindow', 'expiry_window', 5000)[0];
+  }
+
+  protected paysBuilder(): boolean {
+    return !this.isSandboxModeEnabled && this.options.builderFee !== false;
+  }
+
+  private builderCodeFor(type: string): Str {
+    const isWanted = this.paysBuilder() && this.handleOption('postActionRequest', 'builderFee', true);
+    const isTaken = this.safeBool(this.options.builderSupportOperations, type);
+    return isWanted && isTaken ? this.handleOption('postActionRequest', 'builderCode') : undefined;
+  }
+
+  /** The parameters that neither the envelope nor the operation has read. They travel outside the signature. */
+  unreadParameters(params: Dict, ...read: string[]): Dict {
+    return this.omit(params, envelopeParameters, read);
+  }
+
+  /** The whole request of an action that reads no parameters of its own. */
+  protected actionRequest(type: string, fields: Dict, params: Dict): Dict {
+    return { ...this.postActionRequest(type, fields, params), ...this.unreadParameters(params) };
+  }
+}

@@ -1,0 +1,129 @@
+import { errorTable } from '../../base/errorTable.ts';
+import { ExchangeError, InsufficientFunds, InvalidOrder, OrderNotFound } from '../../base/errors.ts';
+import { marketFeatures } from '../../base/features.ts';
+
+export const api = {
+  public: {
+    get: {
+      info: 1,
+      'info/prices': 1,
+      kline: 12,
+      'kline/mark': 12,
+      book: 1,
+      trades: 1,
+      'trades/history': 12,
+      'funding_rate/history': 1,
+      'funding/history': 1,
+      account: 1,
+      'account/settings': 1,
+      'account/balance/history': 12,
+      'account/builder_codes/approvals': 1,
+      positions: 1,
+      portfolio: 1,
+      orders: 1,
+      'orders/history': 12,
+      'orders/history_by_id': 1,
+    },
+  },
+  private: {
+    post: {
+      'account/leverage': 1,
+      'account/margin': 1,
+      'account/withdraw': 1,
+      'account/subaccount/create': 1,
+      'account/subaccount/list': 1,
+      'account/subaccount/transfer': 1,
+      'account/builder_codes/approve': 1,
+      'account/builder_codes/revoke': 1,
+      'account/api_keys': 1,
+      'account/api_keys/create': 1,
+      'account/api_keys/revoke': 1,
+      'agent/bind': 1,
+      'orders/create': 1,
+      'orders/create_market': 1,
+      'orders/stop/create': 1,
+      'orders/edit': 1,
+      'orders/batch': 1,
+      'orders/cancel': 0.5,
+      'orders/cancel_all': 0.5,
+      'orders/stop/cancel': 0.5,
+      'positions/tpsl': 1,
+    },
+  },
+} as const;
+
+export const errorCodes = errorTable({
+  BadRequest: '400 404',
+  PermissionDenied: '403',
+  ExchangeError: '409 422 500',
+  RateLimitExceeded: '429',
+  ExchangeNotAvailable: '503',
+  RequestTimeout: '504',
+});
+
+export const errorTexts = {
+  UNKNOWN: ExchangeError,
+  ACCOUNT_NOT_FOUND: ExchangeError,
+  BOOK_NOT_FOUND: ExchangeError,
+  INVALID_TICK_LEVEL: InvalidOrder,
+  INSUFFICIENT_BALANCE: InsufficientFunds,
+  ORDER_NOT_FOUND: OrderNotFound,
+  OVER_WITHDRAWAL: InsufficientFunds,
+  INVALID_LEVERAGE: ExchangeError,
+  CANNOT_UPDATE_MARGIN: ExchangeError,
+  POSITION_NOT_FOUND: ExchangeError,
+  POSITION_TPSL_LIMIT_EXCEEDED: InvalidOrder,
+};
+
+export const timeframes = Object.fromEntries(
+  '1m 3m 5m 15m 30m 1h 2h 4h 8h 12h 1d'.split(' ').map((timeframe) => [timeframe, timeframe]),
+);
+
+export const options = {
+  agentAddress: undefined,
+  // Raises the rate limit; it is no login.
+  apiKey: undefined,
+  // False stops the approval of `builderCode` up to `feeRate`, and that code on orders.
+  builderFee: true,
+  builderCode: 'MARLIX',
+  feeRate: '0.01',
+  builderSupportOperations: {
+    create_market_order: true,
+    create_order: true,
+    create_stop_order: true,
+    set_position_tpsl: true,
+  },
+  batchOrdersMax: 10,
+  defaultType: 'swap',
+  // In percent.
+  defaultSlippage: '0.5',
+  defaultMarginMode: 'cross',
+  expiryWindow: 5000,
+  maxCostHugeWithApiKey: 3,
+  marketHelperProps: [],
+};
+
+/** The only currency. */
+export const COIN = 'USDC';
+export const PAGE_SIZE = 100;
+export const MOST_CANDLES = 3950;
+
+const ofContracts = { linear: { extends: 'forPerps' }, inverse: { extends: 'forPerps' } };
+
+export const features = {
+  forPerps: marketFeatures({
+    sandbox: true,
+    createOrder: { stopLossPrice: true, takeProfitPrice: true, timeInForce: { IOC: true, PO: true } },
+    createOrders: { max: 10 },
+    editOrder: { side: false, type: false },
+    fetchMyTrades: { limit: PAGE_SIZE },
+    fetchOrder: {},
+    fetchOpenOrders: { limit: PAGE_SIZE },
+    fetchOrders: { limit: PAGE_SIZE },
+    fetchClosedOrders: { limit: PAGE_SIZE },
+    fetchOHLCV: { limit: MOST_CANDLES },
+    fetchLedger: { code: false },
+  }),
+  swap: ofContracts,
+  future: ofContracts,
+};

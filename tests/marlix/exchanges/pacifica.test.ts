@@ -1,0 +1,257 @@
+import { createPrivateKey, sign } from 'node:crypto';
+import { base58 } from '@scure/base';
+import { expect } from 'vitest';
+import {
+  BadRequest,
+  BadResponse,
+  InsufficientFunds,
+  InvalidAddress,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
+import { pacifica } from '../../../marlix/exchanges/pacifica/index.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
+
+const seed = Buffer.alloc(32, 7);
+const subSeed = Buffer.alloc(32, 9);
+const account = base58.encode(Buffer.alloc(32, 1));
+const other = base58.encode(Buffer.alloc(32, 2));
+// A key pair: only its first half signs.
+const credentials = { walletAddress: account, privateKey: base58.encode(Buffer.concat([seed, subSeed])) };
+
+function signatureOf(type: string, data: string, key = seed): string {
+  const der = Buffer.concat([Buffer.from('302e020100300506032b657004220420', 'hex'), key]);
+  const text = `{"data":${data},"expiry_window":5000,"timestamp":${now},"type":"${type}"}`;
+  return base58.encode(
+    sign(null, Buffer.from(text), createPrivateKey({ key: der, format: 'der', type: 'pkcs8' })),
+  );
+}
+
+/** The body of an action whose signed data is this very text. */
+const action = (type: string, data: string) => ({
+  account,
+  signature: signatureOf(type, data),
+  timestamp: now,
+  expiry_window: 5000,
+  ...JSON.parse(data),
+});
+
+const symbol = 'BTC/USDC:USDC';
+const listed = { data: [{ symbol: 'BTC', tick_size: '0.1', lot_size: '0.001', max_leverage: 50 }] };
+const done = { success: true, data: { order_id: 42 } };
+const refused = (throws: Error, call: (exchange: pacifica) => unknown) => ({ call, dialogue: {}, throws });
+
+testAdapter(pacifica, credentials, undefined, {
+  'the first load approves the builder and reads the settings, which are read again after a change': {
+    call: async (exchange) => [
+      await exchange.fetchLeverage(symbol),
+      await exchange.setLeverage(3, symbol),
+      await exchange.fetchLeverage(symbol),
+      exchange.market(symbol),
+    ],
+    dialogue: {
+      'POST https://api.pacifica.fi/api/v1/account/builder_codes/approve': reply({
+        expects: { body: action('approve_builder_code', '{"builder_code":"MARLIX","max_fee_rate":"0.01"}') },
+        body: { success: true },
+      }),
+      [`GET /api/v1/account/settings?account=${account}`]: inTurn(
+        { data: [{ symbol: 'BTC', isolated: true, leverage: 10 }] },
+        { data: [{ symbol: 'BTC', isolated: true, leverage: 3 }] },
+      ),
+      'GET /api/v1/info': listed,
+      'POST /api/v1/account/leverage': { success: true },
+    },
+    returns: [
+      { symbol, marginMode: 'isolated', longLeverage: 10 },
+      { success: true },
+      { longLeverage: 3 },
+      {
+        id: 'BTC',
+        baseId: 'btc',
+        precision: { amount: 0.001, price: 0.1 },
+        limits: { leverage: { max: 50 } },
+      },
+    ],
+  },
+  'a key without an address still loads the markets': {
+    settings: { walletAddress: undefined },
+    call: (exchange) => exchange.fetchOpenInterest('BTC'),
+    dialogue: {
+      'GET /api/v1/info': listed,
+      'GET /api/v1/info/prices': { data: [{ symbol: 'BTC', open_interest: '2', mark: '100.5' }] },
+    },
+    returns: { symbol, openInterestAmount: 2, openInterestValue: 201 },
+  },
+});
+
+const markets = [{ symbol, id: 'BTC', precision: { amount: 0.001, price: 0.1 } }];
+const limitBuy = { symbol, type: 'limit', side: 'buy', amount: 1, price: 100 };
+
+testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, markets, {
+  'the balance of another account': {
+    settings: { options: { apiKey: 'rate-key' } },
+    call: (exchange) => exchange.fetchBalance({ address: other }),
+    dialogue: {
+      [`GET /api/v1/account?account=${other}`]: {
+        data: { available_to_spend: '7', total_margin_used: '2', account_equity: '10' },
+      },
+    },
+    headers: { 'pf-api-key': 'rate-key' },
+    returns: { USDC: { free: 7, used: 2, total: 10 } },
+  },
+  "keys are signed in order at every depth; a stop loss does not take the order's price": {
+    settings: { options: { approvedBuilderFee: true, agentAddress: other } },
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'limit', 'buy', 1, 100, {
+        clientOrderId: 'c1',
+        postOnly: true,
+        timeInForce: 'GTC',
+        stopLossPrice: 90,
+        takeProfitPrice: 120,
+        takeProfitLimitPrice: 119,
+      }),
+    dialogue: { 'POST /api/v1/orders/create': done },
+    body: {
+      agent_wallet: other,
+      ...action(
+        'create_order',
+        '{"amount":"1","builder_code":"MARLIX","client_order_id":"c1","price":"100","reduce_only":false,"side":"bid",' +
+          '"stop_loss":{"stop_price":"90"},"symbol":"BTC","take_profit":{"limit_price":"119","stop_price":"120"},"tif":"ALO"}',
+      ),
+    },
+    returns: { id: '42', symbol, status: 'open' },
+  },
+  'a stop order holds its terms inside': {
+    call: (exchange) => exchange.createStopOrder(symbol, 'limit', 'sell', 1, 89, 90, { clientOrderId: 'c1' }),
+    dialogue: { 'POST /api/v1/orders/stop/create': done },
+    body: action(
+      'create_stop_order',
+      '{"reduce_only":false,"side":"ask","stop_order":{"amount":"1","client_order_id":"c1","limit_price":"89","stop_price":"90"},"symbol":"BTC"}',
+    ),
+  },
+  "a stop loss without a price is the position's; the test net pays no builder": {
+    settings: { options: { sandboxMode: true } },
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'sell', 1, undefined, { stopLossPrice: 90 }),
+    dialogue: { 'POST https://test-api.pacifica.fi/api/v1/positions/tpsl': { success: true } },
+    body: action('set_position_tpsl', '{"side":"ask","stop_loss":{"stop_price":"90"},"symbol":"BTC"}'),
+    returns: { status: 'open' },
+  },
+  'after a refused approval, orders go without the code': {
+    settings: { options: {} },
+    call: (exchange) => exchange.createOrder(symbol, 'market', 'buy', 1, 100, { slippage: 1 }),
+    dialogue: {
+      'POST /api/v1/account/builder_codes/approve': { code: 400 },
+      'POST /api/v1/orders/create_market': done,
+    },
+    body: action(
+      'create_market_order',
+      '{"amount":"1","reduce_only":false,"side":"bid","slippage_percent":"1","symbol":"BTC"}',
+    ),
+  },
+  'a market order cannot wait': refused(new NotSupported(), (exchange) =>
+    exchange.createOrder(symbol, 'market', 'buy', 1, undefined, { triggerPrice: 90 }),
+  ),
+  'the text of an error counts before its code': {
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1, 100),
+    dialogue: { 'POST /api/v1/orders/create': { code: 400, error: 'INSUFFICIENT_BALANCE: 3' } },
+    throws: new InsufficientFunds(),
+  },
+  'a batch is for the account that the call names': {
+    call: (exchange) => exchange.createOrders([limitBuy], { account: other }),
+    dialogue: { 'POST /api/v1/orders/batch': { data: { results: [{ success: true, order_id: 1 }] } } },
+    body: { actions: [{ type: 'Create', data: expect.objectContaining({ account: other }) }] },
+    returns: [{ id: '1', symbol, status: 'open' }],
+  },
+  'cancels are signed one by one, and a refused one is not closed': {
+    call: (exchange) => exchange.cancelOrders(['42'], symbol, { clientOrderIds: ['a'] }),
+    dialogue: {
+      'POST /api/v1/orders/batch': { data: { results: [{ success: true }, { error: 'ORDER_NOT_FOUND' }] } },
+    },
+    body: {
+      actions: [
+        { type: 'Cancel', data: action('cancel_order', '{"order_id":42,"symbol":"BTC"}') },
+        { type: 'Cancel', data: action('cancel_order', '{"client_order_id":"a","symbol":"BTC"}') },
+      ],
+    },
+    returns: [
+      { id: '42', status: 'canceled' },
+      { clientOrderId: 'a', status: 'rejected' },
+    ],
+  },
+  'an order is its newest event': {
+    call: (exchange) => exchange.fetchOrder('42'),
+    dialogue: {
+      'GET /api/v1/orders/history_by_id?order_id=42': {
+        data: [
+          { order_id: 42, symbol: 'BTC', order_status: 'open', created_at: 9 },
+          {
+            order_id: 42,
+            symbol: 'BTC',
+            order_status: 'cancelled',
+            created_at: 10,
+            initial_amount: '1',
+            filled_amount: '0.4',
+          },
+        ],
+      },
+    },
+    returns: { symbol, status: 'canceled', remaining: 0.6 },
+  },
+  'one without events is not found': {
+    call: (exchange) => exchange.fetchOrder('42'),
+    dialogue: { 'GET /api/v1/orders/history_by_id?order_id=42': { data: [] } },
+    throws: new OrderNotFound(),
+  },
+  'pages go on although the first record is of another market': {
+    call: (exchange) =>
+      exchange.fetchFundingHistory(symbol, undefined, undefined, { paginate: true, account: other }),
+    dialogue: {
+      [`GET /api/v1/funding/history?account=${other}&limit=100`]: {
+        data: [
+          { symbol: 'DELISTED', history_id: 3, created_at: 3 },
+          { symbol: 'BTC', history_id: 2, created_at: 2 },
+        ],
+        has_more: true,
+        next_cursor: 'next',
+      },
+      [`GET /api/v1/funding/history?account=${other}&limit=100&cursor=next`]: {
+        data: [{ symbol: 'BTC', history_id: 1, created_at: 1 }],
+      },
+    },
+    returns: [{ id: '2' }, { id: '1' }],
+  },
+  'a withdrawal sends only its amount, and needs the word of success': {
+    call: (exchange) => exchange.withdraw('USDC', 12.5, account),
+    dialogue: { 'POST /api/v1/account/withdraw': { success: false } },
+    body: action('withdraw', '{"amount":"12.5"}'),
+    throws: new BadResponse(),
+  },
+  'it cannot go to another wallet': refused(new InvalidAddress(), (exchange) =>
+    exchange.withdraw('USDC', 1, other),
+  ),
+  'another currency is not sent as USDC': refused(new NotSupported(), (exchange) =>
+    exchange.transfer('BTC', 1, account, other),
+  ),
+  'a transfer does not take from another account than was said': refused(new BadRequest(), (exchange) =>
+    exchange.transfer('USDC', 1, other, account),
+  ),
+  'a new sub-account is signed by both keys, and its key stays here': {
+    call: (exchange) =>
+      exchange.createSubAccount('savings', {
+        subAccountAddress: other,
+        subAccountPrivateKey: base58.encode(subSeed),
+      }),
+    dialogue: { 'POST /api/v1/account/subaccount/create': { success: true } },
+    body: {
+      main_account: account,
+      subaccount: other,
+      sub_signature: signatureOf('subaccount_initiate', `{"account":"${account}"}`, subSeed),
+      main_signature: signatureOf(
+        'subaccount_confirm',
+        `{"signature":"${signatureOf('subaccount_initiate', `{"account":"${account}"}`, subSeed)}"}`,
+      ),
+      timestamp: now,
+      expiry_window: 5000,
+    },
+  },
+});
