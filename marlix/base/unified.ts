@@ -264,8 +264,8 @@ export interface AccountOperations {
   fetchTransfers(code?: Str, since?: Int, limit?: Int, params?: Dict): Promise<Transfer[]>;
   /** The parameter `network` ("ERC20", "TRC20" ...) chooses the chain. */
   createDepositAddress(code: string, params?: Dict): Promise<DepositAddress>;
-  /** By currency code. */
-  fetchDepositAddresses(codes?: Strings, params?: Dict): Promise<DepositAddresses>;
+  /** By currency code; a list where the exchange tells those of one currency on all its networks. */
+  fetchDepositAddresses(codes?: Strings, params?: Dict): Promise<DepositAddresses | DepositAddress[]>;
   fetchDepositAddressesByNetwork(code: string, params?: Dict): Promise<DepositAddresses>;
   fetchContractDepositAddress(code: string, params?: Dict): Promise<DepositAddress>;
   /** A fee is an amount of its currency, unless `percentage` is true. */

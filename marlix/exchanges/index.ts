@@ -33,6 +33,7 @@ export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
 export { coinbase } from './coinbase/index.ts';
 export { cryptocom } from './cryptocom/index.ts';
+export { deribit } from './deribit/index.ts';
 export { fmfwio } from './fmfwio.ts';
 export { gate } from './gate/index.ts';
 export { grvt } from './grvt/index.ts';

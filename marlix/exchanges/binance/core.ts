@@ -20,6 +20,9 @@ import { features } from './features.ts';
 import { fees, options } from './options.ts';
 import { urls } from './urls.ts';
 
+/** BTC-241227-60000-C, or BTC/USDT:USDT-241227-60000-C */
+export const optionName = /^([^/-]+)(?:\/[^-]*)?-(\d{6})-([^-]+)-([CP])$/;
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BinanceApi extends Endpoints<typeof api> {}
 export class BinanceApi extends Exchange {}
@@ -56,6 +59,7 @@ export class BinanceCore extends BinanceApi {
       rollingWindowSize: 60000,
       certified: true,
       pro: true,
+      optionName,
       orderRules: {
         types: 'any',
         idParameters: {

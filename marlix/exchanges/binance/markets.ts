@@ -10,6 +10,7 @@ import type {
   Strings,
 } from '../../base/records.ts';
 import { marketKinds } from './options.ts';
+import { optionName } from './core.ts';
 import { BinanceRouting, type ProductLine, type Routes } from './routing.ts';
 
 const clocks = { spot: 'publicGetTime', linear: 'fapiPublicGetTime', inverse: 'dapiPublicGetTime' } as const;
@@ -24,8 +25,6 @@ const catalogues: Routes<ProductLine> = {
 /** The delivery date of contracts that have none: Christmas 2100. */
 const NEVER = 4133404800000;
 
-/** BTC-241227-60000-C, or BTC/USDT:USDT-241227-60000-C */
-const optionName = /^([^/-]+)(?:\/[^-]*)?-(\d{6})-([^-]+)-([CP])$/;
 const pairName = /^([^/:]+)\/([^/:]+)$/;
 
 /** The lists of margin pairs are long, and every spot market is looked up in both. */
@@ -238,15 +237,6 @@ export class BinanceMarkets extends BinanceRouting {
     const ofSide = side && this.safeList(this.markets_by_id, symbol)?.find((market) => market[side]);
     const [, base, quote] = pairName.exec(symbol) ?? [];
     return ofSide ?? perpetualIn(quote === 'USD' ? base : quote) ?? super.market(symbol);
-  }
-
-  /** Options leave the exchange's lists when they expire, but not those of the user's orders and trades. */
-  override safeMarket(marketId?: Str, market?: Market, delimiter?: Str, marketType?: MarketType): Market {
-    const isUnlistedOption =
-      marketId && this.safeList(this.markets_by_id, marketId) === undefined && optionName.test(marketId);
-    return isUnlistedOption
-      ? this.createExpiredOptionMarket(marketId)
-      : super.safeMarket(marketId, market, delimiter, marketType);
   }
 
   override createExpiredOptionMarket(symbolOrId: string): Market {

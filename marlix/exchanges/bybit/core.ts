@@ -36,6 +36,8 @@ export class BybitCore extends BybitApi {
       rollingWindowSize: 5000,
       hostname: 'bybit.com',
       pro: true,
+      // Only the options of some coins are loaded, and none that has expired.
+      optionName: /-[\d.]+-[CP](-[A-Z]+)?$/,
       certified: true,
       orderRules: {
         types: 'any',

@@ -1,8 +1,6 @@
 import { ExchangeError } from '../../base/errors.ts';
-import type { Currency, Dict, Market, MarketType, Num, Str } from '../../base/records.ts';
+import type { Currency, Dict, Market, Num, Str } from '../../base/records.ts';
 import { BybitCore } from './core.ts';
-
-const optionName = /-[\d.]+-[CP](-[A-Z]+)?$/;
 
 const optionPrecisions = {
   BTC: { amount: 0.01, price: 5 },
@@ -203,31 +201,13 @@ export class BybitMarkets extends BybitCore {
       letter,
       ...(quote === 'USDT' ? [quote] : []),
     ].join('-');
-    return this.buildMarket({
+    return this.buildExpiredOption(date, strike, letter, {
       id: quoteOfSymbol === undefined ? symbolOrId : idOfSymbol,
       baseId: base,
       quoteId: quote,
       settleId: quote,
-      expiry: this.parse8601(this.convertExpireDate(date)),
-      strike: this.parseNumber(strike),
-      optionType: letter === 'C' ? 'call' : 'put',
-      active: false,
-      linear: undefined,
-      inverse: undefined,
-      contractSize: 1,
       precision: this.safeDict(optionPrecisions, base),
     });
-  }
-
-  /** Only the options of some coins are loaded, and none that has expired. */
-  override safeMarket(marketId?: Str, market?: Market, delimiter?: Str, marketType?: MarketType): Market {
-    const isUnknownOption =
-      marketId !== undefined &&
-      optionName.test(marketId) &&
-      this.safeList(this.markets_by_id, marketId) === undefined;
-    return isUnknownOption
-      ? this.createExpiredOptionMarket(marketId)
-      : super.safeMarket(marketId, market, delimiter, marketType);
   }
 
   /** The category that a request names: "spot", "option", "linear" or "inverse". */

@@ -8,6 +8,9 @@ import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
 import { commonCurrencies, fees, options, timeframes } from './options.ts';
 
+/** BTC_USDT-20250328-60000-C, or BTC/USDT:USDT-250328-60000-C */
+export const optionName = /^([^_/]+)(?:_USDT|\/USDT:USDT)-(?:20)?(\d{6})-([^-]+)-([CP])$/;
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface GateApi extends Endpoints<typeof api> {}
 export class GateApi extends Exchange {}
@@ -38,6 +41,7 @@ export class GateCore extends GateApi {
       rollingWindowSize: 5000,
       certified: true,
       pro: true,
+      optionName,
       headers: { 'X-Gate-Channel-Id': 'marlix' },
       urls: {
         api: {

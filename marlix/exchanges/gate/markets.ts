@@ -1,10 +1,7 @@
 import { BadSymbol } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Currency, Dict, Market, MarketType, MinMax, Network, Str } from '../../base/records.ts';
-import { GateCore } from './core.ts';
-
-/** BTC_USDT-20250328-60000-C, or BTC/USDT:USDT-250328-60000-C */
-const optionName = /^([^_/]+)(?:_USDT|\/USDT:USDT)-(?:20)?(\d{6})-([^-]+)-([CP])$/;
+import type { Currency, Dict, Market, MinMax, Network, Str } from '../../base/records.ts';
+import { GateCore, optionName } from './core.ts';
 
 /** The exchange gives neither currencies nor networks a step of their own. */
 const CURRENCY_STEP = 0.0001;
@@ -176,31 +173,15 @@ export class GateMarkets extends GateCore {
   override createExpiredOptionMarket(symbolOrId: string): Market {
     const [, base, date, strike, letter] = optionName.exec(symbolOrId) ?? [];
     if (date === undefined) throw new BadSymbol(`${this.id} does not have market symbol ${symbolOrId}`);
-    const expiry = this.parse8601(this.convertExpireDate(date));
-    return this.buildMarket({
+    return this.buildExpiredOption(date, strike, letter, {
       id: `${base}_USDT-20${date}-${strike}-${letter}`,
       symbol: `${base}/USDT:USDT-${date}-${strike}-${letter}`,
       base,
       baseId: base,
       quoteId: 'USDT',
       settleId: 'USDT',
-      expiry,
-      strike: this.parseNumber(strike),
-      optionType: letter === 'C' ? 'call' : 'put',
-      active: false,
-      linear: undefined,
-      inverse: undefined,
-      contractSize: 1,
       precision: { amount: 1, price: undefined },
-      info: undefined,
     });
-  }
-
-  override safeMarket(marketId?: Str, market?: Market, delimiter?: Str, marketType?: MarketType): Market {
-    const isExpired = marketId && optionName.test(marketId) && !this.safeList(this.markets_by_id, marketId);
-    return isExpired
-      ? this.createExpiredOptionMarket(marketId)
-      : super.safeMarket(marketId, market, delimiter, marketType);
   }
 
   override async fetchCurrencies(params: Dict = {}) {

@@ -4,7 +4,7 @@ import { BadSymbol, ExchangeNotAvailable } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
-import type { Dict, Market, MarketType, Str } from '../../base/records.ts';
+import type { Dict, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -31,6 +31,7 @@ export class OkxCore extends OkxApi {
       rollingWindowSize: 0,
       hostname: 'www.okx.com',
       pro: true,
+      optionName,
       certified: true,
       orderRules: {
         types: 'any',
@@ -214,23 +215,12 @@ export class OkxCore extends OkxApi {
     return super.handleMarketTypeAndParams(methodName, market, query, defaultValue);
   }
 
-  /** Options leave the exchange's lists when they expire, but not those of the user's orders and trades. */
-  override safeMarket(marketId?: Str, market?: Market, delimiter?: Str, marketType?: MarketType): Market {
-    const isUnlistedOption =
-      marketId !== undefined &&
-      optionName.test(marketId) &&
-      this.safeList(this.markets_by_id, marketId) === undefined;
-    return isUnlistedOption
-      ? this.createExpiredOptionMarket(marketId)
-      : super.safeMarket(marketId, market, delimiter, marketType);
-  }
-
   override createExpiredOptionMarket(idOrSymbol: string): Market {
     const [, base, date, strike, letter] = optionName.exec(idOrSymbol) ?? [];
     if (base === undefined) {
       throw new BadSymbol(`${this.id} does not have market symbol ${idOrSymbol}`);
     }
-    return this.buildMarket({
+    return this.buildExpiredOption(date!, strike, letter, {
       id: `${base}-USD-${date}-${strike}-${letter}`,
       symbol: `${base}/USD:${base}-${date}-${strike}-${letter}`,
       base,
@@ -238,13 +228,6 @@ export class OkxCore extends OkxApi {
       quoteId: 'USD',
       settle: base,
       settleId: base,
-      expiry: this.parse8601(this.convertExpireDate(date!)),
-      strike: this.parseNumber(strike),
-      optionType: letter === 'C' ? 'call' : 'put',
-      active: false,
-      linear: undefined,
-      inverse: undefined,
-      contractSize: 1,
     });
   }
 

@@ -3,7 +3,7 @@ import { CatalogueLink } from './catalogue.ts';
 
 type Terms<Whole> = { [Name in keyof Whole]?: Whole[Name] | undefined };
 
-interface MarketTerms extends Terms<Market> {
+export interface MarketTerms extends Terms<Market> {
   baseId: Str;
   quoteId: Str;
   /** Contracts are settled in something. */

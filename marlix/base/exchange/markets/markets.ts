@@ -1,6 +1,6 @@
 import { ArgumentsRequired, BadRequest, BadSymbol, ExchangeError, NotSupported } from '../../errors.ts';
 import type { Market, MarketType, Str, Strings, SubType } from '../../records.ts';
-import { MarketTermsLink } from './marketTerms.ts';
+import { MarketTermsLink, type MarketTerms } from './marketTerms.ts';
 
 const months = ['JAN', 'FEB', 'MAR', 'APR', 'MAY', 'JUN', 'JUL', 'AUG', 'SEP', 'OCT', 'NOV', 'DEC'];
 const subTypes = ['linear', 'inverse', 'quanto'];
@@ -8,6 +8,9 @@ const optionId = /^[CP]-|-[CP]$/;
 
 /** Finds markets by unified symbol or by the exchange's own id. */
 export class MarketsLink extends MarketTermsLink {
+  /** The form of an option's id. Options leave the exchange's lists when they expire, but not the user's history. */
+  optionName: RegExp | undefined;
+
   /** The market of a unified symbol or an exchange id. */
   market(symbol: Str): Market {
     if (this.markets === undefined) throw new ExchangeError(`${this.id} markets not loaded`);
@@ -27,6 +30,20 @@ export class MarketsLink extends MarketTermsLink {
   /** The market of an option that the exchange no longer lists, made of its id. */
   createExpiredOptionMarket(symbol: string): Market {
     throw new NotSupported(`${this.id} createExpiredOptionMarket () is not supported yet`);
+  }
+
+  /** For `createExpiredOptionMarket`: the option of a date as in "240329", a strike, and the letter "C" or "P". */
+  protected buildExpiredOption(date: string, strike: Str, letter: Str, terms: MarketTerms): Market {
+    return this.buildMarket({
+      expiry: this.parse8601(this.convertExpireDate(date)),
+      strike: this.parseNumber(strike),
+      optionType: letter === 'C' ? 'call' : 'put',
+      active: false,
+      linear: undefined,
+      inverse: undefined,
+      contractSize: 1,
+      ...terms,
+    });
   }
 
   marketOrNull(symbol?: Str): Market | undefined {
@@ -107,8 +124,8 @@ export class MarketsLink extends MarketTermsLink {
   }
 
   /**
-   * The market of an exchange id in a payload. For an unknown id: one made of its two parts, if there is a
-   * delimiter, else the given market.
+   * The market of an exchange id in a payload. For an unknown id: the expired option that it names, or one made of its
+   * two parts, if there is a delimiter, else the given market.
    */
   safeMarket(marketId?: Str, market?: Market, delimiter?: Str, marketType?: MarketType): Market {
     if (marketId) {
@@ -123,6 +140,8 @@ export class MarketsLink extends MarketTermsLink {
         }
         const match = sameId.find((candidate) => candidate[type]);
         if (match !== undefined) return match;
+      } else if (this.optionName?.test(marketId)) {
+        return this.createExpiredOptionMarket(marketId);
       } else if (delimiter) {
         return this.marketOfParts(marketId, delimiter);
       }

@@ -1,0 +1,104 @@
+import { BadSymbol } from '../../base/errors.ts';
+import type { Currency, Dict, Market, Strings } from '../../base/records.ts';
+import { DeribitCore, optionName } from './core.ts';
+
+/** Spot pairs, swaps, futures, options and combos of them; and currencies. */
+export class DeribitMarkets extends DeribitCore {
+  override async fetchCurrencies(params: Dict = {}) {
+    return this.parseCurrencies(this.resultOf(await this.publicGetGetCurrencies(params)));
+  }
+
+  override parseCurrency(raw: Dict): Currency {
+    const id = this.safeString(raw, 'currency');
+    return this.safeCurrencyStructure({
+      id,
+      code: this.safeCurrencyCode(id),
+      name: this.safeString(raw, 'currency_long'),
+      type: 'crypto',
+      fee: this.safeNumber(raw, 'withdrawal_fee'),
+      limits: { amount: { min: undefined, max: undefined } },
+      info: raw,
+    });
+  }
+
+  override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.publicGetGetCurrencies(params);
+    return this.parseDepositWithdrawFees(this.recordsOf(this.resultOf(response)), codes, 'currency');
+  }
+
+  override parseDepositWithdrawFee(raw: Dict, currency?: Currency) {
+    const withdraw = { fee: this.safeNumber(raw, 'withdrawal_fee'), percentage: false };
+    return { ...this.depositWithdrawFee(raw), withdraw };
+  }
+
+  override async fetchMarkets(params: Dict = {}) {
+    const [isAtOnce, query] = this.handleOptionAndParams(params, 'fetchMarkets', 'fetchAllMarkets', true);
+    const currencies = isAtOnce ? [{}] : this.resultOf(await this.publicGetGetCurrencies(query));
+    const bySymbol = new Map<string, Market>();
+    for (const { currency } of this.recordsOf(currencies)) {
+      const response = await this.publicGetGetInstruments({ currency, ...query });
+      for (const market of this.parseMarkets(this.resultOf(response))) {
+        if (!bySymbol.has(market.symbol)) bySymbol.set(market.symbol, market);
+      }
+    }
+    return [...bySymbol.values()];
+  }
+
+  override parseMarket(raw: Dict): Market {
+    const id = this.safeString(raw, 'instrument_name');
+    const kind = this.safeString(raw, 'kind', '');
+    const isSpot = kind === 'spot';
+    const isSwap = this.safeString(raw, 'settlement_period') === 'perpetual';
+    const isFuture = !isSwap && kind.includes('future');
+    const isOption = kind.includes('option');
+    const isCombo = kind.includes('combo');
+    const quoteId = this.safeString(raw, 'counter_currency');
+    const settleId = this.safeString(raw, 'settlement_currency');
+    const step = this.safeNumber(raw, 'min_trade_amount');
+    const tick = this.safeNumber(raw, 'tick_size');
+    return this.buildMarket({
+      id,
+      baseId: this.safeString(raw, 'base_currency'),
+      quoteId,
+      settleId,
+      type: isFuture ? 'future' : isOption ? 'option' : isSpot ? 'spot' : 'swap',
+      swap: isSwap,
+      ...(!isSpot && { inverse: this.safeCurrencyCode(settleId) !== this.safeCurrencyCode(quoteId) }),
+      ...(isCombo && { symbol: id, linear: undefined, inverse: undefined }),
+      ...(isOption &&
+        !isCombo && {
+          strike: this.safeNumber(raw, 'strike'),
+          optionType: this.safeText(raw, 'option_type'),
+        }),
+      active: this.safeBool(raw, 'is_active'),
+      taker: this.safeNumber(raw, 'taker_commission'),
+      maker: this.safeNumber(raw, 'maker_commission'),
+      contractSize: this.safeNumber(raw, 'contract_size'),
+      expiry: this.safeInteger(raw, 'expiration_timestamp'),
+      precision: { amount: step, price: tick },
+      limits: { amount: { min: step }, price: { min: tick } },
+      created: this.safeInteger(raw, 'creation_timestamp'),
+      info: raw,
+    });
+  }
+
+  override createExpiredOptionMarket(symbolOrId: string): Market {
+    const [, name, restOfSymbol, day, strike, letter] = optionName.exec(symbolOrId) ?? [];
+    if (name === undefined) throw new BadSymbol(`${this.id} does not have market symbol ${symbolOrId}`);
+    const isLinear = symbolOrId.includes('USDC');
+    const base = restOfSymbol && isLinear ? `${name}_USDC` : name;
+    const date = restOfSymbol ? day! : this.convertMarketIdExpireDate(day!);
+    const [quote, settle] = isLinear ? ['USDC', 'USDC'] : ['USD', base];
+    return this.buildExpiredOption(date, strike, letter, {
+      id: `${base}-${this.convertExpireDateToMarketIdDate(date)}-${strike}-${letter}`,
+      symbol: `${base.split('_')[0]}/${quote}:${settle}-${date}-${strike}-${letter}`,
+      base,
+      baseId: base,
+      quoteId: quote,
+      settle,
+      settleId: settle,
+      contractSize: undefined,
+    });
+  }
+}

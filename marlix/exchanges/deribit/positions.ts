@@ -1,0 +1,106 @@
+import { NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Int, Liquidation, Market, Position, Str, Strings } from '../../base/records.ts';
+import { DeribitFunds } from './funds.ts';
+
+const sides = { buy: 'long', sell: 'short' };
+
+/** Positions and liquidations. */
+export class DeribitPositions extends DeribitFunds {
+  override async fetchPosition(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.privateGetGetPosition({ instrument_name: this.marketId(symbol), ...params });
+    return this.parsePosition(this.recordOf(this.resultOf(response)));
+  }
+
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const [code, query] = this.handleParamString(params, 'currency');
+    const response = await this.privateGetGetPositions({ currency: this.currencyOrNull(code)?.id, ...query });
+    return this.parsePositions(this.resultOf(response), symbols);
+  }
+
+  override parsePosition(raw: Dict, market?: Market): Position {
+    const notional = Precise.stringAbs(this.safeString(raw, 'size_currency'));
+    const percentageOf = (key: string) =>
+      this.parseNumber(Precise.stringMul(Precise.stringDiv(this.safeString(raw, key), notional), '100'));
+    return this.safePosition({
+      info: raw,
+      symbol: this.safeSymbol(this.safeString(raw, 'instrument_name'), market),
+      side: this.safeString(sides, this.safeString(raw, 'direction', '')),
+      initialMargin: this.safeNumber(raw, 'initial_margin'),
+      initialMarginPercentage: percentageOf('initial_margin'),
+      maintenanceMargin: this.safeNumber(raw, 'maintenance_margin'),
+      maintenanceMarginPercentage: percentageOf('maintenance_margin'),
+      entryPrice: this.safeNumber(raw, 'average_price'),
+      notional: this.parseNumber(notional),
+      leverage: this.safeInteger(raw, 'leverage'),
+      unrealizedPnl: this.safeNumber(raw, 'floating_profit_loss'),
+      realizedPnl: this.safeNumber(raw, 'realized_profit_loss'),
+      contracts: this.safeNumber(raw, 'size'),
+      contractSize: this.safeNumber(raw, 'contractSize'),
+      liquidationPrice: this.safeNumber(raw, 'estimated_liquidation_price'),
+      markPrice: this.safeNumber(raw, 'mark_price'),
+    });
+  }
+
+  override async fetchLiquidations(
+    symbol: string,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Liquidation[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchLiquidations', params)) {
+      const cursor = 'continuation';
+      return this.fetchPaginatedCallCursor('fetchLiquidations', symbol, since, limit, params, cursor, cursor);
+    }
+    const market = this.market(symbol);
+    const request = this.bankruptcyRequest('fetchLiquidations', market, since, limit);
+    const result = this.resultOf(
+      await this.publicGetGetLastSettlementsByInstrument({ ...request, ...params }),
+    );
+    const settlements = this.addPaginationCursorToResult(
+      this.safeString(result, 'continuation'),
+      this.safeRecords(result, 'settlements'),
+    );
+    return this.parseLiquidations(settlements, market, since, limit);
+  }
+
+  /** At both ends, for the records are sorted and cut before the cursor is looked for. */
+  addPaginationCursorToResult(cursor: Str, list: Dict[]): Dict[] {
+    this.withPageCursor(list.slice(0, 1), 'continuation', cursor);
+    return this.withPageCursor(list, 'continuation', cursor);
+  }
+
+  override async fetchMyLiquidations(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    this.checkRequiredArgument('fetchMyLiquidations', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const request = this.bankruptcyRequest('fetchMyLiquidations', market, since, limit);
+    const response = await this.privateGetGetSettlementHistoryByInstrument({ ...request, ...params });
+    return this.parseLiquidations(
+      this.safeList(this.resultOf(response), 'settlements'),
+      market,
+      since,
+      limit,
+    );
+  }
+
+  private bankruptcyRequest(operation: string, market: Market, since: Int, limit: Int): Dict {
+    if (market.spot)
+      throw new NotSupported(`${this.id} ${operation}() does not support ${market.type} markets`);
+    return { instrument_name: market.id, type: 'bankruptcy', search_start_timestamp: since, count: limit };
+  }
+
+  override parseLiquidation(raw: Dict, market?: Market): Liquidation {
+    const liquidation = {
+      info: raw,
+      symbol: market?.symbol,
+      // The exchange's own spelling.
+      baseValue: this.safeString(raw, 'session_bankrupcy'),
+      timestamp: this.safeInteger(raw, 'timestamp'),
+    };
+    return this.safeLiquidation(liquidation, market);
+  }
+}
