@@ -10,6 +10,17 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
+import {
+  ADD,
+  checkLeverage,
+  leverageBySide,
+  marginChangeOf,
+  marginTypeOf,
+  parseMarginChange,
+  REDUCE,
+  requireMarginChange,
+  type MarginChange,
+} from '../../protocols/positionSettings.ts';
 import { BinancePositions } from './positions.ts';
 import type { FuturesAccount, Routes, Side } from './routing.ts';
 
@@ -35,18 +46,11 @@ const positionModeChanges: Routes<FuturesAccount> = {
   portfolioInverse: 'papiPostCmPositionSideDual',
 };
 
-const marginTypes = { CROSS: 'CROSSED', CROSSED: 'CROSSED', ISOLATED: 'ISOLATED' };
-
-const ADD = 1;
-const REDUCE = 2;
-
 /** How futures positions are held: leverage, margin mode, position mode, and the margin of an isolated one. */
 export class BinanceLeverage extends BinancePositions {
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
-    if (!(leverage >= 1 && leverage <= 125)) {
-      throw new BadRequest(`${this.id} leverage should be between 1 and 125`);
-    }
+    checkLeverage(this, leverage);
     await this.loadMarkets();
     const market = this.market(symbol);
     const { account, query } = this.futuresRoute(
@@ -88,21 +92,13 @@ export class BinanceLeverage extends BinancePositions {
   }
 
   override parseLeverage(raw: Dict, market?: Market): Leverage {
-    const side = this.safeStringLower(raw, 'positionSide') || 'both';
-    const leverage = this.safeInteger(raw, 'leverage');
-    return {
-      ...this.parseMarginMode(raw, market),
-      longLeverage: side === 'both' || side === 'long' ? leverage : undefined,
-      shortLeverage: side === 'both' || side === 'short' ? leverage : undefined,
-    };
+    return { ...this.parseMarginMode(raw, market), ...leverageBySide(raw) };
   }
 
   /** A mode that is set already is no error, unless the option `throwMarginModeAlreadySet` is on. */
   override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setMarginMode', symbol, 'symbol');
-    const marginType = this.safeString(marginTypes, marginMode.toUpperCase());
-    if (marginType === undefined)
-      throw new BadRequest(`${this.id} marginMode must be either isolated or cross`);
+    const marginType = marginTypeOf(this, marginMode);
     await this.loadMarkets();
     const market = this.market(symbol);
     const isLinear = this.requireSide('setMarginMode', market) === 'linear';
@@ -188,7 +184,7 @@ export class BinanceLeverage extends BinancePositions {
   async modifyMarginHelper(
     symbol: string,
     amount: number,
-    kind: typeof ADD | typeof REDUCE,
+    kind: MarginChange,
     params: Dict = {},
   ): Promise<MarginModification> {
     const [type, query] = this.handleParamString(params, 'type');
@@ -199,10 +195,7 @@ export class BinanceLeverage extends BinancePositions {
     const market = this.market(symbol);
     const endpoint = market.linear ? 'fapiPrivatePostPositionMargin' : 'dapiPrivatePostPositionMargin';
     const response = this.recordOf(await this[endpoint]({ type: kind, symbol: market.id, amount, ...query }));
-    this.requireProof(
-      kind === ADD ? 'addMargin' : 'reduceMargin',
-      this.safeString2(response, 'code', 'amount'),
-    );
+    requireMarginChange(this, kind, response);
     return {
       ...this.parseMarginModification(response, market),
       code: market.linear ? market.quote : market.base,
@@ -233,7 +226,7 @@ export class BinanceLeverage extends BinancePositions {
       : 'dapiPrivateGetPositionMarginHistory';
     const response = await this[endpoint]({
       symbol: market.id,
-      type: type ? (type === 'add' ? ADD : REDUCE) : undefined,
+      type: marginChangeOf(type),
       startTime: since,
       limit,
       endTime,
@@ -248,16 +241,6 @@ export class BinanceLeverage extends BinancePositions {
   }
 
   override parseMarginModification(raw: Dict, market?: Market): MarginModification {
-    return this.withDatetimes({
-      info: raw,
-      symbol: this.marketOf(raw, market, 'swap').symbol,
-      type: this.safeInteger(raw, 'type') === ADD ? 'add' : 'reduce',
-      marginMode: 'isolated',
-      amount: this.safeNumber(raw, 'amount'),
-      code: this.safeString(raw, 'asset'),
-      total: undefined,
-      status: (this.safeText(raw, 'code') ?? '200') === '200' ? 'ok' : 'failed',
-      timestamp: this.safeInteger(raw, 'time'),
-    });
+    return parseMarginChange(this, raw, this.marketOf(raw, market, 'swap'));
   }
 }

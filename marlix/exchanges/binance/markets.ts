@@ -9,6 +9,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
+import { costFilterOf, parseMarketRules } from '../../protocols/marketFilters.ts';
 import { marketKinds } from './options.ts';
 import { optionName } from './core.ts';
 import { BinanceRouting, type ProductLine, type Routes } from './routing.ts';
@@ -181,43 +182,16 @@ export class BinanceMarkets extends BinanceRouting {
     } else if (market.linear || market.inverse) {
       market.marginModes = { cross: true, isolated: true };
     }
-    return Object.assign(market, this.parseMarketRules(raw));
+    return Object.assign(market, this.parseRules(raw));
   }
 
-  /** A filter says more than the counts of decimals beside it, unless it is switched off by a step of 0. */
-  private parseMarketRules(raw: Dict) {
-    const filters = this.safeList(raw, 'filters', []);
-    const filter = (name: string) => filters.find((entry) => entry?.filterType === name);
-    const [prices, lots, marketLots] = ['PRICE_FILTER', 'LOT_SIZE', 'MARKET_LOT_SIZE'].map(filter);
-    const costs = filter('MIN_NOTIONAL') ?? filter('NOTIONAL');
-    const range = (rule: Dict | undefined, min: string, max: string) => ({
-      min: this.safeNumber(rule, min),
-      max: this.safeNumber(rule, max),
-    });
-    return {
-      precision: {
-        amount:
-          this.safeNumberOmitZero(lots, 'stepSize') ??
-          this.safeTickSize(raw, 'quantityPrecision') ??
-          this.safeTickSize(raw, 'quantityScale'),
-        price:
-          this.safeNumberOmitZero(prices, 'tickSize') ??
-          this.safeTickSize(raw, 'pricePrecision') ??
-          this.safeTickSize(raw, 'priceScale'),
-        base: this.safeTickSize(raw, 'baseAssetPrecision'),
-        quote: this.safeTickSize(raw, 'quotePrecision'),
-      },
-      limits: {
-        leverage: { min: undefined, max: undefined },
-        amount: range(lots ?? raw, 'minQty', 'maxQty'),
-        price: range(prices, 'minPrice', 'maxPrice'),
-        cost: {
-          min: this.safeNumber2(costs, 'minNotional', 'notional'),
-          max: this.safeNumber(costs, 'maxNotional'),
-        },
-        ...(marketLots && { market: range(marketLots, 'minQty', 'maxQty') }),
-      },
-    };
+  /** Options count their decimals under names of their own. */
+  private parseRules(raw: Dict) {
+    const rules = parseMarketRules(this, raw);
+    rules.precision.amount ??= this.safeTickSize(raw, 'quantityScale');
+    rules.precision.price ??= this.safeTickSize(raw, 'priceScale');
+    rules.limits.cost.max = this.safeNumber(costFilterOf(raw), 'maxNotional');
+    return rules;
   }
 
   /** Where the `defaultType` is one of contracts, a pair without its settlement currency may stand for the perpetual. */
