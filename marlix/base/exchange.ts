@@ -1,7 +1,7 @@
 import { guardArguments } from './argumentGuard.ts';
 import type { Capabilities } from './capabilities.ts';
 import { isRefusal } from './exchange/markets/operations.ts';
-import { StreamingLink } from './exchange/streaming/streaming.ts';
+import { SinglesLink } from './exchange/streaming/singles.ts';
 import { guardOrders } from './orderGuard.ts';
 import type { Dict } from './records.ts';
 import { capitalize, clone, deepExtend, isPlain, unCamelCase } from './support/index.ts';
@@ -36,7 +36,7 @@ type SettingName =
   | 'wsSocksProxy';
 
 /** The usual settings; any other member of an instance can be set too. */
-export type ExchangeSettings = Partial<Pick<StreamingLink, SettingName>> & { sandbox?: boolean } & Dict;
+export type ExchangeSettings = Partial<Pick<SinglesLink, SettingName>> & { sandbox?: boolean } & Dict;
 
 /** What a class gives each of its instances: worked out for the first, copied to the others. */
 type Blueprint = [name: string, value: unknown][];
@@ -54,7 +54,7 @@ const sharedTables = new Set(['api', 'exceptions', 'httpExceptions']);
  * topic and extends the one before, through the folders `setup`, `transport`, `markets`, `records`, `calls`
  * and `streaming`.
  */
-export class Exchange extends StreamingLink {
+export class Exchange extends SinglesLink {
   constructor(settings: ExchangeSettings = {}) {
     super();
     let blueprint = blueprints.get(new.target);
@@ -86,7 +86,7 @@ export class Exchange extends StreamingLink {
   loadExchangeSpecificFiles(): void {}
 
   private drawBlueprint(prototype: object): Blueprint {
-    guardArguments(prototype, StreamingLink.prototype);
+    guardArguments(prototype, SinglesLink.prototype);
     guardOrders(prototype);
     const added: Dict = Object.create(null);
     for (const [name, value] of Object.entries(this)) addAlias(added, name, clone(value));

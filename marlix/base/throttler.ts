@@ -1,4 +1,4 @@
-import { sleep } from './support/timers.ts';
+import { setTimeout_safe, sleep } from './support/timers.ts';
 
 export interface ThrottlerConfig {
   /** Tokens added per millisecond of waiting. */
@@ -27,6 +27,7 @@ export class Throttler {
   private readonly queue: { release: () => void; cost: number }[] = [];
   private admitted: { timestamp: number; cost: number }[] = [];
   private lastRefill = 0;
+  private endPause: (() => void) | undefined;
 
   constructor(config: Partial<ThrottlerConfig>) {
     this.config = {
@@ -55,6 +56,7 @@ export class Throttler {
   /** Lets everybody go at once, for what they wait with is no longer wanted. */
   clear(): void {
     for (const { release } of this.queue.splice(0)) release();
+    this.endPause?.();
   }
 
   private async run(): Promise<void> {
@@ -75,11 +77,11 @@ export class Throttler {
   private async payTokens(cost: number): Promise<void> {
     const { config } = this;
     const stepMs = Math.max(config.delay * 1000, 1);
-    while (config.tokens < 0) {
+    while (config.tokens < 0 && this.queue.length > 0) {
       const missingMs = -config.tokens / config.refillRate - (performance.now() - this.lastRefill);
       // A timer cannot run for weeks: a very long wait takes several.
       const steps = Math.min(Math.max(Math.ceil(missingMs / stepMs), 1), 60_000);
-      await sleep(steps * stepMs);
+      await this.pause(steps * stepMs);
       const now = performance.now();
       const refilled = config.tokens + config.refillRate * (now - this.lastRefill);
       config.tokens = Math.min(refilled, config.capacity);
@@ -90,7 +92,7 @@ export class Throttler {
 
   private async enterWindow(cost: number): Promise<void> {
     const { windowSize, maxWeight = 0 } = this.config;
-    for (;;) {
+    while (this.queue.length > 0) {
       const now = performance.now();
       this.admitted = this.admitted.filter(({ timestamp }) => timestamp > now - windowSize);
       const weight = this.admitted.reduce((sum, entry) => sum + entry.cost, 0);
@@ -100,7 +102,17 @@ export class Throttler {
         this.admitted.push({ timestamp: now, cost });
         return;
       }
-      await sleep(oldest.timestamp + windowSize - now);
+      await this.pause(oldest.timestamp + windowSize - now);
     }
+  }
+
+  private pause(ms: number): Promise<void> {
+    return new Promise((resolve) => {
+      const cancel = setTimeout_safe(resolve, ms);
+      this.endPause = () => {
+        cancel();
+        resolve();
+      };
+    });
   }
 }

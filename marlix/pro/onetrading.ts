@@ -1,18 +1,8 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import { ExchangeError, NotSupported } from '../base/errors.ts';
-import type {
-  Balance,
-  Dict,
-  Int,
-  Market,
-  OHLCV,
-  Order,
-  Str,
-  Strings,
-  Ticker,
-  Trade,
-} from '../base/records.ts';
 import { Precise } from '../base/precise.ts';
+import type { Dict, Int, Market, OHLCV, Order, Str, Strings, Ticker, Trade } from '../base/records.ts';
+import type { Feed } from '../base/ws/feeds.ts';
 import type { OrderBook } from '../base/ws/orderBook.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { onetrading as onetradingRest } from '../exchanges/onetrading/index.ts';
@@ -49,6 +39,8 @@ const handlers = {
   TRIGGERED: 'handleTrading',
   STOP_TRACKED: 'handleTrading',
   STOP_TRIGGERED: 'handleTrading',
+  SUBSCRIPTIONS: 'handleSubscriptions',
+  SUBSCRIPTION_UPDATED: 'handleSubscriptions',
 } as const;
 
 const tradingStatuses = {
@@ -68,6 +60,8 @@ const endings = {
   STOP_ORDER_TRIGGERED: 'triggered',
 };
 
+const tickerChannel = { name: 'MARKET_TICKER', price_points_mode: 'INLINE' };
+
 const balanceChanges = ['locked', 'unlocked', 'spent', 'spent_on_fees', 'credited', 'deducted'];
 
 /** One Trading streams everything over one connection; only its private channels need a login. */
@@ -84,75 +78,51 @@ export class onetrading extends onetradingRest {
     });
   }
 
-  override async watchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
-    await this.loadMarkets();
-    const market = this.market(symbol);
-    return this.watchTickerChannel(`ticker.${market.symbol}`, [market.symbol], params);
+  override async watchTicker(symbol: string, params: Dict = {}) {
+    return this.watchLatest('ticker', symbol, (feeds) => this.watchMany(feeds, tickerChannel, params));
   }
 
   override async watchTickers(symbols?: Strings, params: Dict = {}) {
-    await this.loadMarkets();
+    const subscribe = (feeds: Feed[]) => this.watchMany(feeds, tickerChannel, params);
+    await this.watchLatestForSymbols('ticker', symbols, subscribe, { orAll: true });
     const wanted = symbols?.length ? this.marketSymbols(symbols) : undefined;
-    const tickers = await this.watchTickerChannel('tickers', wanted, params);
-    return this.filterByArrayTickers<Ticker>(tickers, 'symbol', wanted);
+    return this.filterByArrayTickers<Ticker>(this.tickers, 'symbol', wanted);
   }
 
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-    await this.loadMarkets();
-    const market = this.market(symbol);
-    const request = { channels: [{ name: 'ORDER_BOOK', depth: limit ?? 0 }] };
-    const book: OrderBook = await this.watchMany(
-      `book:${market.symbol}`,
-      request,
-      'ORDER_BOOK',
-      [market.symbol],
-      params,
-    );
-    return book.limit();
+    const channel = { name: 'ORDER_BOOK', depth: limit ?? 0 };
+    return this.watchBooks('orderbook', symbol, limit, (feeds) => this.watchMany(feeds, channel, params));
   }
 
-  override async watchOHLCV(
-    symbol: string,
-    timeframe = '1m',
-    since?: Int,
-    limit?: Int,
-    params: Dict = {},
-  ): Promise<OHLCV[]> {
-    await this.loadMarkets();
-    const market = this.market(symbol);
-    const { timeframes } = this.options;
-    if (!Object.hasOwn(timeframes, timeframe)) {
+  override async watchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+    const time_granularity = this.safeDict(this.options.timeframes, timeframe);
+    if (time_granularity === undefined) {
       throw new NotSupported(
         `${this.id} this interval is not supported, please provide one of the supported timeframes`,
       );
     }
-    const channel = 'CANDLESTICKS';
-    const [type, subscribed] = this.subscriptionFor(channel, (known) => known[market.id]?.[timeframe]);
-    (subscribed[market.id] ??= {})[timeframe] = true;
-    const properties = Object.entries<Dict>(subscribed).flatMap(([id, names]) =>
-      Object.keys(names).map((name) => ({ instrument_code: id, time_granularity: timeframes[name] })),
-    );
-    const candles = await this.watch(
-      this.urls.api.ws,
-      `ohlcv.${market.symbol}.${timeframe}`,
-      this.deepExtend({ type, channels: [{ name: channel, properties }] }, params),
-      channel,
-      subscribed,
-    );
-    return this.newEntries(candles, market.symbol, since, limit, 0);
+    return this.watchCandles('ohlcv', symbol, timeframe, since, limit, (feeds) => {
+      const entries = feeds.map((feed) => ({
+        ...feed,
+        entry: { instrument_code: feed.market.id, time_granularity },
+      }));
+      return this.watchEntries(entries, { name: 'CANDLESTICKS' }, 'properties', params);
+    });
   }
 
-  override async watchBalance(params: Dict = {}): Promise<Balance> {
-    return this.watchAccount('balance', 'ACCOUNT_HISTORY', params);
+  override async watchBalance(params: Dict = {}) {
+    return this.watchKeptBalance('balance', (feeds) => this.watchAccount(feeds, params));
   }
 
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
-    const channel = this.safeString(params, 'channel', 'ACCOUNT_HISTORY');
-    return this.watchRecords('orders', channel, symbol, since, limit, params);
+    const channel = this.safeString(params, 'channel');
+    return this.watchRecords('orders', symbol, since, limit, (feeds) =>
+      this.watchAccount(feeds, params, channel),
+    );
   }
 
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
-    return this.watchRecords('myTrades', 'ACCOUNT_HISTORY', symbol, since, limit, params);
+    return this.watchRecords('myTrades', symbol, since, limit, (feeds) => this.watchAccount(feeds, params));
   }
 
   authenticate(params: Dict = {}) {
@@ -162,64 +132,39 @@ export class onetrading extends onetradingRest {
     });
   }
 
-  /** Subscribes on a channel whose request lists its markets; without symbols, for all there are. */
-  async watchMany(
-    messageHash: string,
-    request: Dict,
-    subscribeHash: string,
-    symbols: string[] = [],
-    params: Dict = {},
-  ) {
-    const ids = symbols.length > 0 ? this.marketIds(symbols) : this.ids!;
-    const [type, subscribed] = this.subscriptionFor(subscribeHash, (known) => ids.every((id) => known[id]));
-    for (const id of ids) subscribed[id] = true;
-    const channels = [{ ...request.channels[0], instrument_codes: Object.keys(subscribed) }];
-    const message = this.deepExtend(request, { type, channels }, params);
-    return this.watch(this.urls.api.ws, messageHash, message, subscribeHash, subscribed);
+  /** Subscribes on a channel whose request lists its markets; for the feed of all, all there are. */
+  watchMany(feeds: Feed[], channel: Dict, params: Dict) {
+    const entries = feeds.flatMap((feed) =>
+      (feed.market ? [feed.market.id] : this.ids!).map((entry) => ({ ...feed, entry })),
+    );
+    return this.watchEntries(entries, channel, 'instrument_codes', params);
   }
 
-  private watchTickerChannel(messageHash: string, symbols: Strings, params: Dict) {
-    const request = { channels: [{ name: 'MARKET_TICKER', price_points_mode: 'INLINE' }] };
-    return this.watchMany(messageHash, request, 'MARKET_TICKER', symbols, params);
+  /** A message that adds to a channel lists all its entries, also those that it had before. */
+  private watchEntries(feeds: (Feed & { entry: unknown })[], channel: Dict, listName: string, params: Dict) {
+    const { name } = channel;
+    const topics = feeds.map((feed) => ({
+      ...feed,
+      channel: name,
+      name: `${name} ${this.json(feed.entry)}`,
+    }));
+    return this.subscribeTopics(this.urls.api.ws, topics, (added, _id, all) => {
+      const entries = all.filter((topic) => topic.channel === name).map(({ entry }) => entry);
+      const type = entries.length > added.length ? 'UPDATE_SUBSCRIPTION' : 'SUBSCRIBE';
+      return this.deepExtend({ type, channels: [{ ...channel, [listName]: entries }] }, params);
+    });
   }
 
-  /**
-   * What has been subscribed on the channel, and the type of a message that adds to it. Unless everything wanted is
-   * there, the channel counts as new, so that the message goes out.
-   */
-  private subscriptionFor(channel: string, coversAll: (subscribed: Dict) => boolean): [type: string, Dict] {
-    const { subscriptions } = this.client(this.urls.api.ws);
-    const subscribed = subscriptions[channel];
-    if (subscribed === undefined) return ['SUBSCRIBE', {}];
-    if (!coversAll(subscribed)) delete subscriptions[channel];
-    return ['UPDATE_SUBSCRIPTION', subscribed];
-  }
-
-  private async watchAccount(messageHash: string, channel: string, params: Dict) {
+  private async watchAccount(feeds: Feed[], params: Dict, channel = 'ACCOUNT_HISTORY') {
     await this.authenticate(params);
-    const request = {
-      type: 'SUBSCRIBE',
-      bp_remaining_quota: this.safeInteger(this.options, 'bp_remaining_quota', 200),
-      channels: [{ name: channel }],
-    };
-    const message = this.deepExtend(request, params);
-    return this.watch(this.urls.api.ws, messageHash, message, channel, message);
-  }
-
-  /** Waits until there is something that the caller has asked for. */
-  private async watchRecords(
-    topic: string,
-    channel: string,
-    symbol: Str,
-    since: Int,
-    limit: Int,
-    params: Dict,
-  ): Promise<any[]> {
-    await this.loadMarkets();
-    const market = this.marketOrNull(symbol);
-    const cache = await this.watchAccount(market ? `${topic}:${market.symbol}` : topic, channel, params);
-    const records = this.newEntries(cache, market?.symbol, since, limit);
-    return records.length > 0 ? records : this.watchRecords(topic, channel, symbol, since, limit, params);
+    const topics = feeds.map((feed) => ({ ...feed, channel, name: channel }));
+    return this.subscribeTopics(this.urls.api.ws, topics, () => {
+      const bp_remaining_quota = this.safeInteger(this.options, 'bp_remaining_quota', 200);
+      return this.deepExtend(
+        { type: 'SUBSCRIBE', bp_remaining_quota, channels: [{ name: channel }] },
+        params,
+      );
+    });
   }
 
   override handleMessage(client: StreamClient, message: Dict) {
@@ -228,22 +173,27 @@ export class onetrading extends onetradingRest {
   }
 
   /** An error does not tell what it answers, so it fails everybody who waits. */
-  handleErrorMessage(client: StreamClient, message: Dict) {
-    this.failStream(client, new ExchangeError(`${this.id} ${this.json(message)}`));
+  handleErrorMessage(_client: StreamClient, message: Dict) {
+    throw new ExchangeError(`${this.id} ${this.json(message)}`);
   }
 
-  handleAuthenticationMessage(client: StreamClient, _message: Dict) {
-    client.resolve(true, 'authenticated');
+  handleAuthenticationMessage(client: StreamClient) {
+    this.answerRequest(client, 'authenticated');
+  }
+
+  handleSubscriptions(client: StreamClient, message: Dict) {
+    const names = this.safeList(message, 'channels', []).map((channel) => this.safeString(channel, 'name'));
+    this.answerRequest(client, ({ channel }) => names.includes(channel));
   }
 
   handleTicker(client: StreamClient, message: Dict) {
     const timestamp = this.parse8601(this.safeString(message, 'time'));
-    for (const raw of this.safeList(message, 'ticker_updates', [])) {
-      const ticker = { ...this.parseWSTicker(raw), timestamp, datetime: this.iso8601(timestamp) };
-      this.tickers[ticker.symbol] = ticker;
-      client.resolve(ticker, `ticker.${ticker.symbol}`);
-    }
-    client.resolve(this.tickers, 'tickers');
+    const time = { timestamp, datetime: this.iso8601(timestamp) };
+    const tickers = this.safeList(message, 'ticker_updates', []).map((raw) => ({
+      ...this.parseWSTicker(raw),
+      ...time,
+    }));
+    this.keepLatest(client, 'ticker', tickers);
   }
 
   parseWSTicker(raw: Dict, market?: Market) {
@@ -261,13 +211,16 @@ export class onetrading extends onetradingRest {
   }
 
   handleOrderBook(client: StreamClient, message: Dict) {
-    const symbol = this.symbolOf(message);
+    const { type, bids, asks, changes } = message;
     const timestamp = this.parse8601(this.safeString(message, 'time'));
-    const book: OrderBook = (this.orderbooks[symbol] ??= this.orderBook());
-    if (message.type === 'ORDER_BOOK_SNAPSHOT') book.reset(this.parseOrderBook(message, symbol));
-    else this.handleDeltas(book, this.safeList(message, 'changes', []));
-    Object.assign(book, { symbol, nonce: timestamp, timestamp, datetime: this.iso8601(timestamp) });
-    client.resolve(book, `book:${symbol}`);
+    const step = type === 'ORDER_BOOK_SNAPSHOT' ? 'replaceBook' : 'updateBook';
+    this[step](client, 'orderbook', this.symbolOf(message), {
+      bids,
+      asks,
+      changes,
+      timestamp,
+      nonce: timestamp,
+    });
   }
 
   override handleDelta(book: OrderBook, change: any[]) {
@@ -280,20 +233,17 @@ export class onetrading extends onetradingRest {
     this.handleDeltasWithKeys(side, [change], 1, 2, 3);
   }
 
+  /** The exchange offers no unsubscription, so only a new connection is sure to bring a snapshot. */
+  override onBookDropped(client: StreamClient, _topic: Dict, error: Error) {
+    client.onError(error);
+  }
+
   handleOHLCV(client: StreamClient, message: Dict) {
-    const symbol = this.symbolOf(message);
-    const timeframe = this.findTimeframe(message.granularity);
-    if (timeframe === undefined) return;
-    const candles = this.candlesCache(symbol, timeframe);
-    candles.append([
-      this.parse8601(this.safeString(message, 'time')),
-      this.safeNumber(message, 'open'),
-      this.safeNumber(message, 'high'),
-      this.safeNumber(message, 'low'),
-      this.safeNumber(message, 'close'),
-      this.safeNumber(message, 'volume'),
+    const values = ['open', 'high', 'low', 'close', 'volume'].map((key) => this.safeNumber(message, key));
+    const candle = [this.parse8601(this.safeString(message, 'time')), ...values] as OHLCV;
+    this.keepCandles(client, 'ohlcv', this.symbolOf(message), this.findTimeframe(message.granularity), [
+      candle,
     ]);
-    client.resolve(candles, `ohlcv.${symbol}.${timeframe}`);
   }
 
   override findTimeframe(granularity: Dict, timeframes: Dict = this.options.timeframes): Str {
@@ -305,70 +255,61 @@ export class onetrading extends onetradingRest {
   }
 
   handleBalanceSnapshot(client: StreamClient, message: Dict) {
-    this.balance = this.parseBalance(message);
-    client.resolve(this.balance, 'balance');
+    this.keepBalance(client, 'balance', this.parseBalance(message), { isComplete: true });
   }
 
-  updateBalance(change: Dict) {
-    const code = this.safeCurrencyCode(this.safeString(change, 'currency_code'));
-    if (code === undefined) return;
-    const entry = {
-      free: this.safeString(change, 'new_available'),
-      used: this.safeString(change, 'new_locked'),
-    };
-    this.balance = this.safeBalance({ ...this.balance, [code]: entry });
+  updateBalance(client: StreamClient, update: Dict) {
+    const balance: Dict = {};
+    for (const name of balanceChanges) {
+      const code = this.safeCurrencyCode(this.safeString(update[name], 'currency_code'));
+      if (code !== undefined)
+        balance[code] = { free: update[name].new_available, used: update[name].new_locked };
+    }
+    this.keepBalance(client, 'balance', balance);
   }
 
   handleOrders(client: StreamClient, message: Dict) {
     const entries = this.safeList(message, 'orders', []);
-    for (const entry of entries) {
-      const order = this.parseOrder(entry);
-      this.ordersCache().append(order);
-      client.resolve(this.orders, `orders:${order.symbol}`);
-      for (const raw of this.safeList(entry, 'trades', [])) this.keepTrade(client, raw, order.symbol);
-    }
-    if (entries.length === 0) return;
-    client.resolve(this.orders, 'orders');
-    client.resolve(this.myTradesCache(), 'myTrades');
+    const orders = entries.map((entry) => this.parseOrder(entry));
+    const trades = entries.flatMap((entry, place) =>
+      this.safeList(entry, 'trades', []).map((raw) => this.parseOwnTrade(raw, orders[place]!)),
+    );
+    this.keepRecords(client, 'orders', orders);
+    this.keepRecords(client, 'myTrades', trades);
   }
 
   handleAccountUpdate(client: StreamClient, message: Dict) {
-    const update = this.safeDict(message, 'update', {});
+    const update = this.safeDict(message, 'update');
+    if (update === undefined) return;
     const order = this.parseAccountUpdate(update);
-    this.updateOrder(client, order);
-    for (const name of balanceChanges) if (update[name]) this.updateBalance(update[name]);
-    client.resolve(this.balance, 'balance');
-    if (update.type !== 'TRADE_SETTLED') return;
-    this.keepTrade(client, update, order.symbol);
-    client.resolve(this.myTrades, 'myTrades');
+    // A deposit, for instance, is about no order.
+    if (order.id !== undefined) this.keepRecords(client, 'orders', [order]);
+    this.updateBalance(client, update);
+    if (update.type === 'TRADE_SETTLED')
+      this.keepRecords(client, 'myTrades', [this.parseOwnTrade(update, order)]);
   }
 
   private parseAccountUpdate(update: Dict): Dict {
     const type = this.safeString(update, 'type', '');
     const id = this.safeString(update, 'order_id');
-    const known = this.ordersCache().find((order) => order.id === id);
     if (type in endings) {
       const isUnfilled = Precise.stringEq(this.safeString(update, 'filled_amount'), '0');
+      const status = type === 'ORDER_CLOSED' && isUnfilled ? 'canceled' : this.parseWsOrderStatus(type);
       const datetime = this.safeString2(update, 'time', 'timestamp');
-      return {
-        id,
-        symbol: known?.symbol,
-        status: type === 'ORDER_CLOSED' && isUnfilled ? 'canceled' : this.parseWsOrderStatus(type),
-        timestamp: this.parse8601(datetime),
-        datetime,
-      };
+      return { id, status, timestamp: this.parse8601(datetime), datetime };
     }
     // The type is that of the update; and a trade's time, price and amount are not those of its order.
-    const others = type === 'TRADE_SETTLED' && known ? ['type', 'time', 'price', 'amount'] : ['type'];
+    const others =
+      type === 'TRADE_SETTLED' && this.heldOrder(id) ? ['type', 'time', 'price', 'amount'] : ['type'];
     return { ...this.parseOrder(this.omit(update, others)), info: update };
   }
 
   parseWsOrderStatus(type: Str): Str {
-    return this.safeString(endings, type ?? '', type);
+    return this.translate(endings, type);
   }
 
   handleTrading(client: StreamClient, message: Dict) {
-    this.updateOrder(client, this.parseTradingOrder(message));
+    this.keepRecords(client, 'orders', [this.parseTradingOrder(message)]);
   }
 
   parseTradingOrder(raw: Dict, market?: Market) {
@@ -391,24 +332,12 @@ export class onetrading extends onetradingRest {
   }
 
   parseTradingOrderStatus(status: Str): Str {
-    return this.safeString(tradingStatuses, status ?? '', status);
+    return this.translate(tradingStatuses, status);
   }
 
-  /** Takes in what has become known of an order; what an update leaves out stays as it was. */
-  private updateOrder(client: StreamClient, order: Dict) {
-    const orders = this.ordersCache();
-    const isKnown = orders.hashmap[order.symbol]?.[order.id] !== undefined;
-    const told = Object.entries(order).filter(([, value]) => !this.isEmpty(value));
-    orders.append(isKnown ? Object.fromEntries(told) : order);
-    if (order.symbol !== undefined) client.resolve(orders, `orders:${order.symbol}`);
-    client.resolve(orders, 'orders');
-  }
-
-  private keepTrade(client: StreamClient, raw: Dict, symbolOfOrder: Str) {
+  private parseOwnTrade(raw: Dict, order: Dict): Trade {
     const trade = this.parseTrade(raw);
-    trade.symbol ??= symbolOfOrder!;
-    this.myTradesCache().append(trade);
-    client.resolve(this.myTrades, `myTrades:${trade.symbol}`);
+    return { ...trade, symbol: trade.symbol ?? order.symbol };
   }
 
   private symbolOf(message: Dict, market?: Market) {

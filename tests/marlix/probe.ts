@@ -2,8 +2,10 @@ import { vi } from 'vitest';
 import type { Exchange } from '../../marlix/base/exchange.ts';
 import type { HttpRequest, HttpResponse } from '../../marlix/base/platform/httpMessages.ts';
 import type { Currencies, Dict, Market } from '../../marlix/base/records.ts';
+import { deepExtend } from '../../marlix/base/support/index.ts';
 import { completeMarket, now, outcomeOf, type Outcome } from './harness.ts';
-import { probeFixtureOf, type ProbeFixture } from './probeFixture.ts';
+import { probeFixtureOf, type ProbeFixture, type ProbeRequest } from './probeFixture.ts';
+import { playSockets } from './probeSockets.ts';
 
 export type ExchangeClass = new (settings?: Dict) => Exchange;
 
@@ -28,18 +30,7 @@ export const standInCredentials = {
 /** More than any operation needs; it ends a loop that waits for another answer. */
 const mostRequests = 200;
 
-export interface ProbeRequest {
-  /** Method and path as the endpoint table has them: "DELETE orders/{id}". */
-  endpoint: string;
-  /** What the operation handed to `sign`. */
-  params: unknown;
-  method: string;
-  url: string;
-  headers: Dict;
-  body: string | Uint8Array | undefined;
-  /** The fixture has answered it. */
-  isPreparatory: boolean;
-}
+export type { ProbeRequest };
 
 export interface Run extends Outcome {
   requests: ProbeRequest[];
@@ -64,13 +55,14 @@ export class Probe {
     this.markets = Object.values(this.exchange.markets!);
   }
 
-  static async of(ExchangeClass: ExchangeClass): Promise<Probe> {
-    return new Probe(ExchangeClass, await probeFixtureOf(ExchangeClass));
+  static async of(ExchangeClass: ExchangeClass, isStreaming = false): Promise<Probe> {
+    const fixture = await probeFixtureOf(ExchangeClass);
+    return new Probe(ExchangeClass, isStreaming ? deepExtend(fixture, fixture.streaming) : fixture);
   }
 
   /** This probe and one for each of the fixture's variants, as rows for `describe.each`. */
   withVariants(): [name: string, probe: Probe][] {
-    const { id, deepExtend } = this.exchange;
+    const { id } = this.exchange;
     const variants = Object.entries(this.fixture.variants ?? {}).map(([name, variant]): [string, Probe] => [
       `${id} (${name})`,
       new Probe(this.ExchangeClass, deepExtend(this.fixture, variant)),
@@ -89,7 +81,12 @@ export class Probe {
     try {
       const exchange = this.build();
       const requests = this.playExchange(exchange, answer);
-      return { ...(await outcomeOf(() => call(exchange))), requests, exchange };
+      const endSockets = playSockets(exchange, this.fixture, requests, (request) =>
+        answerTo(request, answer),
+      );
+      const outcome = await outcomeOf(() => call(exchange));
+      endSockets();
+      return { ...outcome, requests, exchange };
     } finally {
       release();
     }

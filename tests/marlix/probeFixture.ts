@@ -1,6 +1,19 @@
 import { existsSync } from 'node:fs';
 import type { Currency, Dict, Market } from '../../marlix/base/records.ts';
 
+export interface ProbeRequest {
+  /** Method and path as the endpoint table has them: "DELETE orders/{id}"; on a socket "a frame" or "a connection". */
+  endpoint: string;
+  /** What the operation handed to `sign`. */
+  params: unknown;
+  method: string;
+  url: string;
+  headers: Dict;
+  body: string | Uint8Array | undefined;
+  /** The fixture has answered it. */
+  isPreparatory: boolean;
+}
+
 /**
  * What an exchange needs in order to take part in the tests over the registries. It is the export `probeFixture` of
  * `exchanges/<id>.probe.ts` or `exchanges/<id>/probe.ts`, beside the exchange's own tests; most need none.
@@ -40,6 +53,15 @@ export interface ProbeFixture {
   orderPlacedAnswer?: unknown;
   /** Kinds of account whose orders take other roads, by name: each is laid over this fixture and probed too. */
   variants?: { [name: string]: ProbeFixture };
+  /** Laid over this fixture for the streaming class: answers that bring a listen key, for instance. */
+  streaming?: ProbeFixture;
+  /**
+   * The answer to a frame that only prepares the call, such as a challenge; nothing for any other. A plain login needs
+   * none: the probe confirms it.
+   */
+  frames?: (frame: any) => unknown;
+  /** The exchange wants the secret itself in the login of a stream. */
+  loginCarriesSecret?: boolean;
 }
 
 /** The fixture of the class, else that of the nearest exchange that it extends. */

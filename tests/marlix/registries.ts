@@ -24,7 +24,7 @@ export async function probesOf(registry: Registry): Promise<[id: string, probe: 
   return Promise.all(
     chosen.map(async ([id, module]): Promise<[string, Probe]> => {
       const ExchangeClass: ExchangeClass = (await import(module.href))[id];
-      return [id, await Probe.of(ExchangeClass)];
+      return [id, await Probe.of(ExchangeClass, registry === 'pro')];
     }),
   );
 }

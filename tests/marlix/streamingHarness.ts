@@ -1,17 +1,28 @@
 /* oxlint-disable vitest/valid-title -- the cases name themselves */
 import { setTimeout as sleep } from 'node:timers/promises';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import {
+  afterAll,
+  afterEach,
+  beforeAll,
+  beforeEach,
+  describe,
+  expect,
+  onTestFinished,
+  test,
+  vi,
+} from 'vitest';
 import type { Exchange } from '../../marlix/base/exchange.ts';
 import type { Dict, Market } from '../../marlix/base/records.ts';
 import { Counterpart, type Dialogue } from './counterpart.ts';
 import { checkOutcome, completeMarket, now, outcomeOf, type Outcome } from './harness.ts';
 import { StreamCounterpart, type Streams } from './streamCounterpart.ts';
+import { TimerWatch } from './timerWatch.ts';
 
 export { inTurn, now, reply } from './harness.ts';
-export { deflated, gzipped } from './streamCounterpart.ts';
+export { deflated, gzipped, type Step } from './streamCounterpart.ts';
 
 /** With no frame for so long, a call that still waits will wait for ever. */
-const PATIENCE_MS = 1500;
+const PATIENCE_MS = 4000;
 
 interface StreamConversation<Adapter> {
   /** One call, or several, one after the other. */
@@ -26,7 +37,16 @@ interface StreamConversation<Adapter> {
   returns?: unknown;
   /** Class and text; without a text only the class. */
   throws?: Error;
+  /** How many frames cannot be read or handled; any other such frame fails the case. */
+  oddFrames?: number;
 }
+
+/** The name and the text of the error that a call ends in. */
+export const failureOf = (call: Promise<unknown>): Promise<string> =>
+  call.then(
+    () => 'no error',
+    (error: Error) => `${error.name}: ${error.message}`,
+  );
 
 /** Runs each case against a loopback server that plays the exchange, its sockets and its REST interface. */
 export function testStreams<Adapter extends Exchange>(
@@ -37,7 +57,6 @@ export function testStreams<Adapter extends Exchange>(
 ): void {
   describe(`${AdapterClass.name} streams`, () => {
     const counterpart = new Counterpart();
-    const sockets = new StreamCounterpart(counterpart.server);
     beforeAll(() => counterpart.start());
     afterAll(() => counterpart.stop());
     beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now }));
@@ -54,9 +73,20 @@ export function testStreams<Adapter extends Exchange>(
       };
       const exchange = new AdapterClass(settings);
       if (markets) exchange.setMarkets(markets.map((market) => completeMarket(market, exchange)));
-      const errorsOfHandlers = collectErrors(exchange);
+      const logged: string[] = [];
+      exchange.log = (...values) => logged.push(values.join(' '));
       counterpart.prepare(dialogue);
-      sockets.prepare(streams);
+      const timers = new TimerWatch();
+      const sockets = new StreamCounterpart(counterpart.server, timers, streams);
+      onTestFinished(() => {
+        sockets.stop();
+        timers.stop();
+        // A call that has gone wrong must not go on into the next case.
+        exchange.client = () => expect.unreachable('the case is over');
+      });
+      const fetch = exchange.fetch.bind(exchange);
+      exchange.fetch = (url, method = 'GET', ...rest) =>
+        sockets.relay(method, url, fetch(url, method, ...rest));
 
       const outcome = await outcomeOrSilence(() => call(exchange), exchange, sockets);
       while (isMidway(sockets)) await sleep(1);
@@ -64,40 +94,29 @@ export function testStreams<Adapter extends Exchange>(
 
       expect(counterpart.unknownRequests, 'requests that are not in the dialogue').toEqual([]);
       if (sockets.failure) throw sockets.failure;
-      if (!details.throws && errorsOfHandlers.length > 0) throw errorsOfHandlers[0];
+      const odd = logged.filter((line) => / onMessage (failed|JSON\.parse) /.test(line));
+      expect(odd.length, `frames that could not be handled:\n${odd.join('\n')}\n`).toBe(
+        details.oddFrames ?? 0,
+      );
       checkOutcome(outcome, details);
       expect(counterpart.entriesLeft, 'requests that were never made').toEqual([]);
       expect(sockets.stepsLeft, 'steps that have not happened').toEqual({});
+      expect(await timers.leftOver(), 'timers that outlive close, in ms').toEqual([]);
     });
   });
-}
-
-/** An error in the handler of a frame reaches only those who wait just then. */
-function collectErrors(exchange: Exchange): unknown[] {
-  const errors: unknown[] = [];
-  const handleMessage = exchange.handleMessage.bind(exchange);
-  exchange.handleMessage = (client, message) => {
-    try {
-      handleMessage(client, message);
-    } catch (error) {
-      errors.push(error);
-      throw error;
-    }
-  };
-  return errors;
 }
 
 const isQuiet = (sockets: StreamCounterpart, ms: number) => performance.now() - sockets.lastActivity > ms;
 
 /** Whether the sockets may still have something to say. */
 const isMidway = (sockets: StreamCounterpart) =>
-  !sockets.failure && !isQuiet(sockets, 300) && Object.keys(sockets.stepsLeft).length > 0;
+  !sockets.failure && !isQuiet(sockets, 1500) && Object.keys(sockets.stepsLeft).length > 0;
 
 async function outcomeOrSilence(call: () => unknown, exchange: Exchange, sockets: StreamCounterpart) {
   const calling = outcomeOf(call);
   const over = new AbortController();
   const silence = async (): Promise<Outcome> => {
-    while (!isQuiet(sockets, PATIENCE_MS) && !over.signal.aborted) await sleep(50);
+    while (!isQuiet(sockets, PATIENCE_MS) && !sockets.failure && !over.signal.aborted) await sleep(50);
     const steps = JSON.stringify(sockets.stepsLeft);
     const hashes = hashesWaitedFor(exchange).join(', ');
     return { error: new Error(`The call waits in vain for ${hashes}; steps left: ${steps}`) };

@@ -58,16 +58,21 @@ function report(socket: WebSocket, events: SocketEvents): void {
  * this costs two thirds of the speed.
  */
 function createTurns(): (handle: () => boolean | void) => void {
-  const waiting: (() => boolean | void)[] = [];
+  let waiting: (() => boolean | void)[] = [];
+  let next = 0;
   let isPausing = false;
+  const now = Promise.resolve();
+  // A tick set from a microtask waits until no microtask is left.
+  const goOnLater = () => process.nextTick(goOn);
   const pause = () => {
     isPausing = true;
-    // A tick set from a microtask waits until no microtask is left.
-    queueMicrotask(() => process.nextTick(goOn));
+    void now.then(goOnLater);
   };
   const goOn = () => {
     isPausing = false;
-    while (waiting.length > 0) if (!take(waiting.shift()!)) return;
+    while (next < waiting.length) if (!take(waiting[next++]!)) return;
+    waiting = [];
+    next = 0;
   };
   const take = (handle: () => boolean | void) => {
     const mayGoOn = handle() === false;

@@ -6,11 +6,20 @@ export const milliseconds = now;
 export const seconds = (): number => Math.floor(now() / 1000);
 export const microseconds = (): number => now() * 1000;
 
+/** A stream brings many records in one second, and writing a date is the dearest part of a book's update. */
+const lastSecond = { time: -1, text: '' };
+
 /** The UTC text with milliseconds; nothing for what is no time. */
 export function iso8601(timestamp: number | string | undefined): string | undefined {
   const time = typeof timestamp === 'string' ? Number.parseInt(timestamp, 10) : timestamp;
   if (typeof time !== 'number' || !(time >= 0 && time <= 8.64e15)) return undefined;
-  return new Date(Math.floor(time)).toISOString();
+  const whole = Math.floor(time);
+  const ms = whole % 1000;
+  if (whole - ms !== lastSecond.time) {
+    lastSecond.time = whole - ms;
+    lastSecond.text = new Date(whole).toISOString().slice(0, -4);
+  }
+  return `${lastSecond.text}${ms < 10 ? '00' : ms < 100 ? '0' : ''}${ms}Z`;
 }
 
 const negativeOffset = /:\d\d(?:\.\d+)?\s*-\d\d:?\d\d$/;

@@ -1,4 +1,5 @@
 import type { Dict, Int, OHLCV, Str } from '../records.ts';
+import { isEmpty, isPlain } from '../support/dictionaries.ts';
 import { MovingList, setHidden } from './movingList.ts';
 
 type Table<Value> = { [key: string]: Value };
@@ -6,6 +7,13 @@ const table = <Value>(): Table<Value> => Object.create(null);
 
 /** How many records a caller gets now. */
 const atMost = (count: number, limit: Int) => Math.min(count, limit ?? count);
+
+/** Which arrivals a reader was last given, and in which round. */
+interface Reading {
+  after: number;
+  upTo: number;
+  round: number;
+}
 
 /** Records in the order of their arrival; with a maximal size the oldest give way. */
 export class BoundedList<Item = any> extends MovingList<Item> {
@@ -41,6 +49,11 @@ export class RecordCache<Item extends Dict = Dict> extends BoundedList<Item> {
   declare clearAllUpdates: boolean;
   declare nestedNewUpdatesBySymbol: boolean;
   declare hashmap: Table<Table<Item>>;
+  /** Beside each record, the number of its latest arrival. */
+  declare arrivals: number[];
+  declare lastArrival: number;
+  /** By symbol; under "" that of all symbols. */
+  declare readings: Map<string, Reading>;
 
   constructor(maxSize?: Int) {
     super(maxSize);
@@ -51,12 +64,15 @@ export class RecordCache<Item extends Dict = Dict> extends BoundedList<Item> {
       clearAllUpdates: false,
       nestedNewUpdatesBySymbol: false,
       hashmap: table(),
+      arrivals: [],
+      lastArrival: 0,
+      readings: new Map(),
     });
   }
 
   append(record: Item): void {
     this.dropOldest();
-    this.push(record);
+    this.addNewest(record);
     this.forgetReadUpdates(record.symbol);
     this.newUpdatesBySymbol[record.symbol] = (this.newUpdatesBySymbol[record.symbol] ?? 0) + 1;
     this.allNewUpdates++;
@@ -74,10 +90,46 @@ export class RecordCache<Item extends Dict = Dict> extends BoundedList<Item> {
     return atMost(this.nestedNewUpdatesBySymbol ? updates.size : updates, limit);
   }
 
+  /**
+   * The records that came since these symbols, or all, were last read; readers of other symbols take none away. All
+   * who read in one round were woken together, and get the same.
+   */
+  unread(round: number, symbols?: readonly string[]): Item[] {
+    const ofAll = symbols ? Infinity : this.startReading('', round);
+    const starts = symbols && new Map(symbols.map((symbol) => [symbol, this.startReading(symbol, round)]));
+    const earliest = starts ? Math.min(...starts.values()) : ofAll;
+    let position = this.length;
+    while (position > 0 && this.arrivals[position - 1]! > earliest) position--;
+    const found: Item[] = [];
+    for (; position < this.length; position++) {
+      const record = this[position]!;
+      if (this.arrivals[position]! > (starts?.get(record.symbol) ?? ofAll)) found.push(record);
+    }
+    return found;
+  }
+
   override clear(): void {
     super.clear();
+    this.arrivals = [];
     this.hashmap = table();
     this.forgetAllUpdates();
+  }
+
+  protected addNewest(record: Item): void {
+    this.push(record);
+    this.arrivals.push(++this.lastArrival);
+  }
+
+  protected override removeAt(position: number, count = 1): void {
+    super.removeAt(position, count);
+    this.arrivals.splice(position, count);
+  }
+
+  private startReading(symbol: string, round: number): number {
+    const last = this.readings.get(symbol);
+    const after = (last?.round === round ? last.after : last?.upTo) ?? 0;
+    this.readings.set(symbol, { after, upTo: this.lastArrival, round });
+    return after;
   }
 
   protected forgetReadUpdates(symbol: string): void {
@@ -95,45 +147,61 @@ export class RecordCache<Item extends Dict = Dict> extends BoundedList<Item> {
   }
 }
 
+/** Whether a member tells nothing: it is missing, an empty list, or a fee without any value. */
+const isAbsent = (value: unknown) =>
+  isEmpty(value) || (isPlain(value) && Object.values(value).every((member) => member === undefined));
+
 /** One record per symbol and key: an update changes the record in place and makes it the newest. */
 abstract class KeyedCache<Item extends Dict> extends RecordCache<Item> {
-  protected abstract get key(): string;
+  /** A record without a key is like no other. */
+  protected abstract keyOf(record: Item): Str;
 
   constructor(maxSize?: Int) {
     super(maxSize);
     setHidden<RecordCache>(this, { nestedNewUpdatesBySymbol: true });
   }
 
+  /** What an update leaves out stays as it was. */
   override append(record: Item): void {
-    const { symbol, [this.key]: key } = record;
-    const records = (this.hashmap[symbol] ??= table());
-    const held = records[key];
+    const held: Dict | undefined = this.heldFor(record);
     if (held) {
-      this.remove(held);
-      if (held !== record) Object.assign(held, record);
-    } else {
-      records[key] = record;
-      for (const oldest of this.dropOldest()) this.forget(oldest);
+      for (const name of Object.keys(record)) if (!isAbsent(record[name])) held[name] = record[name];
     }
-    this.push(held ?? record);
+    this.replace((held as Item) ?? record);
+  }
+
+  /** Nothing stays of the record that was held under the same key. */
+  replace(record: Item): void {
+    const { symbol } = record;
+    const key = this.keyOf(record);
+    const held = this.heldFor(record);
+    if (held) this.removeAt(this.positionOf(held));
+    else for (const oldest of this.dropOldest()) this.forget(oldest);
+    if (key !== undefined) (this.hashmap[symbol] ??= table())[key] = record;
+    this.addNewest(record);
     this.forgetReadUpdates(symbol);
-    const updates: Set<string> = (this.newUpdatesBySymbol[symbol] ??= new Set());
+    const updates: Set<unknown> = (this.newUpdatesBySymbol[symbol] ??= new Set());
     const counted = updates.size;
-    updates.add(key);
+    updates.add(key ?? record);
     this.allNewUpdates += updates.size - counted;
   }
 
+  private heldFor(record: Item): Item | undefined {
+    const key = this.keyOf(record);
+    return key === undefined ? undefined : this.hashmap[record.symbol]?.[key];
+  }
+
   private forget(record: Item): void {
-    const { symbol, [this.key]: key } = record;
-    delete this.hashmap[symbol]?.[key];
-    if (this.newUpdatesBySymbol[symbol]?.delete(key)) this.allNewUpdates--;
+    const key = this.keyOf(record);
+    if (key !== undefined) delete this.hashmap[record.symbol]?.[key];
+    if (this.newUpdatesBySymbol[record.symbol]?.delete(key ?? record)) this.allNewUpdates--;
   }
 }
 
 /** Orders and own trades. */
 export class SymbolIdCache<Item extends Dict = Dict> extends KeyedCache<Item> {
-  protected get key() {
-    return 'id';
+  protected keyOf({ id }: Item): Str {
+    return id === null || id === '' ? undefined : id;
   }
 }
 
@@ -143,8 +211,8 @@ export class SymbolSideCache<Item extends Dict = Dict> extends KeyedCache<Item> 
     super(undefined);
   }
 
-  protected get key() {
-    return 'side';
+  protected keyOf({ side }: Item): string {
+    return side ?? '';
   }
 }
 
@@ -155,6 +223,7 @@ export class CandleCache extends BoundedList<OHLCV> {
   declare sizeTracker: Set<number>;
   declare newUpdates: number;
   declare clearUpdates: boolean;
+  declare roundRead: Int;
 
   constructor(maxSize?: Int) {
     super(maxSize);
@@ -163,6 +232,7 @@ export class CandleCache extends BoundedList<OHLCV> {
       sizeTracker: new Set(),
       newUpdates: 0,
       clearUpdates: false,
+      roundRead: undefined,
     });
   }
 
@@ -170,7 +240,7 @@ export class CandleCache extends BoundedList<OHLCV> {
     const time = candle[0]!;
     const held = this.hashmap[time];
     if (held) {
-      Object.assign(held, candle);
+      for (const [place, value] of candle.entries()) held[place] = value ?? held[place];
     } else {
       this.hashmap[time] = candle;
       for (const [oldest] of this.dropOldest()) delete this.hashmap[oldest!];
@@ -185,6 +255,15 @@ export class CandleCache extends BoundedList<OHLCV> {
   getLimit(_symbol?: Str, limit?: Int): number {
     this.clearUpdates = true;
     return atMost(this.newUpdates, limit);
+  }
+
+  /** The candles touched since the last read, oldest first; all who read in one round get the same. */
+  unread(round: number): OHLCV[] {
+    if (this.clearUpdates && round !== this.roundRead) return [];
+    this.clearUpdates = true;
+    this.roundRead = round;
+    const times = [...this.sizeTracker].toSorted((a, b) => a - b);
+    return times.map((time) => this.hashmap[time]).filter((candle) => candle !== undefined);
   }
 
   override clear(): void {

@@ -8,12 +8,9 @@ export class Deferred<T = any> implements Promise<T> {
 
   /** Whether it has its result, or follows another promise for it. */
   isSettled = false;
-  /** Both can be handed on alone, as the functions of a promise can. */
-  readonly resolve: (value: T | PromiseLike<T>) => void = this.succeed.bind(this);
-  readonly reject: (reason: unknown) => void = this.fail.bind(this);
+  readonly promise: Promise<T>;
   private fulfil!: (value: T | PromiseLike<T>) => void;
   private refuse!: (reason: unknown) => void;
-  private readonly promise: Promise<T>;
   private races: Set<Deferred> | undefined;
   private entrants = nobody;
 
@@ -22,7 +19,6 @@ export class Deferred<T = any> implements Promise<T> {
       this.fulfil = resolve;
       this.refuse = reject;
     });
-    this.promise.catch(ignore);
   }
 
   /** Settles as the first of the given results does, and leaves nothing behind at the others. */
@@ -33,6 +29,15 @@ export class Deferred<T = any> implements Promise<T> {
     else for (const entrant of entrants) (entrant.races ??= new Set()).add(race);
     race.entrants = settled ? nobody : entrants;
     return race;
+  }
+
+  /** Both can be handed on alone, as the functions of a promise can. */
+  get resolve(): (value: T | PromiseLike<T>) => void {
+    return (value) => this.succeed(value);
+  }
+
+  get reject(): (reason: unknown) => void {
+    return (reason) => this.fail(reason);
   }
 
   get [Symbol.toStringTag]() {
@@ -57,20 +62,27 @@ export class Deferred<T = any> implements Promise<T> {
 
   private succeed(value: T | PromiseLike<T>): void {
     if (this.isSettled) return;
+    if (value instanceof Deferred || value instanceof Promise) this.promise.catch(ignore);
     this.fulfil(value);
-    this.finish((race) => race.resolve(value));
+    this.finish();
+    this.races?.forEach((race) => race.resolve(value));
   }
 
   private fail(reason: unknown): void {
     if (this.isSettled) return;
+    this.promise.catch(ignore);
     this.refuse(reason);
-    this.finish((race) => race.reject(reason));
+    this.finish();
+    this.races?.forEach((race) => race.reject(reason));
   }
 
-  private finish(settle: (race: Deferred) => void): void {
+  private finish(): void {
     this.isSettled = true;
     Deferred.settledSoFar++;
     for (const entrant of this.entrants) entrant.races?.delete(this);
-    this.races?.forEach(settle);
   }
 }
+
+/** Awaiting a promise of the platform saves two turns, which count where it happens for every frame. */
+export const promiseOf = <T>(result: PromiseLike<T>): PromiseLike<T> =>
+  result instanceof Deferred ? result.promise : result;

@@ -8,6 +8,8 @@ export interface FrameFormat {
   inflate: boolean;
   /** Binary frames are text; otherwise they stay bytes. */
   decompressBinary: boolean;
+  /** Reads the bytes that stay bytes. */
+  decodeBytes?: ((bytes: Uint8Array) => unknown) | undefined;
   onBrokenJson(error: unknown): void;
 }
 
@@ -19,20 +21,34 @@ export function decodeFrame(frame: string | Uint8Array, format: FrameFormat): un
   const text = typeof frame === 'string' ? frame : readBytes(frame, format);
   if (typeof text !== 'string' || !isJson(text)) return text;
   try {
-    return JSON.parse(text.replace(longInteger, quoteInteger));
+    return JSON.parse(hasManyDigits(text) ? text.replace(longInteger, quoteInteger) : text);
   } catch (error) {
     format.onBrokenJson(error);
     return text;
   }
 }
 
-function readBytes(bytes: Uint8Array, { gunzip, inflate, decompressBinary }: FrameFormat) {
+function readBytes(bytes: Uint8Array, { gunzip, inflate, decompressBinary, decodeBytes }: FrameFormat) {
   if (gunzip) return decoder.decode(gunzipSync(bytes));
   if (inflate) return decoder.decode(inflateRawSync(bytes));
-  return decompressBinary ? decoder.decode(bytes) : bytes;
+  if (decompressBinary) return decoder.decode(bytes);
+  return decodeBytes ? decodeBytes(bytes) : bytes;
 }
 
 const isJson = (text: string) => /^\s*[[{]/.test(text);
+
+/** Whether 15 digits stand in a row. Most frames have none, and a pattern would look at each of their signs. */
+function hasManyDigits(text: string): boolean {
+  for (let end = 14; end < text.length;) {
+    let other = end;
+    while (other > end - 15 && isDigit(text.charCodeAt(other))) other--;
+    if (other === end - 15) return true;
+    end = other + 15;
+  }
+  return false;
+}
+
+const isDigit = (code: number) => code >= 48 && code <= 57;
 
 /** Ids too long for a number stay text. The last member of an object does so only where digits would be lost. */
 function quoteInteger(member: string, digits: string, end: string, start: number, text: string): string {

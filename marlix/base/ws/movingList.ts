@@ -8,7 +8,7 @@ export class MovingList<Item> extends Array<Item> {
   }
 
   protected insertAt(position: number, item: Item): void {
-    this.push(item);
+    this[this.length] = item;
     for (let i = this.length - 1; i > position; i--) this[i] = this[i - 1]!;
     this[position] = item;
   }
@@ -16,14 +16,15 @@ export class MovingList<Item> extends Array<Item> {
   protected removeAt(position: number, count = 1): void {
     const length = this.length - count;
     for (let i = position; i < length; i++) this[i] = this[i + count]!;
-    this.length = length;
+    if (count === 1) this.pop();
+    else this.length = length;
   }
 
   /** Looks from the end, where most changes are. */
-  protected remove(item: Item): void {
+  protected positionOf(item: Item): number {
     let position = this.length - 1;
     while (position >= 0 && this[position] !== item) position--;
-    if (position >= 0) this.removeAt(position);
+    return position;
   }
 }
 

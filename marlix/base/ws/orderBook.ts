@@ -1,4 +1,4 @@
-import type { Dict, Int, Str } from '../records.ts';
+import type { Dict, Int, OrderBook as BookRecord, Str } from '../records.ts';
 import { iso8601 } from '../support/time.ts';
 import {
   AskSide,
@@ -44,6 +44,13 @@ export class OrderBook {
     return this;
   }
 
+  /** The book for a caller who wants so many levels: a copy where it has more, for the stream sends none again. */
+  top(limit?: Int): BookRecord {
+    if (!limit || (this.asks.length <= limit && this.bids.length <= limit)) return this;
+    const { symbol, timestamp, datetime, nonce } = this;
+    return { asks: best(this.asks, limit), bids: best(this.bids, limit), timestamp, datetime, nonce, symbol };
+  }
+
   /** Takes over a snapshot unless it is older than the book. */
   update(snapshot: Dict): this {
     const isOld = snapshot.nonce !== undefined && this.nonce !== undefined && snapshot.nonce <= this.nonce;
@@ -80,4 +87,10 @@ export class IndexedOrderBook extends OrderBook {
   protected override get sideClasses(): [SideClass, SideClass] {
     return [IndexedAskSide, IndexedBidSide];
   }
+}
+
+function best(side: Side, limit: number): Level[] {
+  const levels = [];
+  for (let i = 0; i < limit && i < side.length; i++) levels.push(side[i]!.slice());
+  return levels;
 }

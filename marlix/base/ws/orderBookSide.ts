@@ -15,12 +15,15 @@ abstract class SortedSide extends MovingList<Level> {
   declare index: Float64Array;
   /** The most levels that `limit` keeps. */
   declare depth: number;
+  /** Beside each level, what it adds to the text of the exchange's checksum; empty where none is kept. */
+  declare texts: string[];
 
   constructor(levels: Level[] = [], depth?: number) {
     super();
     setHidden<SortedSide>(this, {
       index: new Float64Array(FIRST_SLOTS).fill(FREE),
       depth: depth || Number.MAX_SAFE_INTEGER,
+      texts: [],
     });
     this.prepare();
     for (const level of levels) this.storeArray([...level]);
@@ -30,7 +33,7 @@ abstract class SortedSide extends MovingList<Level> {
   abstract get side(): boolean;
 
   /** Adds, changes or, with a size of 0, removes one level; the list given becomes the level. */
-  abstract storeArray(level: Level): void;
+  abstract storeArray(level: Level, text?: string): void;
 
   /** Drops what lies deeper than the book is to be. */
   limit(): void {
@@ -61,7 +64,8 @@ abstract class SortedSide extends MovingList<Level> {
     return low;
   }
 
-  protected insert(position: number, key: number, level: Level): void {
+  protected insert(position: number, key: number, level: Level, text?: string): void {
+    if (text !== undefined) this.texts.splice(position, 0, text);
     this.index.copyWithin(position + 1, position, this.length);
     this.index[position] = key;
     this.insertAt(position, level);
@@ -72,6 +76,7 @@ abstract class SortedSide extends MovingList<Level> {
   }
 
   protected drop(position: number): void {
+    if (this.texts.length > 0) this.texts.splice(position, 1);
     this.index.copyWithin(position, position + 1, this.length);
     this.index[this.length - 1] = FREE;
     this.removeAt(position);
@@ -80,12 +85,13 @@ abstract class SortedSide extends MovingList<Level> {
   protected cut(depth: number): void {
     this.index.fill(FREE, depth, this.length);
     this.length = depth;
+    if (this.texts.length > depth) this.texts.length = depth;
   }
 }
 
 /** One level a price: price and size. */
 export abstract class OrderBookSide extends SortedSide {
-  storeArray(level: Level): void {
+  storeArray(level: Level, text?: string): void {
     const key = this.keyOf(level[0]);
     // A level without a price would put the order of all others at risk.
     if (Number.isNaN(key)) return;
@@ -95,8 +101,9 @@ export abstract class OrderBookSide extends SortedSide {
       if (isKnown) this.drop(position);
     } else if (isKnown) {
       this.change(this[position]!, level);
+      if (text !== undefined) this.texts[position] = text;
     } else {
-      this.insert(position, key, level);
+      this.insert(position, key, level, text);
     }
   }
 
@@ -160,7 +167,7 @@ export abstract class IndexedOrderBookSide extends SortedSide {
   /** From an order's id to the key of its level. */
   declare hashmap: Map<unknown, number>;
 
-  storeArray(level: Level): void {
+  storeArray(level: Level, text?: string): void {
     const [price, size, id] = level;
     const heldKey = this.hashmap.get(id);
     if (!size) {
@@ -177,6 +184,7 @@ export abstract class IndexedOrderBookSide extends SortedSide {
       const position = this.placeOf(heldKey, id);
       if (key === heldKey) {
         this[position] = level;
+        if (text !== undefined) this.texts[position] = text;
         return;
       }
       this.drop(position);
@@ -184,7 +192,7 @@ export abstract class IndexedOrderBookSide extends SortedSide {
     this.hashmap.set(id, key);
     let position = this.search(key);
     while (this.index[position] === key && this[position]![2] < id) position++;
-    this.insert(position, key, level);
+    this.insert(position, key, level, text);
   }
 
   store(_price: number, _size: number): void {

@@ -8,3 +8,11 @@ export function readableUrl(url: string): string {
   const [, origin = '', rest = ''] = /^(\w+:\/\/[^/?#]*)?(.*)$/s.exec(redact(url, [])) ?? [];
   return origin + rest.replace(longToken, '***');
 }
+
+/** What may be a key, token or signature in a text, whatever it is called there. */
+export const secretsIn = (text: string): string[] =>
+  (text.match(/[\w+/=.~-]{24,}/g) ?? []).filter((word) => /\d/.test(word));
+
+/** The keys and tokens that an address carries. */
+export const secretsInUrl = (url: string): string[] =>
+  url.replace(/^\w+:\/\/[^/?#]*/, '').match(longToken) ?? [];

@@ -1,32 +1,74 @@
 import type { Socket, SocketOptions } from '#platform';
-import { BaseError, NetworkError, NotSupported, RequestTimeout } from '../errors.ts';
+import { AuthenticationError, BaseError, NetworkError, NotSupported, RequestTimeout } from '../errors.ts';
 import type { Dict } from '../records.ts';
 import type { Throttler } from '../throttler.ts';
+import type { LiveBook } from './bookUpdates.ts';
 import { Deferred } from './deferred.ts';
 import { decodeFrame } from './frames.ts';
 import { readableUrl } from './readableUrl.ts';
+import { TopicTable } from './topicTable.ts';
 
 type Table<Value> = { [hash: string]: Value };
 type Timer = ReturnType<typeof setTimeout>;
+
+/** What the request that opens a connection carries. */
+export interface Handshake {
+  headers?: { [name: string]: string };
+  cookies?: { [name: string]: string };
+}
+
+/** Something that is loaded once per connection. */
+export interface Snapshot {
+  result: Deferred;
+  /** While it loads: how to store again what the stream has brought meanwhile. */
+  pushes: (() => void)[];
+}
 
 /**
  * One connection. Callers wait for the next result of a message hash; the handler of the frames settles it. A client
  * that has failed or was closed stays so: the next subscription gets a new one.
  */
 export class StreamClient {
+  /** Counts the times that waiters were woken; those woken by one frame see the same number. */
+  static round = 0;
+
   verbose = false;
   protocols: string | string[] | undefined;
   options: SocketOptions = {};
   cookies: { [name: string]: string } | undefined;
   /** Makes the agent when it takes time to get one. */
   loadAgent: (() => Promise<any>) | undefined;
+  /** Builds the headers and cookies of this connection alone, when it opens. */
+  buildHandshake: (() => Handshake | Promise<Handshake>) | undefined;
   /** Paces the subscription messages. */
   throttler: Throttler | undefined;
+  /** Paces the requests, which must not wait behind subscriptions. */
+  requestThrottler: Throttler | undefined;
+  /** Settles when the last subscription message has had its turn. */
+  outbox: Promise<unknown> = Promise.resolve();
+  /** What the login and the handshake carried, to be masked where it shows again. */
+  secrets: string[] = [];
+
+  // How the exchange takes part, beyond the callbacks that an adapter sees.
+  mask: (error: unknown) => void = () => {};
+  /** The handler of a frame has raised an error of the library. */
+  onRefusal: (error: BaseError) => void = (error) => this.reject(error);
+  /** A frame could not be decoded at all. */
+  onLostFrame: () => void = () => {};
+  onEnd: (error: unknown) => void = () => {};
 
   futures: Table<Deferred> = Object.create(null);
   subscriptions: Table<any> = Object.create(null);
   /** Errors that arrived before anybody waited. */
   rejections: Table<unknown> = Object.create(null);
+  topics = new TopicTable(this.subscriptions);
+  /** From the id of a request that awaits its answer to the hash under which it waits. */
+  requests = new Map<string, string>();
+  /** Those under way and those that have succeeded. */
+  logins = new Map<string, Deferred>();
+  snapshots = new Map<string, Snapshot>();
+  /** By hash. */
+  books = new Map<string, LiveBook>();
 
   connection: Socket | undefined;
   connected = new Deferred<string>();
@@ -50,6 +92,7 @@ export class StreamClient {
   gunzip = false;
   inflate = false;
   decompressBinary = true;
+  decodeBytes: ((bytes: Uint8Array) => unknown) | undefined;
 
   private ending: unknown;
 
@@ -81,9 +124,9 @@ export class StreamClient {
   future(messageHash: string): Deferred {
     const future = (this.futures[messageHash] ??= new Deferred());
     if (this.ending) {
-      this.reject(this.ending, messageHash);
+      this.fail(messageHash, this.ending);
     } else if (messageHash in this.rejections) {
-      this.reject(this.rejections[messageHash], messageHash);
+      this.fail(messageHash, this.rejections[messageHash]);
       delete this.rejections[messageHash];
     }
     return future;
@@ -99,9 +142,11 @@ export class StreamClient {
       this.trace('resolve received undefined messageHash');
       return result;
     }
+    this.topics.noteResult(messageHash);
     const future = this.futures[messageHash];
     if (future) {
       delete this.futures[messageHash];
+      StreamClient.round++;
       future.resolve(result);
     }
     return result;
@@ -109,17 +154,22 @@ export class StreamClient {
 
   /** Fails those who wait for the hash, or the next to do so; without a hash everybody. */
   reject<Failure>(error: Failure, messageHash?: string): Failure {
+    this.mask(error);
     if (!messageHash) {
-      for (const [hash, future] of Object.entries(this.futures)) {
-        if (!future.isSettled) this.reject(error, hash);
-      }
-      return error;
+      for (const [hash, future] of Object.entries(this.futures))
+        if (!future.isSettled) this.fail(hash, error);
+    } else if (messageHash in this.futures) {
+      this.fail(messageHash, error);
+    } else {
+      this.rejections[messageHash] = error;
     }
-    const future = this.futures[messageHash];
-    delete this.futures[messageHash];
-    if (future) future.reject(error);
-    else this.rejections[messageHash] = error;
     return error;
+  }
+
+  /** Fails those who wait for the hash now, and leaves no error for the next. */
+  rejectWaiting(error: unknown, messageHash: string): void {
+    if (messageHash in this.futures) this.reject(error, messageHash);
+    delete this.rejections[messageHash];
   }
 
   /** Sends a text as it is, anything else as JSON. */
@@ -152,7 +202,9 @@ export class StreamClient {
     if (this.ending) return;
     this.ending = error;
     this.throttler?.clear();
+    this.requestThrottler?.clear();
     this.reset(error);
+    this.onEnd(error);
   }
 
   get hasEnded(): boolean {
@@ -228,26 +280,36 @@ export class StreamClient {
   onMessage(frame: string | Uint8Array): boolean {
     if (this.ending) return false;
     const settledBefore = Deferred.settledSoFar;
+    let isDecoded = false;
     try {
       const message = decodeFrame(frame, this);
+      isDecoded = true;
       if (this.verbose) this.trace('onMessage', message);
-      this.onMessageCallback(this, message);
+      if (!this.ending) this.onMessageCallback(this, message);
     } catch (error) {
-      this.trace('onMessage failed', String(error));
-      this.reject(error);
+      if (isDecoded && error instanceof BaseError) this.onRefusal(error);
+      else this.logOddFrame(error);
+      if (!isDecoded) this.onLostFrame();
     }
     return Deferred.settledSoFar > settledBefore;
   }
 
   onBrokenJson(error: unknown): void {
     this.log(new Date().toISOString(), 'onMessage JSON.parse', String(error), '|', this.address);
+    this.onLostFrame();
+  }
+
+  /** Such a frame costs nothing but itself, so the log is the only place where it shows. */
+  logOddFrame(error: unknown): void {
+    const story = (error instanceof Error && error.stack) || String(error);
+    this.log(new Date().toISOString(), 'onMessage failed', story, '|', this.address);
   }
 
   /** Ends the client because of a failure; adapters may report one here too. */
   onError(error: unknown): void {
     if (this.ending) return;
     this.trace('onError', String(error));
-    this.error = error instanceof BaseError ? error : asNetworkError(error);
+    this.error = asLibraryError(error);
     this.end(this.error);
     this.connection?.abort();
     this.onErrorCallback(this, this.error);
@@ -277,10 +339,19 @@ export class StreamClient {
   protected trace(...values: unknown[]): void {
     if (this.verbose) this.log(new Date().toISOString(), ...values);
   }
+
+  private fail(messageHash: string, error: unknown): void {
+    const future = this.futures[messageHash];
+    delete this.futures[messageHash];
+    future?.reject(error);
+  }
 }
 
-function asNetworkError(error: unknown): NetworkError {
+function asLibraryError(error: unknown): BaseError {
+  if (error instanceof BaseError) return error;
   // A host that refuses on all its addresses gives a code and no message.
   const { message, code } = error as { message?: string; code?: string };
-  return new NetworkError(message || code || String(error), { cause: error });
+  const text = message || code || String(error);
+  const ErrorClass = /^Unexpected server response: 40[13]$/.test(text) ? AuthenticationError : NetworkError;
+  return new ErrorClass(text, { cause: error });
 }

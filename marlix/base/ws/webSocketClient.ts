@@ -1,5 +1,6 @@
 import { openSocket } from '#platform';
 import { Deferred } from './deferred.ts';
+import { secretsIn } from './readableUrl.ts';
 import { StreamClient } from './streamClient.ts';
 
 /** The client that speaks WebSocket. */
@@ -29,8 +30,10 @@ export class WebSocketClient extends StreamClient {
     this.connectionStarted = Date.now();
     this.setConnectionTimeout();
     try {
-      const options = { ...this.options, headers: { ...this.options.headers } };
-      const cookies = Object.entries(this.cookies ?? {}).map(([name, value]) => `${name}=${value}`);
+      const own = this.buildHandshake ? await this.buildHandshake() : {};
+      this.secrets.push(...secretsIn(JSON.stringify(own)));
+      const options = { ...this.options, headers: { ...this.options.headers, ...own.headers } };
+      const cookies = Object.entries({ ...this.cookies, ...own.cookies }).map((pair) => pair.join('='));
       if (cookies.length > 0) options.headers.Cookie = cookies.join('; ');
       if (this.loadAgent) options.agent = await this.loadAgent();
       if (!this.hasEnded) this.connection = openSocket(this.url, this.protocols, options, this);

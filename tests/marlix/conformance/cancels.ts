@@ -4,26 +4,34 @@ import { Probe } from '../probe.ts';
 import { attemptOf, isDeclined, isSent, sendTheSame, storyOf } from './attempts.ts';
 
 /** The arguments before the params with which each operation names these orders. */
-const waysToCancel: { [operation: string]: (ids: unknown[], symbol: string) => unknown[] } = {
+const waysToCancel: { [operation: string]: (ids: unknown[], symbol?: string) => unknown[] } = {
   cancelOrder: ([id], symbol) => [id, symbol],
   cancelOrders: (ids, symbol) => [ids, symbol],
   cancelOrdersForSymbols: (ids, symbol) => [ids.map((id) => ({ id, symbol }))],
 };
 
+/** "Ws" for the operations that go over a socket. */
+type Ending = '' | 'Ws';
+
 /** Cancels by id that lose the id or go out without one, as one line per fault. */
-export async function cancelFaults(probe: Probe): Promise<string[]> {
+export async function cancelFaults(probe: Probe, ending: Ending = ''): Promise<string[]> {
   const faults: string[] = [];
-  for (const [operation, argumentsOf] of Object.entries(waysToCancel)) {
+  for (const [stem, argumentsOf] of Object.entries(waysToCancel)) {
+    const operation = stem + ending;
     if (!probe.exchange.offers(operation)) continue;
     let declined = 0;
     for (const { symbol, type } of probe.markets) {
+      let given: string | undefined = symbol;
       const cancel = (ids: unknown[]) =>
-        attemptOf(probe, (exchange) =>
-          exchange[operation](...argumentsOf(ids, symbol), probe.paramsOf(operation)),
-        );
+        attemptOf(probe, (exchange) => exchange[operation](...argumentsOf(ids, given), probe.paramsOf(stem)));
+      // Some sockets cancel by the id alone, and refuse a symbol.
+      if (ending && isDeclined(await cancel(['1234']))) {
+        given = undefined;
+        if (!isSent(await cancel(['1234']))) given = symbol;
+      }
       const named = await cancel(['1234']);
       // Batches may be for other kinds of account; a single order can be cancelled on some market.
-      if (isDeclined(named) && (operation !== 'cancelOrder' || ++declined < probe.markets.length)) continue;
+      if (isDeclined(named) && (stem !== 'cancelOrder' || ++declined < probe.markets.length)) continue;
       if (!isSent(named) || sendTheSame(named, await cancel(['5678']))) {
         faults.push(`${type}: the id of ${operation} was not seen: ${storyOf(named)}`);
       }
@@ -39,7 +47,7 @@ export async function cancelFaults(probe: Probe): Promise<string[]> {
 }
 
 /** Where `cancelAllOrders` of one market sends what it would send for all markets, or for another one. */
-export async function cancelAllFaults(given: Probe): Promise<string[]> {
+export async function cancelAllFaults(given: Probe, ending: Ending = ''): Promise<string[]> {
   const faults: string[] = [];
   const fixture = { ...given.fixture, answers: { ...given.fixture.answers, ...given.fixture.openOrders } };
   for (const market of given.markets) {
@@ -49,10 +57,10 @@ export async function cancelAllFaults(given: Probe): Promise<string[]> {
     for (const params of [{}, { trigger: true }] as Dict[]) {
       const cancel = (symbol?: string) =>
         attemptOf(probe, (exchange) =>
-          exchange.cancelAllOrders(symbol, probe.paramsOf('cancelAllOrders', params)),
+          exchange[`cancelAllOrders${ending}`](symbol, probe.paramsOf('cancelAllOrders', params)),
         );
       const own = await cancel(market.symbol);
-      const call = `${market.type}: cancelAllOrders${params.trigger ? ' of trigger orders' : ''}`;
+      const call = `${market.type}: cancelAllOrders${ending}${params.trigger ? ' of trigger orders' : ''}`;
       if (sendTheSame(own, await cancel()) || sendTheSame(own, await cancel(neighbour.symbol))) {
         faults.push(`${call} does not name its market: ${storyOf(own)}`);
       } else if (!isSent(own) && !params.trigger && !isDeclined(own)) {

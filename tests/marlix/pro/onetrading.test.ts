@@ -79,10 +79,12 @@ testStreams(onetrading, { apiKey: 'key' }, markets, {
   },
   'without symbols the tickers are those of all markets': {
     call: (exchange) => exchange.watchTickers(),
-    streams: { [url]: [tickers('SUBSCRIBE', 'BTC_EUR', 'ETH_EUR'), tick('XYZ_EUR', '1')] },
-    returns: { 'XYZ/EUR': { last: 1 } },
+    streams: {
+      [url]: [tickers('SUBSCRIBE', 'BTC_EUR', 'ETH_EUR'), tick('XYZ_EUR', '1'), tick('ETH_EUR', '9')],
+    },
+    returns: { 'ETH/EUR': { last: 9 } },
   },
-  'a book follows its changes': {
+  'a book begins with its snapshot and follows its changes': {
     call: async (exchange) => {
       await exchange.watchOrderBook('BTC/EUR');
       return exchange.watchOrderBook('BTC/EUR');
@@ -90,6 +92,7 @@ testStreams(onetrading, { apiKey: 'key' }, markets, {
     streams: {
       [url]: [
         books(0),
+        book('UPDATE', { changes: [['BUY', '1', '1']] }),
         book('SNAPSHOT', {
           bids: [
             ['99', '1'],
@@ -116,8 +119,9 @@ testStreams(onetrading, { apiKey: 'key' }, markets, {
     },
   },
   'a change on no side is refused': {
-    call: (exchange) => exchange.watchOrderBook('BTC/EUR', 5),
-    streams: { [url]: [books(5), book('UPDATE', { changes: [['HOLD', '1', '1']] })] },
+    call: (exchange) =>
+      exchange.watchOrderBook('BTC/EUR', 5).then(() => exchange.watchOrderBook('BTC/EUR', 5)),
+    streams: { [url]: [books(5), book('SNAPSHOT', {}), book('UPDATE', { changes: [['HOLD', '1', '1']] })] },
     throws: new NotSupported('onetrading watchOrderBook () received unknown change type ["HOLD","1","1"]'),
   },
   'candles of a second timeframe come beside those of the first': {
@@ -215,6 +219,24 @@ testStreams(onetrading, { apiKey: 'key' }, markets, {
     },
     streams: { [url]: [login, { gets: { error: 'INVALID_TOKEN' } }, login, authenticated, history, placed] },
     returns: ['onetrading {"error":"INVALID_TOKEN"}', true, [{ id: 'o1' }]],
+  },
+  'after an error only the subscription that was not confirmed goes out again': {
+    call: async (exchange) => {
+      const both = () => Promise.all([exchange.watchTicker('BTC/EUR'), exchange.watchOrderBook('BTC/EUR')]);
+      return both().catch(both);
+    },
+    streams: {
+      [url]: [
+        tickers('SUBSCRIBE', 'BTC_EUR'),
+        books(0),
+        { gets: { type: 'SUBSCRIPTIONS', channels: [{ name: 'MARKET_TICKER' }] } },
+        { gets: { error: 'TRY_AGAIN' } },
+        books(0),
+        book('SNAPSHOT', { bids: [['99', '1']] }),
+        tick('BTC_EUR', '110'),
+      ],
+    },
+    returns: [{ last: 110 }, { bids: [[99, 1]] }],
   },
   'without a key nothing is sent': {
     call: (exchange) => exchange.watchBalance(),

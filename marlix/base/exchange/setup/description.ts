@@ -1,7 +1,7 @@
 import type { httpRequest } from '#platform';
 import { baseCapabilities, type Capabilities } from '../../capabilities.ts';
 import * as errors from '../../errors.ts';
-import { AuthenticationError, NotSupported, type ErrorClass } from '../../errors.ts';
+import { AuthenticationError, ExchangeClosedByUser, NotSupported, type ErrorClass } from '../../errors.ts';
 import { NO_PADDING, TICK_SIZE } from '../../precision.ts';
 import type {
   Account,
@@ -175,6 +175,7 @@ export class DescriptionLink {
   balance: Balance | Dict = {};
   orderbooks: Dict = {};
   tickers: Dict = {};
+  markPrices: Dict = {};
   fundingRates: Dict = {};
   bidsasks: Dict = {};
   trades: Dict = {};
@@ -187,6 +188,8 @@ export class DescriptionLink {
   liquidations: any;
   myLiquidations: any;
   streaming: Dict = {};
+  /** The timers that `close` ends, and whom it tells. */
+  readonly #timers = new Map<ReturnType<typeof setTimeout>, ((error: Error) => void) | undefined>();
 
   /** The declarative description; an adapter lays its own over its parent's with `deepExtend`. */
   describe(): Dict {
@@ -451,9 +454,8 @@ export class DescriptionLink {
     ...values: Arguments
   ): Deferred<Result> {
     const outcome = new Deferred<Result>();
-    setTimeout(() => {
-      void (async () => operation.apply(this, values))().then(outcome.resolve, outcome.reject);
-    }, 0);
+    const run = async () => operation.apply(this, values);
+    this.runLater(0, () => void run().then(outcome.resolve, outcome.reject), outcome.reject);
     return outcome;
   }
 
@@ -462,7 +464,32 @@ export class DescriptionLink {
     operation: (...values: Arguments) => unknown,
     ...values: Arguments
   ): void {
-    setTimeout(() => void this.spawn(operation, ...values), milliseconds);
+    this.runLater(milliseconds, () => void this.spawn(operation, ...values));
+  }
+
+  /** A timer that does not outlive `close`; returns how to cancel it. */
+  protected runLater(ms: number, run: () => void, onClose?: (error: Error) => void): () => void {
+    const timer = setTimeout(() => {
+      this.#timers.delete(timer);
+      run();
+    }, ms);
+    this.#timers.set(timer, onClose);
+    return () => {
+      clearTimeout(timer);
+      this.#timers.delete(timer);
+    };
+  }
+
+  protected endTimers(): void {
+    for (const [timer, onClose] of this.#timers) {
+      clearTimeout(timer);
+      onClose?.(this.closedByUser());
+    }
+    this.#timers.clear();
+  }
+
+  protected closedByUser(): ExchangeClosedByUser {
+    return new ExchangeClosedByUser(`${this.id} closedByUser`);
   }
 
   valueIsDefined(value: unknown): boolean {

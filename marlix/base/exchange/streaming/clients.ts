@@ -1,21 +1,55 @@
-import { ExchangeClosedByUser, InvalidProxySettings, UnsubscribeError } from '../../errors.ts';
+import {
+  ArgumentsRequired,
+  InvalidProxySettings,
+  NotSupported,
+  UnsubscribeError,
+  type BaseError,
+} from '../../errors.ts';
 import type { Dict, Str } from '../../records.ts';
+import { redact } from '../../redact.ts';
 import { Throttler } from '../../throttler.ts';
 import { Deferred } from '../../ws/deferred.ts';
-import type { StreamClient } from '../../ws/streamClient.ts';
+import { secretsInUrl } from '../../ws/readableUrl.ts';
+import type { Handshake, StreamClient } from '../../ws/streamClient.ts';
 import { WebSocketClient } from '../../ws/webSocketClient.ts';
 import { OrderWrappersLink } from '../calls/orderWrappers.ts';
 
 const wsProxySettings = ['wsProxy', 'wssProxy', 'wsSocksProxy'];
 
-/** Subscriptions: one client per URL, and who waits for what it brings. */
+/** The member in which each kind of record is kept by symbol. */
+export const storesBySymbol = {
+  trades: 'trades',
+  orderbook: 'orderbooks',
+  ticker: 'tickers',
+  bidsasks: 'bidsasks',
+  markPrice: 'markPrices',
+  fundingRate: 'fundingRates',
+} as const;
+
+const listStores = [
+  'orders',
+  'triggerOrders',
+  'myTrades',
+  'positions',
+  'liquidations',
+  'myLiquidations',
+] as const;
+
+/** Connections: one client per URL, what goes out on it, and its end. */
 export class ClientsLink extends OrderWrappersLink {
   clients: { [url: string]: StreamClient } = {};
-  /** Calls that come back at intervals, until `close`. */
-  protected renewals: Set<ReturnType<typeof setTimeout>> = new Set();
+  readonly #handshakes = new Map<string, () => Handshake | Promise<Handshake>>();
 
-  /** Sees every frame: a JSON value, another text, or bytes. */
+  /**
+   * Sees every frame: a JSON value, another text, or bytes. An error of the library that it raises goes to everybody
+   * who waits on the connection; any other exception is logged and costs only that frame.
+   */
   handleMessage(client: StreamClient, message: any): void {}
+
+  /** Reads a binary frame for `handleMessage` while the option `decompressBinary` is false. */
+  decodeBinaryFrame(bytes: Uint8Array): unknown {
+    return bytes;
+  }
 
   /** The keep-alive message of the exchange, if it wants one of its own. */
   ping(client: StreamClient): unknown {
@@ -24,17 +58,27 @@ export class ClientsLink extends OrderWrappersLink {
 
   onConnected(client: StreamClient, message?: any): void {}
 
-  onError(client: StreamClient, error: any): void {
-    this.forgetClient(client);
-  }
+  /** The client has failed, and has left `clients`. */
+  onError(client: StreamClient, error: any): void {}
 
-  onClose(client: StreamClient, event: any): void {
-    this.forgetClient(client);
-  }
+  /** The client's socket has closed, and it has left `clients`. */
+  onClose(client: StreamClient, event: any): void {}
 
   /** The client of the URL; a failed or closed one has given way to a new one. */
   client(url: string): StreamClient {
-    return (this.clients[url] ??= this.createClient(url));
+    if (typeof url !== 'string')
+      throw new NotSupported(`${this.id} has no address for this stream in its urls`);
+    return (this.clients[url] ??= this.#createClient(url));
+  }
+
+  /**
+   * Every connection to the URL, and no other, opens with these headers and cookies; they are built anew each time.
+   * A browser cannot send them, and refuses unless they are optional.
+   */
+  useHandshake(url: string, build: () => Handshake | Promise<Handshake>, { isOptional = false } = {}): void {
+    if (this.isNode) this.#handshakes.set(url, build);
+    else if (!isOptional)
+      throw new NotSupported(`${this.id} this stream needs headers, which a browser cannot send`);
   }
 
   /**
@@ -54,7 +98,7 @@ export class ClientsLink extends OrderWrappersLink {
     const future = client.future(messageHash);
     const isNew = subscribeHash === undefined || !(subscribeHash in client.subscriptions);
     if (isNew) client.subscriptions[subscribeHash ?? messageHash] = subscription ?? true;
-    void (isNew ? this.sendWhenConnected(client, message) : client.connect());
+    this.#sendPlainly(client, isNew ? message : undefined);
     return future;
   }
 
@@ -66,23 +110,22 @@ export class ClientsLink extends OrderWrappersLink {
     subscribeHashes?: string[],
     subscription?: unknown,
   ): Deferred {
+    if (messageHashes.length === 0) return this.nothingToWatch();
     const client = this.client(url);
     const first = Deferred.race(messageHashes.map((hash) => client.future(hash)));
     const newHashes = subscribeHashes?.filter((hash) => !(hash in client.subscriptions));
     for (const hash of newHashes ?? []) client.subscriptions[hash] = subscription ?? true;
-    void (newHashes?.length === 0 ? client.connect() : this.sendWhenConnected(client, message));
+    this.#sendPlainly(client, newHashes?.length === 0 ? undefined : message);
     return first;
   }
 
-  /** Ends all connections; with `clean` also forgets what they and the REST requests have brought. */
+  /** Ends all connections and timers; with `clean` also forgets what they and the REST requests have brought. */
   async close(clean = false): Promise<void> {
     await this.sleep(0);
-    for (const timer of this.renewals) clearTimeout(timer);
-    this.renewals = new Set();
+    this.endStreaming();
     const clients = Object.values(this.clients);
-    this.clients = {};
     for (const client of clients) {
-      client.error = new ExchangeClosedByUser(`${this.id} closedByUser`);
+      client.error = this.closedByUser();
       client.end(client.error);
     }
     await Promise.all(clients.map(async (client) => client.close()));
@@ -96,7 +139,7 @@ export class ClientsLink extends OrderWrappersLink {
     return Object.keys(client.futures).filter((hash) => hash.includes(element));
   }
 
-  /** Ends a subscription that the exchange has confirmed as ended. */
+  /** Ends a subscription of `watch` that the exchange has confirmed as ended. */
   cleanUnsubscription(
     client: StreamClient,
     subHash: string,
@@ -106,50 +149,35 @@ export class ClientsLink extends OrderWrappersLink {
     const isMeant = (hash: string) => (subHashIsPrefix ? hash.startsWith(subHash) : hash === subHash);
     delete client.subscriptions[unsubHash];
     for (const hash of Object.keys(client.subscriptions).filter(isMeant)) delete client.subscriptions[hash];
-    for (const hash of Object.keys(client.futures).filter(isMeant)) {
-      client.reject(new UnsubscribeError(`${this.id} ${hash}`), hash);
+    for (const hash of Object.keys({ ...client.futures, ...client.rejections }).filter(isMeant)) {
+      client.rejectWaiting(new UnsubscribeError(`${this.id} ${hash}`), hash);
     }
     client.resolve(true, unsubHash);
   }
 
-  /** Forgets what an ended subscription has brought. */
+  /** Forgets what an ended subscription has brought: of its symbols or, without any, all of its kind. */
   cleanCache(subscription: Dict): void {
     const { topic, symbols = [], symbolsAndTimeframes = [] } = subscription;
+    const members = this as Dict;
+    const store = this.safeString(storesBySymbol, topic);
     if (topic === 'ohlcv') {
       for (const [symbol, timeframe] of symbolsAndTimeframes) delete this.ohlcvs[symbol]?.[timeframe];
-      return;
+    } else if (store !== undefined) {
+      for (const symbol of symbols) delete members[store][symbol];
+      if (symbols.length === 0 && topic !== 'trades' && topic !== 'orderbook') members[store] = {};
+    } else if (symbols.length === 0 && listStores.includes(topic)) {
+      members[topic] = undefined;
+      this.forgetSnapshots((key) => key.startsWith(topic));
     }
-    const stores: Dict = {
-      trades: this.trades,
-      orderbook: this.orderbooks,
-      ticker: this.tickers,
-      bidsasks: this.bidsasks,
-    };
-    for (const symbol of symbols) delete stores[topic]?.[symbol];
-    if (symbols.length > 0) return;
-    if (topic === 'myTrades') this.myTrades = undefined;
-    else if (topic === 'orders') this.orders = undefined;
-    else if (topic === 'positions') this.forgetPositions();
-    else if (topic === 'ticker' || topic === 'markPrice') this.tickers = {};
-    else if (topic === 'bidsasks') this.bidsasks = {};
   }
 
   /** Forgets everything that was streamed. */
   cleanWsData(): void {
-    this.balance = {};
-    this.orderbooks = {};
-    this.tickers = {};
-    this.bidsasks = {};
-    this.trades = {};
-    this.transactions = {};
-    this.ohlcvs = {};
-    this.fundingRates = {};
-    this.orders = undefined;
-    this.triggerOrders = undefined;
-    this.myTrades = undefined;
-    this.positions = undefined;
-    this.liquidations = undefined;
-    this.myLiquidations = undefined;
+    for (const store of [...Object.values(storesBySymbol), 'balance', 'transactions', 'ohlcvs'] as const) {
+      this[store] = {};
+    }
+    for (const store of listStores) this[store] = undefined;
+    this.forgetSnapshots(() => true);
   }
 
   checkWsProxySettings(): [wsProxy: Str, wssProxy: Str, wsSocksProxy: Str] {
@@ -164,21 +192,71 @@ export class ClientsLink extends OrderWrappersLink {
     return proxies as [Str, Str, Str];
   }
 
-  /** Every subscription message goes this way, in the order that the client's rate limit admits. */
-  protected async sendWhenConnected(client: StreamClient, message: unknown): Promise<void> {
-    try {
-      await client.connect();
-      if (message === undefined || message === null) return;
-      if (this.enableRateLimit) {
-        await client.throttler?.throttle(this.safeNumber(this.options.ws, 'cost', 1));
+  /** Builds the message only when it can go, so that a time signed in it is fresh. Raises what `build` raises. */
+  protected async sendWhenConnected(client: StreamClient, build: () => unknown, throttler?: Throttler) {
+    await client.connect();
+    if (this.enableRateLimit && !client.hasEnded) {
+      await throttler?.throttle(this.safeNumber(this.options.ws, 'cost', 1));
+    }
+    const message = client.hasEnded ? undefined : await build();
+    if (message === undefined || message === null || client.hasEnded) return;
+    client.send(message).catch((error) => client.onError(error));
+  }
+
+  /** Subscriptions and unsubscriptions go out in the order of their calls, as fast as the rate limit admits. */
+  protected sendInTurn(client: StreamClient, build: () => unknown): Promise<void> {
+    void client.connect();
+    const turn = client.outbox.then(() => this.sendWhenConnected(client, build, client.throttler));
+    client.outbox = turn.catch(() => {});
+    return turn;
+  }
+
+  protected nothingToWatch(): Deferred {
+    const refused = new Deferred();
+    refused.reject(new ArgumentsRequired(`${this.id} empty list of symbols is not supported`));
+    return refused;
+  }
+
+  protected discardBook(client: StreamClient, hash: string): void {
+    const live = client.books.get(hash);
+    client.books.delete(hash);
+    if (live && this.orderbooks[live.symbol] === live.book) delete this.orderbooks[live.symbol];
+  }
+
+  /** The next call loads them again. */
+  protected forgetSnapshots(isMeant: (key: string) => boolean): void {
+    for (const client of Object.values(this.clients)) {
+      for (const key of [...client.snapshots.keys()].filter(isMeant)) {
+        client.snapshots.delete(key);
+        client.rejectWaiting(new UnsubscribeError(`${this.id} ${key}`), snapshotHash(key));
       }
-      if (!client.hasEnded) await client.send(message);
-    } catch (error) {
-      client.onError(error);
     }
   }
 
-  private createClient(url: string): StreamClient {
+  // What later links add to.
+
+  protected afterRefusal(client: StreamClient, error: BaseError): void {
+    client.reject(error);
+  }
+
+  protected afterLostFrame(client: StreamClient): void {}
+
+  protected afterClientEnd(client: StreamClient, error: unknown): void {
+    if (this.clients[client.url] === client) delete this.clients[client.url];
+    for (const hash of client.books.keys()) this.discardBook(client, hash);
+  }
+
+  protected endStreaming(): void {
+    this.endTimers();
+    this.#handshakes.clear();
+  }
+
+  #sendPlainly(client: StreamClient, message: unknown): void {
+    if (message === undefined || message === null) void client.connect();
+    else this.sendInTurn(client, () => message).catch((error) => client.onError(error));
+  }
+
+  #createClient(url: string): StreamClient {
     const [wsProxy, wssProxy, wsSocksProxy] = this.checkWsProxySettings();
     const isProxied = Boolean(wsProxy || wssProxy || wsSocksProxy);
     const loadAgent = async () => {
@@ -189,35 +267,40 @@ export class ClientsLink extends OrderWrappersLink {
     const settings = this.deepExtend(
       this.streaming,
       {
-        log: (...values: unknown[]) => this.log(...this.redact(values)),
-        ping: (client: StreamClient) => this.ping(client),
+        log: (...values: unknown[]) => this.log(...redact(this.redact(values), client.secrets)),
+        ping: () => this.ping(client),
         verbose: this.verbose,
         throttler: new Throttler(this.tokenBucket ?? {}),
+        requestThrottler: new Throttler(this.tokenBucket ?? {}),
         loadAgent: isProxied ? loadAgent : undefined,
         options: { agent: url.startsWith('ws:') ? this.httpAgent : this.agent },
         decompressBinary: this.safeBool(this.options, 'decompressBinary', true),
       },
       this.options.ws,
     );
-    return new WebSocketClient(
+    const client: StreamClient = new WebSocketClient(
       url,
-      (client, message) => this.handleMessage(client, message),
-      (client, error) => this.onError(client, error),
-      (client, event) => this.onClose(client, event),
-      (client) => this.onConnected(client),
+      (_client, message) => this.handleMessage(client, message),
+      (_client, error) => this.onError(client, error),
+      (_client, event) => this.onClose(client, event),
+      () => this.onConnected(client),
       settings,
     );
+    client.secrets = secretsInUrl(url);
+    client.buildHandshake = () => this.#handshakes.get(url)?.() ?? {};
+    client.decodeBytes = (bytes) => this.decodeBinaryFrame(bytes);
+    client.mask = (error) => maskError(this.redactError(error), client.secrets);
+    client.onRefusal = (error) => this.afterRefusal(client, error);
+    client.onLostFrame = () => this.afterLostFrame(client);
+    client.onEnd = (error) => this.afterClientEnd(client, error);
+    return client;
   }
+}
 
-  private forgetClient(client: StreamClient): void {
-    if (this.clients[client.url] === client) delete this.clients[client.url];
-  }
+export const snapshotHash = (key: string) => `snapshot:${key}`;
 
-  private forgetPositions(): void {
-    this.positions = undefined;
-    const hash = 'fetchPositionsSnapshot';
-    for (const client of Object.values(this.clients)) {
-      if (hash in client.futures) client.reject(new UnsubscribeError(`${this.id} ${hash}`), hash);
-    }
-  }
+function maskError(error: unknown, secrets: string[]): void {
+  if (!(error instanceof Error) || !secrets.some((secret) => error.message.includes(secret))) return;
+  error.message = redact(error.message, secrets);
+  error.stack = redact(error.stack, secrets);
 }

@@ -1,15 +1,41 @@
-import { ExchangeError, NotSupported, OperationFailed } from '../../errors.ts';
-import type { Dict, Int } from '../../records.ts';
+import {
+  BadResponse,
+  BaseError,
+  ChecksumError,
+  ExchangeError,
+  NotSupported,
+  OperationFailed,
+} from '../../errors.ts';
+import type { Dict, Int, OrderBook as BookRecord } from '../../records.ts';
 import type { Key } from '../../support/readers.ts';
+import {
+  followSequence,
+  storeLevels,
+  successionOf,
+  type BookSnapshot,
+  type BookUpdate,
+  type LiveBook,
+  type Succession,
+} from '../../ws/bookUpdates.ts';
+import { promiseOf } from '../../ws/deferred.ts';
+import { hashOf, kindOf, type BookSource, type MarketFeed, type Stream, type Topic } from '../../ws/feeds.ts';
 import { CountedOrderBook, IndexedOrderBook, OrderBook } from '../../ws/orderBook.ts';
 import type { StreamClient } from '../../ws/streamClient.ts';
-import { ClientsLink } from './clients.ts';
+import { isLeaving, type HeldTopic, type Subscription } from '../../ws/topicTable.ts';
+import { StreamKeysLink } from './streamKeys.ts';
+import type { Symbols } from './subscriptions.ts';
 
-/** Order books that a stream keeps up to date. */
-export class LiveBooksLink extends ClientsLink {
-  /** From which connection the parked updates of a book are. */
-  private readonly parkedFrom = new WeakMap<OrderBook, StreamClient>();
+/** Subscribes what the feeds need, and gives their next result: as a rule by `subscribeTopics`. */
+export type Subscribe<Own> = (feeds: Own[]) => PromiseLike<any>;
 
+/** With so many updates parked, the snapshot is not going to come. */
+const MOST_PARKED = 20_000;
+
+/**
+ * Order books that a stream keeps up to date. Each belongs to one feed on one connection, and is handed out only while
+ * it is whole. The book of another stream than "orderbook" is the adapter's to read, for the best prices for instance.
+ */
+export class LiveBooksLink extends StreamKeysLink {
   orderBook(snapshot: Dict = {}, depth: number = Number.MAX_SAFE_INTEGER): OrderBook {
     return new OrderBook(snapshot, depth);
   }
@@ -20,6 +46,103 @@ export class LiveBooksLink extends ClientsLink {
 
   indexedOrderBook(snapshot: Dict = {}, depth: number = Number.MAX_SAFE_INTEGER): IndexedOrderBook {
     return new IndexedOrderBook(snapshot, depth);
+  }
+
+  /** The book of whichever symbol changes next. The limit cuts what the caller gets, never the live book. */
+  async watchBooks(
+    stream: Stream<'orderbook'>,
+    symbols: Symbols,
+    limit: Int,
+    subscribe: Subscribe<MarketFeed>,
+  ): Promise<BookRecord> {
+    await this.loadMarkets();
+    const book: OrderBook = await promiseOf(subscribe(this.marketFeedsOf(stream, symbols)));
+    return book.top(limit);
+  }
+
+  /** This connection's book, while it is whole. */
+  bookOf(client: StreamClient, stream: Stream, symbol: string): OrderBook | undefined {
+    const live = client.books.get(hashOf(stream, symbol));
+    return live?.isWhole ? live.book : undefined;
+  }
+
+  /** Starts the book anew from a snapshot, with the parked updates that follow it. Gives the book if it is whole. */
+  replaceBook(
+    client: StreamClient,
+    stream: Stream,
+    symbol: string,
+    snapshot: BookSnapshot,
+  ): OrderBook | undefined {
+    const hash = hashOf(stream, symbol);
+    if (!this.isStreamed(client, stream, symbol, hash)) return undefined;
+    const live = client.books.get(hash) ?? this.#open(client, stream, symbol);
+    return this.#change(client, live, () => this.#fill(client, live, snapshot));
+  }
+
+  /**
+   * Applies an update and wakes the waiters; gives the book if it has changed. Before the snapshot the update is parked
+   * if the topic says so, else passed over. A gap or a wrong checksum drops the book.
+   */
+  updateBook(
+    client: StreamClient,
+    stream: Stream,
+    symbol: string,
+    update: BookUpdate,
+  ): OrderBook | undefined {
+    const hash = hashOf(stream, symbol);
+    const live = client.books.get(hash);
+    const book = live?.isWhole
+      ? this.#change(client, live, () => this.#advance(live.book, update))
+      : undefined;
+    if (!book && !client.books.get(hash)?.isWhole) this.#park(client, hash, update);
+    return book;
+  }
+
+  /**
+   * Gives up one book. Its waiters get the error, and the next call starts afresh; without an error it starts again at
+   * once, and they go on waiting. The connection ends only where nothing else would bring a new snapshot.
+   */
+  dropBook(client: StreamClient, stream: Stream, symbol: string, error = this.brokenBookError(symbol)): void {
+    const { topics } = client;
+    const hash = hashOf(stream, symbol);
+    const topic = topics.feeds.get(hash);
+    const subscriptions = topics.serving(hash);
+    const restarts = (client.books.get(hash)?.restarts ?? 0) + 1;
+    const canRestart = sourceOf(topic) !== undefined || subscriptions.every(({ build }) => build);
+    const failure = error ?? this.#checksumError(symbol);
+    this.discardBook(client, hash);
+    // It was about to end anyway.
+    const leaving = subscriptions.find(isLeaving);
+    if (leaving) return this.confirmUnsubscription(client, leaving.topic.name);
+    if (topic) this.onBookDropped(client, topic, failure);
+    if (client.hasEnded) return;
+    if (topic && !error && canRestart && restarts <= this.#snapshotTries()) {
+      this.#open(client, stream, symbol).restarts = restarts;
+      for (const subscription of sourceOf(topic) ? [] : subscriptions)
+        this.sendSubscription(client, [subscription]);
+      return;
+    }
+    for (const subscription of subscriptions) topics.detach(subscription, hash);
+    topics.markEnded(hash);
+    topics.lostBooks.add(hash);
+    client.rejectWaiting(failure, hash);
+    if (!canRestart) client.onError(failure);
+  }
+
+  /** What a gap or a wrong checksum raises; nothing lets the book start again silently. */
+  brokenBookError(symbol: string): BaseError | undefined {
+    return this.handleOption('watchOrderBook', 'checksum', true) ? this.#checksumError(symbol) : undefined;
+  }
+
+  /** For exchanges that send a new snapshot only after an unsubscription, or on a new connection. */
+  onBookDropped(client: StreamClient, topic: HeldTopic, error: BaseError): void {}
+
+  orderbookChecksumMessage(symbol: string): string {
+    return `${symbol} : orderbook data checksum validation failed. You can reconnect by calling watchOrderBook again or you can mute the error by setting exchange.options["watchOrderBook"]["checksum"] = false`;
+  }
+
+  followSequence(nonce: Int, first: Int, last?: Int): Succession {
+    return followSequence(nonce, first, last);
   }
 
   /** Applies updates in their order, to a book or to one of its sides. */
@@ -44,38 +167,15 @@ export class LiveBooksLink extends ClientsLink {
     }
   }
 
-  /** The position of the first parked update that follows the snapshot, or -1. */
-  getCacheIndex(snapshot: any, deltas: any[]): number {
-    return -1;
+  /** The position of the first parked update that follows the snapshot; -1 if the snapshot is too old for them. */
+  getCacheIndex(snapshot: BookSnapshot, parked: BookUpdate[]): number {
+    const nonce = snapshot.last ?? snapshot.nonce;
+    const position = parked.findIndex((update) => successionOf(nonce, update) !== 'stale');
+    if (position < 0) return parked.length;
+    return successionOf(nonce, parked[position]!) === 'next' ? position : -1;
   }
 
-  orderbookChecksumMessage(symbol: string): string {
-    return `${symbol} : orderbook data checksum validation failed. You can reconnect by calling watchOrderBook again or you can mute the error by setting exchange.options["watchOrderBook"]["checksum"] = false`;
-  }
-
-  /**
-   * Keeps an update for which the symbol's book has no snapshot yet. With so many updates kept, the next one starts
-   * loading the snapshot.
-   */
-  parkDelta(
-    client: StreamClient,
-    messageHash: string,
-    symbol: string,
-    delta: unknown,
-    snapshotDelay = 0,
-    limit?: Int,
-    params: Dict = {},
-  ): void {
-    const book: OrderBook = this.orderbooks[symbol];
-    if (this.parkedFrom.get(book) !== client) book.cache = [];
-    this.parkedFrom.set(book, client);
-    if (book.cache.length === snapshotDelay) {
-      void this.spawn(() => this.loadOrderBook(client, messageHash, symbol, limit, params));
-    }
-    book.cache.push(delta);
-  }
-
-  /** Fills the symbol's book from a REST snapshot and the parked updates, and gives it to those who wait. */
+  /** Fills the book from a snapshot that is asked for and the parked updates. Its topic's `snapshot` sets this off. */
   async loadOrderBook(
     client: StreamClient,
     messageHash: string,
@@ -83,60 +183,158 @@ export class LiveBooksLink extends ClientsLink {
     limit?: Int,
     params: Dict = {},
   ): Promise<void> {
-    const tries = this.handleOption('watchOrderBook', 'snapshotMaxRetries', 3);
-    const pauseMs = this.handleOption('watchOrderBook', 'snapshotRetryDelay', 1000);
-    const book: OrderBook | undefined = this.orderbooks[symbol];
-    if (!book) {
-      const message = `${this.id} loadOrderBook() orderbook is not initiated`;
-      client.reject(new ExchangeError(message), messageHash);
+    const live = client.books.get(messageHash);
+    if (!live) {
+      client.reject(new ExchangeError(`${this.id} loadOrderBook() orderbook is not initiated`), messageHash);
       return;
     }
-    // Meanwhile the stream may have ended, or begun again with a new book.
-    const isOver = () => this.clients[client.url] !== client || this.orderbooks[symbol] !== book;
-    let failures = 0;
-    for (let snapshots = 0; snapshots < tries;) {
+    live.isLoading = true;
+    const load = sourceOf(client.topics.feeds.get(messageHash))?.load;
+    // Meanwhile the stream may have ended, begun again, or brought a snapshot of its own.
+    const isOver = () => client.books.get(messageHash) !== live || live.isWhole;
+    const tries = this.#snapshotTries();
+    let failure: unknown = new ExchangeError(`${this.id} nonce is behind the cache after ${tries} tries.`);
+    for (let snapshots = 0, failures = 0; snapshots < tries && !isOver();) {
       try {
-        const snapshot = await this.fetchRestOrderBookSafe(symbol, limit, params);
+        const snapshot = await (load ? load() : this.fetchRestOrderBookSafe(symbol, limit, params));
         if (isOver()) return;
-        if (this.fillBook(book, snapshot)) {
-          client.resolve(book, messageHash);
-          return;
-        }
-        snapshots++;
+        if (this.getCacheIndex(snapshot!, live.book.cache) < 0) snapshots++;
+        else this.#change(client, live, () => this.#fill(client, live, snapshot!));
       } catch (error) {
         if (!(error instanceof OperationFailed) || ++failures > tries) {
-          this.giveUpBook(client, messageHash, symbol, error);
-          return;
+          failure = error;
+          break;
         }
-        await this.sleep(pauseMs);
-        if (isOver()) return;
+        const pauseMs = this.handleOption('watchOrderBook', 'snapshotRetryDelay', 1000);
+        if (!isOver()) await new Promise((resolve) => this.runLater(pauseMs, () => resolve(true), resolve));
       }
     }
-    const error = new ExchangeError(`${this.id} nonce is behind the cache after ${tries} tries.`);
-    this.giveUpBook(client, messageHash, symbol, error);
+    if (!isOver()) this.#spoil(client, live, failure);
   }
 
-  /** Whether the snapshot reaches the parked updates; then the book is up to date. */
-  private fillBook(book: OrderBook, snapshot: any): boolean {
-    const position = this.getCacheIndex(snapshot, book.cache);
-    if (position < 0) return false;
-    try {
-      book.reset(snapshot);
-      this.handleDeltas(book, book.cache.slice(position));
-    } catch (error) {
-      // Half a book must not look like one that later updates can go into.
-      book.reset({ symbol: book.symbol });
-      throw error;
+  /** The feeds of a stream that exists only symbol by symbol. */
+  protected marketFeedsOf(stream: Stream, symbols: Symbols): MarketFeed[] {
+    if (!symbols?.length) this.marketSymbols([], undefined, false);
+    return this.feedsOf(stream, symbols) as MarketFeed[];
+  }
+
+  protected override afterConfirmation(client: StreamClient, { hashes }: Subscription): void {
+    for (const hash of hashes) {
+      const source = sourceOf(client.topics.feeds.get(hash));
+      if (source && source.delay === undefined) this.#park(client, hash);
     }
-    book.cache = [];
-    return true;
   }
 
-  /** The next subscription starts on a new connection, with nothing left of this one. */
-  private giveUpBook(client: StreamClient, messageHash: string, symbol: string, error: unknown): void {
-    if (this.clients[client.url] !== client) return;
-    client.reject(error, messageHash);
-    this.orderbooks[symbol] = this.orderBook();
-    client.onError(error);
+  /** It may have been an update of any of the books. */
+  protected override afterLostFrame(client: StreamClient): void {
+    const lives = [...client.books.values()];
+    for (const { stream, symbol } of lives) {
+      const text = `${this.id} ${symbol} : the order book may have missed an update in a frame that could not be read`;
+      this.dropBook(client, stream, symbol, new BadResponse(text));
+    }
+  }
+
+  #open(client: StreamClient, stream: Stream, symbol: string): LiveBook {
+    const hash = hashOf(stream, symbol);
+    const live = {
+      hash,
+      stream,
+      symbol,
+      book: this.orderBook(),
+      isWhole: false,
+      isLoading: false,
+      restarts: 0,
+    };
+    client.books.set(hash, live);
+    return live;
+  }
+
+  #park(client: StreamClient, hash: string, update?: BookUpdate): void {
+    const topic = client.topics.feeds.get(hash);
+    if (!topic?.snapshot) return;
+    const live = client.books.get(hash) ?? this.#open(client, topic.stream!, topic.symbol!);
+    if (live.isWhole) return;
+    const parked = live.book.cache;
+    const source = sourceOf(topic);
+    const isDue = source && !live.isLoading && parked.length >= (source.delay ?? 0);
+    if (update) parked.push(update);
+    if (isDue) void this.loadOrderBook(client, hash, live.symbol, source.limit, source.params);
+    if (parked.length <= MOST_PARKED) return;
+    this.#spoil(
+      client,
+      live,
+      new BadResponse(`${this.id} ${live.symbol} : no snapshot of the order book has come`),
+    );
+  }
+
+  #change(client: StreamClient, live: LiveBook, work: () => Succession): OrderBook | undefined {
+    const { hash, stream, symbol } = live;
+    let outcome: Succession;
+    try {
+      outcome = work();
+    } catch (error) {
+      this.#spoil(client, live, error);
+      return undefined;
+    }
+    if (outcome === 'gap') this.dropBook(client, stream, symbol);
+    if (outcome !== 'next') return undefined;
+    live.isWhole = true;
+    live.restarts = 0;
+    if (kindOf(stream) !== 'orderbook') return live.book;
+    this.orderbooks[symbol] = live.book;
+    return client.resolve(live.book, hash);
+  }
+
+  #fill(client: StreamClient, live: LiveBook, snapshot: BookSnapshot): Succession {
+    const parked: BookUpdate[] = live.book.cache;
+    const position = parked.length === 0 ? 0 : this.getCacheIndex(snapshot, parked);
+    if (!live.isWhole) {
+      const { kind, depth = client.topics.feeds.get(live.hash)?.depth } = snapshot;
+      live.book = this[kind ? (`${kind}OrderBook` as const) : 'orderBook']({}, depth);
+    }
+    const book = live.book.reset({ symbol: live.symbol });
+    if (position < 0 || !this.#apply(book, snapshot)) return 'gap';
+    return parked.slice(position).some((update) => this.#advance(book, update) === 'gap') ? 'gap' : 'next';
+  }
+
+  #advance(book: OrderBook, update: BookUpdate): Succession {
+    const succession = successionOf(book.nonce, update);
+    return succession === 'next' && !this.#apply(book, update) ? 'gap' : succession;
+  }
+
+  /** Tells whether the book passes the update's check. */
+  #apply(book: OrderBook, update: BookUpdate): boolean {
+    storeLevels(book.asks, update.asks, update);
+    storeLevels(book.bids, update.bids, update);
+    if (update.changes) this.handleDeltas(book, update.changes);
+    book.limit();
+    book.nonce = update.last ?? update.first ?? update.nonce ?? book.nonce;
+    if (update.timestamp !== undefined && update.timestamp !== book.timestamp) {
+      book.timestamp = update.timestamp;
+      book.datetime = this.iso8601(update.timestamp);
+    }
+    return update.isIntact?.(book) ?? true;
+  }
+
+  #spoil(client: StreamClient, { stream, symbol }: LiveBook, error: unknown): void {
+    if (!(error instanceof BaseError)) client.logOddFrame(error);
+    const text = `${this.id} ${symbol} : an update of the order book could not be read`;
+    this.dropBook(
+      client,
+      stream,
+      symbol,
+      error instanceof BaseError ? error : new BadResponse(text, { cause: error }),
+    );
+  }
+
+  #checksumError(symbol: string): ChecksumError {
+    return new ChecksumError(`${this.id} ${this.orderbookChecksumMessage(symbol)}`);
+  }
+
+  #snapshotTries(): number {
+    return this.handleOption('watchOrderBook', 'snapshotMaxRetries', 3);
   }
 }
+
+const sourceOf = (topic: Topic | undefined): BookSource | undefined =>
+  typeof topic?.snapshot === 'object' ? topic.snapshot : undefined;

@@ -67,3 +67,13 @@ test('an update of a candle replaces its values where it stands', () => {
   cache.append([3, 1, 1, 1, 2, 1]);
   expect(cache.getLimit()).toBe(1);
 });
+
+test('records without an id stay apart, and an absent member overwrites nothing', () => {
+  const cache = new SymbolIdCache();
+  const known = { price: 1, trades: [1], fee: { cost: 1 } };
+  const absent = { price: undefined, trades: [], fee: { cost: undefined } };
+  for (const entry of [{ symbol: 'X' }, { symbol: 'X' }, record('X', 'a', known), record('X', 'a', absent)]) {
+    cache.append(entry);
+  }
+  expect([...cache]).toEqual([{ symbol: 'X' }, { symbol: 'X' }, record('X', 'a', known)]);
+});

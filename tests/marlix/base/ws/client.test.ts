@@ -157,7 +157,7 @@ describe('a connection', () => {
 
   test('goes through a tunnel of the proxy that is set; two proxies are refused', async () => {
     const { server, url } = await serve();
-    server.on('connection', (socket) => socket.send('{"market":"A","trades":[]}'));
+    server.on('connection', (socket) => socket.send('{"orders":[{}]}'));
     const tunnels: string[] = [];
     const proxy = http.createServer().listen(0, '127.0.0.1');
     endings.push(() => proxy.close());
@@ -173,7 +173,7 @@ describe('a connection', () => {
     await new Promise((resolve) => proxy.once('listening', resolve));
     const wsProxy = `http://127.0.0.1:${(proxy.address() as net.AddressInfo).port}`;
     const exchange = new venue({ wsProxy });
-    await exchange.watch(url, 'trades:A');
+    await exchange.watch(url, 'orders');
     await exchange.close();
     expect(tunnels).toEqual([url.slice('ws://'.length)]);
     expect(() => new venue({ wsProxy, wss_proxy: wsProxy }).client(url)).toThrow(InvalidProxySettings);

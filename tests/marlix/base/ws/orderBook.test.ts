@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { numberOf } from '../../../../marlix/base/ws/bookUpdates.ts';
 import { CountedOrderBook, IndexedOrderBook, OrderBook } from '../../../../marlix/base/ws/orderBook.ts';
 import { AskSide, BidSide, CountedAskSide, type Level } from '../../../../marlix/base/ws/orderBookSide.ts';
 
@@ -99,4 +100,23 @@ test('a book takes over newer snapshots only, and shows nothing but the book', (
   expect(Object.keys(book.bids)).toEqual(['0']);
   expect(book.bids.slice(0, 1).constructor).toBe(Array);
   expect(new CountedOrderBook({ asks: [[1, 1]] }).asks).toHaveLength(0);
+});
+
+test('the texts of levels become the very numbers that the platform makes of them', () => {
+  const odd = [
+    '',
+    '.',
+    '.5',
+    '5.',
+    '1.2.3',
+    '-1.5',
+    '1e-8',
+    ' 1',
+    'x',
+    '999999999999999',
+    '0.1234567890123456789',
+    null,
+  ];
+  const usual = Array.from({ length: 20_000 }, (_, i) => (i ** 3 / 7919).toFixed(i % 13));
+  expect([...odd, ...usual].filter((text) => !Object.is(numberOf(text), Number(text)))).toEqual([]);
 });

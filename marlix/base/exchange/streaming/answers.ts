@@ -1,0 +1,156 @@
+import { AuthenticationError, BaseError, ExchangeError, PermissionDenied } from '../../errors.ts';
+import type { Deferred } from '../../ws/deferred.ts';
+import { secretsIn } from '../../ws/readableUrl.ts';
+import type { StreamClient } from '../../ws/streamClient.ts';
+import type { RequestId, Subject, Subscription } from '../../ws/topicTable.ts';
+import { leavingHash, SubscriptionsLink } from './subscriptions.ts';
+
+/** Requests and logins, and how the exchange's answers and refusals find those whom they concern. */
+export class AnswersLink extends SubscriptionsLink {
+  /**
+   * Sends one request and gives its one answer, which the handler passes to `answerRequest` or `failRequest`; after
+   * `timeout` it raises `RequestTimeout`. Where answers carry no counted id, `id` is what they are known by.
+   */
+  ask<Answer = any>(
+    url: string,
+    build: (id: RequestId) => unknown,
+    id: RequestId = this.streamRequestId(url),
+  ): Deferred<Answer> {
+    const client = this.client(url);
+    const hash = `request:${id}`;
+    const answer = this.#expectAnswer(client, hash, [id], `request ${id}`);
+    // An order whose caller has been told of a failure must not go out after all.
+    const buildIfWanted = async () => {
+      const message = answer.isSettled ? undefined : await build(id);
+      return answer.isSettled ? undefined : message;
+    };
+    this.sendWhenConnected(client, buildIfWanted, client.requestThrottler).catch((error) =>
+      failIfWaiting(client, hash, answer, error),
+    );
+    return answer;
+  }
+
+  /**
+   * Logs in once per connection: all callers share the outcome, and a failure is forgotten. Its answer is known by the
+   * id, or by the hash. The message is built before connecting, and may be built asynchronously.
+   */
+  loginOnce(url: string, build: (id: RequestId) => unknown, hash = 'authenticated'): Deferred {
+    const client = this.client(url);
+    const known = client.logins.get(hash);
+    if (known) return known;
+    const id = this.streamRequestId(url);
+    const login = this.#expectAnswer(client, hash, [id, hash], 'the login');
+    client.logins.set(hash, login);
+    login.catch(() => client.logins.delete(hash));
+    const send = async () => {
+      const message = await build(id);
+      client.secrets.push(...secretsIn(JSON.stringify(message ?? '')));
+      await this.sendWhenConnected(client, () => (login.isSettled ? undefined : message));
+    };
+    send().catch((error) => failIfWaiting(client, hash, login, error));
+    return login;
+  }
+
+  /**
+   * The exchange has said yes: to a request, which gets the answer, to a login, a subscription or, by its id, an
+   * unsubscription. Tells whether it concerned anybody.
+   */
+  answerRequest(client: StreamClient, subject: Subject | undefined, answer: unknown = true): boolean {
+    if (subject === undefined || subject === null) return false;
+    const hash = hashOfRequest(client, subject);
+    if (hash !== undefined) {
+      client.resolve(answer, hash);
+      return true;
+    }
+    if (client.topics.leavingAs(subject).some(({ leaving }) => leaving!.id === String(subject))) {
+      this.confirmUnsubscription(client, subject);
+      return true;
+    }
+    const subscriptions = client.topics.subscribedAs(subject);
+    for (const subscription of subscriptions) {
+      subscription.state = 'confirmed';
+      this.afterConfirmation(client, subscription);
+    }
+    return subscriptions.length > 0;
+  }
+
+  /**
+   * The exchange has said no. Only those whom the subject concerns get the error, and the next call tries again; an
+   * unknown subject concerns nobody, a missing one everybody. Tells whether it concerned anybody.
+   */
+  failRequest(client: StreamClient, subject: Subject | undefined, refusal: unknown): boolean {
+    const error =
+      refusal instanceof BaseError ? refusal : new ExchangeError(`${this.id} ${this.json(refusal)}`);
+    if (subject === undefined || subject === null) {
+      this.afterRefusal(client, error);
+      return true;
+    }
+    const hash = hashOfRequest(client, subject);
+    const leaving = client.topics.leavingAs(subject);
+    if (hash !== undefined || leaving.length > 0) {
+      for (const waiting of hash === undefined ? leaving.map(leavingHash) : [hash]) {
+        client.rejectWaiting(error, waiting);
+      }
+      return true;
+    }
+    // The end of a login that had succeeded: what was subscribed under it is dead too.
+    if (typeof subject === 'string' && client.logins.has(subject)) {
+      client.onError(error);
+      return true;
+    }
+    const subscriptions = client.topics.subscribedAs(subject);
+    this.failSubscriptions(client, subscriptions, error);
+    if (subscriptions.length > 0 && endsLogin(error)) {
+      for (const [name, login] of client.logins) if (login.isSettled) client.logins.delete(name);
+    }
+    return subscriptions.length > 0;
+  }
+
+  /** The error that `throwMatchedException` would raise, for a refusal that does not concern everybody. */
+  matchedError(...terms: Parameters<AnswersLink['throwMatchedException']>): BaseError {
+    try {
+      this.throwMatchedException(...terms);
+    } catch (error) {
+      return error as BaseError;
+    }
+    return new ExchangeError(terms[0]);
+  }
+
+  protected afterConfirmation(client: StreamClient, subscription: Subscription): void {}
+
+  /** An error that does not tell what it answers. It may be about any subscription of which nothing was heard yet. */
+  protected override afterRefusal(client: StreamClient, error: BaseError): void {
+    const underWay = [...client.logins].filter(([, login]) => !login.isSettled);
+    if (underWay.length > 0 && error instanceof AuthenticationError) {
+      for (const [hash] of underWay) client.rejectWaiting(error, hash);
+    } else if (client.logins.size > 0 && endsLogin(error)) {
+      client.onError(error);
+    } else {
+      client.reject(error);
+      this.failSubscriptions(client, client.topics.unanswered(), error);
+    }
+  }
+
+  #expectAnswer(client: StreamClient, hash: string, ids: RequestId[], what: string): Deferred {
+    const answer = client.future(hash);
+    for (const id of ids) client.requests.set(String(id), hash);
+    const forget = () => {
+      // By now the next one may be under way.
+      const isRepeated = hash in client.futures;
+      for (const id of isRepeated ? [] : ids) client.requests.delete(String(id));
+    };
+    answer.then(forget, forget);
+    this.limitWait(client, hash, what);
+    return answer;
+  }
+}
+
+const endsLogin = (error: unknown) =>
+  error instanceof AuthenticationError && !(error instanceof PermissionDenied);
+
+const hashOfRequest = (client: StreamClient, subject: Subject) =>
+  typeof subject === 'function' ? undefined : client.requests.get(String(subject));
+
+function failIfWaiting(client: StreamClient, hash: string, waiting: Deferred, error: unknown): void {
+  if (!waiting.isSettled) client.reject(error, hash);
+}

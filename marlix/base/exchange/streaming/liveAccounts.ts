@@ -1,0 +1,259 @@
+import type { Balance, Dict, Int, Position } from '../../records.ts';
+import { SymbolSideCache } from '../../ws/cache.ts';
+import type { Deferred } from '../../ws/deferred.ts';
+import { hashOf, variantOf, type Feed, type Stream } from '../../ws/feeds.ts';
+import { StreamClient } from '../../ws/streamClient.ts';
+import { snapshotHash } from './clients.ts';
+import type { Subscribe } from './liveBooks.ts';
+import { LiveRecordsLink, symbolsOf } from './liveRecords.ts';
+import type { Symbols } from './subscriptions.ts';
+
+/** How the REST interface tells the state with which a stream of changes begins. */
+interface AccountSource<State> {
+  /** Of the connection that brings the changes: the state is loaded once for each. */
+  url: string;
+  load: () => Promise<State>;
+  /** In place of the options `fetch…Snapshot` and `await…Snapshot` of the operation; both are true by default. */
+  isWanted?: boolean | undefined;
+  isAwaited?: boolean | undefined;
+}
+
+interface PositionTerms {
+  /** These are all that are open: any other has been closed. */
+  isComplete?: boolean;
+  /** A symbol has one position, whichever its side. By default where `hedged` is false or there is no side. */
+  isOneWay?: boolean;
+}
+
+const amounts = ['used', 'free', 'total'];
+const maps = [...amounts, 'debt'];
+const notCurrencies = new Set([...maps, 'info', 'timestamp', 'datetime']);
+
+/**
+ * Balances and positions. What follows the slash of a stream is a kind of account with a store of its own, such as
+ * `balance.spot`; an adapter names one always or never.
+ */
+export class LiveAccountsLink extends LiveRecordsLink {
+  /**
+   * Loads something once per connection and key, for all who ask. A failure goes to them and is forgotten. `store` sees
+   * the result unless the connection has ended meanwhile.
+   */
+  oncePerConnection<Loaded, Result = Loaded>(
+    client: StreamClient,
+    key: string,
+    load: () => PromiseLike<Loaded>,
+    store: (loaded: Loaded) => Result = (loaded) => loaded as unknown as Result,
+  ): Deferred<Result> {
+    const known = client.snapshots.get(key);
+    if (known) return known.result;
+    const hash = snapshotHash(key);
+    const snapshot = { result: client.future(hash), pushes: [] };
+    const { result } = snapshot;
+    client.snapshots.set(key, snapshot);
+    result.catch(() => client.snapshots.get(key) === snapshot && client.snapshots.delete(key));
+    const run = async () => {
+      const loaded = await load();
+      if (!result.isSettled) client.resolve(store(loaded), hash);
+    };
+    run().catch((error) => result.isSettled || client.reject(error, hash));
+    return result;
+  }
+
+  /** The balance after its next change. A snapshot that is not awaited first counts as such a change. */
+  async watchKeptBalance(
+    stream: Stream<'balance'>,
+    subscribe: Subscribe<Feed>,
+    source?: AccountSource<Dict>,
+  ): Promise<Balance> {
+    const snapshot = this.#snapshotOf('Balance', stream, source, (client, loaded, storePushes) => {
+      this.#storeBalance(stream, loaded, true);
+      storePushes();
+      return client.resolve(this.#balanceOf(stream), stream);
+    });
+    if (snapshot?.isAwaited) await snapshot.result;
+    return orSnapshot(subscribe(this.feedsOf(stream)), snapshot?.result);
+  }
+
+  /**
+   * Merges an update in the form that `safeBalance` takes or gives. Other currencies stay as they were; so does what an
+   * entry leaves out, as far as `total` can still be `free` plus `used`.
+   */
+  keepBalance(
+    client: StreamClient,
+    stream: Stream<'balance'>,
+    update: Dict,
+    { isComplete = false } = {},
+  ): void {
+    storeOverSnapshot(client, stream, () => this.#storeBalance(stream, update, isComplete));
+    client.resolve(this.#balanceOf(stream), stream);
+  }
+
+  /** As `watchRecords`; but while an awaited snapshot is new, a call gives that and subscribes nothing yet. */
+  async watchKeptPositions(
+    stream: Stream<'positions'>,
+    symbols: Symbols,
+    since: Int,
+    limit: Int,
+    subscribe: Subscribe<Feed>,
+    source?: AccountSource<Position[]>,
+  ): Promise<Position[]> {
+    await this.loadMarkets();
+    const wanted = symbolsOf(this.feedsOf(stream, symbols));
+    const snapshot = this.#snapshotOf('Positions', stream, source, (client, loaded, storePushes) => {
+      const changed = this.#storePositions(stream, loaded, { isComplete: true });
+      storePushes();
+      return this.#wakeForPositions(client, stream, changed);
+    });
+    if (!snapshot?.isAwaited) {
+      const next = (feeds: Feed[]) => orSnapshot(subscribe(feeds), snapshot?.result);
+      return this.watchRecords(stream, symbols, since, limit, next);
+    }
+    const cache: SymbolSideCache<Position> = await snapshot.result;
+    cache.unread(StreamClient.round, wanted);
+    return this.filterBySymbolsSinceLimit([...cache], wanted, since, limit, true);
+  }
+
+  /** Stores the positions and wakes their watchers; one that was closed or turned reaches them with 0 contracts. */
+  keepPositions(
+    client: StreamClient,
+    stream: Stream<'positions'>,
+    positions: readonly Position[],
+    terms: PositionTerms = {},
+  ): void {
+    // After an unsubscription there is no store that a late frame could keep right.
+    if (client.topics.hasEnded(stream, stream) && !this.#isWatched(client, stream)) return;
+    const changed = storeOverSnapshot(client, stream, () => this.#storePositions(stream, positions, terms));
+    this.#wakeForPositions(client, stream, changed);
+  }
+
+  /** The snapshot while it is being loaded; the first call on a connection starts that. */
+  #snapshotOf<State>(
+    name: 'Balance' | 'Positions',
+    stream: Stream,
+    source: AccountSource<State> | undefined,
+    store: (client: StreamClient, loaded: State, storePushes: () => void) => unknown,
+  ): { result: Deferred; isAwaited: boolean } | undefined {
+    const option = (verb: string): boolean =>
+      this.handleOption(`watch${name}`, `${verb}${name}Snapshot`, true);
+    if (!source || !(source.isWanted ?? option('fetch'))) return undefined;
+    const client = this.client(source.url);
+    const storePushes = () => {
+      for (const push of client.snapshots.get(stream)!.pushes.splice(0)) push();
+    };
+    const result = this.oncePerConnection(client, stream, source.load, (loaded) =>
+      store(client, loaded, storePushes),
+    );
+    return result.isSettled ? undefined : { result, isAwaited: source.isAwaited ?? option('await') };
+  }
+
+  #balanceOf(stream: Stream): Dict | undefined {
+    const kind = variantOf(stream);
+    const balances: Dict = this.balance;
+    return kind === undefined ? balances : balances[kind];
+  }
+
+  /** A new record each time: the one that a caller holds stays as it is. */
+  #storeBalance(stream: Stream, update: Dict, isComplete: boolean): void {
+    const held: Dict = (isComplete ? undefined : this.#balanceOf(stream)) ?? {};
+    const changed: Dict = { info: update.info ?? held.info, timestamp: update.timestamp ?? held.timestamp };
+    for (const [code, entry] of Object.entries(update)) {
+      if (!notCurrencies.has(code) && this.isDictionary(entry)) changed[code] = mergeEntry(held[code], entry);
+    }
+    const balance: Dict = { ...held, ...this.safeBalance(changed) };
+    for (const map of maps) if (held[map] && changed[map]) balance[map] = { ...held[map], ...changed[map] };
+    const kind = variantOf(stream);
+    this.balance = kind === undefined ? balance : { ...this.balance, [kind]: balance };
+  }
+
+  #positionsOf(stream: Stream): SymbolSideCache<Position> {
+    const kind = variantOf(stream);
+    if (kind === undefined) return (this.positions ??= new SymbolSideCache());
+    return ((this.positions ??= {})[kind] ??= new SymbolSideCache());
+  }
+
+  /** Gives the symbols that have changed. */
+  #storePositions(stream: Stream, positions: readonly Position[], terms: PositionTerms): Set<string> {
+    const cache = this.#positionsOf(stream);
+    const untold = new Set(terms.isComplete ? cache.filter(isOpen).map(placeOf) : []);
+    const changed = new Set<string>();
+    for (const given of positions) {
+      if (given.symbol === undefined) continue;
+      const open = Object.values(cache.hashmap[given.symbol] ?? {}).filter(isOpen);
+      for (const position of this.#outcomesOf(given, open, terms.isOneWay)) {
+        if (terms.isComplete || !isOpen(position) || !open.some(({ side }) => side === position.side)) {
+          cache.replace(position);
+        } else {
+          cache.append(position);
+        }
+        untold.delete(placeOf(position));
+      }
+      changed.add(given.symbol);
+    }
+    for (const held of cache.filter((position) => untold.size > 0 && untold.has(placeOf(position)))) {
+      cache.replace(this.#closed(held));
+      changed.add(held.symbol);
+    }
+    return changed;
+  }
+
+  /** What an update makes of the positions that are open in its symbol; copies, for the cache changes them. */
+  #outcomesOf(update: Position, open: Position[], isOneWay = update.hedged === false): Position[] {
+    const hasSide = update.side === 'long' || update.side === 'short';
+    if (!hasSide && open.length > 0 && (!isOpen(update) || open.length === 1)) {
+      return open.map(({ side }) => ({ ...update, side }));
+    }
+    const turned = isOneWay || !hasSide ? open.filter(({ side }) => side !== update.side) : [];
+    return [...turned.map((held) => this.#closed(held, update)), { ...update }];
+  }
+
+  #closed({ symbol, side, contractSize, marginMode, hedged }: Position, by?: Position): Position {
+    const timestamp = by?.timestamp ?? this.milliseconds();
+    const contracts = this.parseNumber('0');
+    return this.safePosition({
+      info: by?.info,
+      symbol,
+      side,
+      contracts,
+      contractSize,
+      marginMode,
+      hedged,
+      timestamp,
+    });
+  }
+
+  #wakeForPositions(client: StreamClient, stream: Stream, symbols: Set<string>): SymbolSideCache<Position> {
+    const cache = this.#positionsOf(stream);
+    for (const symbol of symbols) client.resolve(cache, hashOf(stream, symbol));
+    return symbols.size > 0 ? client.resolve(cache, stream) : cache;
+  }
+
+  #isWatched({ topics, snapshots }: StreamClient, stream: Stream): boolean {
+    return snapshots.has(stream) || [...topics.feeds.values()].some((topic) => topic.stream === stream);
+  }
+}
+
+const isOpen = ({ contracts }: Position) => Number(contracts) !== 0;
+
+const placeOf = ({ symbol, side }: Position) => `${symbol} ${side}`;
+
+/** What is pushed while a snapshot loads may be newer than that, so it is stored once more on top of it. */
+function storeOverSnapshot<Result>(client: StreamClient, stream: Stream, store: () => Result): Result {
+  const result = store();
+  const snapshot = client.snapshots.get(stream);
+  if (snapshot?.result.isSettled === false) snapshot.pushes.push(store);
+  return result;
+}
+
+const orSnapshot = (next: PromiseLike<any>, snapshot: Deferred | undefined) =>
+  snapshot?.isSettled === false ? Promise.race([next, snapshot]) : next;
+
+/** Two of the three amounts give the third: the update's come first, then those that were known. */
+function mergeEntry(held: Dict | undefined, update: Dict): Dict {
+  const entry: Dict = { ...update };
+  if (held?.debt !== undefined) entry.debt ??= held.debt;
+  const isKnown = (name: string) => (entry[name] ?? '') !== '';
+  for (const name of amounts) {
+    if (!isKnown(name) && amounts.filter(isKnown).length < 2) entry[name] = held?.[name];
+  }
+  return entry;
+}

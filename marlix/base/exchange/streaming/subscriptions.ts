@@ -1,0 +1,287 @@
+import { NotSupported, RequestTimeout, UnsubscribeError } from '../../errors.ts';
+import type { Str } from '../../records.ts';
+import { Deferred } from '../../ws/deferred.ts';
+import {
+  candlesKey,
+  covers,
+  hashOf,
+  kindOf,
+  type CandleFeed,
+  type Ending,
+  type Feed,
+  type Stream,
+  type Topic,
+} from '../../ws/feeds.ts';
+import type { StreamClient } from '../../ws/streamClient.ts';
+import {
+  isLeaving,
+  type BuildMessage,
+  type HeldTopic,
+  type RequestId,
+  type Subject,
+  type Subscription,
+} from '../../ws/topicTable.ts';
+import { ClientsLink, storesBySymbol } from './clients.ts';
+
+/** One symbol or several; none, or an empty list, stands for all. */
+export type Symbols = Str | readonly string[];
+
+interface Sending {
+  /** The most topics that the exchange takes in one message. */
+  perMessage?: number;
+}
+
+interface Leaving extends Sending {
+  /** False where the exchange does not answer: the stream then ends when the message is sent. */
+  isConfirmed?: boolean;
+}
+
+/** What is subscribed for whom: a topic goes out once per connection, and ends with the last feed that it serves. */
+export class SubscriptionsLink extends ClientsLink {
+  readonly #lastRequestIds = new Map<string, number>();
+
+  /** 1, 2, 3 ...: one count for the instance, or for each scope, such as a URL. */
+  nextRequestId(scope = ''): number {
+    const id = (this.#lastRequestIds.get(scope) ?? 0) + 1;
+    this.#lastRequestIds.set(scope, id);
+    return id;
+  }
+
+  /** The id of the next message; an exchange that wants another form, or a count per URL, replaces this. */
+  streamRequestId(url: string): RequestId {
+    return this.nextRequestId();
+  }
+
+  /** One feed for each symbol or, without any, the feed of all. */
+  feedsOf(stream: Stream, symbols?: Symbols): Feed[] {
+    if (!symbols?.length) return [{ hash: stream, stream, symbol: undefined, market: undefined }];
+    return (typeof symbols === 'string' ? [symbols] : symbols).map((given) => {
+      const market = this.market(given);
+      return { hash: hashOf(stream, market.symbol), stream, symbol: market.symbol, market };
+    });
+  }
+
+  /** One feed for each pair of symbol and timeframe; a pair without a timeframe means "1m". */
+  candleFeedsOf(stream: Stream<'ohlcv'>, pairs: readonly string[][]): CandleFeed[] {
+    return pairs.map(([given, timeframe = '1m']) => {
+      const market = this.market(given);
+      const { symbol } = market;
+      return { hash: hashOf(stream, symbol, timeframe), stream, symbol, market, timeframe };
+    });
+  }
+
+  /** The topic with which the feed was subscribed on this connection, while it is. */
+  topicOf(client: StreamClient, stream: Stream, symbol?: Str, timeframe?: Str): HeldTopic | undefined {
+    return client.topics.feeds.get(hashOf(stream, symbol, timeframe));
+  }
+
+  /**
+   * The next result of any of the topics' feeds. A message goes out for those that the connection does not have yet;
+   * without `build`, connecting is the subscription.
+   */
+  subscribeTopics<Own extends Topic>(
+    url: string,
+    topics: readonly Own[],
+    build?: BuildMessage<Own>,
+    { perMessage }: Sending = {},
+  ): Deferred {
+    if (topics.length === 0) return this.nothingToWatch();
+    const client = this.client(url);
+    // As a rule a call finds its one topic running.
+    if (topics.length === 1 && !this.#isMissing(client, topics[0]!)) return client.future(topics[0]!.hash);
+    const missing = topics.filter((topic) => this.#isMissing(client, topic));
+    const futures = topics.map(({ hash }) => client.future(hash));
+    const unsent = new Set(missing.flatMap((topic) => join(client, topic, build)));
+    for (const batch of batchesOf([...unsent], perMessage)) this.sendSubscription(client, batch);
+    return Deferred.race(futures);
+  }
+
+  /**
+   * Ends the feeds, on whatever connections they run: their waiters get `UnsubscribeError`, and what they have brought
+   * is forgotten. The message is built from the topics as they were subscribed, and only from those that serve no
+   * other feed; with none of these, nothing is sent.
+   */
+  async unsubscribeTopics(
+    feeds: readonly Ending[],
+    build?: BuildMessage,
+    terms: Leaving = {},
+  ): Promise<true> {
+    const clients = Object.values(this.clients);
+    const idle = feeds.filter((feed) => !this.#runs((topic) => covers(feed, topic)));
+    for (const feed of idle) this.#forgetStored(feed);
+    await Promise.all(clients.flatMap((client) => this.#leave(client, feeds, build, terms)));
+    return true;
+  }
+
+  /** For a confirmation that carries no id: it names its topic, or else means the oldest unsubscription. */
+  confirmUnsubscription(client: StreamClient, subject?: Subject): void {
+    const leaving = client.topics.leavingAs(subject);
+    const oldest = leaving[0]?.leaving!.id;
+    for (const subscription of leaving) {
+      if (subject !== undefined || subscription.leaving!.id === oldest)
+        this.#finishLeaving(client, subscription);
+    }
+  }
+
+  protected sendSubscription(client: StreamClient, subscriptions: Subscription[]): void {
+    const { build } = subscriptions[0]!;
+    void client.connect();
+    if (!build) return;
+    const id = this.streamRequestId(client.url);
+    const { all } = client.topics;
+    for (const subscription of subscriptions)
+      Object.assign(subscription, { id: String(id), state: 'queued' });
+    const buildNow = async () => {
+      const message = await build(topicsOf(subscriptions), id, all);
+      for (const subscription of subscriptions) subscription.state = 'sent';
+      return message;
+    };
+    this.sendInTurn(client, buildNow).catch((error) => this.failSubscriptions(client, subscriptions, error));
+  }
+
+  /** Their waiters get the error, and the next call subscribes again. */
+  protected failSubscriptions(client: StreamClient, subscriptions: Subscription[], error: unknown): void {
+    for (const subscription of subscriptions) {
+      if (isLeaving(subscription)) this.#finishLeaving(client, subscription);
+      for (const hash of subscription.hashes) {
+        if (client.topics.detach(subscription, hash)) this.discardBook(client, hash);
+        client.rejectWaiting(error, hash);
+      }
+    }
+  }
+
+  /** Those who wait for the hash get `RequestTimeout` unless it is settled within `timeout`. */
+  protected limitWait(client: StreamClient, hash: string, what: string, onTimeout?: () => void): void {
+    const future = client.futures[hash];
+    if (!future) return;
+    const cancel = this.runLater(this.timeout, () => {
+      const text = `${this.id} ${client.address} did not answer ${what} within ${this.timeout} ms`;
+      client.reject(new RequestTimeout(text), hash);
+      onTimeout?.();
+    });
+    future.then(cancel, cancel);
+  }
+
+  /** Whether a frame's public records are of use: their market is known, and their feed has not ended. */
+  protected isStreamed(client: StreamClient, stream: Stream, symbol: Str, hash: string): boolean {
+    if (symbol === undefined) return false;
+    if (client.topics.feeds.has(hash)) return true;
+    return this.markets?.[symbol] !== undefined && !client.topics.hasEnded(hash, stream);
+  }
+
+  #isMissing({ topics }: StreamClient, topic: Topic): boolean {
+    // Two topics would write into one book: it stays with the one that it began with.
+    if (isBook(topic) && topics.feeds.has(topic.hash)) return false;
+    const held = topics.byName.get(topic.name);
+    if (held && held.topic.only !== topic.only) {
+      const text = `${topic.name} is subscribed for ${held.topic.only}, and cannot be for ${topic.only} as well`;
+      throw new NotSupported(`${this.id} ${text}`);
+    }
+    return !held?.hashes.has(topic.hash);
+  }
+
+  #leave(client: StreamClient, feeds: readonly Ending[], build: BuildMessage | undefined, terms: Leaving) {
+    const { topics } = client;
+    const asked = [...topics.feeds.values()].filter((topic) => feeds.some((feed) => covers(feed, topic)));
+    const hashes = new Set(asked.map(({ hash }) => hash));
+    const waits: Deferred[] = [];
+    const unneeded: Subscription[] = [];
+    for (const subscription of topics.where((held) => [...held.hashes].some((hash) => hashes.has(hash)))) {
+      const ending = [...subscription.hashes].filter((hash) => hashes.has(hash));
+      if (isLeaving(subscription)) {
+        subscription.leaving!.hashes.push(...ending);
+        waits.push(subscription.leaving!.done);
+      } else if (build && ending.length === subscription.hashes.size) {
+        unneeded.push(subscription);
+      } else {
+        this.#endFeeds(client, subscription, ending);
+      }
+    }
+    for (const batch of batchesOf(unneeded, terms.perMessage)) {
+      waits.push(...this.#sendUnsubscription(client, batch, build!, terms));
+    }
+    return waits;
+  }
+
+  #sendUnsubscription(client: StreamClient, batch: Subscription[], build: BuildMessage, terms: Leaving) {
+    const id = this.streamRequestId(client.url);
+    const waits = batch.map((subscription) => {
+      const done = client.future(leavingHash(subscription));
+      subscription.leaving = { id: String(id), hashes: [...subscription.hashes], done };
+      return done;
+    });
+    const others = topicsOf(client.topics.where((subscription) => !isLeaving(subscription)));
+    const awaitAnswer = (subscription: Subscription) => {
+      const finish = () => this.#finishLeaving(client, subscription);
+      // Without an answer nobody knows whether the stream goes on, so the next call subscribes again.
+      if (terms.isConfirmed === false) finish();
+      else this.limitWait(client, leavingHash(subscription), 'the unsubscription', finish);
+    };
+    this.sendInTurn(client, () => build(topicsOf(batch), id, others)).then(
+      () => batch.filter(isLeaving).forEach(awaitAnswer),
+      (error) => batch.forEach((subscription) => client.rejectWaiting(error, leavingHash(subscription))),
+    );
+    return waits;
+  }
+
+  #finishLeaving(client: StreamClient, subscription: Subscription): void {
+    this.#endFeeds(client, subscription, subscription.leaving!.hashes);
+    client.resolve(true, leavingHash(subscription));
+    // Another feed has joined it meanwhile.
+    if (subscription.hashes.size > 0) this.sendSubscription(client, [subscription]);
+  }
+
+  #endFeeds(client: StreamClient, subscription: Subscription, hashes: string[]): void {
+    for (const hash of hashes) {
+      const topic = client.topics.feeds.get(hash);
+      if (!topic || !client.topics.detach(subscription, hash)) continue;
+      client.topics.markEnded(hash);
+      if (client.books.has(hash)) client.topics.lostBooks.add(hash);
+      this.discardBook(client, hash);
+      client.rejectWaiting(new UnsubscribeError(`${this.id} ${hash}`), hash);
+      this.#forgetStored(topic);
+    }
+  }
+
+  /** What is kept for all symbols together stays as long as any feed of its kind runs. */
+  #forgetStored({ stream, symbol, timeframe }: Ending): void {
+    if (stream === undefined) return;
+    const topic = kindOf(stream);
+    if (symbol !== undefined && timeframe !== undefined) {
+      this.cleanCache({ topic, symbolsAndTimeframes: [[symbol, candlesKey(stream, timeframe)]] });
+    } else if (symbol !== undefined && topic in storesBySymbol) {
+      this.cleanCache({ topic, symbols: [symbol] });
+    } else if (!this.#runs((other) => other.stream === stream)) {
+      this.forgetSnapshots((key) => key === stream);
+      if (!this.#runs((other) => other.stream !== undefined && kindOf(other.stream) === topic)) {
+        this.cleanCache({ topic });
+      }
+    }
+  }
+
+  #runs(test: (topic: Topic) => boolean): boolean {
+    return Object.values(this.clients).some(({ topics }) => [...topics.feeds.values()].some(test));
+  }
+}
+
+export const leavingHash = ({ topic }: Subscription) => `unsubscribe:${topic.name}`;
+
+const topicsOf = (subscriptions: Subscription[]) => subscriptions.map(({ topic }) => topic);
+
+const isBook = ({ stream }: Topic) => stream !== undefined && kindOf(stream) === 'orderbook';
+
+/** Enters the topic, and gives its subscription if a message has to go out for it. */
+function join({ topics, books }: StreamClient, topic: Topic, build: Subscription['build']): Subscription[] {
+  const held = topics.byName.get(topic.name);
+  // A book that joins a running channel has missed the snapshot, unless it was kept all along.
+  const hasMissedSnapshot = held && isBook(topic) && !books.has(topic.hash) && topics.hasResults(held);
+  const needsSnapshot = (topics.lostBooks.delete(topic.hash) || hasMissedSnapshot) && !topic.snapshot;
+  const subscription = topics.add(topic, build);
+  return !held || (needsSnapshot && !isLeaving(held)) ? [subscription] : [];
+}
+
+function batchesOf<Item>(items: Item[], size = items.length): Item[][] {
+  const batches = [];
+  for (let start = 0; start < items.length; start += size) batches.push(items.slice(start, start + size));
+  return batches;
+}

@@ -1,0 +1,188 @@
+import { expect, test } from 'vitest';
+import type { Dict, Position, Trade } from '../../../../marlix/base/records.ts';
+import { failureOf, inTurn, reply, testStreams } from '../../streamingHarness.ts';
+import { venue } from '../../venue.ts';
+import { BTC, credentials, ETH, login, markets, ok, orders, sub, url } from './venueFrames.ts';
+
+const keyed = `${url}/listen-key`;
+const key = { 'POST /key': { key: 'listen-key' } };
+const funds = (balance: Dict, account = 'spot') => ({ gets: { account, balance } });
+const position = (symbol: string, side: string | undefined, contracts: number, more: Dict = {}) =>
+  ({ symbol, side, contracts, ...more }) as Position;
+const positions = (...list: Dict[]) => ({ gets: { positions: list } });
+const told = (list: Position[]) =>
+  list.map(({ symbol, side, contracts }) => `${symbol.slice(0, 3)} ${side} ${contracts}`).join();
+const ids = (list: { id?: string }[]) => list.map(({ id }) => id).join();
+
+testStreams(venue, credentials, markets, {
+  'each reader gets its own records once, whoever else reads and whenever': {
+    call: async (exchange) => {
+      const first = await Promise.all([exchange.watchOrders(BTC), exchange.watchOrders()]);
+      const all = [await exchange.watchOrders(), await exchange.watchOrders()];
+      return [...first, ...all, await exchange.watchOrders(BTC)].map(ids);
+    },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('orders'),
+        orders({ id: 'a', symbol: BTC }, { id: 'b', symbol: ETH }),
+        orders({ id: 'c', symbol: BTC }),
+        orders({ id: 'd', symbol: ETH }),
+        orders({ id: 'e', symbol: ETH }),
+        orders({ id: 'f', symbol: BTC }),
+      ],
+    },
+    returns: ['a', 'a,b', 'c', 'd', 'c,f'],
+  },
+  'a cache that is resolved without news gives no old records, unless the caller wants all': {
+    call: async (exchange) => {
+      await exchange.watchOrders();
+      const next = exchange.watchOrders();
+      await exchange.sleep(0);
+      exchange.client(url).resolve(exchange.orders, 'orders');
+      await exchange.sleep(0);
+      void exchange.client(url).send('go on');
+      const news = await next;
+      exchange.newUpdates = false;
+      return [news, await exchange.watchOrders(BTC, undefined, 2)].map(ids);
+    },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('orders'),
+        orders({ id: 'a', symbol: BTC }, { id: 'b', symbol: BTC }),
+        { sends: 'go on' },
+        orders({ id: 'c', symbol: ETH }),
+        orders({ id: 'd', symbol: BTC }),
+      ],
+    },
+    returns: ['c', 'b,d'],
+  },
+  'accounts keep their balances apart, and a snapshot gives way to what was pushed while it loaded': {
+    call: async (exchange) => {
+      const seen = [await exchange.watchBalance(), await exchange.watchBalance()];
+      return [seen.map(({ total }) => JSON.stringify(total)), seen[1]!.EUR, exchange.balance];
+    },
+    settings: { options: { watchBalance: { fetchBalanceSnapshot: true } } },
+    dialogue: { ...key, 'GET /balance': { EUR: { free: '1', used: '2' }, BTC: { free: '3', used: '0' } } },
+    streams: {
+      [keyed]: [
+        funds({ EUR: { total: '7' } }, 'swap'),
+        funds({ EUR: { free: '5' } }),
+        { answers: 'GET /balance' },
+      ],
+    },
+    returns: [['{}', '{"EUR":7,"BTC":3}'], { free: 5, used: 2 }, { swap: { total: { EUR: 7 } } }],
+  },
+  'a failed snapshot fails its callers; the next one is loaded once, and again on a new connection': {
+    call: async (exchange) => {
+      const failure = await failureOf(exchange.watchPositions());
+      const first = await Promise.all(
+        [exchange.watchPositions(), exchange.watchPositions([ETH])].map((call) => call.then(told)),
+      );
+      const pushed = await exchange.watchPositions([ETH]);
+      await failureOf(exchange.watchPositions());
+      return [failure.split(':')[0], ...first, ...[pushed, await exchange.watchPositions()].map(told)];
+    },
+    dialogue: {
+      'GET /positions': inTurn(
+        reply({ status: 500 }),
+        [position(BTC, 'long', 1)],
+        [position(ETH, 'short', 3)],
+      ),
+    },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('positions'),
+        positions(position(BTC, 'long', 2)),
+        positions(position(ETH, 'short', 1)),
+        { closes: 1001 },
+      ],
+    },
+    returns: ['ExchangeNotAvailable', 'BTC long 1', '', 'ETH short 1', 'ETH short 3,BTC long 0'],
+  },
+  'a position that is closed while the snapshot loads stays closed': {
+    call: async (exchange) => {
+      await exchange.watchPositions();
+      await exchange.watchPositions();
+      return told(exchange.positions.filter(({ contracts }: Position) => contracts));
+    },
+    settings: { options: { watchPositions: { awaitPositionsSnapshot: false } } },
+    dialogue: { 'GET /positions': [position(BTC, 'long', 1), position(ETH, 'long', 1)] },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('positions'),
+        positions(position(BTC, undefined, 0)),
+        { answers: 'GET /positions' },
+      ],
+    },
+    returns: 'ETH long 1',
+  },
+});
+
+/** An instance whose frames a test hands in itself. */
+function unconnected() {
+  const exchange = new venue();
+  return { exchange, client: exchange.client(url) };
+}
+
+test.each<[name: string, update: Dict, entry: Dict]>([
+  ['only free', { free: '5' }, { free: 5, used: 2, total: 7 }],
+  ['only used', { used: '5' }, { free: 1, used: 5, total: 6 }],
+  ['only the total', { total: '5' }, { free: 3, used: 2, total: 5 }],
+  ['free and the total', { free: '4', total: '5', used: undefined }, { free: 4, used: 1, total: 5 }],
+])('a balance entry with %s', (_name, update, entry) => {
+  const { exchange, client } = unconnected();
+  exchange.keepBalance(client, 'balance', { EUR: { free: '1', used: '2', debt: '9' }, BTC: { total: '1' } });
+  const before = exchange.balance;
+  exchange.keepBalance(client, 'balance', { EUR: update, timestamp: 1000 });
+  expect(exchange.balance).toMatchObject({
+    EUR: { ...entry, debt: 9 },
+    total: { EUR: entry.total, BTC: 1 },
+    datetime: '1970-01-01T00:00:01.000Z',
+  });
+  expect(before.EUR).toMatchObject({ free: 1, used: 2, total: 3 });
+});
+
+test.each<[name: string, update: Position[], terms: Dict, heard: string]>([
+  ['closed without a side', [position(BTC, undefined, 0)], {}, 'BTC long 0'],
+  ['turned', [position(BTC, 'short', 2, { hedged: false })], {}, 'BTC long 0,BTC short 2'],
+  ['closed under the other side', [position(BTC, 'short', 0)], { isOneWay: true }, 'BTC long 0,BTC short 0'],
+  ['hedged', [position(BTC, 'short', 2, { hedged: true })], {}, 'BTC short 2'],
+  ['changed without a side', [position(BTC, undefined, 3)], {}, 'BTC long 3'],
+  ['missing from a complete list', [position(ETH, 'long', 1)], { isComplete: true }, 'ETH long 1,BTC long 0'],
+])('a position that is %s', (_name, update, terms, heard) => {
+  const { exchange, client } = unconnected();
+  exchange.keepPositions(client, 'positions/swap', [position(BTC, 'long', 1, { entryPrice: 5 })]);
+  const cache = exchange.positions.swap;
+  cache.unread(1);
+  exchange.keepPositions(client, 'positions/swap', update, terms);
+  expect(told(cache.unread(2))).toBe(heard);
+  expect(cache.hashmap[BTC].long.entryPrice).toBe(heard.includes('BTC long 0') ? undefined : 5);
+});
+
+const fill = (id: string, cost: number, currency = 'EUR') => ({ id, fee: { cost, currency } }) as Trade;
+
+test('an update finds its order without a symbol, keeps the amounts in step and counts each fill once', () => {
+  const { exchange, client } = unconnected();
+  const keep = (order: Dict) => exchange.keepRecords(client, 'orders', [order]);
+  keep(exchange.safeOrder({ id: 'a', symbol: BTC, price: '9', amount: '1', filled: '0', status: 'open' }));
+  for (const trade of [fill('1', 0.1), fill('2', 0.2), fill('2', 0.2)]) {
+    keep(exchange.orderWithFill(exchange.safeOrder({ id: 'a', filled: '0.7' }), trade));
+  }
+  const order = exchange.heldOrder('a')!;
+  expect(order).toMatchObject({ symbol: BTC, price: 9, status: 'open', remaining: 0.3, fee: { cost: 0.3 } });
+  keep(exchange.orderWithFill({ id: 'a' }, fill('3', 1, 'BTC')));
+  expect([exchange.orders.length, ids(order.trades), order.fee, order.fees?.length]).toEqual([
+    1,
+    '1,2,3',
+    undefined,
+    2,
+  ]);
+});
