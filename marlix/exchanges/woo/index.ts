@@ -1,0 +1,4 @@
+import { WooDerivatives } from './derivatives.ts';
+
+/** WOO X: spot, spot margin and linear swaps in one account. It has no tickers. */
+export class woo extends WooDerivatives {}

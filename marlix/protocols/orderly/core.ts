@@ -1,0 +1,139 @@
+import { emulates, lacks, supports } from '../../base/capabilities.ts';
+import { EthereumExchange } from '../../base/chains/ethereum.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { Dict } from '../../base/records.ts';
+import { isSuccess, timeframes } from '../rowsAndAlgoOrders.ts';
+import { api } from './endpoints.ts';
+import { errorCodes } from './errors.ts';
+import { features } from './features.ts';
+
+/** Gives the network's endpoint operations their types; adds no members. */
+export interface OrderlyApi extends Endpoints<typeof api> {}
+export class OrderlyApi extends EthereumExchange {}
+
+const KEY_PREFIX = 'ed25519:';
+
+const taggedPaths = new Set(['order', 'algo/order', 'batch-order']);
+
+/** First link: what all venues have in their description, signing and errors. */
+export class OrderlyCore extends OrderlyApi {
+  /** Each venue describes what holds while the options of these names are not set. */
+  declare usualBrokerIds: { brokerId: string; keyBrokerId: string };
+
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      countries: ['KY'],
+      version: 'v1',
+      rateLimit: 100,
+      pro: true,
+      dex: true,
+      orderRules: {
+        types: 'any',
+        idParameters: {
+          cancelOrder: ['clientOrderId', 'clOrdID', 'client_order_id'],
+          cancelOrders: ['clientOrderIds', 'clOrdIDs', 'client_order_ids'],
+        },
+      },
+      has: {
+        ...supports(`
+          swap cancelAllOrders cancelOrder cancelOrders createOrder createOrders
+          createOrderWithTakeProfitAndStopLoss createReduceOnlyOrder createTriggerOrder editOrder fetchBalance
+          fetchClosedOrders fetchCurrencies fetchDeposits fetchDepositsWithdrawals fetchFundingHistory
+          fetchFundingInterval fetchFundingRate fetchFundingRateHistory fetchFundingRates fetchLedger
+          fetchLeverage fetchMarkets fetchMyTrades fetchOHLCV fetchOpenOrders fetchOrder fetchOrderBook
+          fetchOrders fetchOrderTrades fetchPosition fetchPositions fetchStatus fetchTime fetchTrades
+          fetchTradingFees fetchWithdrawals setLeverage withdraw`),
+        ...emulates('fetchTransactions'),
+        ...lacks(`
+          spot margin future option addMargin cancelWithdraw closeAllPositions closePosition createConvertTrade
+          createDepositAddress createMarketBuyOrderWithCost createMarketOrderWithCost
+          createMarketSellOrderWithCost createStopLossOrder createTakeProfitOrder createTrailingAmountOrder
+          createTrailingPercentOrder fetchAccounts fetchCanceledOrders fetchClosedOrder fetchConvertCurrencies
+          fetchConvertQuote fetchDepositAddress fetchFundingIntervals fetchIndexOHLCV
+          fetchMarginAdjustmentHistory fetchMarginMode fetchMarkOHLCV fetchOpenInterestHistory fetchOpenOrder
+          fetchPositionMode fetchPremiumIndexOHLCV fetchTicker fetchTickers fetchTradingFee fetchTransfers
+          reduceMargin setMargin setPositionMode transfer`),
+      },
+      timeframes,
+      urls: {
+        api: { public: 'https://api-evm.orderly.org', private: 'https://api-evm.orderly.org' },
+        test: {
+          public: 'https://testnet-api-evm.orderly.org',
+          private: 'https://testnet-api-evm.orderly.org',
+        },
+      },
+      api,
+      requiredCredentials: { apiKey: true, secret: true, accountId: true, privateKey: false },
+      fees: { trading: { tierBased: true, percentage: true, maker: 0.0002, taker: 0.0005 } },
+      options: {
+        sandboxMode: false,
+        verifyingContractAddress: '0x6F7a338F2aA472838dEFD3283eB360d4Dff5D203',
+      },
+      features,
+      exceptions: { exact: errorCodes, broad: {} },
+    });
+  }
+
+  override nonce(): number {
+    return this.milliseconds();
+  }
+
+  override sign(path: string, [version, access]: string[], method = 'GET', params: Dict = {}): SignedRequest {
+    const [filledPath, rest] = this.resolvePath(path, params);
+    const endpoint = `/${version}/${filledPath}`;
+    const url = this.implodeHostname(this.urls.api[access!]) + endpoint;
+    if (access === 'public') return { url: this.withQuery(url, this.keysort(rest)), method };
+
+    this.checkRequiredCredentials();
+    const isJson = method === 'POST' || method === 'PUT';
+    const fields = this.keysort(isJson ? this.withOrderTags(path, rest) : rest);
+    const timestamp = String(this.nonce());
+    // A query is signed as it reads before it is encoded.
+    const content = isJson ? this.json(fields) : this.rawencode(fields);
+    const payload = timestamp + method + endpoint + (isJson || content === '' ? content : `?${content}`);
+    const headers = {
+      'orderly-account-id': this.accountId,
+      'orderly-key': this.orderlyKey(),
+      'orderly-timestamp': timestamp,
+      'orderly-signature': this.base64ToBase64Url(this.orderlySignature(payload)),
+      'content-type': isJson ? 'application/json' : 'application/x-www-form-urlencoded',
+    };
+    if (isJson) return { url, method, headers, body: content };
+    return { url: this.withQuery(url, fields), method, headers, body: method === 'DELETE' ? '' : undefined };
+  }
+
+  /** The public key as the network writes it. */
+  protected orderlyKey(): string {
+    return this.apiKey!.includes(KEY_PREFIX) ? this.apiKey! : KEY_PREFIX + this.apiKey;
+  }
+
+  /** In Base64. */
+  protected orderlySignature(text: string): string {
+    const seed = this.secret!.split(KEY_PREFIX).at(-1)!;
+    return this.signWithKey(() => this.eddsa(this.encode(text), this.base58ToBinary(seed), this.ed25519));
+  }
+
+  private withOrderTags(path: string, fields: Dict): Dict {
+    if (!taggedPaths.has(path) || this.options.sandboxMode === true) return fields;
+    const order_tag = this.brokerIdOf('brokerId');
+    if (path !== 'batch-order') return { ...fields, order_tag };
+    return { ...fields, orders: this.safeList(fields, 'orders')?.map((order) => ({ ...order, order_tag })) };
+  }
+
+  protected brokerIdOf(option: 'brokerId' | 'keyBrokerId'): string {
+    return this.safeString(this.options, option, this.usualBrokerIds[option]);
+  }
+
+  override checkResponse(response: Dict, message: string) {
+    if (isSuccess(response)) return;
+    this.throwMatchedException(message, { broad: message, exact: this.safeString(response, 'code') });
+  }
+
+  /** The fee of a record that names an amount. */
+  parseTokenAndFeeTemp(raw: Dict, currencyKey: string, costKey: string): Dict | undefined {
+    const cost = this.safeText(raw, costKey);
+    if (cost === undefined) return undefined;
+    return { cost, currency: this.safeCurrencyCode(this.safeString(raw, currencyKey)) };
+  }
+}

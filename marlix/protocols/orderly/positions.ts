@@ -1,0 +1,63 @@
+import { BadRequest } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Leverage, Market, Position, Str, Strings } from '../../base/records.ts';
+import { rowsOf } from '../rowsAndAlgoOrders.ts';
+import { OrderlyFunds } from './funds.ts';
+
+/** Positions share one margin, and the account has one leverage for all of them. */
+export class OrderlyPositions extends OrderlyFunds {
+  override async fetchPosition(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.v1PrivateGetPositionSymbol({ symbol: market.id, ...params });
+    return this.parsePosition(this.recordOf(response.data), market);
+  }
+
+  override async fetchPositions(symbols?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    return this.parsePositions(rowsOf(await this.v1PrivateGetPositions(params)), symbols);
+  }
+
+  override parsePosition(raw: Dict, market?: Market): Position {
+    const [side = 'short', size] = this.positionSideAndSize(this.safeString(raw, 'position_qty'));
+    const markPrice = this.safeString(raw, 'mark_price');
+    return this.safePosition({
+      info: raw,
+      symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
+      timestamp: this.safeInteger(raw, 'timestamp'),
+      side: size && side,
+      contracts: this.parseNumber(size),
+      notional: this.parseNumber(Precise.stringMul(size, markPrice)),
+      entryPrice: this.safeNumber(raw, 'average_open_price'),
+      markPrice: this.parseNumber(markPrice),
+      liquidationPrice: this.safeNumber(raw, 'est_liq_price'),
+      unrealizedPnl: this.safeNumber(raw, 'unsettled_pnl'),
+      marginMode: 'cross',
+    });
+  }
+
+  override async fetchLeverage(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.v1PrivateGetClientInfo(params);
+    return this.parseLeverage(this.recordOf(response.data), market);
+  }
+
+  override parseLeverage(raw: Dict, market?: Market): Leverage {
+    const leverage = this.safeInteger(raw, 'max_leverage');
+    return {
+      info: raw,
+      symbol: this.safeSymbol(undefined, market),
+      marginMode: undefined,
+      longLeverage: leverage,
+      shortLeverage: leverage,
+    };
+  }
+
+  /** `leverage` is a factor from 1 to 50. It holds for all markets, whatever the symbol. */
+  override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
+    await this.loadMarkets();
+    if (leverage < 1 || leverage > 50) throw new BadRequest(`${this.id} leverage should be between 1 and 50`);
+    return this.v1PrivatePostClientLeverage({ leverage, ...params });
+  }
+}

@@ -1,0 +1,181 @@
+import { ArgumentsRequired, NotSupported } from '../base/errors.ts';
+import type { Exchange } from '../base/exchange.ts';
+import { Precise } from '../base/precise.ts';
+import type { Dict, ExchangeStatus, Market, Str, TradingFees } from '../base/records.ts';
+import {
+  isDictionary,
+  omit,
+  safeBool2,
+  safeRecords,
+  safeString,
+  safeStringN,
+  safeText,
+} from '../base/support/index.ts';
+
+// What woo and the venues of the Orderly network say alike: answers come as { success, data: { rows } }, and an order
+// that waits or brings exits is an algo order.
+
+export const timeframes = {
+  '1m': '1m',
+  '5m': '5m',
+  '15m': '15m',
+  '30m': '30m',
+  '1h': '1h',
+  '4h': '4h',
+  '12h': '12h',
+  '1d': '1d',
+  '1w': '1w',
+  '1M': '1mon',
+  '1y': '1y',
+};
+
+export const orderStatuses = {
+  NEW: 'open',
+  PARTIAL_FILLED: 'open',
+  INCOMPLETE: 'open',
+  FILLED: 'closed',
+  COMPLETED: 'closed',
+  CANCEL_SENT: 'canceled',
+  CANCEL_ALL_SENT: 'canceled',
+  CANCELLED: 'canceled',
+  REJECTED: 'rejected',
+};
+
+/** By order type. */
+export const timesInForce = { ioc: 'IOC', fok: 'FOK', post_only: 'PO' };
+
+export const transactionStatuses = {
+  NEW: 'pending',
+  CONFIRMING: 'pending',
+  PROCESSING: 'pending',
+  COMPLETED: 'ok',
+  CANCELED: 'canceled',
+};
+
+export const ledgerTypes = { BALANCE: 'transaction', COLLATERAL: 'transfer' };
+
+export const clientIdNames = ['clOrdID', 'clientOrderId', 'client_order_id'];
+
+/** An edit has one trigger, under any of these names. */
+export const editedTriggerNames = ['triggerPrice', 'stopPrice', 'takeProfitPrice', 'stopLossPrice'];
+
+export const rowsOf = (response: Dict): Dict[] => safeRecords(response.data, 'rows');
+
+export const isSuccess = (response: Dict): boolean => response.success === true;
+
+/** The client id under any of its names, and the parameters without them. */
+export const takeClientId = (params: Dict): [clientOrderId: Str, params: Dict] => [
+  safeStringN(params, clientIdNames),
+  omit(params, clientIdNames),
+];
+
+/** Whether algo orders are meant, and the parameters without the flag. */
+export const takeTriggerFlag = (params: Dict): [isAlgo: boolean, params: Dict] => [
+  safeBool2(params, 'stop', 'trigger', false),
+  omit(params, 'stop', 'trigger'),
+];
+
+/** "PERP_BTC_USDC" */
+export function partsOfMarketId(id: Str): { kind: Str; baseId: Str; quoteId: Str } {
+  const [kind, baseId, quoteId] = id?.split('_') ?? [];
+  return { kind, baseId, quoteId };
+}
+
+export function readSystemStatus(response: Dict): ExchangeStatus {
+  const code = safeText(response.data, 'status');
+  const status = code === undefined ? 'error' : code === '0' ? 'ok' : 'maintenance';
+  return { status, updated: undefined, eta: undefined, url: undefined, info: response };
+}
+
+/** The account has two rates for all markets, told in basis points. */
+export function readAccountFees(
+  exchange: Exchange,
+  response: Dict,
+  makerKey: string,
+  takerKey: string,
+): TradingFees {
+  const [maker, taker] = [makerKey, takerKey].map((key) =>
+    exchange.parseNumber(Precise.stringDiv(safeString(response.data, key), '10000')),
+  );
+  return exchange.tradingFeesOfMarkets(() => ({
+    info: response,
+    maker,
+    taker,
+    percentage: true,
+    tierBased: true,
+  }));
+}
+
+/**
+ * The type to send, and the parameters without post-only and time in force: these are types of their own, which only
+ * a limit order that is no algo order can take.
+ */
+export function takeOrderType(
+  exchange: Exchange,
+  methodName: string,
+  type: string,
+  isAlgo: boolean,
+  params: Dict,
+): [type: string, params: Dict] {
+  const given = type.toUpperCase();
+  const isPostOnly = exchange.isPostOnly(given === 'MARKET', undefined, params);
+  const { postOnly, post_only, timeInForce, ...query } = params;
+  const named = exchange.safeStringUpper(params, 'timeInForce', '');
+  const wanted = isPostOnly ? 'POST_ONLY' : named;
+  const hasOwnType = isPostOnly || wanted === 'IOC' || wanted === 'FOK';
+  if (hasOwnType && !isAlgo && (given === 'LIMIT' || given === wanted)) {
+    if (isPostOnly && named !== 'PO') {
+      exchange.refuseUnreadParameters(methodName, { timeInForce });
+    }
+    return [wanted, query];
+  }
+  const isImmediateAnyway = given === 'MARKET' && wanted === 'IOC' && !isAlgo;
+  if (!isImmediateAnyway) exchange.refuseUnreadParameters(methodName, { timeInForce, postOnly: isPostOnly });
+  return [given, query];
+}
+
+interface Exit {
+  kind: 'STOP_LOSS' | 'TAKE_PROFIT';
+  side: 'BUY' | 'SELL';
+  triggerPrice: string;
+}
+
+/**
+ * The attached exits, the stop loss first. Each closes the whole position at a trigger, which is the value itself or
+ * stands under the first of the keys: nothing else of it can be sent.
+ */
+export function exitsOf(
+  exchange: Exchange,
+  market: Market,
+  side: string,
+  params: Dict,
+  triggerKeys = ['triggerPrice'],
+): Exit[] {
+  const kinds = [
+    ['stopLoss', 'STOP_LOSS'],
+    ['takeProfit', 'TAKE_PROFIT'],
+  ] as const;
+  return kinds
+    .filter(([name]) => params[name])
+    .map(([name, kind]) => {
+      const exit: Dict = isDictionary(params[name]) ? params[name] : { triggerPrice: params[name] };
+      const key = triggerKeys.find((candidate) => safeText(exit, candidate));
+      if (key === undefined) {
+        throw new ArgumentsRequired(`${exchange.id} createOrder() requires a triggerPrice in ${name}`);
+      }
+      const lost = ['price', 'amount', 'priceType'].find((detail) => detail !== key && exit[detail]);
+      if (lost) throw new NotSupported(`${exchange.id} createOrder() does not support a ${lost} in ${name}`);
+      return {
+        kind,
+        side: side.toUpperCase() === 'BUY' ? 'SELL' : 'BUY',
+        triggerPrice: exchange.priceToPrecision(market.symbol, safeText(exit, key)!),
+      };
+    });
+}
+
+/** The order in the answer to its request, with the time of that answer. It may be the first of a list. */
+export function placedOrderOf(response: Dict, idKeys: string[]): Dict {
+  const { data, timestamp } = response;
+  const raw = safeStringN(data, idKeys) === undefined ? (rowsOf(response)[0] ?? data) : data;
+  return { ...(isDictionary(raw) && raw), timestamp };
+}

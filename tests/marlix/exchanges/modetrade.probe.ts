@@ -1,0 +1,1 @@
+export { probeFixture } from './woofipro.probe.ts';

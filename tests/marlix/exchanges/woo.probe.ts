@@ -1,0 +1,7 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  ownNames: ['reduceOnly'],
+  params: { withdraw: { network: 'ERC20' } },
+  arguments: { createTrailingAmountOrder: { start: 105 }, createTrailingPercentOrder: { start: 105 } },
+};

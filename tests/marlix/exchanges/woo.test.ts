@@ -1,0 +1,214 @@
+import { createHmac } from 'node:crypto';
+import {
+  ExchangeError,
+  ExchangeNotAvailable,
+  NotSupported,
+  NullResponse,
+  OnMaintenance,
+} from '../../../marlix/base/errors.ts';
+import { woo } from '../../../marlix/exchanges/woo/index.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const signed = (text: string) => ({
+  'x-api-key': 'key',
+  'x-api-timestamp': String(now),
+  'x-api-signature': createHmac('sha256', 'secret').update(text).digest('hex'),
+});
+
+const ok = (data: unknown) => ({ success: true, data, timestamp: now });
+const rows = (...list: unknown[]) => ok({ rows: list });
+
+const [spot, swap] = ['BTC/USDT', 'BTC/USDT:USDT'];
+const markets = [
+  { id: 'SPOT_BTC_USDT', symbol: spot },
+  { id: 'PERP_BTC_USDT', symbol: swap },
+];
+
+testAdapter(woo, credentials, undefined, {
+  'a balance loads markets, and currencies from two lists': {
+    call: async (exchange) => [await exchange.fetchBalance(), exchange.markets, exchange.currencies],
+    dialogue: {
+      'GET /v1/public/token': {
+        success: true,
+        rows: [{ token: 'TRON_USDT', balance_token: 'USDT', network: 'TRON', decimals: 6 }],
+      },
+      'GET /v1/public/token_network': {
+        success: true,
+        rows: [{ token: 'USDT', network: 'TRON', allow_deposit: 1, allow_withdraw: 0, withdrawal_fee: 2 }],
+      },
+      'GET /v3/public/instruments': rows(
+        { symbol: 'SPOT_BTC_USDT', status: 'TRADING', baseTick: '0.001' },
+        { symbol: 'PERP_BTC_USDT', status: 'SUSPENDED' },
+        { symbol: 'NEW_BTC_USDT' },
+      ),
+      'GET /v3/asset/balances': ok({ holding: [{ token: 'USDT', holding: 10, availableBalance: 4 }] }),
+    },
+    headers: signed(`${now}GET/v3/asset/balances`),
+    returns: [
+      { USDT: { total: 10, free: 4, used: 6 } },
+      {
+        [spot]: { id: 'SPOT_BTC_USDT', margin: true, active: true, precision: { amount: 0.001 } },
+        [swap]: { linear: true, contractSize: 1, margin: false, active: false },
+      },
+      {
+        USDT: {
+          fee: 2,
+          deposit: true,
+          withdraw: false,
+          networks: { TRC20: { currencyNetworkId: 'TRON_USDT' } },
+        },
+      },
+    ],
+  },
+});
+
+const byCost = '{"amount":"200","broker_id":"b1","side":"BUY","symbol":"SPOT_BTC_USDT","type":"MARKET"}';
+const marginForm = 'action=ADD&adjust_amount=5&adjust_token=USDT&symbol=PERP_BTC_USDT';
+const exit = (algoType: string, triggerPrice: string) => ({
+  side: 'BUY',
+  algoType,
+  triggerPrice,
+  type: 'CLOSE_POSITION',
+  reduceOnly: true,
+});
+
+testAdapter(woo, credentials, markets, {
+  'a spot market order with a price names its cost, and the broker if one is set': {
+    call: (exchange) => exchange.createOrder(spot, 'market', 'buy', 2, 100, { timeInForce: 'IOC' }),
+    settings: { options: { brokerId: 'b1' } },
+    dialogue: { 'POST /v3/trade/order': ok({ orderId: 7, clientOrderId: 0 }) },
+    body: byCost,
+    headers: signed(`${now}POST/v3/trade/order${byCost}`),
+    returns: { id: '7', clientOrderId: undefined, timestamp: now, symbol: spot },
+  },
+  'exits make a bracket': {
+    call: (exchange) =>
+      exchange.createOrderWithTakeProfitAndStopLoss(swap, 'limit', 'sell', 1, 100, 90, 110, {
+        clientOrderId: '5',
+        marginMode: 'isolated',
+      }),
+    dialogue: { 'POST /v3/trade/algoOrder': rows({ algoOrderId: 8 }, { algoOrderId: 9 }) },
+    body: {
+      symbol: 'PERP_BTC_USDT',
+      side: 'SELL',
+      type: 'LIMIT',
+      marginMode: 'ISOLATED',
+      price: '100',
+      quantity: '1',
+      clientAlgoOrderId: '5',
+      algoType: 'BRACKET',
+      childOrders: [
+        {
+          symbol: 'PERP_BTC_USDT',
+          reduceOnly: false,
+          algoType: 'POSITIONAL_TP_SL',
+          childOrders: [exit('STOP_LOSS', '110'), exit('TAKE_PROFIT', '90')],
+        },
+      ],
+    },
+    returns: { id: '8' },
+  },
+  'a trailing edit sends a fraction, and starts at the price': {
+    call: (exchange) => exchange.editOrder('8', swap, 'limit', 'sell', 1, 100, { trailingPercent: 1.5 }),
+    dialogue: { 'PUT /v3/algo/order/8': ok({ status: 'EDIT_SENT' }) },
+    body: { price: '100', quantity: '1', activatedPrice: '100', callbackRate: '0.015' },
+    returns: { id: '8' },
+  },
+  'a trigger that a trailing type would swallow is refused': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'buy', 1, 100, { triggerPrice: 99, algoType: 'TRAILING_STOP' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'the trigger orders of one market cannot be cancelled alone': {
+    call: (exchange) => exchange.cancelAllOrders(swap, { trigger: true }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'times come in seconds with a fraction or in milliseconds': {
+    call: (exchange) => exchange.fetchClosedOrders(swap, undefined, 1000, { until: 9 }),
+    dialogue: {
+      'GET /v3/trade/orders?endTime=9&size=500&status=COMPLETED&symbol=PERP_BTC_USDT': rows({
+        orderId: 7,
+        type: 'POST_ONLY',
+        status: 'FILLED',
+        createdTime: '1700000000.123',
+        updatedTime: 1700000000456,
+      }),
+    },
+    returns: [
+      { timestamp: 1700000000123, lastUpdateTimestamp: 1700000000456, postOnly: true, status: 'closed' },
+    ],
+  },
+  'a margin change is signed in the old way, and never repeated': {
+    call: (exchange) => exchange.addMargin(swap, 5),
+    settings: { options: { maxRetriesOnFailure: 2 } },
+    dialogue: { 'POST /v1/client/isolated_margin': reply({ status: 503 }) },
+    body: marginForm,
+    headers: signed(`${marginForm}|${now}`),
+    throws: new ExchangeNotAvailable(),
+  },
+  'a withdrawal names the network as the exchange does': {
+    call: (exchange) => exchange.withdraw('USDT', 20, 'TAddress', 'memo', { network: 'TRC20' }),
+    dialogue: { 'POST /v3/asset/wallet/withdraw': ok({ withdrawId: '31' }) },
+    body: { token: 'USDT', amount: 20, address: 'TAddress', extra: 'memo', network: 'TRON' },
+    returns: {
+      id: '31',
+      type: 'withdrawal',
+      status: 'pending',
+      network: 'TRC20',
+      amount: 20,
+      timestamp: now,
+    },
+  },
+  'a deposit of a token on a chain counts for its currency': {
+    call: (exchange) => exchange.fetchDeposits(),
+    dialogue: {
+      'GET /v3/asset/wallet/history?tokenSide=DEPOSIT&type=BALANCE': rows({
+        token: 'ETH_USDT',
+        tokenSide: 'DEPOSIT',
+        type: 'BALANCE',
+        createdTime: '1700000000.5',
+      }),
+    },
+    returns: [{ currency: 'USDT', type: 'deposit', timestamp: 1700000000500 }],
+  },
+  'a short position gains when the price falls': {
+    call: (exchange) => exchange.fetchPosition(swap),
+    dialogue: {
+      'GET /v3/futures/positions?symbol=PERP_BTC_USDT': ok({
+        positions: [{ holding: -3, averageOpenPrice: 100, markPrice: 90, positionSide: 'BOTH' }],
+      }),
+    },
+    returns: { side: 'short', contracts: 3, notional: 270, unrealizedPnl: 30, hedged: false },
+  },
+  'each side may have a leverage of its own': {
+    call: (exchange) => exchange.fetchLeverage(swap),
+    dialogue: {
+      'GET /v3/futures/leverage?marginMode=CROSS&symbol=PERP_BTC_USDT': ok({
+        leverage: 20,
+        details: [{ positionSide: 'LONG', leverage: 10 }],
+      }),
+    },
+    returns: { longLeverage: 10, shortLeverage: 20 },
+  },
+  'a funding rate needs its row': {
+    call: (exchange) => exchange.fetchFundingRate(swap),
+    dialogue: { 'GET /v3/public/fundingRate?symbol=PERP_BTC_USDT': rows() },
+    throws: new NullResponse(),
+  },
+  'a text counts before the code, and an unknown refusal is still one': {
+    call: async (exchange) => {
+      const ask = () => exchange.setLeverage(5).catch((error) => error.constructor);
+      return [await ask(), await ask()];
+    },
+    dialogue: {
+      'POST /v3/spotMargin/leverage': inTurn(
+        { success: false, code: -1003, message: 'under maintenance' },
+        { success: false, code: 42 },
+      ),
+    },
+    returns: [OnMaintenance, ExchangeError],
+  },
+});

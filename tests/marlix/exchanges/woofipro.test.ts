@@ -1,0 +1,262 @@
+import { createPrivateKey, sign } from 'node:crypto';
+import {
+  AuthenticationError,
+  BadRequest,
+  BadResponse,
+  InsufficientFunds,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
+import { modetrade } from '../../../marlix/exchanges/modetrade.ts';
+import { woofipro } from '../../../marlix/exchanges/woofipro.ts';
+import { now, testAdapter } from '../harness.ts';
+
+// The secret is 32 times the byte 7, in Base58.
+const credentials = {
+  apiKey: 'key',
+  secret: 'ed25519:US517G5965aydkZ46HS38QLi7UQiSojurfbQfKCELFx',
+  accountId: '0xacc',
+  privateKey: `0x${'0123456789abcdef'.repeat(4)}`,
+};
+const pkcs8 = Buffer.from(`302e020100300506032b657004220420${'07'.repeat(32)}`, 'hex');
+const orderlyKey = createPrivateKey({ key: pkcs8, format: 'der', type: 'pkcs8' });
+const signed = (text: string) => ({
+  'orderly-account-id': '0xacc',
+  'orderly-key': 'ed25519:key',
+  'orderly-timestamp': String(now),
+  'orderly-signature': sign(null, Buffer.from(now + text), orderlyKey).toString('base64url'),
+});
+
+const ok = (data: unknown) => ({ success: true, data, timestamp: now });
+const rows = (...list: unknown[]) => ok({ rows: list });
+
+const symbol = 'BTC/USDC:USDC';
+const id = 'PERP_BTC_USDC';
+const markets = [{ id, symbol, precision: { amount: 0.001, price: 0.1 } }];
+const wallet = '0xFCAd0B19bB29D4674531d6f115237E16AfCE377c';
+
+const catalogue = {
+  'GET /v1/public/info': rows({ symbol: id, base_tick: 0.001, quote_tick: 0.1, min_notional: 10 }),
+  'GET /v1/public/token': rows({
+    token: 'USDC',
+    chain_details: [{ chain_id: '42161', withdrawal_fee: 1, decimals: 6 }],
+  }),
+};
+const namedCatalogue = {
+  ...catalogue,
+  'GET /v1/public/chain_info': rows({ chain_id: '42161', name: 'Arbitrum' }),
+};
+const withdrawal = {
+  'GET /v1/withdraw_nonce?chainId=42161': ok({ withdraw_nonce: 3 }),
+  'POST /v1/withdraw_request': ok({ withdraw_id: 123 }),
+};
+const withdrawalBody = (brokerId: string, signature: string) => ({
+  signature,
+  userAddress: wallet,
+  verifyingContract: '0x6F7a338F2aA472838dEFD3283eB360d4Dff5D203',
+  message: {
+    brokerId,
+    chainId: 42161,
+    receiver: wallet,
+    token: 'USDC',
+    amount: '25',
+    withdrawNonce: 3,
+    timestamp: now,
+  },
+});
+
+// The signatures of withdrawals are those of ethers.
+testAdapter(woofipro, credentials, undefined, {
+  'a balance loads markets and currencies, whose networks go by the names of their chains': {
+    call: async (exchange) => [await exchange.fetchBalance(), exchange.markets, exchange.currencies],
+    dialogue: {
+      ...namedCatalogue,
+      'GET /v1/client/holding': ok({ holding: [{ token: 'USDC', holding: 100, frozen: 40 }] }),
+    },
+    headers: signed('GET/v1/client/holding'),
+    returns: [
+      { USDC: { total: 100, used: 40, free: 60 } },
+      {
+        [symbol]: {
+          id,
+          swap: true,
+          linear: true,
+          precision: { amount: 0.001 },
+          limits: { cost: { min: 10 } },
+        },
+      },
+      { USDC: { fee: 1, precision: 1e-6, networks: { Arbitrum: { id: '42161' } } } },
+    ],
+  },
+  'a withdrawal is signed by the wallet': {
+    call: (exchange) =>
+      exchange.withdraw('usdc', 25, wallet, undefined, { chainId: 42161, network: 'Arbitrum' }),
+    dialogue: { ...namedCatalogue, ...withdrawal },
+    body: withdrawalBody(
+      'woofi_pro',
+      '0xc42a82d89d9d1fcae22aac13400808d834f24dbc7261d6f6698fb83de5ff1d29658b22600ae3a766d8440315037338edc1f8517e050b9a67a45d7a6b844b11851b',
+    ),
+    returns: { id: '123', currency: 'USDC' },
+  },
+  'a fraction is not cut to fit the signature': {
+    call: (exchange) => exchange.withdraw('USDC', 25.5, wallet, undefined, { chainId: 42161 }),
+    dialogue: namedCatalogue,
+    throws: new BadRequest('woofipro withdraw() can only sign a whole number as the amount, not 25.5'),
+  },
+  'a network that is not the chain is refused': {
+    call: (exchange) => exchange.withdraw('USDC', 25, wallet, undefined, { chainId: 42161, network: 'OP' }),
+    dialogue: namedCatalogue,
+    throws: new NotSupported(),
+  },
+  'without the key of the wallet no nonce is asked for': {
+    call: (exchange) => exchange.withdraw('USDC', 25, wallet, undefined, { chainId: 42161 }),
+    settings: { privateKey: '' },
+    dialogue: namedCatalogue,
+    throws: new AuthenticationError('woofipro requires "privateKey" credential'),
+  },
+});
+
+testAdapter(modetrade, credentials, undefined, {
+  'networks go by chain id, and a withdrawal names this broker': {
+    call: async (exchange) => [
+      await exchange.withdraw('USDC', 25, wallet, undefined, { chainId: '42161' }),
+      exchange.currencies,
+    ],
+    dialogue: { ...catalogue, ...withdrawal },
+    body: withdrawalBody(
+      'mode',
+      '0xad907af5e0330a5284f34f1f2b2c778ba368d1723c1866561a3e6c6dacd3a9532bc87218b7ad750ad0cdbf0352e66952ccf16de0e0294280cf21ad9d67e62d521c',
+    ),
+    returns: [{ id: '123' }, { USDC: { name: 'USDC', networks: { 42161: { network: '42161', fee: 1 } } } }],
+  },
+  'each order of a batch carries the tag of this broker, and a refused one stays in the result': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol, type: 'limit', side: 'buy', amount: 1, price: 100, params: { timeInForce: 'ioc' } },
+        { symbol, type: 'market', side: 'sell', amount: 2, params: { reduceOnly: true } },
+      ]),
+    dialogue: { ...catalogue, 'POST /v1/batch-order': rows({ order_id: 1 }, { success: false }) },
+    body: {
+      orders: [
+        { side: 'BUY', order_type: 'IOC', order_price: '100', order_quantity: '1' },
+        { side: 'SELL', order_type: 'MARKET', reduce_only: true, order_quantity: '2' },
+      ].map((order) => ({ ...order, symbol: id, order_tag: 'MARLIXMODE' })),
+    },
+    returns: [{ id: '1' }, { status: 'rejected' }],
+  },
+});
+
+const plainOrder = `{"order_price":"100","order_quantity":"1","order_tag":"MARLIX","order_type":"POST_ONLY","side":"BUY","symbol":"${id}"}`;
+const exit = (trigger_price: string) => ({
+  side: 'SELL',
+  algo_type: 'TP_SL',
+  trigger_price,
+  type: 'LIMIT',
+  reduce_only: true,
+});
+const withExits = (...prices: number[]) => ({
+  algoOrderId: prices.length,
+  childOrders: [{ childOrders: prices.map((triggerPrice) => ({ triggerPrice })) }],
+});
+
+testAdapter(woofipro, credentials, markets, {
+  'an order is tagged, sorted and signed': {
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { postOnly: true }),
+    dialogue: { 'POST /v1/order': ok({ order_id: 7, order_type: 'POST_ONLY' }) },
+    body: plainOrder,
+    headers: signed(`POST/v1/order${plainOrder}`),
+    returns: { id: '7', timestamp: now, type: 'limit', timeInForce: 'PO' },
+  },
+  'exits are the children of the position, and the sandbox takes no tag': {
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'limit', 'buy', 1, 100, {
+        takeProfit: 110,
+        stopLoss: { triggerPrice: 90.04 },
+      }),
+    settings: { sandbox: true },
+    dialogue: { 'POST https://testnet-api-evm.orderly.org/v1/algo/order': rows({ algo_order_id: 8 }) },
+    body: {
+      symbol: id,
+      side: 'BUY',
+      type: 'LIMIT',
+      price: '100',
+      quantity: '1',
+      algo_type: 'TP_SL',
+      child_orders: [
+        {
+          symbol: id,
+          reduce_only: false,
+          algo_type: 'POSITIONAL_TP_SL',
+          child_orders: [exit('90'), exit('110')],
+        },
+      ],
+    },
+    returns: { id: '8' },
+  },
+  'the limit price of an exit cannot be sent': {
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { stopLoss: { triggerPrice: 90, price: 89 } }),
+    dialogue: {},
+    throws: new NotSupported('woofipro createOrder() does not support a price in stopLoss'),
+  },
+  'of two exits the first is the stop loss, and a lone one is not guessed': {
+    call: (exchange) => exchange.fetchOpenOrders(undefined, undefined, undefined, { trigger: true }),
+    dialogue: {
+      'GET /v1/algo/orders?algo_type=STOP&size=100&status=INCOMPLETE': rows(
+        withExits(90),
+        withExits(90, 110),
+      ),
+    },
+    returns: [
+      { stopLossPrice: undefined, takeProfitPrice: undefined },
+      { stopLossPrice: 90, takeProfitPrice: 110 },
+    ],
+  },
+  'what remains of an order follows from its amount, not from its cost': {
+    call: (exchange) => exchange.fetchOrder('7'),
+    dialogue: {
+      'GET /v1/order/7': ok({ order_id: 7, quantity: 3, executed: 1, amount: 300, status: 'NEW' }),
+    },
+    returns: { remaining: 2, status: 'open' },
+  },
+  'an edit of a trigger goes to the algo order, whose id stays known': {
+    call: (exchange) => exchange.editOrder('8', symbol, 'limit', 'buy', 2, undefined, { stopLossPrice: 90 }),
+    dialogue: { 'PUT /v1/algo/order': ok({ status: 'EDIT_SENT' }) },
+    body: { order_id: '8', triggerPrice: '90', quantity: '2', order_tag: 'MARLIX' },
+    returns: { id: '8', symbol },
+  },
+  'a cancelled trigger order is canceled; its query is signed unencoded': {
+    call: (exchange) => exchange.cancelOrder('', symbol, { trigger: true, clientOrderId: 'a b' }),
+    dialogue: { [`DELETE /v1/algo/client/order?client_order_id=a%20b&symbol=${id}`]: ok({}) },
+    headers: signed(`DELETE/v1/algo/client/order?client_order_id=a b&symbol=${id}`),
+    body: '',
+    returns: { clientOrderId: 'a b', symbol, status: 'canceled' },
+  },
+  'an empty answer is no cancel': {
+    call: (exchange) => exchange.cancelOrder('7', symbol),
+    dialogue: { 'DELETE /v1/order?*': '' },
+    throws: new BadResponse(),
+  },
+  'a filter of the history does not overwrite the records': {
+    call: (exchange) => exchange.fetchWithdrawals(undefined, undefined, undefined, { type: 'BALANCE' }),
+    dialogue: {
+      'GET /v1/asset/history?side=WITHDRAW&type=BALANCE': rows({
+        token: 'USDC',
+        token_side: 'WITHDRAW',
+        status: 'COMPLETED',
+        fee_amount: 1,
+        fee_token: 'USDC',
+      }),
+    },
+    returns: [{ type: 'withdrawal', status: 'ok', fee: { cost: 1, currency: 'USDC' } }],
+  },
+  'a short position has a size and a worth above zero': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: { 'GET /v1/positions': rows({ symbol: id, position_qty: -3, mark_price: 10 }) },
+    returns: [{ symbol, side: 'short', contracts: 3, notional: 30, contractSize: 1 }],
+  },
+  'an error raises the class of its code': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'GET /v1/client/holding': { success: false, code: -1101 } },
+    throws: new InsufficientFunds('woofipro {"success":false,"code":-1101}'),
+  },
+});
