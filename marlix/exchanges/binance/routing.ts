@@ -13,7 +13,7 @@ export type Account = FuturesAccount | 'spot' | 'margin' | 'portfolioMargin' | '
 /** The endpoint of an operation for each of its accounts. */
 export type Routes<Accounts extends Account = Account> = { [Name in Accounts]: EndpointName };
 
-interface FuturesRoute {
+export interface FuturesRoute {
   side: Side;
   account: FuturesAccount;
   isPortfolio: boolean;
