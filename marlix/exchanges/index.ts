@@ -55,3 +55,6 @@ export { onetrading } from './onetrading/index.ts';
 export { pacifica } from './pacifica/index.ts';
 export { woo } from './woo/index.ts';
 export { woofipro } from './woofipro.ts';
+export { xt } from './xt/index.ts';
+export { zaif } from './zaif.ts';
+export { zebpay } from './zebpay/index.ts';

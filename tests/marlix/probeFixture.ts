@@ -35,6 +35,8 @@ export interface ProbeFixture {
   answers?: { [endpoint: string]: unknown };
   /** Where `cancelAllOrders` first asks for them: more `answers`, for that probe alone, with an order in each market. */
   openOrders?: { [endpoint: string]: unknown };
+  /** The kinds of market ("swap") on which `cancelOrder` names the order by `clientOrderId` alone. */
+  cancelsByClientId?: string[];
   /** By operation: the `params` without which it refuses to work. */
   params?: { [operation: string]: Dict };
   /** In place of the first market's quote currency and the stand-in wallet; the address "" where money goes to none. */

@@ -22,8 +22,11 @@ export async function cancelFaults(probe: Probe, ending: Ending = ''): Promise<s
     let declined = 0;
     for (const { symbol, type } of probe.markets) {
       let given: string | undefined = symbol;
-      const cancel = (ids: unknown[]) =>
-        attemptOf(probe, (exchange) => exchange[operation](...argumentsOf(ids, given), probe.paramsOf(stem)));
+      const isByClientId = stem === 'cancelOrder' && probe.fixture.cancelsByClientId?.includes(type);
+      const cancel = (ids: unknown[]) => {
+        const params = probe.paramsOf(stem, isByClientId ? { clientOrderId: ids[0] } : {});
+        return attemptOf(probe, (exchange) => exchange[operation](...argumentsOf(ids, given), params));
+      };
       // Some sockets cancel by the id alone, and refuse a symbol.
       if (ending && isDeclined(await cancel(['1234']))) {
         given = undefined;

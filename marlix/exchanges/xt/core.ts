@@ -1,0 +1,183 @@
+import { lacks, supports } from '../../base/capabilities.ts';
+import type { Endpoints } from '../../base/endpoints.ts';
+import { BadSymbol } from '../../base/errors.ts';
+import { Exchange } from '../../base/exchange.ts';
+import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { Dict, Market, Str } from '../../base/records.ts';
+import { api } from './endpoints.ts';
+import { errorCodes, errorTexts } from './errors.ts';
+import { features } from './features.ts';
+import { fees, options } from './options.ts';
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface XtApi extends Endpoints<typeof api> {}
+export class XtApi extends Exchange {}
+
+/** A family of endpoints, as it stands in the names of their operations. */
+export type ContractFamily = 'Linear' | 'Inverse';
+export type Family = 'Spot' | ContractFamily;
+
+const timeframes = '1m 5m 15m 30m 1h 2h 4h 6h 8h 1d 3d 1w 1M'.split(' ');
+
+/** The field that names this library, by the path of a new order. */
+const tagFields = {
+  '/v4/order': 'media',
+  '/future/trade/v1/order/create': 'clientMedia',
+  '/future/trade/v1/order/create-batch': 'clientMedia',
+  '/future/trade/v1/entrust/create-plan': 'clientMedia',
+  '/future/trade/v1/entrust/create-profit': 'clientMedia',
+};
+
+const pathsWithoutBody = new Set(['order/{orderId}', 'ws-token']);
+
+/** First link: description, signing, errors, and the choice of a family of endpoints. */
+export class XtCore extends XtApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'xt',
+      name: 'XT',
+      countries: ['SC'],
+      version: 'v4',
+      rateLimit: 100,
+      pro: true,
+      orderRules: { types: 'any' },
+      has: {
+        ...supports(`
+          spot margin swap future addMargin cancelAllOrders cancelOrder cancelOrders
+          createMarketBuyOrderWithCost createOrder createReduceOnlyOrder editOrder fetchBalance fetchBidsAsks
+          fetchCanceledOrders fetchClosedOrders fetchCurrencies fetchDepositAddress fetchDeposits
+          fetchFundingHistory fetchFundingInterval fetchFundingRate fetchFundingRateHistory fetchLedger
+          fetchLeverageTiers fetchMarketLeverageTiers fetchMarkets fetchMyTrades fetchOHLCV fetchOpenOrders
+          fetchOrder fetchOrderBook fetchOrders fetchOrdersByStatus fetchPosition fetchPositions fetchTicker
+          fetchTickers fetchTime fetchTrades fetchWithdrawals reduceMargin setLeverage setMarginMode transfer
+          withdraw`),
+        ...lacks(`
+          CORS option borrowMargin createDepositAddress createMarketSellOrderWithCost createPostOnlyOrder
+          fetchAccounts fetchAllGreeks fetchBorrowInterest fetchBorrowRate fetchBorrowRateHistories
+          fetchBorrowRateHistory fetchBorrowRatesPerSymbol fetchDeposit fetchDepositAddresses
+          fetchDepositAddressesByNetwork fetchDepositWithdrawals fetchDepositWithdrawFee
+          fetchDepositWithdrawFees fetchFundingIntervals fetchFundingRates fetchGreeks fetchIndexOHLCV
+          fetchL3OrderBook fetchLedgerEntry fetchLeverage fetchMarkOHLCV fetchOpenInterest
+          fetchOpenInterestHistory fetchOption fetchOptionChain fetchOrderBooks fetchOrderTrades
+          fetchPremiumIndexOHLCV fetchSettlementHistory fetchStatus fetchTradingFee fetchTradingFees
+          fetchTradingLimits fetchTransactionFee fetchTransactionFees fetchTransactions fetchTransfer
+          fetchTransfers fetchVolatilityHistory fetchWithdrawal fetchWithdrawalWhitelist repayMargin setMargin
+          setPositionMode signIn`),
+      },
+      timeframes: Object.fromEntries(timeframes.map((timeframe) => [timeframe, timeframe])),
+      urls: {
+        api: {
+          spot: 'https://sapi.xt.com',
+          linear: 'https://fapi.xt.com',
+          inverse: 'https://dapi.xt.com',
+          user: 'https://api.xt.com',
+        },
+        www: 'https://www.xt.com',
+        doc: ['https://doc.xt.com', 'https://github.com/xtpub/api-doc'],
+        fees: 'https://www.xt.com/en/rate',
+      },
+      api,
+      fees,
+      options,
+      features,
+      exceptions: { exact: errorCodes, broad: errorTexts },
+    });
+  }
+
+  override nonce(): number {
+    return this.exchangeMilliseconds();
+  }
+
+  override sign(path: string, [access, family]: string[], method = 'GET', params: Dict = {}): SignedRequest {
+    const [filledPath, fields] = this.resolvePath(path, params);
+    const isContract = family === 'linear' || family === 'inverse';
+    const prefix = isContract ? '' : `/${this.version}${access === 'public' ? '/public' : ''}`;
+    const endpoint = `${prefix}/${filledPath}`;
+    const url = this.urls.api[family!] + endpoint;
+    const sorted = this.keysort(fields);
+    const headers = { 'Content-Type': 'application/json' };
+    if (access === 'public') return { url: this.withQuery(url, sorted), method, headers };
+
+    this.checkRequiredCredentials();
+    const hasBody = method === 'PUT' || (method !== 'GET' && !pathsWithoutBody.has(path));
+    const tagField = this.safeString(tagFields, endpoint);
+    const body = hasBody ? this.json({ ...fields, ...(tagField && { [tagField]: 'MARLIX' }) }) : undefined;
+    const recvWindow = this.safeString(fields, 'recvWindow') ?? this.safeString(this.options, 'recvWindow');
+    const signedHeaders = this.keysort({
+      'xt-validate-appkey': this.apiKey,
+      'xt-validate-timestamp': String(this.nonce()),
+      ...(!isContract && { 'xt-validate-algorithms': 'HmacSHA256', 'xt-validate-recvwindow': recvWindow }),
+    });
+    // Spot signs its method, and its query as it reads before it is encoded.
+    const request = isContract
+      ? [endpoint, body ?? this.urlencode(sorted)]
+      : [method, endpoint, body ?? this.rawencode(sorted)];
+    const payload = [this.rawencode(signedHeaders), ...request].filter(Boolean).join('#');
+    return {
+      url: hasBody ? url : this.withQuery(url, sorted),
+      method,
+      body,
+      headers: {
+        ...headers,
+        ...signedHeaders,
+        'xt-validate-signature': this.hmac(payload, this.secret!, this.sha256),
+      },
+    };
+  }
+
+  override checkResponse(response: Dict, message: string) {
+    if ((this.verdictOf(response) ?? 'SUCCESS') === 'SUCCESS') return;
+    this.throwMatchedException(message, {
+      exact: this.safeText(response.error, 'code') ?? this.safeString(response, 'mc'),
+      broad: this.safeText(response.error, 'msg') ?? this.safeString(response, 'msgInfo'),
+    });
+  }
+
+  private verdictOf(response: Dict): Str {
+    return this.safeStringUpper2(response, 'msgInfo', 'mc');
+  }
+
+  /** The proof of what has no id. */
+  protected isConfirmed(response: Dict): boolean {
+    return this.verdictOf(response) === 'SUCCESS' && response.result !== false;
+  }
+
+  protected resultOf(response: unknown): any {
+    return this.recordOf(response).result;
+  }
+
+  /** The records of a list that comes in pages. */
+  protected pageOf(response: unknown): Dict[] {
+    return this.safeRecords(this.resultOf(response), 'items');
+  }
+
+  protected familyOfMarket(market: Market): Family {
+    return market.linear ? 'Linear' : market.inverse ? 'Inverse' : 'Spot';
+  }
+
+  /** For operations on spot and contracts. These share their market ids, so spot that is asked for stays spot. */
+  protected familyOf(methodName: string, market: Market | undefined, params: Dict): [Family, Dict] {
+    const [type, afterType] = this.handleMarketTypeAndParams(methodName, market, params);
+    const [subType, query] = this.handleSubTypeAndParams(methodName, market, afterType);
+    if (market ? market.spot : params.type === 'spot' && !params.subType) return ['Spot', query];
+    if (subType === 'inverse') return ['Inverse', query];
+    return [subType === 'linear' || type === 'swap' || type === 'future' ? 'Linear' : 'Spot', query];
+  }
+
+  /** For operations that only contracts have. */
+  protected contractFamilyOf(
+    methodName: string,
+    market: Market | undefined,
+    params: Dict,
+  ): [ContractFamily, Dict] {
+    if (market?.spot) throw new BadSymbol(`${this.id} ${methodName}() supports contract markets only`);
+    const [subType, query] = this.handleSubTypeAndParams(methodName, market, params);
+    return [subType === 'inverse' ? 'Inverse' : 'Linear', query];
+  }
+
+  /** The market of an id. Without a given market, a record that has one of the keys is of spot. */
+  protected marketOfRecord(id: Str, market: Market | undefined, raw: Dict, spotKeys: string[]): Market {
+    const isSpot = market?.spot ?? spotKeys.some((key) => raw[key] !== undefined);
+    return this.safeMarket(id, market, '_', isSpot ? 'spot' : 'contract');
+  }
+}

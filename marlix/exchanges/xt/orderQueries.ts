@@ -1,0 +1,190 @@
+import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import type { Dict, Int, Market, Str } from '../../base/records.ts';
+import type { Family } from './core.ts';
+import type { OrderKind } from './orderRequests.ts';
+import { XtOrders } from './orders.ts';
+
+/** What contracts call each step for each kind of order. */
+const contractNames = {
+  plain: {
+    id: 'orderId',
+    detail: 'OrderDetail',
+    list: 'OrderList',
+    cancel: 'OrderCancel',
+    cancelAll: 'OrderCancelAll',
+  },
+  plan: {
+    id: 'entrustId',
+    detail: 'EntrustPlanDetail',
+    list: 'EntrustPlanList',
+    cancel: 'EntrustCancelPlan',
+    cancelAll: 'EntrustCancelAllPlan',
+  },
+  profit: {
+    id: 'profitId',
+    detail: 'EntrustProfitDetail',
+    list: 'EntrustProfitList',
+    cancel: 'EntrustCancelProfitStop',
+    cancelAll: 'EntrustCancelAllProfitStop',
+  },
+} as const;
+
+const plainStates = { closed: 'FILLED', canceled: 'CANCELED' };
+const waitingStates = { open: 'NOT_TRIGGERED', closed: 'TRIGGERED', canceled: 'USER_REVOCATION' };
+
+interface Route {
+  market: Market | undefined;
+  family: Family;
+  kind: OrderKind;
+  query: Dict;
+}
+
+/**
+ * Finds and cancels orders, and lists own trades. On contracts the parameter `trigger` or `stop` means trigger orders,
+ * and `stopLossTakeProfit` the exits of positions.
+ */
+export class XtOrderQueries extends XtOrders {
+  private async routeOf(
+    methodName: string,
+    symbol: Str,
+    params: Dict,
+    triggerMarks = ['trigger', 'stop'],
+  ): Promise<Route> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const kind = this.safeValueN(params, triggerMarks)
+      ? 'plan'
+      : params.stopLossTakeProfit
+        ? 'profit'
+        : 'plain';
+    const [family, query] = this.familyOf(
+      methodName,
+      market,
+      this.omit(params, triggerMarks, 'stopLossTakeProfit'),
+    );
+    if (kind === 'plain' || family !== 'Spot') return { market, family, kind, query };
+    if (!market?.spot && params.type !== 'spot') return { market, family: 'Linear', kind, query };
+    throw new NotSupported(
+      `${this.id} ${methodName}() supports trigger orders and exits on contract markets only`,
+    );
+  }
+
+  /**
+   * Raises `OrderNotFound` if there is none. On contracts the parameter `stop: true` means a trigger order, and
+   * `stopLossTakeProfit: true` an exit.
+   */
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    if (!id) throw new ArgumentsRequired(`${this.id} fetchOrder() requires an id argument`);
+    const { market, family, kind, query } = await this.routeOf('fetchOrder', symbol, params, ['stop']);
+    const request = { [contractNames[kind].id]: id, ...query };
+    const response =
+      family === 'Spot'
+        ? await this.privateSpotGetOrderOrderId(request)
+        : await this[`private${family}GetFutureTradeV1${contractNames[kind].detail}`](request);
+    return this.parseFoundOrder(this.resultOf(response), market);
+  }
+
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const { market, family, kind, query } = await this.routeOf('fetchOrders', symbol, params);
+    if (kind === 'profit')
+      throw new NotSupported(`${this.id} fetchOrders() does not support stopLossTakeProfit`);
+    const request = { symbol: market?.id, startTime: since, limit, ...query };
+    const response =
+      family === 'Spot'
+        ? await this.privateSpotGetHistoryOrder(this.withBizType('fetchOrders', request))
+        : await this[`private${family}GetFutureTradeV1${contractNames[kind].list}History`](request);
+    return this.parseOrders(this.pageOf(response), market, since, limit);
+  }
+
+  override async fetchOrdersByStatus(
+    status: string,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ) {
+    const operation = 'fetchOrdersByStatus';
+    const { market, family, kind, query } = await this.routeOf(operation, symbol, params, [
+      'stop',
+      'trigger',
+    ]);
+    const [type] = this.handleMarketTypeAndParams(operation, market, params);
+    const isPlainOpen = kind === 'plain' && status === 'open';
+    const openState = type === 'swap' && family !== 'Spot' ? 'UNFINISHED' : undefined;
+    const request = {
+      symbol: market?.id,
+      startTime: since,
+      state: isPlainOpen ? openState : this.translate(kind === 'plain' ? plainStates : waitingStates, status),
+      [family === 'Spot' && !isPlainOpen ? 'limit' : 'size']: limit,
+      ...query,
+    };
+    const spotList = isPlainOpen ? 'privateSpotGetOpenOrder' : 'privateSpotGetHistoryOrder';
+    const response =
+      family === 'Spot'
+        ? await this[spotList](this.withBizType(operation, request))
+        : await this[`private${family}GetFutureTradeV1${contractNames[kind].list}`](request);
+    return this.parseOrders(this.safeList(response, 'result') ?? this.pageOf(response), market, since, limit);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchOrdersByStatus('open', symbol, since, limit, params);
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchOrdersByStatus('closed', symbol, since, limit, params);
+  }
+
+  override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchOrdersByStatus('canceled', symbol, since, limit, params);
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const { market, family, kind, query } = await this.routeOf('cancelOrder', symbol, params);
+    const request = { [contractNames[kind].id]: id, ...query };
+    const response =
+      family === 'Spot'
+        ? await this.privateSpotDeleteOrderOrderId(request)
+        : await this[`private${family}PostFutureTradeV1${contractNames[kind].cancel}`](request);
+    return this.parseChangedOrder('cancelOrder', response, family === 'Spot', id, market);
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    const { family, query } = await this.routeOf('cancelOrders', symbol, params);
+    if (family !== 'Spot') {
+      throw new NotSupported(
+        `${this.id} cancelOrders() does not support swap and future orders, only spot orders are accepted`,
+      );
+    }
+    const response = await this.privateSpotDeleteBatchOrder({ orderIds: ids, ...query });
+    this.requireOrderProof(this.isConfirmed(response), 'cancelOrders');
+    return [this.safeOrder({ info: response })];
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    const { market, family, kind, query } = await this.routeOf('cancelAllOrders', symbol, params);
+    const request = { symbol: market?.id, ...query };
+    const response =
+      family === 'Spot'
+        ? await this.privateSpotDeleteOpenOrder(this.withBizType('cancelAllOrders', request))
+        : await this[`private${family}PostFutureTradeV1${contractNames[kind].cancelAll}`](request);
+    this.requireOrderProof(this.isConfirmed(response), 'cancelAllOrders');
+    return [this.safeOrder({ info: response })];
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [family, query] = this.familyOf('fetchMyTrades', market, params);
+    const request = {
+      symbol: market?.id,
+      startTime: since,
+      [family === 'Spot' ? 'limit' : 'size']: limit,
+      ...query,
+    };
+    const response =
+      family === 'Spot'
+        ? await this.privateSpotGetTrade(this.withBizType('fetchMyTrades', request))
+        : await this[`private${family}GetFutureTradeV1OrderTradeList`](request);
+    return this.parseTrades(this.pageOf(response), market, since, limit);
+  }
+}

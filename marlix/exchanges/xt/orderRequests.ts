@@ -1,0 +1,116 @@
+import { InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { XtBalance } from './balance.ts';
+
+/** The exchange's word for an order that waits for a trigger is "plan", for an exit of a position "profit". */
+export type OrderKind = 'plain' | 'plan' | 'profit';
+
+const exitNames = {
+  triggerStopPrice: ['stopLoss', 'triggerStopPrice'],
+  triggerProfitPrice: ['takeProfit', 'triggerProfitPrice'],
+};
+
+/** Builds the requests for orders. */
+export class XtOrderRequests extends XtBalance {
+  /** Any margin mode means leveraged spot. */
+  protected withBizType(methodName: string, params: Dict): Dict {
+    const [marginMode, query] = this.handleMarginModeAndParams(methodName, params);
+    return { bizType: marginMode ? 'LEVER' : 'SPOT', ...query };
+  }
+
+  createSpotOrderRequest(
+    market: Market,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price: Num,
+    params: Dict,
+  ): Dict {
+    const isMarket = type === 'market';
+    const [cost, afterCost] =
+      isMarket && side === 'buy' ? this.costOfPurchase(amount, price, params) : [undefined, params];
+    const { timeInForce, ...rest } = this.withBizType('createOrder', afterCost);
+    return {
+      symbol: market.id,
+      side: side.toUpperCase(),
+      type: type.toUpperCase(),
+      timeInForce: timeInForce || (isMarket ? 'FOK' : 'GTC'),
+      price: isMarket ? undefined : this.priceToPrecision(market.symbol, price),
+      quantity: cost ? undefined : this.amountToPrecision(market.symbol, amount),
+      quoteQty: this.costToPrecision(market.symbol, cost),
+      ...this.refuseUnreadParameters('createOrder', rest),
+    };
+  }
+
+  private costOfPurchase(amount: number, price: Num, params: Dict): [cost: Str, params: Dict] {
+    const option = 'createMarketBuyOrderRequiresPrice';
+    const [needsPrice, { cost, ...query }] = this.handleOptionAndParams(params, 'createOrder', option, true);
+    const size = this.numberToString(amount);
+    const worth = needsPrice ? Precise.stringMul(size, this.numberToString(price)) : undefined;
+    if (worth !== undefined) this.refuseUnreadParameters('createOrder', { cost });
+    const sum = worth ?? this.numberToString(cost) ?? (needsPrice ? undefined : size);
+    if (sum) return [sum, query];
+    throw new InvalidOrder(
+      `${this.id} createOrder() requires a price argument or cost in params for market buy orders on spot markets to calculate the total amount to spend (amount * price), alternatively set the ${option} option to false and pass in the cost to spend into the amount parameter`,
+    );
+  }
+
+  createContractOrderRequest(
+    market: Market,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price: Num,
+    params: Dict,
+  ): [kind: OrderKind, request: Dict] {
+    const { symbol } = market;
+    const [exit, afterExit] = this.takeExit('createOrder', market, params);
+    const { reduceOnly, timeInForce, triggerPrice, stopPrice, ...rest } = afterExit;
+    const query = this.refuseUnreadParameters('createOrder', rest);
+    const trigger = this.priceToPrecision(symbol, this.safeString2(params, 'triggerPrice', 'stopPrice'));
+    if (exit && trigger) {
+      throw new NotSupported(`${this.id} createOrder() does not support an exit together with a trigger`);
+    }
+    if ((exit || trigger) && type !== 'limit' && type !== 'market') {
+      throw new NotSupported(
+        `${this.id} createOrder() does not support ${type} orders that wait for a price`,
+      );
+    }
+    const request = {
+      symbol: market.id,
+      origQty: this.amountToPrecision(symbol, amount),
+      timeInForce,
+      positionSide: (side === 'buy') === Boolean(reduceOnly) ? 'SHORT' : 'LONG',
+    };
+    if (exit) return ['profit', { ...request, ...exit, ...query }];
+    const order = { ...request, price: this.priceToPrecision(symbol, price), orderSide: side.toUpperCase() };
+    if (!trigger) return ['plain', { ...order, orderType: type.toUpperCase(), ...query }];
+    const plan = {
+      timeInForce: timeInForce ?? 'GTC',
+      triggerPriceType: 'LATEST_PRICE',
+      stopPrice: trigger,
+      entrustType: type === 'market' ? 'STOP_MARKET' : 'STOP',
+    };
+    return ['plan', { ...order, ...plan, ...query }];
+  }
+
+  /** The field of the one exit that is given as a price. One in another form stays in the parameters, to be refused. */
+  protected takeExit(
+    methodName: string,
+    market: Market,
+    params: Dict,
+  ): [exit: Dict | undefined, params: Dict] {
+    const [first, second] = Object.entries(exitNames).filter(
+      ([, names]) => this.safeNumberN(params, names) !== undefined,
+    );
+    if (second)
+      throw new NotSupported(`${this.id} ${methodName}() does not support stopLoss together with takeProfit`);
+    if (!first) return [undefined, params];
+    const [field, names] = first;
+    return [
+      { [field]: this.priceToPrecision(market.symbol, this.safeStringN(params, names)) },
+      this.omit(params, names),
+    ];
+  }
+}

@@ -1,0 +1,95 @@
+import { errorTable } from '../../base/errorTable.ts';
+
+const atUsualCost = <const Path extends string>(...paths: Path[]) =>
+  Object.fromEntries(paths.map((path) => [path, 10])) as { [Name in Path]: number };
+
+export const api = {
+  public: {
+    spot: {
+      get: atUsualCost(
+        'v2/system/time',
+        'v2/system/status',
+        'v2/market/orderbook',
+        'v2/market/trades',
+        'v2/market/ticker',
+        'v2/market/allTickers',
+        'v2/ex/exchangeInfo',
+        'v2/ex/currencies',
+        'v2/market/klines',
+        'v2/ex/tradefees',
+      ),
+    },
+    swap: {
+      get: atUsualCost(
+        'v1/system/time',
+        'v1/system/status',
+        'v1/exchange/tradefee',
+        'v1/exchange/tradefees',
+        'v1/market/orderBook',
+        'v1/market/ticker24Hr',
+        'v1/market/markets',
+        'v1/market/aggTrade',
+      ),
+      post: atUsualCost('v1/market/klines'),
+    },
+  },
+  private: {
+    spot: {
+      get: atUsualCost(
+        'v2/ex/orders',
+        'v2/account/balance',
+        'v2/ex/tradefee',
+        'v2/ex/order',
+        'v2/ex/order/fills',
+      ),
+      post: atUsualCost('v2/ex/orders'),
+      delete: atUsualCost('v2/ex/order', 'v2/ex/orders', 'v2/ex/orders/cancelAll'),
+    },
+    swap: {
+      get: atUsualCost(
+        'v1/wallet/balance',
+        'v1/trade/order',
+        'v1/trade/order/open-orders',
+        'v1/trade/userLeverages',
+        'v1/trade/userLeverage',
+        'v1/trade/positions',
+        'v1/trade/history',
+      ),
+      post: atUsualCost(
+        'v1/trade/order',
+        'v1/trade/order/addTPSL',
+        'v1/trade/addMargin',
+        'v1/trade/reduceMargin',
+        'v1/trade/position/close',
+        'v1/trade/update/userLeverage',
+      ),
+      delete: atUsualCost('v1/trade/order'),
+    },
+  },
+} as const;
+
+/** By code, or by the whole message. */
+export const errorCodes = errorTable({
+  InvalidOrder: ['77', 'Order quantity is out of range', 'Invalid trade order type'],
+  BadRequest: ['400', 'leverage must be in [1,8]', 'the request you sent is invalid'],
+  AuthenticationError: '401',
+  NotSupported: '403 404',
+  RateLimitExceeded: '429',
+  ExchangeNotAvailable: '500 503',
+  OrderNotFound: '3013',
+  InsufficientFunds: ['Insufficient margin', 'insufficient balance'],
+});
+
+/** In minutes, as spot wants them. */
+export const timeframes = {
+  '1m': 1,
+  '5m': 5,
+  '15m': 15,
+  '30m': 30,
+  '1h': 60,
+  '2h': 120,
+  '4h': 240,
+  '12h': 720,
+  '1d': 1440,
+  '1w': 10080,
+};

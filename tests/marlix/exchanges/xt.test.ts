@@ -1,0 +1,242 @@
+import { createHmac } from 'node:crypto';
+import {
+  AuthenticationError,
+  BadResponse,
+  BadSymbol,
+  InsufficientFunds,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
+import { xt } from '../../../marlix/exchanges/xt/index.ts';
+import { inTurn, now, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const signature = (text: string) => ({
+  'xt-validate-signature': createHmac('sha256', 'secret').update(text).digest('hex'),
+});
+const spotSigned = (request: string) =>
+  signature(
+    `xt-validate-algorithms=HmacSHA256&xt-validate-appkey=key&xt-validate-recvwindow=5000&xt-validate-timestamp=${now}#${request}`,
+  );
+const contractSigned = (request: string) =>
+  signature(`xt-validate-appkey=key&xt-validate-timestamp=${now}#${request}`);
+
+const ofSpot = (result: unknown) => ({ mc: 'SUCCESS', result });
+const ofContracts = (result: unknown) => ({ msgInfo: 'success', result });
+
+const [spot, swap, future] = ['BTC/USDT', 'BTC/USDT:USDT', 'BTC/USD:BTC-250328'];
+const markets = [
+  { id: 'btc_usdt', symbol: spot },
+  { id: 'btc_usdt', symbol: swap, contractSize: 0.1 },
+  { id: 'btc_usd_250328', symbol: future },
+];
+
+const contract = {
+  baseCoin: 'btc',
+  deliveryDate: Date.UTC(2025, 2, 28),
+  contractSize: '0.1',
+  isOpenApi: true,
+};
+
+testAdapter(xt, credentials, undefined, {
+  'a balance loads the markets of three hosts; the date of a swap stays out of its symbol': {
+    call: async (exchange) => [await exchange.fetchBalance(), exchange.markets, exchange.currencies],
+    dialogue: {
+      'GET /v4/public/wallet/support/currency': ofSpot([
+        { currency: 'usdt', supportChains: [{ chain: 'Tron', withdrawFeeAmount: 1, withdrawEnabled: true }] },
+      ]),
+      'GET /v4/public/currencies': ofSpot({
+        currencies: [{ currency: 'usdt', type: 'FT', maxPrecision: 6 }],
+      }),
+      'GET /v4/public/symbol': ofSpot({
+        symbols: [
+          {
+            symbol: 'btc_usdt',
+            baseCurrency: 'btc',
+            quoteCurrency: 'usdt',
+            state: 'ONLINE',
+            tradingEnabled: true,
+            openapiEnabled: false,
+            quantityPrecision: 4,
+            filters: [{ filter: 'QUOTE_QTY', min: '5' }],
+          },
+        ],
+      }),
+      'GET https://fapi.xt.com/future/market/v1/public/symbol/list': ofContracts([
+        {
+          ...contract,
+          symbol: 'btc_usdt',
+          quoteCoin: 'usdt',
+          underlyingType: 'U_BASED',
+          productType: 'perpetual',
+        },
+      ]),
+      'GET https://dapi.xt.com/future/market/v1/public/symbol/list': ofContracts([
+        { ...contract, symbol: 'btc_usd_250328', quoteCoin: 'usd', underlyingType: 'COIN_BASED' },
+      ]),
+      'GET /v4/balances': ofSpot({ assets: [{ currency: 'usdt', availableAmount: '4', frozenAmount: '1' }] }),
+    },
+    headers: spotSigned('GET#/v4/balances'),
+    returns: [
+      { USDT: { free: 4, used: 1, total: 5 } },
+      {
+        [spot]: { active: false, precision: { amount: 0.0001 }, limits: { cost: { min: 5 } } },
+        [swap]: { swap: true, linear: true, active: true, contractSize: 0.1 },
+        [future]: { future: true, inverse: true, settleId: 'btc' },
+      },
+      { USDT: { type: 'crypto', fee: 1, networks: { TRC20: { id: 'Tron', withdraw: true } } } },
+    ],
+  },
+});
+
+const purchase =
+  '{"symbol":"btc_usdt","side":"BUY","type":"MARKET","timeInForce":"FOK","quoteQty":"6","bizType":"LEVER","media":"MARLIX"}';
+
+testAdapter(xt, credentials, markets, {
+  'the margins of a contract wallet add up to what is used': {
+    call: (exchange) => exchange.fetchBalance({ type: 'swap' }),
+    dialogue: {
+      'GET /future/user/v1/balance/list': ofContracts([
+        {
+          coin: 'usdt',
+          walletBalance: '10',
+          openOrderMarginFrozen: '1',
+          crossedMargin: '2',
+          isolatedMargin: '3',
+        },
+      ]),
+    },
+    headers: contractSigned('/future/user/v1/balance/list'),
+    returns: { USDT: { free: 4, used: 6, total: 10 } },
+  },
+  'a page is no empty wallet': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'GET /v4/balances': '<html>down</html>' },
+    throws: new BadResponse(),
+  },
+  'a spot market buy names what it spends': {
+    call: (exchange) => exchange.createOrder(spot, 'market', 'buy', 2, 3, { marginMode: 'cross' }),
+    dialogue: { 'POST /v4/order': ofSpot({ orderId: '7' }) },
+    body: purchase,
+    headers: spotSigned(`POST#/v4/order#${purchase}`),
+    returns: { id: '7', symbol: spot },
+  },
+  'a sale that reduces waits on the long position': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'market', 'sell', 3, undefined, { stopPrice: 90.004, reduceOnly: true }),
+    dialogue: { 'POST /future/trade/v1/entrust/create-plan': ofContracts('8') },
+    body: {
+      symbol: 'btc_usdt',
+      origQty: '3',
+      positionSide: 'LONG',
+      orderSide: 'SELL',
+      timeInForce: 'GTC',
+      triggerPriceType: 'LATEST_PRICE',
+      stopPrice: '90',
+      entrustType: 'STOP_MARKET',
+      clientMedia: 'MARLIX',
+    },
+    returns: { id: '8', symbol: swap },
+  },
+  'an exit is an order of its own, and a yes is no id': {
+    call: (exchange) => exchange.createOrder(swap, 'market', 'buy', 3, undefined, { stopLoss: 90 }),
+    dialogue: { 'POST /future/trade/v1/entrust/create-profit': ofContracts(true) },
+    body: {
+      symbol: 'btc_usdt',
+      origQty: '3',
+      positionSide: 'LONG',
+      triggerStopPrice: '90',
+      clientMedia: 'MARLIX',
+    },
+    returns: { id: undefined, symbol: swap },
+  },
+  'of two exits none is dropped': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'market', 'buy', 3, undefined, { stopLoss: 90, takeProfit: 110 }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'an order on a dated future is edited on its own host': {
+    call: (exchange) => exchange.editOrder('9', future, 'limit', 'buy', 2, 100),
+    dialogue: { 'POST https://dapi.xt.com/future/trade/v1/order/update': ofContracts('9') },
+    body: { orderId: '9', price: '100', origQty: '2' },
+    returns: { id: '9', symbol: future },
+  },
+  'the amounts of contracts stay in contracts, and their cost counts the size once': {
+    call: (exchange) => exchange.fetchOpenOrders(swap, undefined, 5),
+    dialogue: {
+      'GET /future/trade/v1/order/list?size=5&state=UNFINISHED&symbol=btc_usdt': ofContracts({
+        items: [
+          {
+            orderId: '9',
+            symbol: 'btc_usdt',
+            positionSide: 'LONG',
+            origQty: '10',
+            executedQty: '4',
+            avgPrice: '100',
+          },
+        ],
+      }),
+    },
+    headers: contractSigned('/future/trade/v1/order/list#size=5&state=UNFINISHED&symbol=btc_usdt'),
+    returns: [{ symbol: swap, amount: 10, filled: 4, remaining: 6, cost: 40 }],
+  },
+  'spot that is asked for stays spot, whatever the options prefer': {
+    call: async (exchange) => {
+      await exchange.cancelAllOrders(spot);
+      await exchange.cancelAllOrders(undefined, { type: 'spot' });
+    },
+    settings: { options: { defaultSubType: 'linear' } },
+    dialogue: { 'DELETE /v4/open-order': inTurn(ofSpot({}), ofSpot({})) },
+    body: { bizType: 'SPOT' },
+  },
+  'a spot symbol does not reach the trigger orders of the swap': {
+    call: (exchange) => exchange.cancelAllOrders(spot, { trigger: true }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'nor its margin': {
+    call: (exchange) => exchange.addMargin(spot, 5, { positionSide: 'LONG' }),
+    dialogue: {},
+    throws: new BadSymbol(),
+  },
+  'a spot cancel has no body, and signs its query unencoded': {
+    call: (exchange) => exchange.cancelOrder('7', spot, { note: 'a b' }),
+    dialogue: { 'DELETE /v4/order/7?note=a%20b': ofSpot({ cancelId: '7' }) },
+    body: '',
+    headers: spotSigned('DELETE#/v4/order/7#note=a b'),
+  },
+  'positions are asked of the family of the symbol': {
+    call: (exchange) => exchange.fetchPositions([future]),
+    dialogue: {
+      'GET https://dapi.xt.com/future/user/v1/position/list': ofContracts([
+        { symbol: 'btc_usd_250328', positionSide: 'SHORT', positionSize: '2', positionType: 'CROSSED' },
+      ]),
+    },
+    returns: [{ symbol: future, side: 'short', contracts: 2, marginMode: 'cross' }],
+  },
+  'a withdrawal takes the own chain of its coin only when it names none': {
+    call: async (exchange) => {
+      await exchange.withdraw('BTC', 1, 'address', undefined, { network: 'NEWCHAIN' });
+      const named = JSON.parse(exchange.last_request_body).chain;
+      await exchange.withdraw('BTC', 1, 'address');
+      return named;
+    },
+    dialogue: { 'POST /v4/withdraw': ofSpot({ id: 1 }) },
+    body: { currency: 'BTC', chain: 'Bitcoin', amount: '1', address: 'address' },
+    returns: 'NEWCHAIN',
+  },
+  'spot and contracts tell their errors in other places': {
+    call: async (exchange) => {
+      const ask = (type: string) => exchange.fetchBalance({ type }).catch((error) => error.constructor);
+      return [await ask('spot'), await ask('swap')];
+    },
+    dialogue: {
+      'GET /v4/balances': { mc: 'AUTH_105' },
+      'GET /future/user/v1/balance/list': {
+        msgInfo: 'failure',
+        error: { code: 'x', msg: 'insufficient balance' },
+      },
+    },
+    returns: [AuthenticationError, InsufficientFunds],
+  },
+});

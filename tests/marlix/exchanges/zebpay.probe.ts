@@ -1,0 +1,6 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  cancelsByClientId: ['swap'],
+  arguments: { cancelAllOrders: { symbol: undefined } },
+};
