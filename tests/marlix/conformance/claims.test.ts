@@ -30,6 +30,8 @@ async function refuses(exchange: Exchange, operation: string): Promise<boolean> 
 }
 
 function errorClassesIn(table: unknown): unknown[] {
+  // An entry may be a class with its message.
+  if (Array.isArray(table) && typeof table[1] === 'string') return [table[0]];
   return typeof table === 'object' && table !== null ? Object.values(table).flatMap(errorClassesIn) : [table];
 }
 

@@ -15,6 +15,8 @@ interface MarketBuyTerms {
   requiresPrice?: boolean;
   /** Where else the caller can put the cost, in the words of the refusal. */
   costPlace?: string;
+  /** The exchange's own words for that refusal, without the id. */
+  refusal?: string;
 }
 
 /** Brings prices and amounts to the precision of their market. */
@@ -120,6 +122,7 @@ export class PrecisionLink extends MarketsLink {
     const total = needsPrice ? Precise.stringMul(size, this.numberToString(price)) : size;
     const cost = this.safeStringN(query, costKeys) ?? total;
     if (cost !== undefined) return [cost, this.omit(query, costKeys)];
+    if (terms.refusal) throw new InvalidOrder(`${this.id} ${terms.refusal}`);
     throw new InvalidOrder(
       `${this.id} createOrder() requires the price argument for market buy orders to calculate the total cost to spend (amount * price), alternatively set the ${option} option or param to false and pass the cost to spend ${terms.costPlace ?? 'in the amount argument'}`,
     );

@@ -1,0 +1,390 @@
+import { lacks, spotOnly, supports } from '../base/capabilities.ts';
+import type { Endpoints } from '../base/endpoints.ts';
+import { errorTable } from '../base/errorTable.ts';
+import { ArgumentsRequired } from '../base/errors.ts';
+import { Exchange } from '../base/exchange.ts';
+import type { SignedRequest } from '../base/exchange/transport/requests.ts';
+import type {
+  Currency,
+  Dict,
+  Int,
+  Market,
+  Num,
+  Order,
+  OrderSide,
+  OrderType,
+  Str,
+  Strings,
+  Trade,
+} from '../base/records.ts';
+
+const api = {
+  public: {
+    get: [
+      'v2/user-api/exchange/markets',
+      'v2/user-api/exchange/market/price',
+      'v1/exchange/market/assets',
+      'v1/exchange/market/order-book/{currencyPair}',
+      'v1/exchange/market/tickers',
+      'v1/exchange/market/trades/{currencyPair}',
+    ],
+  },
+  private: {
+    get: [
+      'v2/user-api/exchange/orders',
+      'v2/user-api/exchange/orders/history',
+      'v2/user-api/exchange/account/balance',
+      'v2/user-api/exchange/account/tariffs',
+      'v2/user-api/payment/services',
+      'v2/user-api/payout/services',
+      'v2/user-api/transaction/list',
+    ],
+    post: ['v2/user-api/exchange/orders', 'v2/user-api/exchange/orders/market'],
+    delete: ['v2/user-api/exchange/orders/{orderId}'],
+  },
+} as const;
+
+const errorCodes = errorTable({
+  ExchangeError: '500',
+  InsufficientFunds: ['6', 'Insufficient funds.'],
+  InvalidOrder: ['Minimum amount 15 USDT'],
+});
+
+const networks = {
+  BEP20: 'bsc',
+  DASH: 'dash',
+  POLYGON: 'polygon',
+  ARB: 'arbitrum',
+  SOL: 'sol',
+  TON: 'ton',
+  ERC20: 'eth',
+  TRC20: 'tron',
+  LTC: 'ltc',
+  XMR: 'xmr',
+  BCH: 'bch',
+  DOGE: 'doge',
+  AVAX: 'avalanche',
+  BTC: 'btc',
+  RUB: 'rub',
+};
+
+const orderStatuses = {
+  active: 'open',
+  completed: 'closed',
+  partially_completed: 'open',
+  cancelled: 'canceled',
+  expired: 'expired',
+  failed: 'failed',
+};
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface CryptomusApi extends Endpoints<typeof api> {}
+export class CryptomusApi extends Exchange {}
+
+/** Cryptomus: spot only; the login is `uid` and `secret`. Its markets and trades swap the words "base" and "quote". */
+export class cryptomus extends CryptomusApi {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'cryptomus',
+      name: 'Cryptomus',
+      countries: ['CA'],
+      version: 'v2',
+      rateLimit: 100,
+      orderRules: { types: 'any' },
+      has: {
+        ...spotOnly(),
+        ...supports(`
+          cancelOrder createOrder fetchBalance fetchCanceledAndClosedOrders fetchCurrencies fetchMarkets
+          fetchOpenOrders fetchOrderBook fetchTickers fetchTrades fetchTradingFees`),
+        ...lacks(`
+          sandbox cancelAllOrders cancelOrders createConvertTrade createMarketBuyOrderWithCost createMarketOrder
+          createMarketOrderWithCost createMarketSellOrderWithCost createOrderWithTakeProfitAndStopLoss
+          createPostOnlyOrder createStopLimitOrder createStopLossOrder createStopMarketOrder createStopOrder
+          createTakeProfitOrder createTrailingAmountOrder createTrailingPercentOrder createTriggerOrder
+          fetchCanceledOrders fetchClosedOrders fetchConvertCurrencies fetchConvertQuote fetchConvertTrade
+          fetchConvertTradeHistory fetchDepositAddress fetchDeposits fetchLedger fetchMyTrades fetchOHLCV fetchOrder
+          fetchOrders fetchStatus fetchTicker fetchTime fetchTradingFee fetchWithdrawals transfer withdraw`),
+      },
+      urls: {
+        api: { public: 'https://api.cryptomus.com', private: 'https://api.cryptomus.com' },
+        www: 'https://cryptomus.com',
+        doc: 'https://doc.cryptomus.com/personal',
+        fees: 'https://cryptomus.com/tariffs',
+      },
+      api,
+      requiredCredentials: { apiKey: false, uid: true },
+      fees: { trading: { percentage: true, feeSide: 'get', maker: 0.02, taker: 0.02 } },
+      options: { createMarketBuyOrderRequiresPrice: true, networks, fetchOrderBook: { level: 0 } },
+      features: {},
+      exceptions: { exact: errorCodes, broad: {} },
+    });
+  }
+
+  override async fetchMarkets(params: Dict = {}) {
+    const { result } = this.recordOf(await this.publicGetV2UserApiExchangeMarkets(params));
+    return this.parseMarkets(result);
+  }
+
+  override parseMarket(raw: Dict): Market {
+    const id = this.safeString(raw, 'symbol');
+    const [baseId, quoteId] = id?.split('_') ?? [];
+    const { taker, maker, percentage, feeSide } = this.fees.trading;
+    return this.buildMarket({
+      id,
+      baseId,
+      quoteId,
+      active: true,
+      taker,
+      maker,
+      percentage,
+      feeSide,
+      precision: { amount: this.safeTickSize(raw, 'quotePrec'), price: this.safeTickSize(raw, 'basePrec') },
+      limits: {
+        amount: { min: this.safeNumber(raw, 'quoteMinSize'), max: this.safeNumber(raw, 'quoteMaxSize') },
+        price: { min: this.safeNumber(raw, 'baseMinSize'), max: this.safeNumber(raw, 'baseMaxSize') },
+      },
+      info: raw,
+    });
+  }
+
+  override async fetchCurrencies(params: Dict = {}) {
+    const { result } = this.recordOf(await this.publicGetV1ExchangeMarketAssets(params));
+    return this.parseCurrencies(this.groupBy(this.recordsOf(result), 'currency_code'));
+  }
+
+  /** Reads the entries of one currency, one for each network. */
+  override parseCurrency(entries: Dict[]): Currency {
+    const id = this.safeString(entries[0], 'currency_code');
+    const code = this.safeCurrencyCode(id);
+    const chains = entries.map((raw) => ({
+      id: this.safeText(raw, 'network_code'),
+      network: this.networkIdToCode(this.safeString(raw, 'network_code'), code),
+      deposit: this.safeBool(raw, 'can_deposit'),
+      withdraw: this.safeBool(raw, 'can_withdraw'),
+      limits: {
+        withdraw: { min: this.safeNumber(raw, 'min_withdraw'), max: this.safeNumber(raw, 'max_withdraw') },
+        deposit: { min: this.safeNumber(raw, 'min_deposit'), max: this.safeNumber(raw, 'max_deposit') },
+      },
+      info: raw,
+    }));
+    return this.safeCurrencyStructure({ id, code, networks: this.indexBy(chains, 'network'), info: entries });
+  }
+
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const wanted = this.marketSymbols(symbols);
+    const { data } = this.recordOf(await this.publicGetV1ExchangeMarketTickers(params));
+    return this.parseTickers(data, wanted);
+  }
+
+  override parseTicker(raw: Dict, market?: Market) {
+    const own = this.safeMarket(this.safeString(raw, 'currency_pair'), market);
+    const ticker = {
+      last: this.safeString(raw, 'last_price'),
+      baseVolume: this.safeString(raw, 'base_volume'),
+      quoteVolume: this.safeString(raw, 'quote_volume'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, own);
+  }
+
+  /** The parameter `level` groups the prices; there is no depth to ask for. */
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [level, query] = this.handleOptionAndParams(params, 'fetchOrderBook', 'level', 0);
+    const request = { currencyPair: market.id, level, ...query };
+    const { data } = this.recordOf(await this.publicGetV1ExchangeMarketOrderBookCurrencyPair(request));
+    const timestamp = this.safeTimestamp(data, 'timestamp');
+    return this.parseOrderBook(data, market.symbol, timestamp, 'bids', 'asks', 'price', 'quantity');
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetV1ExchangeMarketTradesCurrencyPair({
+      currencyPair: market.id,
+      ...params,
+    });
+    return this.parseTrades(this.recordOf(response).data, market, since, limit);
+  }
+
+  override parseTrade(raw: Dict, market?: Market): Trade {
+    const trade = {
+      id: this.safeString(raw, 'trade_id'),
+      timestamp: this.safeTimestamp(raw, 'timestamp'),
+      symbol: market?.symbol,
+      side: this.safeString(raw, 'type'),
+      price: this.safeString(raw, 'price'),
+      amount: this.safeString(raw, 'quote_volume'),
+      cost: this.safeString(raw, 'base_volume'),
+      info: raw,
+    };
+    return this.safeTrade(trade, market);
+  }
+
+  override async fetchBalance(params: Dict = {}) {
+    await this.loadMarkets();
+    const { result } = this.recordOf(await this.privateGetV2UserApiExchangeAccountBalance(params));
+    return this.parseBalance(this.recordsOf(result));
+  }
+
+  override parseBalance(entries: Dict[]) {
+    const balance = { info: entries };
+    for (const raw of entries) {
+      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'ticker')), {
+        free: this.safeString(raw, 'available'),
+        used: this.safeString(raw, 'held'),
+      });
+    }
+    return this.safeBalance(balance);
+  }
+
+  /** The account's rates, for each market that is loaded. */
+  override async fetchTradingFees(params: Dict = {}) {
+    const response = await this.privateGetV2UserApiExchangeAccountTariffs(params);
+    const { result } = this.recordOf(response);
+    const step = this.safeDict(result, 'current_tariff_step');
+    const fee = {
+      info: response,
+      maker: this.safeFraction(step, 'maker_percent'),
+      taker: this.safeFraction(step, 'taker_percent'),
+      percentage: true,
+      tierBased: true,
+      tiers: this.parseFeeTiers(this.safeRecords(result, 'tariff_steps')),
+    };
+    return this.tradingFeesOfMarkets(() => fee);
+  }
+
+  parseFeeTiers(steps: Dict[]) {
+    const ratesOf = (key: string) =>
+      steps.map((step): [Num, Num] => [this.safeNumber(step, 'from_turnover'), this.safeFraction(step, key)]);
+    return { maker: ratesOf('maker_percent'), taker: ratesOf('taker_percent') };
+  }
+
+  /** Amount, price and cost go out unrounded. A market buy names what it spends. */
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const isLimit = type === 'limit';
+    if (!isLimit && type !== 'market') {
+      throw new ArgumentsRequired(`${this.id} createOrder() requires a type parameter (limit or market)`);
+    }
+    if (isLimit && price === undefined) {
+      throw new ArgumentsRequired(`${this.id} createOrder() requires a price parameter for a limit order`);
+    }
+    const { clientOrderId, ...rest } = params;
+    const [value, others] =
+      !isLimit && side === 'buy' ? this.marketBuyCost(amount, price, rest) : [undefined, rest];
+    const request = {
+      market: market.id,
+      direction: side,
+      tag: 'marlix',
+      client_order_id: clientOrderId,
+      value,
+      quantity: value === undefined ? this.numberToString(amount) : undefined,
+      price: isLimit ? price : undefined,
+      ...this.refuseUnreadParameters('createOrder', others),
+    };
+    const response = isLimit
+      ? await this.privatePostV2UserApiExchangeOrders(request)
+      : await this.privatePostV2UserApiExchangeOrdersMarket(request);
+    return this.requireOrderId(this.parseOrder(response, market));
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    return this.safeOrder({
+      info: await this.privateDeleteV2UserApiExchangeOrdersOrderId({ orderId: id, ...params }),
+    });
+  }
+
+  /** All of them, whatever `since` and `limit` say. */
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = await this.privateGetV2UserApiExchangeOrders({ market: market?.id, ...params });
+    return this.parseOrders(this.recordsOf(this.recordOf(response).result), market);
+  }
+
+  /** In the exchange's order, whatever `since` says. */
+  override async fetchCanceledAndClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = await this.privateGetV2UserApiExchangeOrdersHistory({
+      market: market?.id,
+      limit,
+      ...params,
+    });
+    return this.parseEach(this.recordOf(response).result, (raw) => this.parseOrder(raw, market));
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+    const fills = this.safeRecords(raw.deal, 'transactions');
+    const fees = fills.flatMap((fill) => {
+      const currency = this.safeCurrencyCode(this.safeString(fill, 'feeCurrency'));
+      return currency ? { currency, cost: this.safeString(fill, 'fee') } : [];
+    });
+    return this.safeOrder(
+      {
+        id: this.safeString2(raw, 'order_id', 'id'),
+        clientOrderId: this.safeString(raw, 'clientOrderId'),
+        timestamp: this.parse8601(raw.createdAt),
+        symbol: own.symbol,
+        type: this.safeString(raw, 'type'),
+        side: this.safeString(raw, 'direction'),
+        price: this.safeText(raw, 'price') ?? this.safeString(fills[0], 'filledPrice'),
+        triggerPrice: this.safeString(raw, 'stopLossPrice'),
+        amount: this.safeString(raw, 'quantity'),
+        cost: this.safeString(raw, 'value'),
+        average: this.safeString(raw.deal, 'averageFilledPrice'),
+        filled: this.safeString(raw, 'filledQuantity'),
+        status: this.parseOrderStatus(this.safeString(raw, 'state')),
+        fees,
+        info: raw,
+      },
+      own,
+    );
+  }
+
+  parseOrderStatus(state: Str): Str {
+    return this.translate(orderStatuses, state);
+  }
+
+  override sign(
+    path: string,
+    group = 'public',
+    method = 'GET',
+    params: Dict = {},
+    headers?: Dict,
+  ): SignedRequest {
+    const [filledPath, fields] = this.resolvePath(path, params);
+    const endpoint = `${this.urls.api[group]}/${filledPath}`;
+    const url = method === 'GET' ? this.withQuery(endpoint, fields) : endpoint;
+    if (group === 'public') return { url, method, headers };
+    this.checkRequiredCredentials();
+    const body = method === 'GET' ? undefined : this.json(fields);
+    const sign = this.hash(this.stringToBase64(body ?? '') + this.secret, this.md5);
+    return {
+      url,
+      method,
+      body,
+      headers: { userId: this.uid, sign, ...(body && { 'Content-Type': 'application/json' }) },
+    };
+  }
+
+  /** A success has neither a code nor a message. */
+  override checkResponse(response: Dict, message: string) {
+    if ('code' in response) this.throwMatchedException(message, { exact: this.safeString(response, 'code') });
+    const text = this.safeString(response, 'message');
+    if ('message' in response) this.throwMatchedException(message, { exact: text, broad: text });
+  }
+}

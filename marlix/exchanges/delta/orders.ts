@@ -1,0 +1,153 @@
+import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { DeltaMarketData } from './marketData.ts';
+
+const orderStatuses = { open: 'open', pending: 'open', closed: 'closed', cancelled: 'canceled' };
+
+/** Places, changes, cancels and lists orders; and own trades. */
+export class DeltaOrders extends DeltaMarketData {
+  /** Of the unified parameters it reads `clientOrderId` and `reduceOnly`. */
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
+    const { clientOrderId, client_order_id, reduceOnly, ...rest } = params;
+    const response = await this.privatePostOrders({
+      product_id: this.productId(market),
+      size: this.amountToPrecision(symbol, amount),
+      side,
+      order_type: `${type}_order`,
+      limit_price: type === 'limit' ? this.priceToPrecision(symbol, price) : undefined,
+      client_order_id: clientOrderId ?? client_order_id,
+      reduce_only: reduceOnly ? true : undefined,
+      ...this.refuseUnreadParameters('createOrder', rest),
+    });
+    return this.requireOrderId(this.parseOrder(this.resultOf(response), market));
+  }
+
+  override async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.privatePutOrders({
+      id: this.orderIdAsNumber('editOrder', id),
+      product_id: this.productId(market),
+      size: amount === undefined ? undefined : Number(this.amountToPrecision(symbol, amount)),
+      limit_price: this.priceToPrecision(symbol, price),
+      ...this.refuseUnreadParameters('editOrder', params),
+    });
+    return this.requireOrderId(this.parseOrder(this.resultOf(response), market), 'editOrder');
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const request = { id: this.orderIdAsNumber('cancelOrder', id), product_id: this.productId(market) };
+    const response = await this.privateDeleteOrders({ ...request, ...params });
+    return this.requireOrderId(this.parseOrder(this.resultOf(response), market), 'cancelOrder');
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    this.checkRequiredArgument('cancelAllOrders', symbol, 'symbol');
+    await this.loadMarkets();
+    const request = { product_id: this.productId(this.market(symbol)) };
+    return [this.safeOrder({ info: await this.privateDeleteOrdersAll({ ...request, ...params }) })];
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const { clientOrderId, client_oid, clientOid, ...rest } = params;
+    const clientId = clientOrderId || client_oid || clientOid;
+    const response = clientId
+      ? await this.privateGetOrdersClientOrderIdClientOid({ client_oid: clientId, ...rest })
+      : await this.privateGetOrdersOrderId({ order_id: id || undefined, ...rest });
+    return this.parseFoundOrder(this.resultOf(response), market);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchOrdersWithMethod('privateGetOrders', symbol, since, limit, params);
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchOrdersWithMethod('privateGetOrdersHistory', symbol, since, limit, params);
+  }
+
+  async fetchOrdersWithMethod(
+    method: 'privateGetOrders' | 'privateGetOrdersHistory',
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const request = { ...this.historyRequest(market && this.productId(market), since, limit), ...params };
+    const response =
+      method === 'privateGetOrders'
+        ? await this.privateGetOrders(request)
+        : await this.privateGetOrdersHistory(request);
+    return this.parseOrders(this.resultsOf(response), market, since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    // Fills name their product, so those of an expired option can be picked from all.
+    const response = await this.privateGetFills({
+      ...this.historyRequest(market?.numericId, since, limit),
+      ...params,
+    });
+    return this.parseTrades(this.resultsOf(response), market, since, limit);
+  }
+
+  private historyRequest(productId: Int, since: Int, limit: Int): Dict {
+    return {
+      product_ids: productId,
+      start_time: since === undefined ? undefined : `${since}000`,
+      page_size: limit,
+    };
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const productId = this.safeString(raw, 'product_id', '');
+    const own: Market | undefined = this.safeValue(this.options.marketsByNumericId, productId, market);
+    const commission = this.safeText(raw, 'paid_commission');
+    return this.safeOrder(
+      {
+        id: this.safeString(raw, 'id'),
+        clientOrderId: this.safeString(raw, 'client_order_id'),
+        timestamp: this.parse8601(raw.created_at) ?? this.timeOf(raw, 'created_at'),
+        symbol: own?.symbol ?? productId,
+        type: this.safeString(raw, 'order_type')?.replace('_order', ''),
+        side: this.safeString(raw, 'side'),
+        price: this.safeString(raw, 'limit_price'),
+        amount: this.safeString(raw, 'size'),
+        remaining: this.safeString(raw, 'unfilled_size'),
+        average: this.safeString(raw, 'average_fill_price'),
+        status: this.parseOrderStatus(this.safeString(raw, 'state')),
+        fee: commission && { cost: commission, currency: this.settleCodeOf(own?.info) },
+        info: raw,
+      },
+      own,
+    );
+  }
+
+  parseOrderStatus(state: Str): Str {
+    return this.translate(orderStatuses, state);
+  }
+}

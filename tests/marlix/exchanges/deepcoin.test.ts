@@ -1,0 +1,164 @@
+import { createHmac } from 'node:crypto';
+import { BadResponse, InsufficientFunds, InvalidAddress, NotSupported } from '../../../marlix/base/errors.ts';
+import { deepcoin } from '../../../marlix/exchanges/deepcoin/index.ts';
+import { inTurn, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret', password: 'phrase' };
+const swap = 'BTC/USDT:USDT';
+const markets = [
+  { id: 'BTC-USDT', symbol: 'BTC/USDT' },
+  { id: 'BTC-USDT-SWAP', symbol: swap },
+];
+const ok = (data: unknown) => ({ code: '0', msg: '', data });
+const placed = (body: object) => reply({ expects: { body }, body: ok({ ordId: 'o1', sCode: '0' }) });
+const signed = (text: string) => ({
+  'dc-access-key': 'key',
+  'dc-access-passphrase': 'phrase',
+  'dc-access-timestamp': '2025-01-02T03:04:05.678Z',
+  'dc-access-sign': createHmac('sha256', 'secret').update(`2025-01-02T03:04:05.678Z${text}`).digest('base64'),
+});
+const addressList = 'GET /deepcoin/asset/recharge-chain-list?currency_id=USDT&lang=en';
+const onEthereum = { chain: 'ERC20', address: '0xabc' };
+
+testAdapter(deepcoin, credentials, undefined, {
+  'the balance road loads spot pairs and swaps, which are also found by their two currencies': {
+    call: async (exchange) => [
+      await exchange.fetchBalance({ instType: 'swap' }),
+      exchange.market('BTC/USDT'),
+      exchange.market('BTCUSD'),
+    ],
+    dialogue: {
+      'GET /deepcoin/market/instruments?instType=SPOT': ok([
+        { instType: 'SPOT', instId: 'BTC-USDT', baseCcy: 'BTC', quoteCcy: 'USDT', lever: '5', maxMktSz: '9' },
+      ]),
+      'GET /deepcoin/market/instruments?instType=SWAP': ok([
+        { instType: 'SWAP', instId: 'BTC-USD-SWAP', baseCcy: 'BTC', quoteCcy: 'USD', ctVal: '100' },
+      ]),
+      'GET /deepcoin/account/balances?instType=SWAP': ok([
+        { ccy: 'USDT', bal: '3', frozenBal: '1', availBal: '2' },
+      ]),
+    },
+    headers: signed('GET/deepcoin/account/balances?instType=SWAP'),
+    returns: [
+      { USDT: { free: 2, used: 1, total: 3 } },
+      { margin: true, limits: { leverage: { max: 5 }, amount: { max: undefined } } },
+      { symbol: 'BTC/USD:BTC', inverse: true, contractSize: 100 },
+    ],
+  },
+});
+
+const transfer = '{"currency_id":"USDT","amount":"0.006","from_id":"1","to_id":"7","uid":"u1"}';
+
+testAdapter(deepcoin, credentials, markets, {
+  'a spot order may name its cost, and a reducing order names the position that it closes': {
+    call: async (exchange) => {
+      await exchange.createMarketBuyOrderWithCost('BTC/USDT', 10.019);
+      await exchange.createOrder(swap, 'limit', 'sell', 2, 100, {
+        reduceOnly: true,
+        timeInForce: 'PO',
+        stopLoss: { triggerPrice: 110.004 },
+      });
+      return exchange.createOrder(swap, 'market', 'buy', 2, undefined, {
+        triggerPrice: 90.004,
+        marginMode: 'isolated',
+        reduceOnly: true,
+      });
+    },
+    dialogue: {
+      'POST /deepcoin/trade/order': inTurn(
+        placed({
+          instId: 'BTC-USDT',
+          side: 'buy',
+          ordType: 'market',
+          sz: '10.01',
+          tgtCcy: 'quote_ccy',
+          tdMode: 'cash',
+        }),
+        placed({
+          instId: 'BTC-USDT-SWAP',
+          side: 'sell',
+          ordType: 'post_only',
+          slTriggerPx: '110',
+          px: '100',
+          sz: '2',
+          tdMode: 'cross',
+          mrgPosition: 'merge',
+          posSide: 'long',
+          reduceOnly: true,
+        }),
+      ),
+      'POST /deepcoin/trade/trigger-order': placed({
+        instId: 'BTC-USDT-SWAP',
+        productGroup: 'Swap',
+        sz: '2',
+        side: 'buy',
+        orderType: 'market',
+        triggerPrice: '90',
+        isCrossMargin: 0,
+        tdMode: 'isolated',
+        mrgPosition: 'merge',
+        posSide: 'short',
+      }),
+    },
+    returns: { id: 'o1', symbol: swap },
+  },
+  'an exit with a limit price is not placed as one at the market': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'buy', 2, 100, { stopLoss: { triggerPrice: 90, price: 89 } }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'any failed entry fails the answer, not only the last': {
+    call: (exchange) => exchange.cancelOrders(['o1', 'o2']),
+    dialogue: {
+      'POST /deepcoin/trade/batch-cancel-order': ok({ errorList: [{ errorCode: 31 }, { errorCode: 0 }] }),
+    },
+    throws: new InsufficientFunds(),
+  },
+  'one side of a market cannot be closed without naming its position': {
+    call: async (exchange) => {
+      await exchange.closePosition(swap, 'sell', { positionId: 'p1' });
+      await exchange.closePosition(swap, 'sell');
+    },
+    dialogue: { 'POST /deepcoin/trade/close-position-by-ids': ok([]) },
+    body: { instId: 'BTC-USDT-SWAP', productGroup: 'SwapU', positionIds: ['p1'] },
+    throws: new NotSupported(),
+  },
+  'a deposit address is that of the asked network, else that of the usual one': {
+    call: async (exchange) => [
+      await exchange.fetchDepositAddress('USDT', { network: 'ETH' }),
+      await exchange.fetchDepositAddress('USDT'),
+    ],
+    dialogue: { [addressList]: ok({ list: [onEthereum, { chain: 'TRC20', address: 'Tabc' }] }) },
+    returns: [
+      { currency: 'USDT', network: 'ERC20', address: '0xabc' },
+      { network: 'TRC20', address: 'Tabc' },
+    ],
+  },
+  'the only address is refused when it is on another network': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),
+    dialogue: { [addressList]: ok({ list: [onEthereum] }) },
+    throws: new InvalidAddress(),
+  },
+  'a transfer moves its amount unrounded': {
+    call: (exchange) => exchange.transfer('USDT', 0.006, 'spot', 'linear', { userId: 'u1' }),
+    dialogue: { 'POST /deepcoin/asset/transfer': ok({ retCode: 0 }) },
+    body: transfer,
+    headers: signed(`POST/deepcoin/asset/transfer${transfer}`),
+    returns: { status: 'ok', amount: 0.006, toAccount: 'linear' },
+  },
+  'a transfer without a word of its fate is neither done nor failed': {
+    call: (exchange) => exchange.transfer('USDT', 1, 'spot', 'linear', { uid: 'u1' }),
+    dialogue: { 'POST /deepcoin/asset/transfer': ok({}) },
+    throws: new BadResponse(),
+  },
+  'the end of the candles follows from their start when asked': {
+    call: (exchange) => exchange.fetchMarkOHLCV(swap, '1h', 1000, undefined, { calculateUntil: true }),
+    dialogue: {
+      'GET /deepcoin/market/mark-price-candles?instId=BTC-USDT-SWAP&bar=1H&after=1080001000': ok([
+        ['2000', '1', '4', '0.5', '2', '7'],
+      ]),
+    },
+    returns: [[2000, 1, 4, 0.5, 2, 7]],
+  },
+});

@@ -1,0 +1,156 @@
+import { createHmac } from 'node:crypto';
+import { BadSymbol, InsufficientFunds, InvalidAddress } from '../../../marlix/base/errors.ts';
+import { delta } from '../../../marlix/exchanges/delta/index.ts';
+import { now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const markets = [
+  { id: 'BTC_USDT', numericId: 8, symbol: 'BTC/USDT' },
+  { id: 'BTCUSDT', numericId: 139, symbol: 'BTC/USDT:USDT', info: { spot_index: { symbol: '.DEXBTUSDT' } } },
+];
+const expired = 'BTC/USDT:USDT-240329-60000-C';
+const seconds = Math.floor(now / 1000);
+const signed = (method: string, rest: string) => ({
+  'api-key': 'key',
+  timestamp: String(seconds),
+  signature: createHmac('sha256', 'secret').update(`${method}${seconds}${rest}`).digest('hex'),
+});
+const product = (id: number, contract_type: string, more = {}) => ({
+  id,
+  symbol: `product${id}`,
+  contract_type,
+  underlying_asset: { symbol: 'BTC' },
+  quoting_asset: { symbol: 'USDT' },
+  settling_asset: { symbol: 'USDT' },
+  ...more,
+});
+const dated = { settlement_time: '2025-03-28T12:00:00Z', strike_price: '60000' };
+
+testAdapter(delta, credentials, undefined, {
+  'markets of known kinds are loaded, and a balance finds its currencies by their numbers': {
+    call: async (exchange) => [await exchange.fetchBalance(), Object.values(exchange.markets!)],
+    dialogue: {
+      'GET /v2/assets': { result: [{ id: 5, symbol: 'USDT' }] },
+      'GET /v2/products': {
+        result: [
+          product(1, 'spot', { product_specs: { underlying_precision: 4 } }),
+          product(2, 'spreads'),
+          product(3, 'perpetual_futures', { settling_asset: { symbol: 'ETH' } }),
+          product(4, 'put_options', dated),
+          product(5, 'move_options', dated),
+        ],
+      },
+      'GET /v2/wallet/balances': {
+        result: [
+          { asset_id: 5, balance: '10', available_balance: '7' },
+          { asset_id: 9, balance: '1' },
+        ],
+      },
+    },
+    headers: signed('GET', '/v2/wallet/balances'),
+    returns: [
+      { USDT: { free: 7, used: 3, total: 10 }, 9: { total: 1 } },
+      [
+        { symbol: 'BTC/USDT', numericId: 1, precision: { amount: 0.0001 } },
+        { symbol: 'BTC/USDT:ETH', linear: false, inverse: true, precision: { amount: 1 } },
+        { symbol: 'BTC/USDT:USDT-250328-60000-P' },
+        { symbol: 'BTC/USDT:USDT-250328-60000-M', optionType: 'move' },
+      ],
+    ],
+  },
+});
+
+const order =
+  '{"product_id":139,"size":"2","side":"sell","order_type":"limit_order","limit_price":"100.01","reduce_only":true}';
+
+testAdapter(delta, credentials, markets, {
+  'an order signs its body': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT:USDT', 'limit', 'sell', 2, 100.011, { reduceOnly: true }),
+    dialogue: {
+      'POST /v2/orders': { result: { id: 7, product_id: 139, size: 2, unfilled_size: 2, state: 'pending' } },
+    },
+    body: order,
+    headers: signed('POST', `/v2/orders${order}`),
+    returns: { id: '7', status: 'open', filled: 0 },
+  },
+  'a list signs its query, and tells times in two forms': {
+    call: (exchange) => exchange.fetchClosedOrders(undefined, 1700000000000),
+    dialogue: {
+      'GET /v2/orders/history?start_time=1700000000000000': {
+        result: [
+          { id: 1, product_id: 139, created_at: '1700000000001999' },
+          { id: 2, product_id: 77, created_at: '2024-01-01T00:00:00Z' },
+        ],
+      },
+    },
+    headers: signed('GET', '/v2/orders/history?start_time=1700000000000000'),
+    returns: [
+      { symbol: 'BTC/USDT:USDT', timestamp: 1700000000001 },
+      { symbol: '77', timestamp: Date.UTC(2024, 0, 1) },
+    ],
+  },
+  'an edit keeps the fraction of a spot amount': {
+    call: (exchange) => exchange.editOrder('7', 'BTC/USDT', 'limit', 'buy', 1.5),
+    dialogue: { 'PUT /v2/orders': { result: { id: 7 } } },
+    body: { id: 7, product_id: 8, size: 1.5 },
+  },
+  'cancelling the orders of an expired option must not cancel those of all products': {
+    call: (exchange) => exchange.cancelAllOrders(expired),
+    dialogue: {},
+    throws: new BadSymbol(),
+  },
+  'settlements of other products do not pass for those of the asked option': {
+    call: (exchange) => exchange.fetchSettlementHistory(expired),
+    dialogue: {
+      'GET /v2/products?states=expired': {
+        result: [
+          { symbol: 'C-BTC-60000-290324', settlement_price: '9' },
+          { symbol: 'BTCUSDT_29Mar', settlement_price: '70000' },
+        ],
+      },
+    },
+    returns: [{ symbol: expired, price: 9 }],
+  },
+  'candles of the index are asked for by its own symbol': {
+    call: (exchange) => exchange.fetchIndexOHLCV('BTC/USDT:USDT', '1M', 5500, 2),
+    dialogue: {
+      'GET /v2/history/candles?resolution=30d&start=5&end=5184005&symbol=.DEXBTUSDT': {
+        result: [{ time: 6, open: 1, high: 4, low: 0.5, close: 2, volume: 7 }],
+      },
+    },
+    returns: [[6000, 1, 4, 0.5, 2, 7]],
+  },
+  'a loss goes out of the account': {
+    call: (exchange) => exchange.fetchLedger(),
+    dialogue: {
+      'GET /v2/wallet/transactions': { result: [{ transaction_type: 'pnl', amount: '-2', balance: '8' }] },
+    },
+    returns: [{ direction: 'out', before: 10, after: 8 }],
+  },
+  'margin is taken out with a minus': {
+    call: (exchange) => exchange.reduceMargin('BTC/USDT:USDT', 2.5),
+    dialogue: { 'POST /v2/positions/change_margin': { result: { margin: '4' } } },
+    body: { product_id: 139, delta_margin: '-2.5' },
+    returns: { total: 4 },
+  },
+  'a deposit address of another network is refused': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'trc20' }),
+    dialogue: {
+      'GET /v2/deposits/address?asset_symbol=USDT&network=TRC20%28TRON%29': {
+        result: { address: '0xabc', network: 'BEP20(BSC)' },
+      },
+    },
+    throws: new InvalidAddress(),
+  },
+  'a refusal raises the class of its code': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 1),
+    dialogue: {
+      'POST /v2/orders': reply({
+        status: 400,
+        body: { success: false, error: { code: 'insufficient_margin' } },
+      }),
+    },
+    throws: new InsufficientFunds(),
+  },
+});
