@@ -92,6 +92,7 @@ export class AsterOrders extends AsterOrderQueries {
       new InvalidOrder(`${this.id} createOrder() requires a ${what} for a ${type} order`);
     if (trigger.type === 'TRAILING_STOP_MARKET' && !trigger.callbackRate) throw lack('trailingPercent param');
     if (needs.includes('price') && !this.valueIsDefined(price)) throw lack('price argument');
+    if (needs.length === 0) this.refuseUnsentPrice('createOrder', type, price);
     if (needs.includes('stop') && !trigger.stopPrice) throw lack('stopPrice extra param');
     if (hasQuantity && !this.valueIsDefined(amount)) {
       throw new ArgumentsRequired(`${this.id} createOrder() requires an amount argument`);

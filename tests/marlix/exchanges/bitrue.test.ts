@@ -1,0 +1,173 @@
+import { createHmac } from 'node:crypto';
+import { BadResponse, DDoSProtection, NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
+import { bitrue } from '../../../marlix/exchanges/bitrue/index.ts';
+import { now, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const hmac = (text: string) => createHmac('sha256', 'secret').update(text).digest('hex');
+
+function signed(fields: string): string {
+  const query = `timestamp=${now}&recvWindow=5000${fields}`;
+  return `${query}&signature=${hmac(query)}`;
+}
+
+const spot = 'BTC/USDT';
+const linear = 'BTC/USDT:USDT';
+const inverse = 'BTC/USD:BTC';
+const markets = [
+  { id: 'BTCUSDT', symbol: spot, precision: { amount: 0.001, price: 0.01 } },
+  { id: 'E-BTC-USDT', symbol: linear },
+  { id: 'E-BTC-USD', symbol: inverse },
+];
+const placed = { code: '0', msg: 'Success', data: { orderId: 7 } };
+const swapOrder = {
+  recvWindow: 5000,
+  contractName: 'E-BTC-USDT',
+  positionType: 1,
+  open: 'OPEN',
+  leverage: 1,
+};
+const closingBody =
+  '{"recvWindow":5000,"side":"SELL","type":"POST_ONLY","price":"100","contractName":"E-BTC-USD","amount":2,"volume":2,"positionType":1,"open":"CLOSE","leverage":5}';
+
+testAdapter(bitrue, credentials, undefined, {
+  'markets of all three services load': {
+    call: (exchange) => exchange.loadMarkets(),
+    dialogue: {
+      'GET /api/v1/exchangeInfo': {
+        coins: [{ coin: 'usdt', chainDetail: [{ chain: 'TRX', withdrawFee: '1' }] }],
+        symbols: [
+          {
+            symbol: 'BTCUSDT',
+            baseAsset: 'btc',
+            quoteAsset: 'usdt',
+            status: 'TRADING',
+            filters: [{ filterType: 'LOT_SIZE', volumeScale: 4, minVal: '10' }],
+          },
+        ],
+      },
+      'GET /fapi/v1/contracts': [{ symbol: 'E-BTC-USDT', side: 1, multiplier: 0.0001, pricePrecision: 1 }],
+      'GET /dapi/v1/contracts': [{ symbol: 'E-BTC-USD', side: 0, multiplier: -100 }],
+    },
+    returns: {
+      [spot]: { active: true, precision: { amount: 0.0001 }, limits: { cost: { min: 10 } } },
+      [linear]: { linear: true, contractSize: 0.0001, precision: { price: 0.1 } },
+      [inverse]: { inverse: true, contractSize: 100 },
+    },
+  },
+});
+
+testAdapter(bitrue, credentials, markets, {
+  'the spot balance is signed in the query': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      [`GET /api/v1/account?${signed('')}`]: { balances: [{ asset: 'btc', free: '1', locked: '0.5' }] },
+    },
+    headers: { 'x-mbx-apikey': 'key' },
+    returns: { BTC: { free: 1, used: 0.5, total: 1.5 } },
+  },
+  'that of perpetuals in headers, without a question mark': {
+    call: (exchange) => exchange.fetchBalance({ type: 'swap', subType: 'inverse' }),
+    dialogue: {
+      'GET /dapi/v2/account*': {
+        code: '0',
+        data: { account: [{ marginCoin: 'BTC', accountNormal: 2, accountLock: 1 }] },
+      },
+    },
+    headers: { 'x-ch-apikey': 'key', 'x-ch-ts': String(now), 'x-ch-sign': hmac(`${now}GET/dapi/v2/account`) },
+    returns: { BTC: { total: 3 } },
+  },
+  'a query is signed with the path, and an empty answer is no order': {
+    call: (exchange) => exchange.fetchOrder('', linear, { clientOrderId: 'c1' }),
+    dialogue: { 'GET /fapi/v2/order?clientOrderId=c1&contractName=E-BTC-USDT': { code: '0', data: null } },
+    headers: { 'x-ch-sign': hmac(`${now}GET/fapi/v2/order?clientOrderId=c1&contractName=E-BTC-USDT`) },
+    throws: new OrderNotFound(),
+  },
+  'a post-only order that closes is signed with its body': {
+    call: (exchange) =>
+      exchange.createOrder(inverse, 'limit', 'sell', 2, 100, {
+        postOnly: true,
+        reduceOnly: true,
+        leverage: '5',
+      }),
+    dialogue: { 'POST /dapi/v2/order': placed },
+    body: closingBody,
+    headers: { 'x-ch-sign': hmac(`${now}POST/dapi/v2/order${closingBody}`) },
+    returns: { id: '7', symbol: inverse },
+  },
+  'a market buy of a perpetual is sized by its cost, and stays a market order with IOC': {
+    call: (exchange) => exchange.createOrder(linear, 'market', 'buy', 0.7, 10.019, { timeInForce: 'IOC' }),
+    dialogue: { 'POST /fapi/v2/order': placed },
+    body: { ...swapOrder, side: 'BUY', type: 'MARKET', amount: '7.01', volume: '7.01' },
+  },
+  'a market order cannot be FOK': {
+    call: (exchange) => exchange.createOrder(linear, 'market', 'sell', 1, undefined, { timeInForce: 'FOK' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a spot stop order': {
+    call: (exchange) =>
+      exchange.createOrder(spot, 'limit', 'buy', 1.2345, 100, { triggerPrice: 99, clientOrderId: 'c1' }),
+    dialogue: { 'POST /api/v1/order': { orderId: 7, symbol: 'BTCUSDT', transactTime: now } },
+    body: signed(
+      '&side=BUY&type=LIMIT&price=100&symbol=BTCUSDT&quantity=1.234&newClientOrderId=c1&stopPrice=99',
+    ),
+    returns: { id: '7', timestamp: now },
+  },
+  'closed orders leave out the open ones': {
+    call: (exchange) => exchange.fetchClosedOrders(spot),
+    dialogue: {
+      'GET /api/v1/allOrders?*': ['NEW', 'FILLED', 'CANCELED'].map((status, time) => ({
+        orderId: time,
+        status,
+        time,
+      })),
+    },
+    returns: [{ status: 'closed' }, { status: 'canceled' }],
+  },
+  'a timeframe that perpetuals lack gives no minute candles': {
+    call: (exchange) => exchange.fetchOHLCV(linear, '2h'),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a withdrawal names chain and tag, and its answer joins them to coin and address': {
+    call: (exchange) => exchange.withdraw('USDT', 5, 'TAddress', 'memo', { network: 'TRC20' }),
+    dialogue: {
+      'POST /api/v1/withdraw/commit': {
+        code: 200,
+        data: { withdrawId: 3, coin: 'usdt_trx', addressTo: 'TAddress_memo', tagType: 'Memo', ctime: null },
+      },
+    },
+    body: signed('&coin=USDT&amount=5&addressTo=TAddress&chainName=TRX&tag=memo'),
+    returns: {
+      id: '3',
+      type: 'withdrawal',
+      currency: 'USDT',
+      network: 'TRX',
+      address: 'TAddress',
+      tag: 'memo',
+    },
+  },
+  'the code of success proves a transfer': {
+    call: (exchange) => exchange.transfer('USDT', 10.019, 'spot', 'swap'),
+    dialogue: { 'POST /fapi/v2/futures_transfer': { code: '0', data: null } },
+    body: { recvWindow: 5000, coinSymbol: 'USDT', amount: '10.01', transferType: 'wallet_to_contract' },
+    returns: { status: 'ok', amount: 10.01, fromAccount: 'wallet', toAccount: 'contract' },
+  },
+  'an answer without it proves none': {
+    call: (exchange) => exchange.transfer('USDT', 10, 'spot', 'swap'),
+    dialogue: { 'POST /fapi/v2/futures_transfer': {} },
+    throws: new BadResponse(),
+  },
+  'a refusal may be wrapped in another as text': {
+    call: (exchange) => exchange.cancelOrder('1', spot),
+    dialogue: { 'DELETE /api/v1/order?*': { success: false, msg: '{"code":-2011,"msg":"Unknown"}' } },
+    throws: new OrderNotFound(),
+  },
+  'a key that has worked is banned, not wrong': {
+    call: (exchange) => exchange.fetchBalance(),
+    settings: { options: { hasAlreadyAuthenticatedSuccessfully: true } },
+    dialogue: { 'GET /api/v1/account?*': { code: -2015 } },
+    throws: new DDoSProtection('bitrue temporary banned: {"code":-2015}'),
+  },
+});
