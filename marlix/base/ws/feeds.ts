@@ -51,8 +51,11 @@ export interface Topic extends Partial<Feed> {
   only?: string | number;
   /** The levels that the stream keeps of a book; deeper ones are dropped for good. */
   depth?: Int;
-  /** With this a book's updates are parked until its snapshot is there: loaded, or "pushed" by the stream. */
-  snapshot?: BookSource | 'pushed';
+  /**
+   * With this a book's updates are parked until its snapshot is there: loaded, or "pushed" by the stream. "always":
+   * every frame gives the whole book, so one that joins a running channel needs no subscription of its own.
+   */
+  snapshot?: BookSource | 'pushed' | 'always';
 }
 
 export function kindOf<Kind extends StreamKind>(stream: Stream<Kind>): Kind {

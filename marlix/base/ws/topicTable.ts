@@ -20,6 +20,8 @@ export interface Subscription {
   topic: Topic;
   /** Of the feeds that it serves. */
   hashes: Set<string>;
+  /** Of the feeds whose book was given up while it ran on: only sending it again brings them a snapshot. */
+  lostBooks: Set<string>;
   /** Missing where opening the connection is the subscription. */
   build: BuildMessage<any> | undefined;
   id?: string;
@@ -33,8 +35,6 @@ export class TopicTable {
   readonly byName = new Map<string, Subscription>();
   /** By hash, the topic with which each feed began. */
   readonly feeds = new Map<string, Topic>();
-  /** Hashes whose book was given up: only a new subscription brings a snapshot. */
-  readonly lostBooks = new Set<string>();
   private readonly withoutResult = new Set<string>();
   private readonly ended = new Set<string>();
 
@@ -48,7 +48,7 @@ export class TopicTable {
   add(topic: Topic, build: Subscription['build']): Subscription {
     let subscription = this.byName.get(topic.name);
     if (!subscription) {
-      subscription = { topic, hashes: new Set(), build, state: 'queued' };
+      subscription = { topic, hashes: new Set(), lostBooks: new Set(), build, state: 'queued' };
       this.byName.set(topic.name, subscription);
       this.shown[topic.name] = topic;
     }

@@ -98,7 +98,7 @@ export class BybitBalance extends BybitMarkets {
     return this.safeBalance(balance);
   }
 
-  private addTradingCoin(balance: Dict, coin: Dict): void {
+  protected addTradingCoin(balance: Dict, coin: Dict): void {
     const free = this.safeString2(coin, 'availableToWithdraw', 'free');
     const inUse = ['locked', 'totalPositionIM', 'totalOrderIM'].map(
       (key) => this.safeString(coin, key) || '0',

@@ -52,7 +52,7 @@ const exits = [
 const triggerSources = { last: 'LastPrice', mark: 'MarkPrice', index: 'IndexPrice' };
 
 const createEndpoint = 'privatePostV5OrderCreate';
-const exitEndpoint = 'privatePostV5PositionTradingStop';
+export const exitEndpoint = 'privatePostV5PositionTradingStop';
 
 const triggerParameters = [
   'triggerPrice',
@@ -115,7 +115,7 @@ export class BybitOrders extends BybitMarketData {
   }
 
   /** Exits of an open position have an endpoint of their own. */
-  private orderEndpoint(params: Dict): typeof createEndpoint | typeof exitEndpoint {
+  protected orderEndpoint(params: Dict): typeof createEndpoint | typeof exitEndpoint {
     const isExit =
       this.safeString2(params, 'trailingAmount', 'trailingStop') !== undefined ||
       exits.every(({ name }) => this.safeString(params, `${name}Price`) !== undefined) ||

@@ -1,4 +1,4 @@
-import type { Balance, Dict, Int, Position } from '../../records.ts';
+import type { Balance, Dict, Int, Market, Position } from '../../records.ts';
 import { SymbolSideCache } from '../../ws/cache.ts';
 import type { Deferred } from '../../ws/deferred.ts';
 import { hashOf, variantOf, type Feed, type Stream } from '../../ws/feeds.ts';
@@ -18,9 +18,15 @@ interface AccountSource<State> {
   isAwaited?: boolean | undefined;
 }
 
+interface PositionSource extends AccountSource<Position[]> {
+  /** Where `load` asks only for some markets: a position in another is not closed by its absence. */
+  covers?: ((market: Market) => boolean) | undefined;
+}
+
 interface PositionTerms {
-  /** These are all that are open: any other has been closed. */
+  /** These are all that are open, in the markets that `covers` passes: any other there has been closed. */
   isComplete?: boolean;
+  covers?: PositionSource['covers'];
   /** A symbol has one position, whichever its side. By default where `hedged` is false or there is no side. */
   isOneWay?: boolean;
 }
@@ -95,12 +101,12 @@ export class LiveAccountsLink extends LiveRecordsLink {
     since: Int,
     limit: Int,
     subscribe: Subscribe<Feed>,
-    source?: AccountSource<Position[]>,
+    source?: PositionSource,
   ): Promise<Position[]> {
     await this.loadMarkets();
     const wanted = symbolsOf(this.feedsOf(stream, symbols));
     const snapshot = this.#snapshotOf('Positions', stream, source, (client, loaded, storePushes) => {
-      const changed = this.#storePositions(stream, loaded, { isComplete: true });
+      const changed = this.#storePositions(stream, loaded, { isComplete: true, covers: source?.covers });
       storePushes();
       return this.#wakeForPositions(client, stream, changed);
     });
@@ -174,7 +180,11 @@ export class LiveAccountsLink extends LiveRecordsLink {
   /** Gives the symbols that have changed. */
   #storePositions(stream: Stream, positions: readonly Position[], terms: PositionTerms): Set<string> {
     const cache = this.#positionsOf(stream);
-    const untold = new Set(terms.isComplete ? cache.filter(isOpen).map(placeOf) : []);
+    const isCovered = ({ symbol }: Position) => {
+      const market = this.markets?.[symbol];
+      return !terms.covers || (market !== undefined && terms.covers(market));
+    };
+    const untold = new Set(terms.isComplete ? cache.filter(isOpen).filter(isCovered).map(placeOf) : []);
     const changed = new Set<string>();
     for (const given of positions) {
       if (given.symbol === undefined) continue;

@@ -3,6 +3,7 @@ import {
   BaseError,
   ChecksumError,
   ExchangeError,
+  NetworkError,
   NotSupported,
   OperationFailed,
 } from '../../errors.ts';
@@ -21,9 +22,9 @@ import { promiseOf } from '../../ws/deferred.ts';
 import { hashOf, kindOf, type BookSource, type MarketFeed, type Stream, type Topic } from '../../ws/feeds.ts';
 import { CountedOrderBook, IndexedOrderBook, OrderBook } from '../../ws/orderBook.ts';
 import type { StreamClient } from '../../ws/streamClient.ts';
-import { isLeaving, type HeldTopic, type Subscription } from '../../ws/topicTable.ts';
+import { isLeaving, type HeldTopic, type Subject, type Subscription } from '../../ws/topicTable.ts';
 import { StreamKeysLink } from './streamKeys.ts';
-import type { Symbols } from './subscriptions.ts';
+import { awaitsPushedSnapshot, isBook, type Symbols } from './subscriptions.ts';
 
 /** Subscribes what the feeds need, and gives their next result: as a rule by `subscribeTopics`. */
 export type Subscribe<Own> = (feeds: Own[]) => PromiseLike<any>;
@@ -122,11 +123,30 @@ export class LiveBooksLink extends StreamKeysLink {
         this.sendSubscription(client, [subscription]);
       return;
     }
-    for (const subscription of subscriptions) topics.detach(subscription, hash);
-    topics.markEnded(hash);
-    topics.lostBooks.add(hash);
+    for (const subscription of subscriptions) {
+      topics.detach(subscription, hash);
+      subscription.lostBooks.add(hash);
+    }
+    // A book that only the adapter reads begins again with whichever snapshot comes.
+    if (kindOf(stream) === 'orderbook') topics.markEnded(hash);
     client.rejectWaiting(failure, hash);
     if (!canRestart) client.onError(failure);
+  }
+
+  /**
+   * The exchange says that it has the subscription already. That is a yes, except to a book that waits for the snapshot
+   * with which a subscription begins: only a new connection brings it one.
+   */
+  answerAlreadySubscribed(client: StreamClient, subject: Subject | undefined): boolean {
+    const subscriptions = subject === undefined ? [] : client.topics.subscribedAs(subject);
+    const stuck = subscriptions
+      .flatMap(({ hashes }) => [...hashes].map((hash) => client.topics.feeds.get(hash)!))
+      .find(
+        (topic) => isBook(topic) && awaitsPushedSnapshot(topic) && !client.books.get(topic.hash)?.isWhole,
+      );
+    if (!stuck) return this.answerRequest(client, subject);
+    client.onError(new NetworkError(`${this.id} ${stuck.symbol} : the order book needs a new connection`));
+    return true;
   }
 
   /** What a gap or a wrong checksum raises; nothing lets the book start again silently. */
@@ -251,7 +271,7 @@ export class LiveBooksLink extends StreamKeysLink {
 
   #park(client: StreamClient, hash: string, update?: BookUpdate): void {
     const topic = client.topics.feeds.get(hash);
-    if (!topic?.snapshot) return;
+    if (!topic?.snapshot || topic.snapshot === 'always') return;
     const live = client.books.get(hash) ?? this.#open(client, topic.stream!, topic.symbol!);
     if (live.isWhole) return;
     const parked = live.book.cache;

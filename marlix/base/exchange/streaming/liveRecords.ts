@@ -64,18 +64,14 @@ export class LiveRecordsLink extends LiveBooksLink {
    */
   keepRecords(client: StreamClient, stream: Stream<'trades' | ListKind>, records: readonly Dict[]): void {
     const kind = kindOf(stream);
+    const isPublic = kind === 'trades' || kind === 'liquidations';
     const woken = new Map<string, RecordCache>();
     for (const given of records) {
       const record = kind === 'orders' || kind === 'triggerOrders' ? this.#asUpdate(kind, given) : given;
       const { symbol } = record;
       const hash = hashOf(stream, symbol);
-      if (
-        kind === 'trades'
-          ? !this.isStreamed(client, stream, symbol, hash)
-          : client.topics.hasEnded(hash, stream)
-      ) {
+      if (isPublic ? !this.isStreamed(client, stream, symbol, hash) : client.topics.hasEnded(hash, stream))
         continue;
-      }
       const cache = kind === 'trades' ? this.#tradesOf(symbol) : this.#listOf(kind);
       cache.append(record);
       woken.set(hash, cache);

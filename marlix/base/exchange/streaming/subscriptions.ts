@@ -34,6 +34,8 @@ interface Sending {
 interface Leaving extends Sending {
   /** False where the exchange does not answer: the stream then ends when the message is sent. */
   isConfirmed?: boolean;
+  /** Where the call names more than the feeds, such as a depth: only the topics that pass end. */
+  where?: ((topic: HeldTopic) => boolean) | undefined;
 }
 
 /** What is subscribed for whom: a topic goes out once per connection, and ends with the last feed that it serves. */
@@ -182,7 +184,9 @@ export class SubscriptionsLink extends ClientsLink {
 
   #leave(client: StreamClient, feeds: readonly Ending[], build: BuildMessage | undefined, terms: Leaving) {
     const { topics } = client;
-    const asked = [...topics.feeds.values()].filter((topic) => feeds.some((feed) => covers(feed, topic)));
+    const asked = [...topics.feeds.values()].filter(
+      (topic) => feeds.some((feed) => covers(feed, topic)) && (terms.where?.(topic) ?? true),
+    );
     const hashes = new Set(asked.map(({ hash }) => hash));
     const waits: Deferred[] = [];
     const unneeded: Subscription[] = [];
@@ -236,7 +240,7 @@ export class SubscriptionsLink extends ClientsLink {
       const topic = client.topics.feeds.get(hash);
       if (!topic || !client.topics.detach(subscription, hash)) continue;
       client.topics.markEnded(hash);
-      if (client.books.has(hash)) client.topics.lostBooks.add(hash);
+      if (client.books.has(hash)) subscription.lostBooks.add(hash);
       this.discardBook(client, hash);
       client.rejectWaiting(new UnsubscribeError(`${this.id} ${hash}`), hash);
       this.#forgetStored(topic);
@@ -268,14 +272,18 @@ export const leavingHash = ({ topic }: Subscription) => `unsubscribe:${topic.nam
 
 const topicsOf = (subscriptions: Subscription[]) => subscriptions.map(({ topic }) => topic);
 
-const isBook = ({ stream }: Topic) => stream !== undefined && kindOf(stream) === 'orderbook';
+export const isBook = ({ stream }: Topic) => stream !== undefined && kindOf(stream) === 'orderbook';
+
+/** Whether a book of this topic gets its snapshot only as the answer to a subscription. */
+export const awaitsPushedSnapshot = ({ snapshot = 'pushed' }: Topic) => snapshot === 'pushed';
 
 /** Enters the topic, and gives its subscription if a message has to go out for it. */
 function join({ topics, books }: StreamClient, topic: Topic, build: Subscription['build']): Subscription[] {
   const held = topics.byName.get(topic.name);
   // A book that joins a running channel has missed the snapshot, unless it was kept all along.
   const hasMissedSnapshot = held && isBook(topic) && !books.has(topic.hash) && topics.hasResults(held);
-  const needsSnapshot = (topics.lostBooks.delete(topic.hash) || hasMissedSnapshot) && !topic.snapshot;
+  const needsSnapshot =
+    (held?.lostBooks.delete(topic.hash) || hasMissedSnapshot) && awaitsPushedSnapshot(topic);
   const subscription = topics.add(topic, build);
   return !held || (needsSnapshot && !isLeaving(held)) ? [subscription] : [];
 }

@@ -1,0 +1,318 @@
+import { createHmac } from 'node:crypto';
+import { expect } from 'vitest';
+import { BadRequest, NotSupported } from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { bybit } from '../../../marlix/pro/bybit/index.ts';
+import { bybiteu } from '../../../marlix/pro/bybiteu.ts';
+import { classic, credentials, listed, markets, unified } from '../exchanges/bybit/fixtures.ts';
+import { failureOf, inTurn, now, testStreams } from '../streamingHarness.ts';
+
+const spot = 'wss://stream.bybit.com/v5/public/spot';
+const linear = 'wss://stream.bybit.com/v5/public/linear';
+const inverse = 'wss://stream.bybit.com/v5/public/inverse';
+const account = 'wss://stream.bybit.com/v5/private';
+const trade = 'wss://stream.bybit.com/v5/trade';
+const swap = 'BTC/USDT:USDT';
+const ts = 1735787045000;
+
+const subscribes = (req_id: number, ...args: string[]) => ({ sends: { op: 'subscribe', req_id, args } });
+const unsubscribes = (req_id: number, ...args: string[]) => ({ sends: { op: 'unsubscribe', req_id, args } });
+const confirmed = { gets: ({ op, req_id }: Dict) => ({ success: true, op, req_id: String(req_id) }) };
+const push = (topic: string, data: unknown, type = 'snapshot') => ({ gets: { topic, type, ts, data } });
+const levels = (side: string[]) => side.map((level) => level.split(' '));
+const book = (depth: number, type: string, b: string[], a: string[] = []) =>
+  push(`orderbook.${depth}.BTCUSDT`, { s: 'BTCUSDT', b: levels(b), a: levels(a) }, type);
+const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
+
+const expires = String(now + 10_000);
+const signature = createHmac('sha256', credentials.secret).update(`GET/realtime${expires}`).digest('hex');
+const login = { sends: { op: 'auth', args: ['key', expires, signature] } };
+const loggedIn = [login, { gets: { op: 'auth', success: true, ret_msg: '' } }];
+
+const position = (symbol: string, side: string, size: string) => ({ symbol, side, size, positionIdx: 0 });
+const sizesOf = async (call: Promise<Dict[]>) =>
+  (await call).map(({ symbol, side, contracts }) => `${symbol} ${side} ${contracts}`);
+
+const header = { 'X-BAPI-TIMESTAMP': String(now), 'X-BAPI-RECV-WINDOW': '5000' };
+const orders = (op: string, reqId: string, request: Dict) => ({
+  sends: { op, reqId, header, args: [{ symbol: 'BTCUSDT', category: 'spot', ...request }] },
+});
+const purchase = (qty: string) => ({ side: 'Buy', orderType: 'Limit', qty, price: '100' });
+
+testStreams(bybit, { ...credentials, ...unified }, markets, {
+  'the best prices leave a deeper book alone, which ends at the depth that it has': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(swap, 200)),
+      await exchange.watchBidsAsks([swap]),
+      await bidsOf(exchange.watchOrderBook(swap, 200)),
+      await exchange.unWatchOrderBook(swap, { limit: 50 }),
+      await exchange.unWatchOrderBook(swap),
+    ],
+    streams: {
+      [linear]: [
+        subscribes(1, 'orderbook.200.BTCUSDT'),
+        book(200, 'delta', ['1 1']),
+        book(200, 'snapshot', ['100 1', '99 2'], ['101 3']),
+        subscribes(2, 'orderbook.1.BTCUSDT'),
+        book(1, 'snapshot', ['100 1'], ['101 3']),
+        book(200, 'delta', ['100 0', '98 4']),
+        unsubscribes(3, 'orderbook.200.BTCUSDT'),
+        confirmed,
+      ],
+    },
+    returns: [
+      ['100 1', '99 2'],
+      { [swap]: { bid: 100, bidVolume: 1, ask: 101, askVolume: 3, timestamp: ts } },
+      ['99 2', '98 4'],
+      true,
+      true,
+    ],
+  },
+  'a book of one level joins the best prices without a subscription of its own': {
+    call: async (exchange) => {
+      await exchange.watchBidsAsks(['BTC/USDT']);
+      return exchange.watchOrderBook('BTC/USDT', 1);
+    },
+    streams: {
+      [spot]: [
+        subscribes(1, 'orderbook.1.BTCUSDT'),
+        book(1, 'snapshot', ['100 1'], ['101 3']),
+        book(1, 'delta', ['100 2']),
+      ],
+    },
+    returns: { symbol: 'BTC/USDT', bids: [[100, 2]], asks: [[101, 3]] },
+  },
+  'a book that has missed a frame is unsubscribed, so that the next call gets a snapshot': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(swap)),
+      await failureOf(exchange.watchOrderBook(swap)),
+      await bidsOf(exchange.watchOrderBook(swap)),
+    ],
+    streams: {
+      [linear]: [
+        subscribes(1, 'orderbook.50.BTCUSDT'),
+        book(50, 'snapshot', ['100 1']),
+        { gets: '{"topic":"orderbook.50.BT' },
+        unsubscribes(2, 'orderbook.50.BTCUSDT'),
+        confirmed,
+        subscribes(3, 'orderbook.50.BTCUSDT'),
+        book(50, 'snapshot', ['90 1']),
+      ],
+    },
+    oddFrames: 1,
+    returns: [['100 1'], expect.stringMatching(/^BadResponse/), ['90 1']],
+  },
+  'a depth that the category lacks is refused': {
+    call: (exchange) => exchange.watchOrderBook(swap, 500),
+    streams: {},
+    throws: new BadRequest(
+      'bybit watchOrderBookForSymbols(): for swap markets limit can be one of: [1,50,200,1000]',
+    ),
+  },
+  'a refused subscription is tried again, and a ticker keeps what a change leaves out': {
+    call: async (exchange) => [
+      await failureOf(exchange.watchTicker(swap)),
+      await exchange.watchTicker(swap),
+      await exchange.watchTicker(swap),
+    ],
+    streams: {
+      [linear]: [
+        subscribes(1, 'tickers.BTCUSDT'),
+        { gets: { success: false, ret_msg: 'error:handler not found', req_id: '1', op: 'subscribe' } },
+        subscribes(2, 'tickers.BTCUSDT'),
+        push('tickers.BTCUSDT', { symbol: 'BTCUSDT', lastPrice: '100', highPrice24h: '120' }),
+        push('tickers.BTCUSDT', { symbol: 'BTCUSDT', lastPrice: '101' }, 'delta'),
+      ],
+    },
+    returns: [
+      'ExchangeError: bybit error:handler not found',
+      { symbol: swap, last: 100 },
+      { symbol: swap, last: 101, high: 120, timestamp: ts },
+    ],
+  },
+  'trades, candles and liquidations come from the address of their category': {
+    call: async (exchange) => [
+      await exchange.watchTrades('BTC/USDT', undefined, undefined, { type: 'spot' }),
+      await exchange.watchOHLCV('BTC/USD:BTC', '1h'),
+      await exchange.watchLiquidations(swap),
+    ],
+    streams: {
+      [spot]: [
+        subscribes(1, 'publicTrade.BTCUSDT'),
+        push('publicTrade.BTCUSDT', [{ i: 't1', T: ts, s: 'BTCUSDT', S: 'Sell', p: '100', v: '2' }]),
+      ],
+      [inverse]: [
+        subscribes(2, 'kline.60.BTCUSD'),
+        push('kline.60.BTCUSD', [{ start: ts, open: 1, high: 4, low: 1, close: 2, volume: 9, turnover: 5 }]),
+      ],
+      [linear]: [
+        subscribes(3, 'allLiquidation.BTCUSDT'),
+        push(
+          'allLiquidation.BTCUSDT',
+          ['1', '2'].map((v) => ({ T: ts, s: 'BTCUSDT', S: 'Buy', v, p: '100' })),
+        ),
+      ],
+    },
+    returns: [
+      [{ id: 't1', symbol: 'BTC/USDT', side: 'sell', cost: 200, timestamp: ts }],
+      [[ts, 1, 4, 1, 2, 5]],
+      [{ symbol: swap, side: 'buy', contracts: 1 }, { contracts: 2 }],
+    ],
+  },
+  'a refused login is tried again; then orders and trades come, but no payments of funding': {
+    call: async (exchange) => [
+      await failureOf(exchange.watchOrders()),
+      await exchange.watchOrders(swap),
+      await exchange.watchMyTrades(),
+    ],
+    streams: {
+      [account]: [
+        login,
+        { gets: { op: 'auth', retCode: 10004, retMsg: 'Invalid sign' } },
+        ...loggedIn,
+        subscribes(3, 'order'),
+        push('order', [
+          { category: 'spot', symbol: 'BTCUSDT', orderId: 'o1' },
+          { category: 'linear', symbol: 'BTCUSDT', orderId: 'o2', orderStatus: 'New', qty: '2' },
+        ]),
+        subscribes(4, 'execution'),
+        push('execution', [
+          { category: 'linear', symbol: 'BTCUSDT', execId: 'e1', execType: 'Funding' },
+          { category: 'linear', symbol: 'BTCUSDT', execId: 'e2', execType: 'Trade', execQty: '1' },
+        ]),
+      ],
+    },
+    returns: [
+      expect.stringMatching(/^AuthenticationError/),
+      [{ id: 'o2', status: 'open', amount: 2 }],
+      [{ id: 'e2', symbol: swap, amount: 1 }],
+    ],
+  },
+  'each wallet keeps its own coins, and an early unified account has its inverse contracts apart': {
+    settings: { options: { enableUnifiedMargin: true, enableUnifiedAccount: true, unifiedMarginStatus: 3 } },
+    call: (exchange) => Promise.all([exchange.watchBalance(), exchange.watchBalance({ subType: 'inverse' })]),
+    streams: {
+      [account]: [
+        ...loggedIn,
+        subscribes(2, 'wallet'),
+        push('wallet', [
+          {
+            accountType: 'UNIFIED',
+            coin: [
+              { coin: 'BTC', walletBalance: '5', availableToWithdraw: '', locked: '1', totalOrderIM: '1' },
+            ],
+          },
+          { accountType: 'CONTRACT', coin: [{ coin: 'BTC', walletBalance: '1', availableToWithdraw: '1' }] },
+        ]),
+      ],
+    },
+    returns: [{ BTC: { free: 3, used: 2, total: 5 }, timestamp: ts }, { BTC: { free: 1, total: 1 } }],
+  },
+  'the USDC account of a classic user has no balance to watch': {
+    settings: classic,
+    call: (exchange) => exchange.watchBalance({ settle: 'USDC' }),
+    streams: {},
+    throws: new NotSupported(),
+  },
+  'after a new connection the snapshot closes only positions that it would have listed': {
+    call: async (exchange) => [
+      await sizesOf(exchange.watchPositions()),
+      await sizesOf(exchange.watchPositions()),
+      await failureOf(exchange.watchPositions()),
+      (await sizesOf(exchange.watchPositions())).toSorted(),
+    ],
+    dialogue: {
+      'GET /v5/position/list?settleCoin=USDT&limit=200&category=linear': inTurn(
+        listed(position('BTCUSDT', 'Buy', '2')),
+        listed(),
+      ),
+      'GET /v5/position/list?limit=200&category=inverse': listed(),
+    },
+    streams: {
+      [account]: [
+        ...loggedIn,
+        subscribes(2, 'position'),
+        push('position', [position('BTCUSDT', 'Sell', '1'), position('BTCPERP', 'Buy', '3')]),
+        { closes: 1000 },
+        ...loggedIn,
+      ],
+    },
+    returns: [
+      [`${swap} long 2`],
+      [`${swap} long 0`, `${swap} short 1`, 'BTC/USDC:USDC long 3'],
+      expect.stringMatching(/^NetworkError/),
+      ['BTC/USDC:USDC long 3', `${swap} long 0`, `${swap} short 0`],
+    ],
+  },
+  'each order gets its own answer, and a refusal for lack of a right leaves the login': {
+    call: async (exchange) => [
+      ...(await Promise.all([
+        failureOf(exchange.createOrderWs('BTC/USDT', 'limit', 'buy', 1, 100)),
+        exchange.createOrderWs('BTC/USDT', 'limit', 'buy', 2, 100),
+      ])),
+      await exchange.editOrderWs('o2', 'BTC/USDT', 'limit', 'buy', undefined, 99),
+      await failureOf(exchange.cancelOrderWs('o2', 'BTC/USDT')),
+    ],
+    streams: {
+      [trade]: [
+        login,
+        { gets: { op: 'auth', retCode: 0, retMsg: 'OK' } },
+        orders('order.create', '2', purchase('1')),
+        orders('order.create', '3', purchase('2')),
+        { gets: { op: 'order.create', reqId: '3', retCode: 0, data: { orderId: 'o2' } } },
+        { gets: { op: 'order.create', reqId: '2', retCode: 10005, retMsg: 'Permission denied' } },
+        orders('order.amend', '4', { orderId: 'o2', price: '99' }),
+        { gets: { op: 'order.amend', reqId: '4', retCode: 0, data: { orderId: 'o2' } } },
+        orders('order.cancel', '5', { orderId: 'o2' }),
+        { gets: { op: 'order.cancel', reqId: '5', retCode: 0, data: {} } },
+      ],
+    },
+    returns: [
+      expect.stringMatching(/^PermissionDenied/),
+      { id: 'o2', symbol: 'BTC/USDT' },
+      { id: 'o2' },
+      expect.stringMatching(/^BadResponse/),
+    ],
+  },
+  'the exits of a position are no order': {
+    call: (exchange) => exchange.createOrderWs(swap, 'market', 'sell', 1, undefined, { trailingAmount: 5 }),
+    streams: {},
+    throws: new NotSupported(),
+  },
+  'answered pings keep the connection': {
+    call: (exchange) => exchange.watchTrades('BTC/USDT'),
+    streams: {
+      [spot]: [
+        subscribes(1, 'publicTrade.BTCUSDT'),
+        ...[2, 3, 4, 5].flatMap((req_id) => [
+          { passes: 18_000 },
+          { sends: { req_id, op: 'ping' } },
+          { gets: { success: true, ret_msg: 'pong', op: 'ping' } },
+        ]),
+        push('publicTrade.BTCUSDT', [{ i: 't1', s: 'BTCUSDT' }]),
+      ],
+    },
+    returns: [{ id: 't1' }],
+  },
+});
+
+testStreams(bybiteu, credentials, markets, {
+  'demo trading has public streams on the live host and orders on its own': {
+    call: async (exchange) => {
+      exchange.enableDemoTrading(true);
+      return [await exchange.watchTrades('BTC/USDT'), await exchange.cancelOrderWs('o1', 'BTC/USDT')];
+    },
+    streams: {
+      'wss://stream.bybit.eu/v5/public/spot': [
+        subscribes(1, 'publicTrade.BTCUSDT'),
+        push('publicTrade.BTCUSDT', [{ i: 't1', s: 'BTCUSDT' }]),
+      ],
+      'wss://stream-demo.bybit.eu/v5/trade': [
+        ...loggedIn,
+        orders('order.cancel', '3', { orderId: 'o1' }),
+        { gets: { op: 'order.cancel', reqId: '3', retCode: 0, data: { orderId: 'o1' } } },
+      ],
+    },
+    returns: [[{ id: 't1' }], { id: 'o1' }],
+  },
+});
