@@ -1,5 +1,6 @@
 // One line per adapter, in alphabetical order.
 export { alpaca } from './alpaca/index.ts';
+export { ascendex } from './ascendex/index.ts';
 export { aster } from './aster/index.ts';
 export { backpack } from './backpack/index.ts';
 export { bequant } from './bequant.ts';
