@@ -1,0 +1,141 @@
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Int, Liquidation, Market, Order, Str, Strings, Trade } from '../../base/records.ts';
+import type { Feed } from '../../base/ws/feeds.ts';
+import type { StreamClient } from '../../base/ws/streamClient.ts';
+import { OkxStreamBooks } from './books.ts';
+
+/** Algo orders, and the trades that come of them, have a channel on another address. */
+const plainOrders = { channel: 'orders', access: 'private', orders: 'orders', trades: 'myTrades' } as const;
+const algoOrders = {
+  channel: 'orders-algo',
+  access: 'business',
+  orders: 'triggerOrders',
+  trades: 'myTrades/algo',
+} as const;
+
+type OrderKind = typeof plainOrders | typeof algoOrders;
+
+/** The balance, orders, own trades, positions and own liquidations. */
+export class OkxStreamAccount extends OkxStreamBooks {
+  override async watchBalance(params: Dict = {}) {
+    await this.loadMarkets();
+    await this.authenticate();
+    return this.watchKeptBalance('balance', (feeds) =>
+      this.subscribeMultiple('private', 'account', feeds, params),
+    );
+  }
+
+  handleBalance(client: StreamClient, message: Dict) {
+    this.keepBalance(client, 'balance', this.parseTradingBalance(message));
+  }
+
+  /** `trigger` chooses algo orders, `type` the markets where no symbol does, and a `marginMode` those on margin. */
+  override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const kind = this.safeBool2(params, 'stop', 'trigger') ? algoOrders : plainOrders;
+    return this.watchRecords<Order>(kind.orders, symbol, since, limit, (feeds) =>
+      this.subscribeOrders('watchOrders', kind, feeds, { instId: feeds[0]!.market?.id, ...params }),
+    );
+  }
+
+  /** Reads the parameters of `watchOrders`. The trades are the fills in the updates of orders. */
+  override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const kind = this.safeBool2(params, 'trigger', 'stop') ? algoOrders : plainOrders;
+    return this.watchRecords<Trade>(kind.trades, symbol, since, limit, (feeds) =>
+      this.subscribeOrders('watchMyTrades', kind, feeds, params),
+    );
+  }
+
+  private async subscribeOrders(
+    methodName: string,
+    { channel, access }: OrderKind,
+    feeds: Feed[],
+    params: Dict,
+  ) {
+    const [usualType, afterType] = this.handleOptionAndParams(params, methodName, 'type', 'ANY');
+    const [marginMode, afterMode] = this.handleMarginModeAndParams(methodName, afterType);
+    const type = this.translate({ future: 'futures' }, feeds[0]!.market?.type ?? usualType).toUpperCase();
+    const instType = type === 'SPOT' && marginMode !== undefined ? 'MARGIN' : type;
+    await this.authenticate({ access });
+    return this.subscribe(access, feeds, () => ({
+      channel,
+      instType,
+      ...this.omit(afterMode, 'stop', 'trigger'),
+    }));
+  }
+
+  handleOrders(client: StreamClient, message: Dict) {
+    const kind = message.arg.channel === algoOrders.channel ? algoOrders : plainOrders;
+    const orders = this.safeRecords(message, 'data').map((raw) => this.parseOrder(raw));
+    const trades = orders.filter(({ info }) => info.tradeId).map((order) => this.orderToTrade(order));
+    this.keepRecords(client, kind.trades, trades);
+    this.keepRecords(client, kind.orders, orders);
+  }
+
+  /** The fill that the update of an order tells of. */
+  orderToTrade({ id, symbol, type, side, info }: Order, market?: Market): Trade {
+    const trade = {
+      info,
+      id: this.textOf(info, 'tradeId'),
+      order: id,
+      timestamp: this.safeInteger(info, 'fillTime'),
+      symbol,
+      type,
+      side,
+      takerOrMaker: info.execType === 'T' ? 'taker' : 'maker',
+      price: this.textOf(info, 'fillPx'),
+      amount: this.textOf(info, 'fillSz'),
+      // The exchange writes what it takes as a negative number.
+      fee: {
+        cost: Precise.stringNeg(this.textOf(info, 'fillFee')),
+        currency: this.safeCurrencyCode(this.textOf(info, 'fillFeeCcy')),
+      },
+    };
+    return this.safeTrade(trade, this.safeMarket(this.textOf(info, 'instId'), market, '-'));
+  }
+
+  override async watchPositions(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.watchKeptPositions('positions', symbols, since, limit, async (feeds) => {
+      await this.authenticate(params);
+      return this.subscribeMultiple('private', 'positions', feeds, { instType: 'ANY', ...params });
+    });
+  }
+
+  handlePositions(client: StreamClient, message: Dict) {
+    const positions = this.safeRecords(message, 'data').map((raw) => this.parsePosition(raw));
+    this.keepPositions(client, 'positions', positions);
+  }
+
+  override async watchMyLiquidationsForSymbols(
+    symbols?: Strings,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ) {
+    return this.watchRecords<Liquidation>('myLiquidations', symbols, since, limit, async (feeds) => {
+      this.marketSymbols(symbols, undefined, true, true);
+      await this.authenticate();
+      const rest = this.omit(params, 'stop', 'trigger');
+      return this.subscribe('private', feeds, () => ({ channel: 'balance_and_position' }), rest);
+    });
+  }
+
+  /** Of all that changes the account, only liquidations are read here. */
+  handleBalanceAndPosition(client: StreamClient, message: Dict) {
+    const entries = this.safeRecords(message, 'data').filter(({ eventType }) => eventType === 'liquidation');
+    const liquidations = entries.map((entry) => this.parseWsMyLiquidation(entry));
+    this.keepRecords(client, 'myLiquidations', liquidations);
+  }
+
+  parseWsMyLiquidation(entry: Dict, market?: Market): Liquidation {
+    const position = this.recordOf(entry.posData);
+    const own = this.safeMarket(this.textOf(position, 'instId'), market);
+    const liquidation = {
+      info: entry,
+      symbol: own.symbol,
+      contracts: this.textOf(position, 'pos'),
+      price: this.textOf(entry, 'avgPx'),
+      timestamp: this.safeInteger(position, 'uTime'),
+    };
+    return this.safeLiquidation(liquidation, own);
+  }
+}
