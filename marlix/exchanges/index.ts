@@ -1,5 +1,7 @@
 // One line per adapter, in alphabetical order.
+export { aftermath } from './aftermath/index.ts';
 export { alpaca } from './alpaca/index.ts';
+export { apex } from './apex/index.ts';
 export { ascendex } from './ascendex/index.ts';
 export { aster } from './aster/index.ts';
 export { backpack } from './backpack/index.ts';
@@ -40,7 +42,9 @@ export { cryptomus } from './cryptomus.ts';
 export { deepcoin } from './deepcoin/index.ts';
 export { delta } from './delta/index.ts';
 export { deribit } from './deribit/index.ts';
+export { derive } from './derive/index.ts';
 export { digifinex } from './digifinex/index.ts';
+export { dydx } from './dydx/index.ts';
 export { fmfwio } from './fmfwio.ts';
 export { gate } from './gate/index.ts';
 export { grvt } from './grvt/index.ts';

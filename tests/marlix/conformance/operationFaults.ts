@@ -29,6 +29,7 @@ const furtherParams: Dict[] = [
   { leverage: 5 },
   { triggerDirection: 'ascending' },
   { clientOrderId: '123' },
+  { clientOrderIds: ['123'] },
   { createMarketBuyOrderRequiresPrice: false },
 ];
 

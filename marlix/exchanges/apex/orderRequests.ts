@@ -1,0 +1,81 @@
+import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { invertFlatStringDictionary } from '../../base/support/index.ts';
+import { ApexBalance } from './balance.ts';
+
+export const ownTimesInForce = {
+  GTC: 'GOOD_TIL_CANCEL',
+  FOK: 'FILL_OR_KILL',
+  IOC: 'IMMEDIATE_OR_CANCEL',
+  PO: 'POST_ONLY',
+};
+const timesInForce = invertFlatStringDictionary(ownTimesInForce);
+
+const THIRTY_DAYS = 2_592_000;
+
+/** Builds orders without asking anybody; their client id and signature are still to come. */
+export class ApexOrderRequests extends ApexBalance {
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const market = this.market(symbol);
+    this.checkRequiredArgument('createOrder', amount, 'amount');
+    this.refuseSeveralTriggers('createOrder', params);
+    const [trigger, stopLoss, takeProfit, afterTriggers] = this.handleTriggerPricesAndParams(symbol, params);
+    const ownType = this.ownOrderType(type, stopLoss ? 'STOP' : takeProfit && 'TAKE_PROFIT');
+    const isMarketOrder = ownType === 'MARKET';
+    const limitPrice = this.priceToPrecision(symbol, price);
+    if (limitPrice === undefined && !ownType.endsWith('_MARKET')) {
+      throw new ArgumentsRequired(
+        `${this.id} createOrder() requires a price argument for ${isMarketOrder ? 'market' : 'limit'} orders`,
+      );
+    }
+    const [timeInForce, rest] = this.handleTimeInForceAndParams(isMarketOrder, afterTriggers);
+    const size = this.amountToPrecision(symbol, amount);
+    const fee = Precise.stringMul(Precise.stringMul(limitPrice ?? '0', size), this.feeRate('taker'));
+    const tick = this.safeString(market.precision, 'price', '0');
+    return {
+      symbol: market.id,
+      side: side.toUpperCase(),
+      type: ownType,
+      size,
+      price: limitPrice ?? '0',
+      limitFee: this.costToPrecision(symbol, Precise.stringAdd(fee, tick)),
+      expiration: this.seconds() + THIRTY_DAYS,
+      timeInForce,
+      brokerId: this.safeText(this.options, 'brokerId'),
+      triggerPrice: stopLoss ?? takeProfit ?? trigger,
+      ...this.refuseUnreadParameters('createOrder', rest, 'reduceOnly'),
+    };
+  }
+
+  private ownOrderType(type: OrderType, exit: Str): string {
+    const given = type.toUpperCase();
+    if (!exit) return given;
+    const ofExit = `${exit}_${given.endsWith('MARKET') ? 'MARKET' : 'LIMIT'}`;
+    if (['LIMIT', 'MARKET', ofExit].includes(given)) return ofExit;
+    throw new NotSupported(`${this.id} createOrder() cannot make a ${ofExit} order of the type ${type}`);
+  }
+
+  /** Takes the unified words and the exchange's own. */
+  private handleTimeInForceAndParams(isMarketOrder: boolean, params: Dict): [Str, Dict] {
+    const timeInForce = this.translate(timesInForce, this.safeStringUpper(params, 'timeInForce') || 'GTC');
+    const [isPostOnly, rest] = this.handlePostOnly(isMarketOrder, params.post_only === true, {
+      ...this.omit(params, 'post_only'),
+      timeInForce,
+    });
+    const own = this.safeString(ownTimesInForce, timeInForce);
+    if (own === undefined) this.refuseUnreadParameters('createOrder', { timeInForce });
+    return [isPostOnly ? ownTimesInForce.PO : own, this.omit(rest, 'timeInForce')];
+  }
+
+  protected feeRate(role: 'maker' | 'taker'): Str {
+    return this.safeString(this.fees.swap, role);
+  }
+}

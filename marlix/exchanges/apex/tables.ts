@@ -1,0 +1,83 @@
+import { errorTable } from '../../base/errorTable.ts';
+import { marketFeatures } from '../../base/features.ts';
+
+/** Balances and funding payments are counted in it. */
+export const COIN = 'USDT';
+
+export const api = {
+  public: {
+    get: [
+      'v3/symbols',
+      'v3/history-funding',
+      'v3/ticker',
+      'v3/klines',
+      'v3/trades',
+      'v3/depth',
+      'v3/time',
+      'v3/data/all-ticker-info',
+    ],
+  },
+  private: {
+    get: [
+      'v3/account',
+      'v3/account-balance',
+      'v3/fills',
+      'v3/order-fills',
+      'v3/order',
+      'v3/history-orders',
+      'v3/order-by-client-order-id',
+      'v3/funding',
+      'v3/historical-pnl',
+      'v3/open-orders',
+      'v3/transfers',
+      'v3/transfer',
+    ],
+    post: [
+      'v3/delete-open-orders',
+      'v3/delete-client-order-id',
+      'v3/delete-order',
+      'v3/order',
+      'v3/set-initial-margin-rate',
+      'v3/transfer-out',
+      'v3/contract-transfer-out',
+    ],
+  },
+} as const;
+
+export const errorCodes = errorTable({ AuthenticationError: '20006', BadRequest: '10001 20016' });
+
+export const errorTexts = errorTable({
+  InvalidOrder: `
+    ORDER_PRICE_MUST_GREETER_ZERO ORDER_POSSIBLE_LEAD_TO_ACCOUNT_LIQUIDATED
+    ORDER_WITH_THIS_PRICE_CANNOT_REDUCE_POSITION_ONLY`,
+});
+
+export const timeframes = {
+  '1m': '1',
+  '5m': '5',
+  '15m': '15',
+  '30m': '30',
+  '1h': '60',
+  '2h': '120',
+  '4h': '240',
+  '6h': '360',
+  '12h': '720',
+  '1d': 'D',
+  '1w': 'W',
+  '1M': 'M',
+};
+
+const anyTime = { daysBack: 100000, untilDays: 100000 };
+
+export const features = {
+  default: marketFeatures({
+    sandbox: true,
+    createOrder: { triggerPrice: true, timeInForce: { IOC: true, FOK: true, PO: true } },
+    fetchMyTrades: { limit: 500, ...anyTime },
+    fetchOrder: {},
+    fetchOpenOrders: {},
+    fetchOrders: { limit: 100, ...anyTime },
+    fetchOHLCV: { limit: 200 },
+  }),
+  swap: { linear: { extends: 'default' }, inverse: undefined },
+};

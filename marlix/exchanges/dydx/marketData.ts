@@ -1,0 +1,109 @@
+import type { Dict, FundingRateHistoryEntry, Int, Market, OHLCV, Str, Trade } from '../../base/records.ts';
+import { DydxCore } from './core.ts';
+import { COIN } from './tables.ts';
+
+const MOST_ENTRIES = 1000;
+
+/** Markets, and what the indexer tells about them. */
+export class DydxMarketData extends DydxCore {
+  override async fetchTime(params: Dict = {}) {
+    return this.safeInteger(await this.indexerGetTime(params), 'epoch');
+  }
+
+  override async fetchMarkets(params: Dict = {}) {
+    const response = await this.indexerGetPerpetualMarkets(params);
+    return this.parseMarkets(response.markets);
+  }
+
+  override parseMarket(raw: Dict): Market {
+    const id = this.safeText(raw, 'ticker');
+    const baseName = id?.split('-')[0];
+    return this.buildMarket({
+      id,
+      baseName,
+      baseId: this.safeText(raw, 'baseId') ?? baseName,
+      quoteId: COIN,
+      settleId: COIN,
+      margin: undefined,
+      contractSize: 1,
+      active: this.safeString(raw, 'status') === 'ACTIVE',
+      precision: { amount: this.safeNumber(raw, 'stepSize'), price: this.safeNumber(raw, 'tickSize') },
+      info: raw,
+    });
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const request = { market: market.id, limit: limit && Math.min(limit, MOST_ENTRIES) };
+    const response = await this.indexerGetTradesPerpetualMarketMarket({ ...request, ...params });
+    return this.parseTrades(response.trades, market, since, limit);
+  }
+
+  override parseTrade(raw: Dict, market?: Market): Trade {
+    return this.safeTrade(
+      {
+        id: this.safeString(raw, 'id'),
+        timestamp: this.parse8601(this.safeString(raw, 'createdAt')),
+        symbol: market?.symbol,
+        side: this.safeStringLower(raw, 'side'),
+        price: this.safeString(raw, 'price'),
+        amount: this.safeString(raw, 'size'),
+        info: raw,
+      },
+      market,
+    );
+  }
+
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.indexerGetOrderbooksPerpetualMarketMarket({ market: market.id, ...params });
+    return this.parseOrderBook(response, market.symbol, undefined, 'bids', 'asks', 'price', 'size');
+  }
+
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [until, query] = this.handleParamInteger(params, 'until');
+    const request = {
+      market: market.id,
+      resolution: this.translate(this.timeframes, timeframe),
+      limit: limit && Math.min(limit, MOST_ENTRIES),
+      fromIso: this.iso8601(since),
+      toIso: this.iso8601(until),
+    };
+    const response = await this.indexerGetCandlesPerpetualMarketsMarket({ ...request, ...query });
+    return this.parseOHLCVs(response.candles, market, timeframe, since, limit);
+  }
+
+  override parseOHLCV(raw: Dict, market?: Market): OHLCV {
+    return [
+      this.parse8601(this.safeString(raw, 'startedAt')),
+      this.safeNumber(raw, 'open'),
+      this.safeNumber(raw, 'high'),
+      this.safeNumber(raw, 'low'),
+      this.safeNumber(raw, 'close'),
+      this.safeNumber(raw, 'baseTokenVolume'),
+    ];
+  }
+
+  override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [until, query] = this.handleParamInteger(params, 'until');
+    const request = { market: market.id, limit, effectiveBeforeOrAt: this.iso8601(until) };
+    const response = await this.indexerGetHistoricalFundingMarket({ ...request, ...query });
+    return this.parseFundingRateHistories(response.historicalFunding, market, since, limit);
+  }
+
+  override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
+    return this.withDatetimes({
+      symbol: this.safeSymbol(this.safeString(raw, 'ticker'), market),
+      fundingRate: this.safeNumber(raw, 'rate'),
+      timestamp: this.parse8601(this.safeString(raw, 'effectiveAt')),
+      info: raw,
+    });
+  }
+}
