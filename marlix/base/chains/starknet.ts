@@ -14,7 +14,7 @@ export interface StarkAccount {
 }
 
 const ADDRESS_BOUND = 2n ** 251n - 256n;
-const FIELD_ORDER = 2n ** 251n + 17n * 2n ** 192n + 1n;
+export const FIELD_ORDER = 2n ** 251n + 17n * 2n ** 192n + 1n;
 
 const domainMembers = ['name', 'chainId', 'version'].map((name) => ({ name, type: 'felt' }));
 

@@ -1,0 +1,111 @@
+import { ArgumentsRequired } from '../../base/errors.ts';
+import type { Dict, Int, Order, Str } from '../../base/records.ts';
+import { ExtendedOrders } from './orders.ts';
+import { clientIdListNames } from './tables.ts';
+
+const PAGE_SIZE = 100;
+
+/** They would make a mass cancel hit other orders than those named. */
+const wideningNames = ['orderIds', 'order_ids', 'markets', 'cancelAll', 'cancel_all'];
+
+/** Cancels, order queries and own trades. */
+export class ExtendedOrderQueries extends ExtendedOrders {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [clientOrderId, query] = this.handleParamString2(params, 'clientOrderId', 'client_id');
+    const response = clientOrderId
+      ? await this.v1PrivateDeleteUserOrder({ externalId: clientOrderId, ...query })
+      : await this.v1PrivateDeleteUserOrderId({ id, ...query });
+    const ids = clientOrderId ? { clientOrderId } : { id };
+    return this.safeOrder({ info: response, ...ids, symbol: market?.symbol, status: 'canceled' }, market);
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const names = [...clientIdListNames, 'clientOrderId', 'client_id'];
+    const clientIds = this.safeValueN(params, names);
+    await this.v1PrivatePostUserOrderMassCancel({
+      orderIds: ids.length > 0 ? ids : undefined,
+      externalOrderIds: clientIds === undefined ? undefined : [clientIds].flat(),
+      ...this.omit(params, names, wideningNames),
+    });
+    return [];
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    await this.v1PrivatePostUserOrderMassCancel({
+      cancelAll: true,
+      markets: market && [market.id],
+      ...params,
+    });
+    return [];
+  }
+
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
+    await this.loadMarkets();
+    // In whole seconds, and 0 stands for no timer.
+    const countdownTime = timeoutMs > 0 ? Math.max(1, Math.trunc(timeoutMs / 1000)) : 0;
+    return this.v1PrivatePostUserDeadmanswitch({ countdownTime, ...params });
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [externalId, query] = this.handleParamString2(params, 'clientOrderId', 'client_id');
+    if (!externalId && !id) throw new ArgumentsRequired(`${this.id} fetchOrder() requires an id argument`);
+    const response = externalId
+      ? await this.v1PrivateGetUserOrdersExternalExternalId({ externalId, ...query })
+      : await this.v1PrivateGetUserOrdersId({ id, ...query });
+    return this.parseFoundOrder(this.recordOf(response.data), market);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = await this.v1PrivateGetUserOrders({ market: market?.id, ...params });
+    return this.parseOrders(this.dataOf(response), market, since, limit);
+  }
+
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchOrders', params)) {
+      return this.fetchPages('fetchOrders', PAGE_SIZE, symbol, since, limit, params);
+    }
+    const market = this.marketOrNull(symbol);
+    const response = await this.v1PrivateGetUserOrdersHistory({ market: market?.id, limit, ...params });
+    return this.parseOrders(this.dataOf(response), market, since, limit);
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchPastOrders('closed', symbol, since, limit, params);
+  }
+
+  override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchPastOrders('canceled', symbol, since, limit, params);
+  }
+
+  /** The limit counts the orders of that status, so the history is asked without it. */
+  private async fetchPastOrders(
+    status: string,
+    symbol: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<Order[]> {
+    const orders = await this.fetchOrders(symbol, since, undefined, params);
+    return this.filterBySinceLimit(this.filterBy(orders, 'status', status), since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchMyTrades', params)) {
+      return this.fetchPages('fetchMyTrades', PAGE_SIZE, symbol, since, limit, params);
+    }
+    const market = this.marketOrNull(symbol);
+    const response = await this.v1PrivateGetUserTrades({ market: market?.id, limit, ...params });
+    return this.parseTrades(this.dataOf(response), market, since, limit);
+  }
+}
