@@ -1,0 +1,132 @@
+import { BadRequest, BadSymbol } from '../../base/errors.ts';
+import type {
+  Dict,
+  FundingHistoryEntry,
+  FundingRate,
+  FundingRateHistoryEntry,
+  Int,
+  Market,
+  Str,
+} from '../../base/records.ts';
+import { PhemexPositions } from './positions.ts';
+
+/** Funding and open interest. */
+export class PhemexDerivatives extends PhemexPositions {
+  override async fetchFundingRate(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (!market.swap) throw new BadSymbol(`${this.id} fetchFundingRate() supports swap contracts only`);
+    const method = market.linear ? 'v2GetMdV2Ticker24hr' : 'v1GetMdTicker24hr';
+    const response = await this[method]({ symbol: market.id, ...params });
+    return this.parseFundingRate(this.recordOf(response.result), market);
+  }
+
+  override parseFundingRate(raw: Dict, market?: Market): FundingRate {
+    const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+    const scaled = this.scaledFields(raw, own);
+    const plainOr = (key: string, other: Str) => this.parseNumber(this.safeText(raw, key) ?? other);
+    return this.withDatetimes({
+      info: raw,
+      symbol: own.symbol,
+      timestamp: this.timeOf(raw, 'timestamp'),
+      markPrice: plainOr('markPriceRp', scaled.price('markEp')),
+      indexPrice: plainOr('indexPriceRp', scaled.price('indexEp')),
+      fundingRate: plainOr('fundingRateRr', scaled.ratio('fundingRateEr')),
+      nextFundingRate: plainOr('predFundingRateRr', scaled.ratio('predFundingRateEr')),
+    });
+  }
+
+  override async fetchFundingRateHistory(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<FundingRateHistoryEntry[]> {
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
+    if (!market.swap)
+      throw new BadRequest(`${this.id} fetchFundingRateHistory() supports swap contracts only`);
+    if (this.wantsPages('fetchFundingRateHistory', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchFundingRateHistory',
+        symbol,
+        since,
+        limit,
+        '8h',
+        params,
+        100,
+      );
+    }
+    const isPlain = this.hasPlainNumbers(market);
+    // The rates are an index with a symbol of its own.
+    const terms = { symbol: `.${isPlain ? market.id : market.baseId}FR8H`, start: since, limit };
+    const [request, query] = this.handleUntilOption('end', terms, params);
+    const response = isPlain
+      ? await this.v2GetApiDataPublicDataFundingRateHistory({ ...request, ...query })
+      : await this.v1GetApiDataPublicDataFundingRateHistory({ ...request, ...query });
+    return this.parseFundingRateHistories(this.rowsOf(response), market, since, limit);
+  }
+
+  override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
+    return this.withDatetimes({
+      info: raw,
+      symbol: this.safeSymbol(undefined, market),
+      fundingRate: this.safeNumber(raw, 'fundingRate'),
+      timestamp: this.safeInteger(raw, 'fundingTime'),
+    });
+  }
+
+  override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const market = await this.requiredMarket('fetchFundingHistory', symbol);
+    if (limit !== undefined && limit > 200) {
+      throw new BadRequest(`${this.id} fetchFundingHistory() limit argument cannot exceed 200`);
+    }
+    const request = { symbol: market.id, limit, ...params };
+    const response = this.hasPlainNumbers(market)
+      ? await this.privateGetApiDataGFuturesFundingFees(request)
+      : await this.privateGetApiDataFuturesFundingFees(request);
+    return this.parseEach(this.rowsOf(response), (raw) => this.parseIncome(raw, market));
+  }
+
+  override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
+    const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+    const code = this.safeCurrencyCode(this.safeString(raw, 'currency'));
+    const scaledFee = this.parseFundingFeeToPrecision(
+      this.safeText(raw, 'execFeeEv'),
+      own,
+      code ?? own.settle,
+    );
+    return this.withDatetimes({
+      info: raw,
+      symbol: own.symbol,
+      code,
+      timestamp: this.safeInteger(raw, 'createTime'),
+      amount: this.parseNumber(scaledFee ?? this.safeString(raw, 'execFeeRv')),
+    });
+  }
+
+  parseFundingFeeToPrecision(fee: Str, market?: Market, code?: Str): Str {
+    if (market === undefined || code === undefined || this.hasPlainNumbers(market)) return fee;
+    return this.fromEn(fee, this.safeInteger(this.currencies[code], 'valueScale'));
+  }
+
+  override async fetchOpenInterest(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    if (!market.contract) {
+      throw new BadRequest(`${this.id} fetchOpenInterest is only supported for contract markets.`);
+    }
+    const response = await this.v2GetMdV2Ticker24hr({ symbol: market.id, ...params });
+    return this.parseOpenInterest(this.recordOf(response.result), market);
+  }
+
+  override parseOpenInterest(raw: Dict, market?: Market) {
+    const interest = {
+      info: raw,
+      symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
+      timestamp: this.timeOf(raw, 'timestamp'),
+      baseVolume: this.safeString(raw, 'volumeRq'),
+      openInterestAmount: this.safeString(raw, 'openInterestRv'),
+    };
+    return this.safeOpenInterest(interest, market);
+  }
+}

@@ -1,0 +1,101 @@
+import { OrderNotFound } from '../../base/errors.ts';
+import type { Dict, Int, Market, Str } from '../../base/records.ts';
+import { PhemexOrders } from './orders.ts';
+
+const MOST_TRADES = 200;
+
+/** Cancels and looks up orders, and lists the user's own trades. */
+export class PhemexOrderQueries extends PhemexOrders {
+  protected async requiredMarket(methodName: string, symbol: Str): Promise<Market> {
+    this.checkRequiredArgument(methodName, symbol, 'symbol');
+    await this.loadMarkets();
+    return this.market(symbol);
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const market = await this.requiredMarket('cancelOrder', symbol);
+    const [order, query] = this.namedOrder('cancelOrder', id, market, params);
+    const request = { ...order, posSide: this.hasPlainNumbers(market) ? 'Merged' : undefined };
+    const response = await this.sendFor('cancelOrder', market, { ...request, ...query });
+    return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market), 'cancelOrder');
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    const market = await this.requiredMarket('cancelAllOrders', symbol);
+    const { stop, trigger, ...query } = params;
+    const request = { symbol: market.id, untriggerred: (stop ?? trigger) || undefined };
+    return [
+      this.safeOrder({ info: await this.sendFor('cancelAllOrders', market, { ...request, ...query }) }),
+    ];
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const market = await this.requiredMarket('fetchOrder', symbol);
+    const [request, query] = this.namedOrder('fetchOrder', id, market, params);
+    const response = await this.sendFor('fetchOrder', market, { ...request, ...query });
+    const order = this.parseOrder(
+      this.recordOf(this.safeList(response.data, 'rows') ?? response.data),
+      market,
+    );
+    if (order.id || order.clientOrderId) return order;
+    const name = request.clOrdID ? `clientOrderId ${request.clOrdID}` : `id ${id}`;
+    throw new OrderNotFound(`${this.id} fetchOrder() ${symbol} order with ${name} not found`);
+  }
+
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const market = await this.requiredMarket('fetchOrders', symbol);
+    const currency = this.hasPlainNumbers(market) ? market.settle : undefined;
+    const request = { symbol: market.id, start: since, limit, currency };
+    const response = await this.sendFor('fetchOrders', market, { ...request, ...params });
+    return this.parseOrders(this.rowsOf(response), market, since, limit);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const market = await this.requiredMarket('fetchOpenOrders', symbol);
+    try {
+      const response = await this.sendFor('fetchOpenOrders', market, { symbol: market.id, ...params });
+      return this.parseOrders(this.rowsOf(response), market, since, limit);
+    } catch (error) {
+      // That is how the exchange says that there are none.
+      if (error instanceof OrderNotFound) return [];
+      throw error;
+    }
+  }
+
+  /** Without a symbol: the orders of the swaps that the parameter `settle` names, which is USDT without it. */
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const { settle, ...query } = params;
+    const request = { symbol: market?.id, start: since, limit };
+    let response;
+    if (market === undefined || market.settle === 'USDT') {
+      const currency = settle ?? 'USDT';
+      response = await this.privateGetExchangeOrderV2OrderList({ ...request, currency, ...query });
+    } else if (market.swap) {
+      response = await this.privateGetExchangeOrderList({ ...request, ...query });
+    } else {
+      response = await this.privateGetExchangeSpotOrder({ ...request, ...query });
+    }
+    return this.parseOrders(this.rowsOf(response), market, since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
+    const count = limit && Math.min(limit, MOST_TRADES);
+    const request = { symbol: market?.id, limit: count, start: since };
+    let response;
+    if (type !== 'spot' && (market === undefined || market.settle === 'USDT')) {
+      // This list is that of the whole account: the symbol only filters the answer.
+      const ofAccount = { currency: 'USDT', offset: 0, limit: count ?? MOST_TRADES, start: since };
+      response = await this.privateGetExchangeOrderV2TradingList({ ...ofAccount, ...query });
+    } else if (type === 'swap') {
+      response = await this.privateGetExchangeOrderTrade({ ...request, tradeType: 'Trade', ...query });
+    } else {
+      response = await this.privateGetExchangeSpotOrderTrades({ ...request, ...query });
+    }
+    return this.parseTrades(this.rowsOf(response), market, since, count);
+  }
+}

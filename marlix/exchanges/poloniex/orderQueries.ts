@@ -1,0 +1,112 @@
+import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import type { Dict, Int, Order, Str, Trade } from '../../base/records.ts';
+import { PoloniexOrders } from './orders.ts';
+
+/** Cancels and looks up orders, and lists the user's own trades. */
+export class PoloniexOrderQueries extends PoloniexOrders {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const { clientOrderId, trigger, stop, ...query } = params;
+    let raw;
+    if (market.spot) {
+      const method = (trigger ?? stop) ? 'privateDeleteSmartordersId' : 'privateDeleteOrdersId';
+      raw = await this[method]({ id: clientOrderId ?? id, ...query });
+    } else {
+      if (!id) throw new ArgumentsRequired(`${this.id} cancelOrder() requires an id argument for contracts`);
+      const request = { symbol: market.id, ordId: id, clientOrderId };
+      raw = (await this.swapPrivateDeleteV3TradeOrder({ ...request, ...query })).data;
+    }
+    return this.requireOrderId(this.parseOrder(this.recordOf(raw)), 'cancelOrder');
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, { trigger, stop, ...query }] = this.handleMarketTypeAndParams(
+      'cancelAllOrders',
+      market,
+      params,
+    );
+    const symbols = market ? [market.id] : [];
+    if (!this.isContractType(type)) {
+      const method = (trigger ?? stop) ? 'privateDeleteSmartorders' : 'privateDeleteOrders';
+      return this.parseOrders(await this[method]({ symbols, ...query }), market);
+    }
+    if (trigger ?? stop) {
+      throw new NotSupported(
+        `${this.id} cancelAllOrders() does not support trigger orders for ${type} markets`,
+      );
+    }
+    // Both keys go out: were the one ignored, the orders of all markets would go.
+    const response = await this.swapPrivateDeleteV3TradeAllOrders({ symbols, symbol: market?.id, ...query });
+    return this.parseOrders(this.safeList(response, 'data'), market);
+  }
+
+  override async fetchOrder(id: string | number, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, { trigger, stop, ...query }] = this.handleMarketTypeAndParams('fetchOrder', market, params);
+    if (type !== 'spot')
+      throw new NotSupported(`${this.id} fetchOrder() is not supported for ${type} markets yet`);
+    const method = (trigger ?? stop) ? 'privateGetSmartordersId' : 'privateGetOrdersId';
+    const response = await this[method]({ id, symbol: market?.id, ...query });
+    return { ...this.parseFoundOrder(this.recordOf(response)), id: String(id) };
+  }
+
+  override async fetchOrderStatus(id: string | number, symbol?: Str, params: Dict = {}): Promise<Str> {
+    const open = await this.fetchOpenOrders(symbol, undefined, undefined, params);
+    return open.some((order) => order.id === String(id))
+      ? 'open'
+      : super.fetchOrderStatus(String(id), symbol, params);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, { trigger, stop, ...query }] = this.handleMarketTypeAndParams(
+      'fetchOpenOrders',
+      market,
+      params,
+    );
+    const isSpot = type === 'spot';
+    const request = { symbol: market?.id, limit: limit && Math.max(limit, isSpot ? 2000 : 100), ...query };
+    const orders = isSpot
+      ? await this[(trigger ?? stop) ? 'privateGetSmartorders' : 'privateGetOrders'](request)
+      : this.safeList(await this.swapPrivateGetV3TradeOrderOpens(request), 'data');
+    return this.parseOrders(orders, market, since, limit, { status: 'open' });
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchClosedOrders', market, params, 'swap');
+    if (type === 'spot') {
+      throw new NotSupported(`${this.id} fetchClosedOrders() is not supported for spot markets yet`);
+    }
+    const range = this.historyRequest(true, since, limit && Math.min(limit, 200), query);
+    const response = await this.swapPrivateGetV3TradeOrderHistory({ symbol: market?.id, ...range });
+    return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
+  }
+
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    return this.parseTrades(await this.privateGetOrdersIdTrades({ id, ...params }));
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    await this.loadMarkets();
+    if (this.wantsPages('fetchMyTrades', params)) {
+      return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, params);
+    }
+    const market = this.marketOrNull(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
+    const isContract = this.isContractType(type);
+    const range = this.historyRequest(isContract, since, limit, query);
+    const trades = isContract
+      ? (await this.swapPrivateGetV3TradeOrderTrades({ symbol: market?.id, ...range })).data
+      : await this.privateGetTrades(range);
+    return this.parseTrades(trades, market, since, limit);
+  }
+}

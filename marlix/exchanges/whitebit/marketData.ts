@@ -1,0 +1,114 @@
+import type { Dict, ExchangeStatus, Int, Market, OHLCV, Strings, Trade } from '../../base/records.ts';
+import { WhitebitMarkets } from './markets.ts';
+
+const tickerSources = ['v4PublicGetTicker', 'v4PublicGetFutures', 'v2PublicGetTicker'] as const;
+
+const MOST_CANDLES = 1440;
+
+/** Tickers, order books, trades and candles. */
+export class WhitebitMarketData extends WhitebitMarkets {
+  override async fetchTime(params: Dict = {}) {
+    return this.safeTimestamp(await this.v4PublicGetTime(params), 'time');
+  }
+
+  override async fetchStatus(params: Dict = {}): Promise<ExchangeStatus> {
+    const response = await this.v4PublicGetPing(params);
+    return { status: this.translate({ pong: 'ok' }, this.safeString(response, 0)), info: response };
+  }
+
+  override async fetchTicker(symbol: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.v1PublicGetTicker({ market: market.id, ...params });
+    return this.parseTicker(this.recordOf(response.result), market);
+  }
+
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const markets = this.marketsForSymbols(symbols) ?? [];
+    const [type, others] = this.handleMarketTypeAndParams('fetchTickers', undefined, params);
+    const isForSwaps = type === 'swap' || (markets.length > 0 && markets.every(({ contract }) => contract));
+    const [method, query] = this.handleMethodAndParams(others, 'fetchTickers', tickerSources, {
+      usual: isForSwaps ? 'v4PublicGetFutures' : 'v4PublicGetTicker',
+      otherwise: 'v2PublicGetTicker',
+    });
+    const response = await this[method](query);
+    return this.parseTickers(Object.hasOwn(response, 'result') ? response.result : response, symbols);
+  }
+
+  override parseTicker(raw: Dict, market?: Market) {
+    const own = this.safeMarket(this.safeString2(raw, 'tradingPairs', 'ticker_id'), market);
+    const ticker = {
+      symbol: own.symbol,
+      last: this.safeStringN(raw, ['last', 'last_price', 'lastPrice']),
+      close: this.safeString(raw, 'close'),
+      high: this.safeString(raw, 'high'),
+      low: this.safeString(raw, 'low'),
+      open: this.safeString(raw, 'open'),
+      bid: this.safeString2(raw, 'bid', 'highestBid'),
+      ask: this.safeString2(raw, 'ask', 'lowestAsk'),
+      percentage: this.safeString(raw, 'change'),
+      baseVolume: this.safeStringN(raw, ['base_volume', 'volume', 'baseVolume24h', 'stock_volume']),
+      quoteVolume: this.safeStringN(raw, ['quote_volume', 'deal', 'quoteVolume24h', 'money_volume']),
+      indexPrice: this.safeString(raw, 'index_price'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, own);
+  }
+
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.v4PublicGetOrderbookMarket({ market: market.id, limit, ...params });
+    return this.parseOrderBook(response, market.symbol, this.safeTimestamp(response, 'timestamp'));
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.v4PublicGetTradesMarket({ market: market.id, ...params });
+    return this.parseTrades(response, market, since, limit);
+  }
+
+  override parseTrade(raw: Dict, market?: Market): Trade {
+    const role = this.safeInteger(raw, 'role');
+    const fee = this.safeText(raw, 'fee');
+    return this.safeTrade(
+      {
+        id: this.safeString2(raw, 'id', 'tradeID'),
+        order: this.safeString2(raw, 'dealOrderId', 'orderId'),
+        timestamp: this.safeTimestamp2(raw, 'time', 'trade_timestamp'),
+        symbol: market?.symbol,
+        side: this.safeString2(raw, 'type', 'side'),
+        takerOrMaker: role === undefined ? undefined : role === 1 ? 'maker' : 'taker',
+        price: this.safeString(raw, 'price'),
+        // Despite its name, `quote_volume` is the amount of a public trade.
+        amount: this.safeString2(raw, 'amount', 'quote_volume'),
+        cost: this.safeString(raw, 'deal'),
+        fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeString(raw, 'feeAsset')) },
+        info: raw,
+      },
+      market,
+    );
+  }
+
+  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const count = (since ?? limit) === undefined ? undefined : Math.min(limit ?? MOST_CANDLES, MOST_CANDLES);
+    const response = await this.v1PublicGetKline({
+      market: market.id,
+      interval: this.translate(this.timeframes, timeframe),
+      start: this.inSeconds(since),
+      limit: count,
+      ...params,
+    });
+    return this.parseOHLCVs(response.result, market, timeframe, since, count);
+  }
+
+  /** The close comes before the high and the low. */
+  override parseOHLCV(row: unknown[], market?: Market): OHLCV {
+    const at = (index: number) => this.safeNumber(row, index);
+    return [this.safeTimestamp(row, 0), at(1), at(3), at(4), at(2), at(5)];
+  }
+}

@@ -1,0 +1,115 @@
+import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { WhitebitBalance } from './balance.ts';
+
+/** What chooses the endpoint of a new order: its request names no type. */
+interface OrderKind {
+  isLimit: boolean;
+  isBuy: boolean;
+  isTrigger: boolean;
+  isCollateral: boolean;
+  hasCost: boolean;
+}
+
+/** Builds the requests for new and changed orders. */
+export class WhitebitOrderRequests extends WhitebitBalance {
+  /** The endpoint operation that takes the order, and its request. */
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    const market = this.market(symbol);
+    const isLimit = type === 'limit';
+    const cost = this.safeText(params, 'cost');
+    if (cost !== undefined && (isLimit || side !== 'buy')) {
+      throw new InvalidOrder(`${this.id} createOrder() cost is only supported for market buy orders`);
+    }
+    if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
+    const [isPostOnly, afterPostOnly] = this.handlePostOnly(!isLimit, params.post_only, params);
+    const [marginMode, others] = this.handleMarginModeAndParams('createOrder', afterPostOnly);
+    if (marginMode !== undefined && marginMode !== 'cross') {
+      throw new NotSupported(`${this.id} createOrder() is only available for cross margin`);
+    }
+    const triggerKeys = ['triggerPrice', 'stopPrice', 'activation_price'];
+    const trigger = this.safeStringN(params, triggerKeys);
+    const method = this.orderEndpoint(market, {
+      isLimit,
+      isBuy: side === 'buy',
+      isTrigger: trigger !== undefined,
+      isCollateral: marginMode !== undefined || market.swap,
+      hasCost: cost !== undefined,
+    });
+    const query = this.omit(others, triggerKeys, 'cost', 'post_only', 'clOrdId', 'clientOrderId');
+    const request: Dict = {
+      market: market.id,
+      side,
+      amount: this.costToPrecision(symbol, cost) ?? this.amountToPrecision(symbol, amount),
+      clientOrderId: this.safeString2(params, 'clOrdId', 'clientOrderId') ?? this.newClientOrderId(),
+      postOnly: isPostOnly || undefined,
+      activation_price: this.priceToPrecision(symbol, trigger),
+      price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
+      ...this.refuseUnreadParameters('createOrder', query),
+    };
+    return [method, request] as const;
+  }
+
+  private orderEndpoint(market: Market, { isLimit, isBuy, isTrigger, isCollateral, hasCost }: OrderKind) {
+    const refusal = (order: string) => new NotSupported(`${this.id} createOrder() does not support ${order}`);
+    if (isLimit && isTrigger) {
+      if (isCollateral && market.spot) throw refusal('a limit order with a trigger on margin');
+      return 'v4PrivatePostOrderStopLimit';
+    }
+    if (isLimit) return isCollateral ? 'v4PrivatePostOrderCollateralLimit' : 'v4PrivatePostOrderNew';
+    if (isCollateral) {
+      if (hasCost) throw refusal('a cost on margin or on swaps');
+      return isTrigger ? 'v4PrivatePostOrderCollateralTriggerMarket' : 'v4PrivatePostOrderCollateralMarket';
+    }
+    if (!isTrigger) return hasCost ? 'v4PrivatePostOrderMarket' : 'v4PrivatePostOrderStockMarket';
+    // This endpoint reads the amount of a purchase as the sum to spend.
+    if (isBuy && !hasCost) throw refusal('a market buy with a trigger but without a cost parameter');
+    return 'v4PrivatePostOrderStopMarket';
+  }
+
+  private newClientOrderId(): Str {
+    const brokerId = this.safeText(this.options, 'brokerId');
+    return brokerId && brokerId + this.uuid16();
+  }
+
+  editOrderRequest(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const { clientOrderId, triggerPrice, stopPrice, activationPrice, total, ...others } = params;
+    if (!id && !clientOrderId) throw new ArgumentsRequired(`${this.id} editOrder() requires an id argument`);
+    const trigger = this.safeStringN(params, ['triggerPrice', 'stopPrice', 'activationPrice']);
+    const sum = this.amountToPrecision(symbol, total as Num);
+    const changes = {
+      activation_price: this.priceToPrecision(symbol, trigger),
+      total: sum,
+      amount: sum === undefined ? this.amountToPrecision(symbol, amount) : undefined,
+      price: this.priceToPrecision(symbol, price),
+    };
+    if (changes.amount !== undefined && type === 'market' && side !== 'sell') {
+      throw new NotSupported(
+        `${this.id} editOrder() cannot change the amount of a market buy, pass the sum to spend as the total parameter`,
+      );
+    }
+    const query = this.refuseUnreadParameters('editOrder', others);
+    if (Object.values(changes).every((value) => value === undefined)) {
+      throw new ArgumentsRequired(
+        `${this.id} editOrder() requires at least one of: amount, price, activationPrice, or total parameters`,
+      );
+    }
+    const order = clientOrderId ? { clientOrderId } : { orderId: id };
+    return { market: this.marketId(symbol), ...order, ...changes, ...query };
+  }
+}

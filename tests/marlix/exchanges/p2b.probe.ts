@@ -1,0 +1,6 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  params: { fetchTrades: { lastId: 1 } },
+  hasNoMarketOrders: true,
+};

@@ -1,0 +1,343 @@
+import { createHmac } from 'node:crypto';
+import {
+  ArgumentsRequired,
+  AuthenticationError,
+  BadResponse,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+  RateLimitExceeded,
+} from '../../../marlix/base/errors.ts';
+import { phemex } from '../../../marlix/exchanges/phemex/index.ts';
+import { now, testAdapter } from '../harness.ts';
+
+const currencies = {
+  BTC: { id: 'BTC', code: 'BTC', valueScale: 8 },
+  USDT: { id: 'USDT', code: 'USDT', valueScale: 8 },
+  USD: { id: 'USD', code: 'USD', valueScale: 4 },
+};
+const credentials = { apiKey: 'key', secret: 'secret' };
+const scales = { priceScale: 8, valueScale: 8, ratioScale: 8 };
+const markets = [
+  { id: 'sBTCUSDT', symbol: 'BTC/USDT', ...scales },
+  { id: 'sSHIBUSDT', symbol: 'SHIB/USDT', ...scales, valueScale: 2 },
+  // Scales that would show if plain figures went through them.
+  { id: 'BTCUSDT', symbol: 'BTC/USDT:USDT', ...scales },
+  { id: 'BTCUSD', symbol: 'BTC/USD:BTC', ...scales, priceScale: 4 },
+];
+
+const expiry = String(Math.floor(now / 1000) + 60);
+const signed = (pathAndQuery: string, body = '') => ({
+  'x-phemex-access-token': 'key',
+  'x-phemex-request-expiry': expiry,
+  'x-phemex-request-signature': createHmac('sha256', 'secret')
+    .update(pathAndQuery + expiry + body)
+    .digest('hex'),
+});
+const placed = { code: 0, data: { orderID: 'o1' } };
+const clOrdID = 'c1';
+
+const products = {
+  currencies: [
+    { currency: 'BTC', valueScale: 8, minValueEv: 1, status: 'Listed' },
+    { currency: 'SHIB', valueScale: 2 },
+  ],
+  products: [
+    {
+      symbol: 'sSHIBUSDT',
+      type: 'Spot',
+      baseCurrency: 'SHIB',
+      quoteCurrency: 'USDT',
+      priceScale: 8,
+      baseTickSize: '10 SHIB',
+      maxOrderValue: '5,000,000 USDT',
+    },
+    {
+      symbol: 'BTCUSD',
+      type: 'Perpetual',
+      contractUnderlyingAssets: 'USD',
+      quoteCurrency: 'USD',
+      settleCurrency: 'BTC',
+      contractSize: '1 USD',
+      ratioScale: 8,
+    },
+  ],
+  perpProductsV2: [
+    {
+      symbol: 'u1000XUSDT',
+      type: 'PerpetualV2',
+      baseCurrency: '1000 X',
+      quoteCurrency: 'USDT',
+      settleCurrency: 'USDT',
+    },
+  ],
+  riskLimits: [{ symbol: 'BTCUSD', riskLimits: [{ limit: 100 }] }],
+};
+const loading = {
+  'GET /public/products': { code: 0, data: products },
+  'GET /v1/exchange/public/products': { code: 0, data: [{ symbol: 'BTCUSD', makerFeeRateEr: -25000 }] },
+};
+
+testAdapter(phemex, credentials, undefined, {
+  'markets are put together from both product lists': {
+    call: (exchange) => exchange.loadMarkets(),
+    dialogue: loading,
+    returns: {
+      'SHIB/USDT': { valueScale: 2, precision: { amount: 10 }, limits: { cost: { max: 5000000 } } },
+      'BTC/USD:BTC': {
+        inverse: true,
+        contractSize: 1,
+        maker: -0.00025,
+        info: { riskLimits: [{ limit: '100' }] },
+      },
+      '1000X/USDT:USDT': { linear: true, contractSize: 1 },
+    },
+  },
+  'each spot wallet is read at the scale of its currency': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      ...loading,
+      'GET /spot/wallets': {
+        code: 0,
+        data: [
+          {
+            currency: 'BTC',
+            balanceEv: 150000000,
+            lockedTradingBalanceEv: 40000000,
+            lockedWithdrawEv: 10000000,
+          },
+          { currency: 'SHIB', balanceEv: 12345, lastUpdateTimeNs: '1700000000123456789' },
+        ],
+      },
+    },
+    headers: signed('/spot/wallets'),
+    returns: { BTC: { total: 1.5, used: 0.5, free: 1 }, SHIB: { total: 123.45 }, timestamp: 1700000000123 },
+  },
+});
+
+testAdapter(phemex, { ...credentials, currencies }, markets, {
+  'the plain figures of a contract account are not scaled': {
+    call: (exchange) => exchange.fetchBalance({ type: 'swap', code: 'BTC' }),
+    dialogue: {
+      'GET /accounts/accountPositions?currency=BTC': {
+        data: { account: { currency: 'BTC', accountBalanceEv: 200000000, totalUsedBalanceRv: '0.5' } },
+      },
+    },
+    headers: signed('/accounts/accountPositionscurrency=BTC'),
+    returns: { BTC: { total: 2, used: 0.5, free: 1.5 } },
+  },
+  'market data is scaled only where the exchange has scaled it': {
+    call: (exchange) =>
+      Promise.all([
+        exchange.fetchTicker('BTC/USDT:USDT'),
+        exchange.fetchOrderBook('BTC/USDT:USDT'),
+        exchange.fetchOrderBook('BTC/USDT', 30),
+        exchange.fetchOHLCV('BTC/USDT:USDT', '1h', 1735700000400),
+        exchange.fetchTrades('BTC/USD:BTC'),
+      ]),
+    dialogue: {
+      'GET /md/v2/ticker/24hr?symbol=BTCUSDT': { result: { closeRp: '90000', turnoverRv: '5' } },
+      'GET /md/v2/orderbook?symbol=BTCUSDT': {
+        result: { orderbook_p: { bids: [['90000', '0.5']] }, sequence: 7 },
+      },
+      'GET /v1/md/orderbook?symbol=sBTCUSDT': {
+        result: {
+          book: {
+            asks: [
+              [3e8, 5e7],
+              [2e8, 1e8],
+            ],
+          },
+        },
+      },
+      'GET /exchange/public/md/v2/kline/list?symbol=BTCUSDT&resolution=3600&limit=2000&from=1735700000&to=1735787045':
+        { data: { rows: [[1735700400, 3600, '0', '2', '4', '1', '3', '9']] } },
+      'GET /v1/md/trade?symbol=BTCUSD': {
+        result: { trades: [[1700000000000000000, 5, 'Sell', 500000000, 1000]] },
+      },
+    },
+    returns: [
+      { last: 90000, quoteVolume: 5 },
+      { bids: [[90000, 0.5]], nonce: 7 },
+      {
+        asks: [
+          [2, 1],
+          [3, 0.5],
+        ],
+      },
+      [[1735700400000, 2, 4, 1, 3, 9]],
+      [{ id: '5', side: 'sell', price: 50000, amount: 1000, cost: 0.02 }],
+    ],
+  },
+  'a spot stop-limit order goes out scaled, in a signed body': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'limit', 'buy', 0.57, 100, {
+        triggerPrice: 99,
+        timeInForce: 'PO',
+        clientOrderId: clOrdID,
+      }),
+    dialogue: {
+      'POST /spot/orders': {
+        code: 0,
+        data: { orderID: 'o1', priceEp: 1e10, baseQtyEv: 57e6, stopPxEp: 0, ordStatus: 'Untriggered' },
+      },
+    },
+    headers: signed(
+      '/spot/orders',
+      '{"symbol":"sBTCUSDT","side":"Buy","ordType":"StopLimit","clOrdID":"c1","timeInForce":"PostOnly","priceEp":10000000000,"stopPxEp":9900000000,"qtyType":"ByBase","baseQtyEv":57000000,"trigger":"ByLastPrice"}',
+    ),
+    returns: { id: 'o1', price: 100, amount: 0.57, triggerPrice: undefined, status: 'open' },
+  },
+  'a cost wins over amount times price, and an order without a client id gets one': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 2, 100, { cost: 50 }),
+    dialogue: { 'POST /spot/orders': placed },
+    body: /"ordType":"Market","clOrdID":"BIKHRN087872[\da-f]{16}","qtyType":"ByQuote","quoteQtyEv":5000000000}$/,
+  },
+  'no sum is sent where its scale is in doubt': {
+    call: (exchange) => exchange.createOrder('SHIB/USDT', 'market', 'buy', 2, 100),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'the stop of a hedged long position sells when the price has fallen': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT:USDT', 'market', 'sell', 0.5, undefined, {
+        hedged: true,
+        reduceOnly: true,
+        triggerPrice: 80.004,
+        triggerDirection: 'descending',
+        triggerPriceType: 'last',
+        clOrdID,
+      }),
+    dialogue: { 'POST /g-orders': placed },
+    body: {
+      symbol: 'BTCUSDT',
+      side: 'Sell',
+      posSide: 'Long',
+      ordType: 'Stop',
+      stopPxRp: '80',
+      triggerType: 'ByLastPrice',
+      orderQtyRq: 0.5,
+      clOrdID,
+    },
+  },
+  'an inverse order counts whole contracts and scales its exits': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USD:BTC', 'limit', 'buy', 10.7, 100, {
+        stopLoss: { triggerPrice: 90, triggerPriceType: 'mark' },
+        clOrdID,
+      }),
+    dialogue: { 'POST /orders': placed },
+    body: {
+      symbol: 'BTCUSD',
+      side: 'Buy',
+      posSide: 'Merged',
+      ordType: 'Limit',
+      priceEp: 1000000,
+      orderQty: 10,
+      stopLossEp: 900000,
+      slTrigger: 'ByMarkPrice',
+      clOrdID,
+    },
+  },
+  'a trigger in an unknown direction would trade at once': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USD:BTC', 'limit', 'buy', 1, 100, {
+        triggerPrice: 99,
+        triggerDirection: 'left',
+      }),
+    dialogue: {},
+    throws: new InvalidOrder(),
+  },
+  'an order that no list holds is not found': {
+    call: (exchange) => exchange.fetchOrder('o9', 'BTC/USDT'),
+    dialogue: { 'GET /api-data/spots/orders/by-order-id?symbol=sBTCUSDT&orderID=o9': { data: { rows: [] } } },
+    throws: new OrderNotFound('phemex fetchOrder() BTC/USDT order with id o9 not found'),
+  },
+  'having no open orders is no error': {
+    call: (exchange) => exchange.fetchOpenOrders('BTC/USD:BTC'),
+    dialogue: { 'GET /orders/activeList?symbol=BTCUSD': { code: 10002, msg: 'OM_ORDER_NOT_FOUND' } },
+    returns: [],
+  },
+  'the profit of an inverse position is in its base currency': {
+    call: (exchange) => exchange.fetchPositions(['BTC/USD:BTC']),
+    dialogue: {
+      'GET /accounts/accountPositions?currency=BTC': {
+        data: {
+          positions: [
+            { symbol: 'BTCUSD', side: 'Sell', size: 1000, avgEntryPrice: 100, markPrice: 200, leverage: -10 },
+          ],
+        },
+      },
+    },
+    returns: [{ side: 'short', unrealizedPnl: -5, leverage: 10 }],
+  },
+  'cross margin is the leverage 0, whatever the caller names': {
+    call: (exchange) => exchange.setMarginMode('cross', 'BTC/USD:BTC', { leverage: 10 }),
+    dialogue: { 'PUT /positions/leverage?symbol=BTCUSD&leverage=0': { code: 0 } },
+  },
+  'so an isolated margin never goes out with that leverage': {
+    call: (exchange) => exchange.setMarginMode('isolated', 'BTC/USD:BTC', { leverage: 0.5 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'a margin is signed both in the query and in the body': {
+    call: (exchange) => exchange.setMargin('BTC/USD:BTC', 0.1),
+    dialogue: { 'POST /positions/assign?symbol=BTCUSD&posBalanceEv=10000000': { code: 0 } },
+    headers: signed(
+      '/positions/assignsymbol=BTCUSD&posBalanceEv=10000000',
+      '{"symbol":"BTCUSD","posBalanceEv":10000000}',
+    ),
+    returns: { amount: 0.1, code: 'BTC', status: 'ok' },
+  },
+  'a funding payment has the unified symbol and a number': {
+    call: (exchange) => exchange.fetchFundingHistory('BTC/USD:BTC'),
+    dialogue: {
+      'GET /api-data/futures/funding-fees?symbol=BTCUSD': {
+        data: { rows: [{ symbol: 'BTCUSD', currency: 'BTC', execFeeEv: 12345 }] },
+      },
+    },
+    returns: [{ symbol: 'BTC/USD:BTC', code: 'BTC', amount: 0.00012345 }],
+  },
+  'a transfer between users has the text of the answer as its id': {
+    call: (exchange) => exchange.transfer('BTC', 0.5, '11', '22'),
+    dialogue: { 'POST /assets/universal-transfer': { code: 0, data: 'API-1' } },
+    body: { fromUserId: '11', toUserId: '22', currency: 'BTC', amountEv: 50000000, bizType: 'SPOT' },
+    returns: { id: 'API-1', amount: 0.5, currency: 'BTC', fromAccount: '11', toAccount: '22' },
+  },
+  'one between own accounts is not done without its key': {
+    call: (exchange) => exchange.transfer('BTC', 0.5, 'spot', 'swap'),
+    dialogue: { 'POST /assets/transfer': { code: 0, data: {} } },
+    body: { currency: 'BTC', amountEv: 50000000, moveOp: 2 },
+    throws: new BadResponse(),
+  },
+  'a withdrawal names its chain and is not scaled': {
+    call: (exchange) => exchange.withdraw('USDT', 12.5, 'Taddress', '7', { networkCode: 'TRC20' }),
+    dialogue: {
+      'POST /phemex-withdraw/wallets/api/createWithdraw': {
+        code: 0,
+        data: { id: 3, amountEv: 125e7, feeEv: 1e8 },
+      },
+    },
+    body: { currency: 'USDT', address: 'Taddress', amount: 12.5, chainName: 'TRX', addressTag: '7' },
+    returns: { id: '3', type: 'withdrawal', amount: 12.5, fee: { cost: 1, currency: 'USDT' } },
+  },
+  'the network that was asked for replaces the default one': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { networkCode: 'trc20' }),
+    dialogue: {
+      'GET /exchange/wallets/v2/depositAddress?currency=USDT&chainName=TRX': {
+        data: { address: 'Taddress', tag: '' },
+      },
+    },
+    returns: { address: 'Taddress', tag: undefined },
+  },
+  'a code inside the error of an answer counts': {
+    call: (exchange) => exchange.fetchTicker('BTC/USDT'),
+    dialogue: { 'GET /v1/md/spot/ticker/24hr?symbol=sBTCUSDT': { error: { code: 39995 } } },
+    throws: new RateLimitExceeded('phemex {"error":{"code":39995}}'),
+  },
+  'an unknown code is told by its text': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'GET /spot/wallets': { code: 10500, msg: 'Api key not found: x' } },
+    throws: new AuthenticationError(),
+  },
+});

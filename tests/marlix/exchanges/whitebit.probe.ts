@@ -1,0 +1,7 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  params: { cancelAllOrdersAfter: { symbol: 'BTC/USDT' } },
+  arguments: { setLeverage: { symbol: undefined } },
+  ownNames: ['postOnly'],
+};

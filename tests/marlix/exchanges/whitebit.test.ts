@@ -1,0 +1,207 @@
+import { createHmac } from 'node:crypto';
+import {
+  DDoSProtection,
+  ExchangeError,
+  InsufficientFunds,
+  InvalidOrder,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { whitebit } from '../../../marlix/exchanges/whitebit/index.ts';
+import { now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const spot = 'BTC/USDT';
+const swap = 'BTC/USDT:USDT';
+const markets = [
+  { id: 'BTC_USDT', symbol: spot },
+  { id: 'BTC_PERP', symbol: swap },
+  { id: 'ETH_PERP', symbol: 'ETH/USDT:USDT' },
+];
+
+const bodyOf = (path: string, fields: Dict = {}) => ({
+  request: `/api/v4/${path}`,
+  nonce: String(now),
+  nonceWindow: false,
+  ...fields,
+});
+const payload = Buffer.from(JSON.stringify(bodyOf('main-account/balance'))).toString('base64');
+
+const loading = {
+  'GET /api/v4/public/assets': {
+    USDT: { networks: { deposits: ['TRC20'], withdraws: ['TRC20', 'ERC20'] }, currency_precision: 6 },
+  },
+  'GET /api/v4/public/markets': [
+    {
+      name: 'BTC_USDT',
+      stock: 'BTC',
+      money: 'USDT',
+      isCollateral: true,
+      takerFee: '0.1',
+      minAmount: '0.001',
+    },
+    { name: 'BTC_PERP', stock: 'BTC', money: 'PERP', type: 'futures', stockPrec: '3' },
+  ],
+};
+
+testAdapter(whitebit, credentials, undefined, {
+  'a swap is settled in USDT and counted in its base currency': {
+    call: async (exchange) => [await exchange.fetchTradingLimits(), exchange.markets, exchange.currencies],
+    dialogue: loading,
+    headers: { 'user-agent': 'marlix/whitebit-v4' },
+    returns: [
+      { [spot]: { limits: { amount: { min: 0.001 } } } },
+      {
+        [spot]: { margin: true, taker: 0.001 },
+        [swap]: { linear: true, contractSize: 1, precision: { amount: 0.001 } },
+      },
+      { USDT: { networks: { TRC20: { deposit: true }, ERC20: { deposit: false, withdraw: true } } } },
+    ],
+  },
+});
+
+const order = (symbol: string, type: string, side: string, params: Dict) => (exchange: whitebit) =>
+  exchange.createOrder(symbol, type, side, 2, 100, { clientOrderId: 'c1', ...params });
+
+/** The endpoint is all that tells the exchange what kind of order it gets. */
+const routed = (call: (exchange: whitebit) => unknown, path: string, fields: Dict) => ({
+  call,
+  dialogue: { [`POST /api/v4/${path}`]: { orderId: 1 } },
+  body: bodyOf(path, { market: 'BTC_USDT', side: 'buy', amount: '2', clientOrderId: 'c1', ...fields }),
+});
+const refused = (call: (exchange: whitebit) => unknown) => ({
+  call,
+  dialogue: {},
+  throws: new NotSupported(),
+});
+const failing = (answer: unknown, throws: Error) => ({
+  call: (exchange: whitebit) => exchange.transfer('USDT', 1, 'funding', 'margin'),
+  dialogue: { 'POST /api/v4/main-account/transfer': answer },
+  throws,
+});
+
+testAdapter(whitebit, credentials, markets, {
+  'the type "funding" reads the main account, under a signed payload': {
+    call: (exchange) => exchange.fetchBalance({ type: 'funding' }),
+    dialogue: { 'POST /api/v4/main-account/balance': { BTC: { main_balance: '1.5' } } },
+    headers: {
+      'x-txc-apikey': 'key',
+      'x-txc-payload': payload,
+      'x-txc-signature': createHmac('sha512', 'secret').update(payload).digest('hex'),
+    },
+    returns: { BTC: { free: 1.5, used: 0, total: 1.5 } },
+  },
+  'a market buy of an amount': routed(order(spot, 'market', 'buy', {}), 'order/stock_market', {}),
+  'a market buy by cost': routed(order(spot, 'market', 'buy', { cost: 50 }), 'order/market', {
+    amount: '50',
+  }),
+  'a stop-market buy by cost': routed(
+    order(spot, 'market', 'buy', { cost: 50, stopPrice: 105 }),
+    'order/stop_market',
+    {
+      amount: '50',
+      activation_price: '105',
+    },
+  ),
+  'a post-only order on margin': routed(
+    order(spot, 'limit', 'buy', { marginMode: 'cross', timeInForce: 'PO' }),
+    'order/collateral/limit',
+    { price: '100', postOnly: true },
+  ),
+  'a stop-market order on a swap': routed(
+    order(swap, 'market', 'buy', { activation_price: 105.004 }),
+    'order/collateral/trigger-market',
+    { market: 'BTC_PERP', activation_price: '105' },
+  ),
+  'the quantity of a stop-market buy is not spent as money': refused(
+    order(spot, 'market', 'buy', { stopPrice: 105 }),
+  ),
+  'nor that of a changed market buy': refused((exchange) =>
+    exchange.editOrder('1', spot, 'market', 'buy', 2),
+  ),
+  'a cost is not bought as a quantity on margin': refused(
+    order(spot, 'market', 'buy', { cost: 50, marginMode: 'cross' }),
+  ),
+  'a stop-limit order does not lose its margin': refused(
+    order(spot, 'limit', 'buy', { stopPrice: 105, marginMode: 'cross' }),
+  ),
+  'past orders keep their own status': {
+    call: (exchange) => exchange.fetchClosedOrders(),
+    dialogue: {
+      'POST /api/v4/trade-account/order/history': {
+        BTC_USDT: [
+          { id: 2, ctime: 2.5, status: 'CANCELED' },
+          { id: 1, ctime: 1, type: 'market', side: 'buy', amount: '50', dealStock: '0.5', dealMoney: '50' },
+        ],
+      },
+    },
+    returns: [
+      { id: '1', symbol: spot, status: 'closed', amount: 0.5, average: 100 },
+      { id: '2', status: 'canceled', timestamp: 2500 },
+    ],
+  },
+  'an order that is not open is looked for among the past ones, with a new nonce': {
+    call: (exchange) => exchange.fetchOrder('7'),
+    dialogue: {
+      'POST /api/v4/orders': reply({
+        status: 400,
+        body: { code: 2, message: 'Unexecuted order was not found.' },
+      }),
+      'POST /api/v4/trade-account/order/history': { BTC_PERP: [{ id: 6 }, { id: 7, status: 'FILLED' }] },
+    },
+    body: bodyOf('trade-account/order/history', { nonce: String(now + 1), orderId: '7' }),
+    returns: { id: '7', symbol: swap, status: 'closed' },
+  },
+  'the position of another market is not the one asked for': {
+    call: (exchange) => exchange.fetchPosition(swap),
+    dialogue: {
+      'POST /api/v4/collateral-account/positions/open': [{ positionId: 1, market: 'ETH_PERP', pnl: '5' }],
+    },
+    returns: { symbol: swap, id: undefined, unrealizedPnl: undefined },
+  },
+  'a withdrawal carries tag and network, and has the id that was sent': {
+    call: (exchange) =>
+      exchange.withdraw('USDT', 10, 'Taddress', undefined, {
+        tag: '7',
+        networkCode: 'TRC20',
+        uniqueId: 'u1',
+      }),
+    dialogue: { 'POST /api/v4/main-account/withdraw': reply({ status: 201, body: [] }) },
+    body: bodyOf('main-account/withdraw', {
+      ticker: 'USDT',
+      amount: '10',
+      address: 'Taddress',
+      uniqueId: 'u1',
+      memo: '7',
+      network: 'TRC20',
+    }),
+    returns: { id: 'u1', type: 'withdrawal', currency: 'USDT' },
+  },
+  'fees are gathered from the keys of a currency and of its networks': {
+    call: (exchange) => exchange.fetchDepositWithdrawFees(),
+    dialogue: {
+      'GET /api/v4/public/fee': {
+        BTC: { withdraw: { fixed: '0.0004' } },
+        'USDT (TRC20)': { withdraw: { fixed: '1' } },
+        'USDT (ERC20)': { withdraw: { fixed: '5' } },
+      },
+    },
+    returns: {
+      BTC: { withdraw: { fee: 0.0004, percentage: false } },
+      USDT: { withdraw: { fee: undefined }, networks: { TRC20: { withdraw: { fee: 1 } } } },
+    },
+  },
+  'an error is told by its first complaint': failing(
+    { code: 0, message: 'Validation failed', errors: { amount: ['Amount must be greater than 0'] } },
+    new InvalidOrder(),
+  ),
+  'also where the complaints are its message': failing(
+    { success: false, message: { amount: ['Not enough balance'] } },
+    new InsufficientFunds(),
+  ),
+  'too many requests': failing(reply({ status: 429, body: 'slow down' }), new DDoSProtection()),
+  'a refusal of an unknown form is no proof of a transfer': failing(
+    reply({ status: 412, body: { reason: 'no' } }),
+    new ExchangeError(),
+  ),
+});
