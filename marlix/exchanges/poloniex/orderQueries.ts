@@ -56,6 +56,7 @@ export class PoloniexOrderQueries extends PoloniexOrders {
   }
 
   override async fetchOrderStatus(id: string | number, symbol?: Str, params: Dict = {}): Promise<Str> {
+    if (!id) throw new ArgumentsRequired(`${this.id} fetchOrderStatus() requires an id argument`);
     const open = await this.fetchOpenOrders(symbol, undefined, undefined, params);
     return open.some((order) => order.id === String(id))
       ? 'open'
