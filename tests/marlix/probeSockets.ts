@@ -9,7 +9,7 @@ sent.resolve();
 
 /**
  * Takes the place of the sockets in a probe's run: frames join its requests, logins are confirmed, and any other frame
- * gets the answer. With an `agent` the sockets are real, and get what does not just prepare. Returns how to end them.
+ * gets the answer. With a test's agent the sockets are real, and get what does not just prepare. Returns how to end them.
  */
 export function playSockets(
   exchange: Exchange,
@@ -18,6 +18,8 @@ export function playSockets(
   answerTo: (request: ProbeRequest) => unknown,
 ): () => void {
   const clients = new Set<StreamClient>();
+  // Any REST request leaves an `agent` too, which leads to the outside.
+  const isReal = () => exchange.agent !== undefined && exchange.agent === exchange.httpAgent;
   const note = (endpoint: string, { url }: StreamClient, body?: string) => {
     const params = body && /^[[{]/.test(body) ? JSON.parse(body) : body;
     requests.push({ endpoint, params, method: 'SEND', url, headers: {}, body, isPreparatory: true });
@@ -36,7 +38,7 @@ export function playSockets(
     }
     for (const [hash] of logins) exchange.answerRequest(client, hash);
     request.isPreparatory = logins.length > 0;
-    if (request.isPreparatory || exchange.agent) return request.isPreparatory;
+    if (request.isPreparatory || isReal()) return request.isPreparatory;
     const answer = answerTo(request);
     const id = [...client.requests].findLast(([, hash]) => hash in client.futures)?.[0];
     if (answer instanceof Error || id === undefined) client.onError(answer instanceof Error ? answer : over);
@@ -55,7 +57,7 @@ export function playSockets(
       const isTaken = take(client, typeof message === 'string' ? message : JSON.stringify(message));
       return isTaken ? sent : send(message);
     };
-    if (exchange.agent) return client;
+    if (isReal()) return client;
     client.keepAlive = 0;
     client.connect = () => {
       if (!client.isConnected) client.onOpen();

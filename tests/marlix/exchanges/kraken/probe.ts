@@ -5,4 +5,5 @@ export const probeFixture: ProbeFixture = {
   openOrders: {
     'POST OpenOrders': { error: [], result: { open: { O1: { descr: { pair: 'BTC-USDT' } } } } },
   },
+  streaming: { answers: { 'POST GetWebSocketsToken': { result: { token: 'abcdefgh', expires: 900 } } } },
 };

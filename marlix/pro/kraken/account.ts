@@ -1,0 +1,101 @@
+import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
+import type { Feed } from '../../base/ws/feeds.ts';
+import type { StreamClient } from '../../base/ws/streamClient.ts';
+import { KrakenStreamBooks } from './books.ts';
+
+/** The balance, and the "executions" that tell of orders and own trades alike. */
+export class KrakenStreamAccount extends KrakenStreamBooks {
+  /** Only a message needs the token, so a call that finds its channel running waits for no new one. */
+  watchPrivate(feeds: Feed[], channel: string, additions: Dict) {
+    this.checkRequiredCredentials();
+    const topics = feeds.map((feed) => ({ ...feed, name: channel }));
+    return this.subscribeTopics(this.urls.api.ws.privateV2, topics, async (_added, id) => {
+      const token = await this.authenticate();
+      return this.deepExtend({ method: 'subscribe', params: { channel, token } }, additions, { req_id: id });
+    });
+  }
+
+  /** The stream tells only totals. */
+  override async watchBalance(params: Dict = {}) {
+    await this.loadMarkets();
+    return this.watchKeptBalance('balance/spot', (feeds) => this.watchPrivate(feeds, 'balances', params));
+  }
+
+  handleBalance(client: StreamClient, message: Dict) {
+    const balance: Dict = { info: message };
+    for (const raw of this.safeRecords(message, 'data')) {
+      const code = this.safeCurrencyCode(this.safeString(raw, 'asset'));
+      if (code !== undefined) balance[code] = { total: this.safeString(raw, 'balance') };
+    }
+    this.keepBalance(client, 'balance/spot', balance);
+  }
+
+  override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.watchRecords<Order>('orders', symbol, since, limit, (feeds) =>
+      this.watchPrivate(feeds, 'executions', { params: { ...params, snap_orders: true } }),
+    );
+  }
+
+  override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.watchRecords<Trade>('myTrades', symbol, since, limit, (feeds) =>
+      this.watchPrivate(feeds, 'executions', { params: { ...params, snap_trades: true } }),
+    );
+  }
+
+  /** An entry holds only what has changed, often not even the symbol. */
+  handleExecutions(client: StreamClient, message: Dict) {
+    for (const raw of this.safeRecords(message, 'data')) {
+      const held = this.heldOrder(this.safeString(raw, 'order_id'), this.safeString(raw, 'symbol'));
+      const order = this.parseWsOrder({ ...held?.info, ...raw });
+      if (order.id !== undefined) this.keepRecords(client, 'orders', [order]);
+      if (raw.exec_type !== 'trade') continue;
+      this.keepRecords(client, 'myTrades', [this.parseWsTrade(raw, this.markets?.[order.symbol!])]);
+    }
+  }
+
+  override parseWsOrder(raw: Dict): Order {
+    const datetime = this.safeString(raw, 'timestamp');
+    const fee = this.safeString(raw, 'fee_usd_equiv');
+    return this.safeOrder({
+      info: raw,
+      id: this.safeString(raw, 'order_id'),
+      clientOrderId: this.safeString2(raw, 'cl_ord_id', 'order_userref'),
+      timestamp: this.parse8601(datetime),
+      datetime,
+      status: this.parseOrderStatus(this.safeString(raw, 'order_status')),
+      symbol: this.safeString(raw, 'symbol'),
+      type: this.safeString(raw, 'order_type'),
+      timeInForce: this.safeString(raw, 'time_in_force'),
+      side: this.safeString(raw, 'side'),
+      price: this.safeString(raw, 'limit_price'),
+      triggerPrice: this.safeString(raw, 'stop_price'),
+      cost: this.safeString(raw, 'cum_cost'),
+      amount: this.safeString2(raw, 'order_qty', 'cum_qty'),
+      filled: this.safeString(raw, 'cum_qty'),
+      average: this.safeString(raw, 'avg_price'),
+      fee: fee && { cost: fee, currency: 'USD' },
+    });
+  }
+
+  override parseWsTrade(raw: Dict, market?: Market): Trade {
+    const datetime = this.safeString(raw, 'timestamp');
+    const [paid] = this.safeRecords(raw, 'fees');
+    const fee = paid && { cost: this.safeNumber(paid, 'qty'), currency: this.safeString(paid, 'asset') };
+    return {
+      info: raw,
+      id: this.safeString(raw, 'exec_id'),
+      order: this.safeString(raw, 'order_id'),
+      timestamp: this.parse8601(datetime),
+      datetime,
+      symbol: market?.symbol ?? this.safeString(raw, 'symbol'),
+      type: this.safeString(raw, 'order_type'),
+      side: this.safeString(raw, 'side'),
+      takerOrMaker: raw.liquidity_ind === 't' ? 'taker' : 'maker',
+      price: this.safeNumber(raw, 'last_price'),
+      amount: this.safeNumber(raw, 'last_qty'),
+      cost: this.safeNumber(raw, 'cost'),
+      fee,
+      fees: fee ? [fee] : [],
+    } as Trade;
+  }
+}
