@@ -64,18 +64,6 @@ export class LighterCore extends LighterApi {
     return ['0', '200'].includes(this.safeString(response, 'code', ''));
   }
 
-  /** A setting with two names: under either of them, the call's own value goes before the options. */
-  protected takeSetting(
-    params: Dict,
-    methodName: string,
-    key1: string,
-    key2: string,
-    fallback?: unknown,
-  ): [any, Dict] {
-    const [value, rest] = this.handleOptionAndParams2(params, methodName, key1, key2, fallback);
-    return [this.safeValue2(params, key1, key2, value), this.omit(rest, key1, key2)];
-  }
-
   /** The records of a list, each with the cursor of the next page if there is one. */
   protected listOf(response: Dict | string, key: string, cursorKey = 'cursor'): Dict[] {
     if (typeof response === 'string') return this.recordsOf(response);

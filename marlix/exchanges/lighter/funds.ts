@@ -21,7 +21,7 @@ export class LighterFunds extends LighterBalance {
   ) {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const [receiver, { memo, ...query }] = this.takeSetting(
+    const [receiver, { memo, ...query }] = this.handleOptionAndParams2(
       params,
       'transfer',
       'toAccountIndex',
@@ -113,7 +113,7 @@ export class LighterFunds extends LighterBalance {
     limit?: Int,
     params: Dict = {},
   ): Promise<Transaction[]> {
-    const [address, terms] = this.takeSetting(params, 'fetchDeposits', 'address', 'l1_address');
+    const [address, terms] = this.handleOptionAndParams2(params, 'fetchDeposits', 'address', 'l1_address');
     if (address === undefined)
       throw new ArgumentsRequired(`${this.id} fetchDeposits() requires an address parameter`);
     await this.loadMarkets();

@@ -46,7 +46,7 @@ export class LighterKeys extends LighterCore {
     key2 = 'api_key_index',
     defaultValue?: number,
   ): [index: number, params: Dict] {
-    const [given, query] = this.takeSetting(params, methodName, key1, key2, defaultValue);
+    const [given, query] = this.handleOptionAndParams2(params, methodName, key1, key2, defaultValue);
     const index = this.parseToInt(given);
     if (index >= FIRST_KEY_INDEX && index <= LAST_KEY_INDEX) return [index, query];
     this.options.apiKeyIndex = LAST_KEY_INDEX;
@@ -61,7 +61,7 @@ export class LighterKeys extends LighterCore {
     key2 = 'account_index',
     defaultValue?: number,
   ): Promise<[index: Int, params: Dict]> {
-    const [given, query] = this.takeSetting(params, methodName, key1, key2, defaultValue);
+    const [given, query] = this.handleOptionAndParams2(params, methodName, key1, key2, defaultValue);
     if (given !== undefined) return [this.wholeNumber(given), query];
     const address = this.ownAddress();
     if (!address) {
@@ -105,7 +105,7 @@ export class LighterKeys extends LighterCore {
   /** The token for private reads. The signer of the key must be loaded. */
   createAuth(params: Dict = {}): string {
     const [apiKeyIndex] = this.handleApiKeyIndex(params, 'createAuth');
-    const [accountIndex] = this.takeSetting(params, 'createAuth', 'accountIndex', 'account_index');
+    const [accountIndex] = this.handleOptionAndParams2(params, 'createAuth', 'accountIndex', 'account_index');
     const entry = this.authEntry(accountIndex, apiKeyIndex);
     const now = this.seconds();
     const remaining = this.safeInteger(entry, 'deadline', 0) - now;

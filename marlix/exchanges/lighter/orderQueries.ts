@@ -82,7 +82,7 @@ export class LighterOrderQueries extends LighterOrders {
     }
     const market = this.marketOrNull(symbol);
     // The list runs backward from this time.
-    const [from, terms] = this.takeSetting(params, 'fetchMyTrades', 'until', 'from');
+    const [from, terms] = this.handleOptionAndParams2(params, 'fetchMyTrades', 'until', 'from');
     const { account_index, ...query } = await this.authorized('fetchMyTrades', terms);
     const request = {
       sort_by: 'timestamp',

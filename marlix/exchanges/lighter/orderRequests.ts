@@ -36,7 +36,7 @@ export class LighterOrderRequests extends LighterMarketData {
     this.refuseSeveralTriggers('createOrder', params);
     const market = this.market(symbol);
     const [apiKeyIndex, afterKey] = this.handleApiKeyIndex(params, 'createOrder');
-    const [accountIndex, afterAccount] = this.takeSetting(
+    const [accountIndex, afterAccount] = this.handleOptionAndParams2(
       afterKey,
       'createOrder',
       'accountIndex',

@@ -48,7 +48,12 @@ export class LighterPositions extends LighterFunds {
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
-    const [marginMode, query] = this.takeSetting(params, 'setLeverage', 'marginMode', 'margin_mode');
+    const [marginMode, query] = this.handleOptionAndParams2(
+      params,
+      'setLeverage',
+      'marginMode',
+      'margin_mode',
+    );
     if (marginMode === undefined)
       throw new ArgumentsRequired(`${this.id} setLeverage() requires an marginMode parameter`);
     return this.modifyLeverageAndMarginMode(leverage, marginMode, symbol, query);

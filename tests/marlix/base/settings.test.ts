@@ -31,6 +31,7 @@ test('of two names of an option the first wins and both leave the params', () =>
     [3, {}],
     [4, {}],
   ]);
+  expect(create({ a: 5 }).handleOptionAndParams2({ b: 2 }, 'any', 'a', 'b')).toEqual([2, {}]);
 });
 
 test('a single param leaves the others only when it was given', () => {

@@ -36,7 +36,7 @@ export class SettingsLink extends DescriptionLink {
     return [value, omit(params, 'callerMethodName')];
   }
 
-  /** The same for an option with two names; the first is preferred. */
+  /** The same for an option with two names. The first is preferred, but what the call says wins over any option. */
   handleOptionAndParams2<Given extends Params>(
     params: Given,
     methodName: string,
@@ -45,7 +45,8 @@ export class SettingsLink extends DescriptionLink {
     defaultValue?: any,
   ): [value: any, params: Given] {
     const [value, rest] = this.handleOptionAndParams(params, methodName, optionName1);
-    if (value !== undefined) return [value, omit(rest, optionName2)];
+    const given = this.safeValue2(params, optionName1, optionName2, value);
+    if (given !== undefined) return [given, omit(rest, optionName2)];
     return this.handleOptionAndParams(params, methodName, optionName2, defaultValue);
   }
 
