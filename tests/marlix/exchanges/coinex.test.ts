@@ -1,0 +1,327 @@
+import { createHash } from 'node:crypto';
+import {
+  BadRequest,
+  ExchangeError,
+  ExchangeNotAvailable,
+  InsufficientFunds,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { coinex } from '../../../marlix/exchanges/coinex/index.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const [spot, swap] = ['BTC/USDT', 'BTC/USDT:USDT'];
+const markets = [
+  { id: 'BTCUSDT', symbol: spot },
+  { id: 'BTCUSDT', symbol: swap },
+];
+
+const ok = (data: unknown) => ({ code: 0, message: 'OK', data });
+const digest = (name: string, text: string) => createHash(name).update(text).digest('hex');
+const limitOrder = (symbol: string, params: Dict = {}) => ({
+  symbol,
+  type: 'limit',
+  side: 'buy',
+  amount: 1,
+  price: 100,
+  params,
+});
+const refused = (call: (exchange: coinex) => unknown) => ({ call, dialogue: {}, throws: new NotSupported() });
+
+const pair = {
+  market: 'BTCUSDT',
+  base_ccy: 'BTC',
+  quote_ccy: 'USDT',
+  base_ccy_precision: 4,
+  quote_ccy_precision: 2,
+};
+
+testAdapter(coinex, credentials, undefined, {
+  'a spot market and its swap share an id; chains become networks': {
+    call: async (exchange) => [await exchange.loadMarkets(), exchange.currencies],
+    dialogue: {
+      'GET /v2/assets/all-deposit-withdraw-config': ok([
+        {
+          asset: { ccy: 'USDT', deposit_enabled: true, withdraw_enabled: true },
+          chains: [
+            {
+              chain: 'BSC',
+              deposit_enabled: true,
+              withdraw_enabled: false,
+              withdrawal_fee: '0.3',
+              withdrawal_precision: 6,
+            },
+            { chain: '' },
+          ],
+        },
+        { asset: {} },
+      ]),
+      'GET /v2/spot/market': ok([{ ...pair, is_margin_available: true, taker_fee_rate: '0.002' }]),
+      'GET /v2/futures/market': ok([
+        { ...pair, contract_type: 'linear', leverage: [3, 10, 125], taker_fee_rate: '0.0005' },
+        { ...pair, market: 'BTCUSD', quote_ccy: 'USD', contract_type: 'inverse' },
+      ]),
+    },
+    returns: [
+      {
+        [spot]: { margin: true, taker: 0.002, precision: { amount: 0.0001, price: 0.01 } },
+        [swap]: { linear: true, taker: 0.001, limits: { leverage: { min: 3, max: 125 } } },
+        'BTC/USD:BTC': { inverse: true },
+      },
+      { USDT: { precision: 1e-6, fee: 0.3, networks: { BEP20: { id: 'BSC', active: false } } } },
+    ],
+  },
+});
+
+testAdapter(coinex, credentials, markets, {
+  'a query is sorted, and stands unencoded in address and signature': {
+    call: (exchange) =>
+      exchange.fetchOpenOrders(spot, undefined, 5, { trigger: true, margin: true, ids: '1,2' }),
+    dialogue: {
+      'GET /v2/spot/pending-stop-order?ids=1,2&limit=5&market=BTCUSDT&market_type=MARGIN': ok([
+        { stop_id: 7, market: 'BTCUSDT', market_type: 'MARGIN', client_id: '', created_at: 5, updated_at: 0 },
+      ]),
+    },
+    headers: {
+      'x-coinex-key': 'key',
+      'x-coinex-timestamp': `${now}`,
+      'x-coinex-sign': digest(
+        'sha256',
+        `GET/v2/spot/pending-stop-order?ids=1,2&limit=5&market=BTCUSDT&market_type=MARGIN${now}secret`,
+      ),
+    },
+    returns: [{ id: '7', symbol: spot, status: 'open', clientOrderId: undefined, lastTradeTimestamp: 5 }],
+  },
+  'a post without fields signs its empty body': {
+    call: (exchange) => exchange.v2PrivatePostAccountSettings(),
+    dialogue: { 'POST /v2/account/settings': ok({}) },
+    body: '{}',
+    headers: { 'x-coinex-sign': digest('sha256', `POST/v2/account/settings{}${now}secret`) },
+  },
+  'version 1 sends JSON and signs the fields as a query': {
+    call: (exchange) => exchange.v1PrivatePostOrderLimit({ market: 'BTCUSDT', client_id: 'c1' }),
+    dialogue: { 'POST /v1/order/limit': ok({}) },
+    body: `{"access_id":"key","client_id":"c1","market":"BTCUSDT","tonce":"${now}"}`,
+    headers: {
+      authorization: digest(
+        'md5',
+        `access_id=key&client_id=c1&market=BTCUSDT&tonce=${now}&secret_key=secret`,
+      ).toUpperCase(),
+    },
+  },
+  'the perpetual interface has a signature of its own, and its orders get a client id': {
+    call: async (exchange) => {
+      await exchange.v1PerpetualPrivateGetAssetQuery();
+      await exchange.v1PerpetualPrivatePostOrderPutStopLimit();
+    },
+    dialogue: {
+      [`GET /perpetual/v1/asset/query?access_id=key&timestamp=${now}`]: reply({
+        expects: {
+          headers: {
+            accessid: 'key',
+            authorization: digest('sha256', `access_id=key&timestamp=${now}&secret_key=secret`),
+          },
+        },
+        body: ok({}),
+      }),
+      'POST /perpetual/v1/order/put_stop_limit': ok({}),
+    },
+    body: /^access_id=key&client_id=x-167673045_\w{16}&timestamp=\d+$/,
+  },
+  'the mark price tells the ticker of a swap from that of its spot market': {
+    call: (exchange) => exchange.fetchTickers([swap]),
+    dialogue: { 'GET /v2/futures/ticker': ok([{ market: 'BTCUSDT', last: '101', mark_price: '100' }]) },
+    returns: { [swap]: { last: 101, markPrice: 100 } },
+  },
+  'the margin balance adds up both sides of all markets, debts included': {
+    call: (exchange) => exchange.fetchBalance({ margin: true }),
+    dialogue: {
+      'GET /v2/assets/margin/balance': ok(
+        ['BTC', 'ETH'].map((base_ccy) => ({
+          base_ccy,
+          quote_ccy: 'USDT',
+          available: { base_ccy: '1', quote_ccy: '50' },
+          frozen: { base_ccy: '0.5', quote_ccy: '1' },
+          repaid: { base_ccy: '0.2', quote_ccy: '10' },
+          interest: { base_ccy: '0.01', quote_ccy: '0.1' },
+        })),
+      ),
+    },
+    returns: { BTC: { free: 1, total: 1.5, debt: 0.21 }, USDT: { free: 100, used: 2, debt: 20.2 } },
+  },
+  'a market buy spends its cost whatever the price setting says, and stays a market order with IOC': {
+    call: (exchange) =>
+      exchange.createOrder(spot, 'market', 'buy', 2, undefined, {
+        cost: 150.129,
+        createMarketBuyOrderRequiresPrice: false,
+        timeInForce: 'IOC',
+        clientOrderId: 'c1',
+      }),
+    dialogue: { 'POST /v2/spot/order': ok({ order_id: 1 }) },
+    body: {
+      market: 'BTCUSDT',
+      market_type: 'SPOT',
+      client_id: 'c1',
+      side: 'buy',
+      type: 'market',
+      amount: '150.12',
+    },
+    returns: { id: '1', symbol: spot },
+  },
+  'a reduce-only order closes the position and names no side': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'sell', 1, 100, {
+        reduceOnly: true,
+        postOnly: true,
+        client_id: 'c1',
+      }),
+    dialogue: { 'POST /v2/futures/close-position': ok({ order_id: 1, market: 'BTCUSDT' }) },
+    body: {
+      market: 'BTCUSDT',
+      market_type: 'FUTURES',
+      client_id: 'c1',
+      type: 'maker_only',
+      amount: '1',
+      price: '100',
+    },
+    returns: { id: '1', symbol: swap },
+  },
+  'a stop loss is set on the position': {
+    call: (exchange) =>
+      exchange.createStopLossOrder(swap, 'market', 'sell', 1, undefined, 90, { stop_type: 'mark_price' }),
+    dialogue: {
+      'POST /v2/futures/set-position-stop-loss': ok({ position_id: 9, side: 'long', stop_loss_price: '90' }),
+    },
+    body: /^{"client_id":"x-167673045-\w{16}","market":"BTCUSDT","market_type":"FUTURES","stop_loss_price":"90","stop_loss_type":"mark_price"}$/,
+    returns: { id: '9', side: 'buy', stopLossPrice: 90 },
+  },
+  'it cannot have a limit': refused((exchange) =>
+    exchange.createStopLossOrder(swap, 'limit', 'sell', 1, 89, 90),
+  ),
+  'a trigger order that should only reduce could open a position': refused((exchange) =>
+    exchange.createTriggerOrder(swap, 'limit', 'sell', 1, 89, 90, { reduceOnly: true }),
+  ),
+  'a batch must not mix trigger and plain orders': refused((exchange) =>
+    exchange.createOrders([limitOrder(spot, { triggerPrice: 90 }), limitOrder(spot)]),
+  ),
+  'nor hold a reduce-only order in any place': refused((exchange) =>
+    exchange.createOrders([limitOrder(swap, { reduceOnly: true }), limitOrder(swap)]),
+  ),
+  'the entries of a batch are read from their data or from themselves; refused ones stay': {
+    call: (exchange) => exchange.createOrders([limitOrder(spot), limitOrder(spot), limitOrder(spot)]),
+    dialogue: {
+      'POST /v2/spot/batch-order': ok([
+        { code: 0, data: { order_id: 1 } },
+        { code: 3109, message: 'balance not enough', data: {} },
+        { code: 0, order_id: 3 },
+      ]),
+    },
+    returns: [
+      { id: '1', status: 'open' },
+      { status: 'rejected', info: { code: '3109' } },
+      { id: '3', status: 'open' },
+    ],
+  },
+  'a change that is refused does not hide the others': {
+    call: (exchange) => exchange.editOrders(['1', '2'].map((id) => ({ id, ...limitOrder(swap) }))),
+    dialogue: {
+      'POST /v2/futures/batch-modify-order': ok([
+        { code: 3600 },
+        { code: 0, data: { order_id: 5, market: 'BTCUSDT' } },
+      ]),
+    },
+    body: {
+      orders: [1, 2].map((order_id) => ({
+        order_id,
+        market: 'BTCUSDT',
+        market_type: 'FUTURES',
+        amount: '1',
+        price: '100',
+      })),
+    },
+    returns: [
+      { id: '1', status: 'rejected' },
+      { id: '5', symbol: swap },
+    ],
+  },
+  'a failed entry of a cancel is rejected': {
+    call: (exchange) => exchange.cancelOrders(['1', '2'], swap, { trigger: true }),
+    dialogue: {
+      'POST /v2/futures/cancel-batch-stop-order': ok([
+        { code: 0, data: { stop_id: 1 } },
+        { code: 3600, data: null },
+      ]),
+    },
+    body: { market: 'BTCUSDT', market_type: 'FUTURES', stop_ids: [1, 2] },
+    returns: [{ id: '1' }, { id: '2', status: 'rejected' }],
+  },
+  'and raises where it is the only one': {
+    call: (exchange) => exchange.cancelOrderWithClientOrderId('c1', spot),
+    dialogue: {
+      'POST /v2/spot/cancel-order-by-client-id': ok([{ code: 3600, message: 'not found', data: {} }]),
+    },
+    body: { market: 'BTCUSDT', market_type: 'SPOT', client_id: 'c1' },
+    throws: new OrderNotFound('coinex not found'),
+  },
+  'the request that cancels all cannot spare plain orders': refused((exchange) =>
+    exchange.cancelAllOrders(spot, { trigger: true }),
+  ),
+  'a colon parts address and tag, except after the prefix of a chain': {
+    call: async (exchange) => [
+      await exchange.fetchDepositAddress('USDT', { network: 'BEP20' }),
+      await exchange.fetchDepositAddress('USDT', { network: 'BEP20' }),
+    ],
+    dialogue: {
+      'GET /v2/assets/deposit-address?ccy=USDT&chain=BSC': inTurn(
+        ok({ address: 'rAbc:123', memo: '' }),
+        ok({ address: 'kaspa:qabc' }),
+      ),
+    },
+    returns: [
+      { address: 'rAbc', tag: '123' },
+      { address: 'kaspa:qabc', tag: undefined },
+    ],
+  },
+  'a transfer to margin names its market, and the code is its proof': {
+    call: (exchange) => exchange.transfer('USDT', 10, 'spot', 'margin', { symbol: spot }),
+    dialogue: { 'POST /v2/assets/transfer': ok({}) },
+    body: {
+      ccy: 'USDT',
+      amount: '10',
+      from_account_type: 'SPOT',
+      to_account_type: 'MARGIN',
+      market: 'BTCUSDT',
+    },
+    returns: { status: 'ok', currency: 'USDT', amount: 10, toAccount: 'margin' },
+  },
+  'margin is taken out as a negative amount': {
+    call: (exchange) => exchange.reduceMargin(swap, 10),
+    dialogue: { 'POST /v2/futures/adjust-position-margin': ok({ market: 'BTCUSDT', margin_avbl: '5' }) },
+    body: { market: 'BTCUSDT', market_type: 'FUTURES', amount: '-10' },
+    returns: { symbol: swap, type: 'reduce', amount: 10, total: 5, status: 'ok' },
+  },
+  'a leverage beyond the market is not sent': {
+    call: (exchange) => exchange.setMarginMode('Cross', swap, { leverage: 200 }),
+    dialogue: {},
+    throws: new BadRequest('coinex setMarginMode() leverage should be between 1 and 100 for BTC/USDT:USDT'),
+  },
+  ...Object.fromEntries(
+    (
+      [
+        [{ code: 3109, message: 'no money' }, new InsufficientFunds('coinex no money')],
+        [{ code: 3109, message: 'service too busy' }, new ExchangeNotAvailable()],
+        [{ code: 0, message: 'later', data: null }, new ExchangeError('coinex later')],
+        [{ data: [] }, new ExchangeError()],
+      ] as const
+    ).map(([answer, throws]) => [
+      `${JSON.stringify(answer)} is no success`,
+      {
+        call: (exchange: coinex) => exchange.fetchBalance(),
+        dialogue: { 'GET /v2/assets/spot/balance': answer },
+        throws,
+      },
+    ]),
+  ),
+});
