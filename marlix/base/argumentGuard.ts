@@ -50,7 +50,9 @@ export function guardArguments(prototype: Dict, base: Dict): void {
     const names = signature.split(' ');
     const value = async function (this: SettingsLink, ...values: unknown[]) {
       const marks = this.isEmpty(values[names.length]) ? /[!?]$/ : /!$/;
-      const missing = names.find((word, place) => marks.test(word) && this.isEmptyString(values[place]));
+      const isMissing = (word: string, given: unknown) =>
+        given === '' ? !this.emptyArguments.includes(word.slice(0, -1)) : !this.valueIsDefined(given);
+      const missing = names.find((word, place) => marks.test(word) && isMissing(word, values[place]));
       if (missing === undefined) return operation.apply(this, values);
       const article = /^[aeiou]/.test(missing) ? 'an' : 'a';
       throw new ArgumentsRequired(

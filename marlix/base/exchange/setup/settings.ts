@@ -19,6 +19,9 @@ const symbolRequired = new Set(['createOrder', 'createOrders', 'fetchOHLCV']);
 
 /** Reads settings: a call's params, then the option of the operation, then the instance's options. */
 export class SettingsLink extends DescriptionLink {
+  /** The arguments for which the empty text is a value, such as the name of the main account (argumentGuard.ts). */
+  emptyArguments: string[] = [];
+
   handleOptionAndParams<Given extends Params>(
     params: Given,
     methodName: string,

@@ -1,0 +1,355 @@
+import { lacks, spotOnly, supports } from '../base/capabilities.ts';
+import type { Endpoints } from '../base/endpoints.ts';
+import { ArgumentsRequired, AuthenticationError, BadSymbol } from '../base/errors.ts';
+import { Exchange } from '../base/exchange.ts';
+import type { SignedRequest } from '../base/exchange/transport/requests.ts';
+import { spotOnlyFeatures } from '../base/features.ts';
+import type {
+  Currency,
+  Dict,
+  Int,
+  Market,
+  Num,
+  Order,
+  OrderSide,
+  OrderType,
+  Str,
+  Ticker,
+  Trade,
+  Transaction,
+} from '../base/records.ts';
+
+const api = {
+  public: {
+    get: ['exchange/orders/rate', 'order_books', 'rate/{pair}', 'ticker', 'trades'],
+  },
+  private: {
+    get: [
+      'accounts',
+      'accounts/balance',
+      'accounts/leverage_balance',
+      'bank_accounts',
+      'deposit_money',
+      'exchange/orders/opens',
+      'exchange/orders/transactions',
+      'exchange/orders/transactions_pagination',
+      'exchange/leverage/positions',
+      'lending/borrows/matches',
+      'send_money',
+      'withdraws',
+    ],
+    post: [
+      'bank_accounts',
+      'deposit_money/{id}/fast',
+      'exchange/orders',
+      'exchange/transfers/to_leverage',
+      'exchange/transfers/from_leverage',
+      'lending/borrows',
+      'lending/borrows/{id}/repay',
+      'send_money',
+      'withdraws',
+    ],
+    delete: ['bank_accounts/{id}', 'exchange/orders/{id}', 'withdraws/{id}'],
+  },
+} as const;
+
+const marketIds = ['btc_jpy', 'etc_jpy', 'fct_jpy', 'mona_jpy', 'etc_btc'];
+
+const roles = { T: 'taker', M: 'maker' };
+
+const transactionStatuses = {
+  pending: 'pending',
+  processing: 'pending',
+  confirmed: 'pending',
+  finished: 'ok',
+  received: 'ok',
+  canceled: 'canceled',
+};
+
+/** Gives this exchange's endpoint operations their types; adds no members. */
+export interface CoincheckApi extends Endpoints<typeof api> {}
+export class CoincheckApi extends Exchange {}
+
+/** coincheck: five fixed spot markets. Amounts and prices go out as they are given. */
+export class coincheck extends CoincheckApi {
+  override describe(): Dict {
+    const markets = marketIds.map((id) => {
+      const [baseId, quoteId] = id.split('_');
+      return this.buildMarket({ id, baseId, quoteId });
+    });
+    return this.deepExtend(super.describe(), {
+      id: 'coincheck',
+      name: 'coincheck',
+      countries: ['JP', 'ID'],
+      rateLimit: 1500,
+      has: {
+        ...spotOnly(),
+        ...supports(`
+          cancelOrder createOrder fetchBalance fetchDeposits fetchMyTrades fetchOpenOrders fetchOrderBook
+          fetchTicker fetchTrades fetchTradingFees fetchWithdrawals ws`),
+        ...lacks(`
+          createOrderWithTakeProfitAndStopLoss createOrderWithTakeProfitAndStopLossWs createPostOnlyOrder
+          fetchTradingFee fetchVolatilityHistory repayMargin`),
+      },
+      urls: {
+        api: { rest: 'https://coincheck.com/api' },
+        www: 'https://coincheck.com',
+        doc: 'https://coincheck.com/documents/exchange/api',
+        fees: 'https://coincheck.com/exchange/fee',
+      },
+      api,
+      markets: this.indexBy(markets, 'symbol'),
+      fees: { trading: { tierBased: false, percentage: true, maker: 0, taker: 0 } },
+      features: spotOnlyFeatures({
+        createOrder: {},
+        fetchMyTrades: { symbolRequired: true },
+        fetchOpenOrders: {},
+      }),
+      exceptions: {
+        exact: { 'disabled API Key': AuthenticationError, 'invalid authentication': AuthenticationError },
+        broad: {},
+      },
+    });
+  }
+
+  /** Of BTC/JPY only. */
+  override async fetchTicker(symbol: string, params: Dict = {}) {
+    this.checkRequiredArgument('fetchTicker', symbol, 'symbol');
+    if (symbol !== 'BTC/JPY') throw new BadSymbol(`${this.id} fetchTicker() supports BTC/JPY only`);
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    return this.parseTicker(
+      this.recordOf(await this.publicGetTicker({ pair: market.id, ...params })),
+      market,
+    );
+  }
+
+  override parseTicker(raw: Dict, market?: Market): Ticker {
+    const ticker = {
+      timestamp: this.safeTimestamp(raw, 'timestamp'),
+      high: this.safeString(raw, 'high'),
+      low: this.safeString(raw, 'low'),
+      bid: this.safeString(raw, 'bid'),
+      ask: this.safeString(raw, 'ask'),
+      last: this.safeString(raw, 'last'),
+      baseVolume: this.safeString(raw, 'volume'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, market);
+  }
+
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    return this.parseOrderBook(await this.publicGetOrderBooks({ pair: market.id, ...params }), market.symbol);
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetTrades({ pair: market.id, limit, ...params });
+    return this.parseTrades(response.data, market, since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.privateGetExchangeOrdersTransactionsPagination({ limit, ...params });
+    return this.parseTrades(response.data, market, since, limit);
+  }
+
+  /** An own trade tells its `liquidity`, and what changed hands by currency. */
+  override parseTrade(raw: Dict, market?: Market): Trade {
+    const own = this.safeMarket(this.safeString(raw, 'pair'), market, '_');
+    const terms =
+      raw.liquidity === undefined
+        ? { side: this.safeString(raw, 'order_type'), amount: this.safeString(raw, 'amount') }
+        : {
+            order: this.safeString(raw, 'order_id'),
+            side: this.safeString(raw, 'side'),
+            takerOrMaker: this.safeString(roles, raw.liquidity),
+            amount: this.safeString(raw.funds, own.baseId),
+            cost: this.safeString(raw.funds, own.quoteId),
+            fee: { cost: this.safeString(raw, 'fee'), currency: this.safeText(raw, 'fee_currency') },
+          };
+    const trade = {
+      id: this.safeString(raw, 'id'),
+      timestamp: this.parse8601(raw.created_at),
+      symbol: own.symbol,
+      price: this.safeString(raw, 'rate'),
+      ...terms,
+      info: raw,
+    };
+    return this.safeTrade(trade, own);
+  }
+
+  override async fetchBalance(params: Dict = {}) {
+    await this.loadMarkets();
+    return this.parseBalance(await this.privateGetAccountsBalance(params));
+  }
+
+  override parseBalance(response: Dict) {
+    const balance = { info: response };
+    for (const { id, code } of Object.values(this.currencies)) {
+      const free = this.safeString(response, id);
+      if (free !== undefined) {
+        this.addBalanceEntry(balance, code, { free, used: this.safeString(response, `${id}_reserved`) });
+      }
+    }
+    return this.safeBalance(balance);
+  }
+
+  override async fetchTradingFees(params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.privateGetAccounts(params);
+    return this.tradingFeesOfMarkets((market) => {
+      const raw = this.safeDict(response.exchange_fees, market.id, {});
+      return {
+        info: raw,
+        maker: this.safeNumber(raw, 'maker_fee'),
+        taker: this.safeNumber(raw, 'taker_fee'),
+        percentage: true,
+        tierBased: false,
+      };
+    });
+  }
+
+  /** `amount` is in the base currency. A market buy needs the parameter `cost` in its place, in the quote currency. */
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this.privatePostExchangeOrders(request);
+    const order = this.safeOrder(
+      { id: this.safeString(response, 'id'), info: response },
+      this.market(symbol),
+    );
+    return this.requireOrderId(order);
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const isLimit = type === 'limit';
+    const request = { pair: this.marketId(symbol), order_type: isLimit ? side : `market_${side}` };
+    if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
+    if (isLimit || side === 'sell') {
+      const query = this.refuseUnreadParameters('createOrder', params);
+      return { ...request, amount, rate: isLimit ? price : undefined, ...query };
+    }
+    const cost = this.safeNumber(params, 'cost');
+    if (cost === undefined) {
+      throw new ArgumentsRequired(
+        `${this.id} createOrder() : you should use "cost" parameter instead of "amount" argument to create market buy orders`,
+      );
+    }
+    const query = this.refuseUnreadParameters('createOrder', this.omit(params, 'cost'));
+    return { ...request, market_buy_amount: cost, ...query };
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const raw = this.recordOf(await this.privateDeleteExchangeOrdersId({ id, ...params }));
+    this.requireOrderProof(raw.id || raw.success === true, 'cancelOrder');
+    return this.parseOrder(raw);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = await this.privateGetExchangeOrdersOpens(params);
+    return this.parseOrders(this.safeList(response, 'orders'), market, since, limit, { status: 'open' });
+  }
+
+  /** The exchange tells only what is left of an order. */
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const remaining = this.safeString(raw, 'pending_amount');
+    return this.safeOrder(
+      {
+        id: this.safeString(raw, 'id'),
+        timestamp: this.parse8601(raw.created_at),
+        symbol: this.safeSymbol(this.safeString(raw, 'pair'), market, '_'),
+        side: this.safeString(raw, 'order_type'),
+        price: this.safeString(raw, 'rate'),
+        amount: remaining,
+        remaining,
+        info: raw,
+      },
+      market,
+    );
+  }
+
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const currency = this.currencyOrNull(code);
+    const response = await this.privateGetDepositMoney({ currency: currency?.id, limit, ...params });
+    return this.parseTransactions(response.deposits, currency, since, limit, { type: 'deposit' });
+  }
+
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const currency = this.currencyOrNull(code);
+    const response = await this.privateGetWithdraws({ limit, ...params });
+    return this.parseTransactions(response.data, currency, since, limit, { type: 'withdrawal' });
+  }
+
+  parseTransactionStatus(status: Str): Str {
+    return this.translate(transactionStatuses, status);
+  }
+
+  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+    const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
+    const address = this.safeString(raw, 'address');
+    const fee = this.safeNumber(raw, 'fee');
+    return this.withDatetimes({
+      info: raw,
+      id: this.safeString(raw, 'id'),
+      timestamp: this.parse8601(raw.created_at),
+      updated: this.parse8601(raw.confirmed_at),
+      currency: code,
+      address,
+      addressTo: address,
+      amount: this.safeNumber(raw, 'amount'),
+      status: this.parseTransactionStatus(this.safeString(raw, 'status')),
+      fee: fee === undefined ? undefined : { cost: fee, currency: code },
+    });
+  }
+
+  override nonce(): number {
+    return this.milliseconds();
+  }
+
+  /** The signature covers the whole address, with its host. */
+  override sign(path: string, group: string, method: string, params: Dict): SignedRequest {
+    const [filledPath, fields] = this.resolvePath(path, params);
+    const address = `${this.urls.api.rest}/${filledPath}`;
+    if (group === 'public') return { url: this.withQuery(address, fields), method };
+    this.checkRequiredCredentials();
+    const sorted = this.keysort(fields);
+    const url = this.withQuery(address, method === 'GET' ? sorted : {});
+    const body = method === 'GET' ? '' : this.urlencode(sorted);
+    const nonce = String(this.nextNonce());
+    const headers = {
+      'Content-Type': 'application/x-www-form-urlencoded',
+      'ACCESS-KEY': this.apiKey,
+      'ACCESS-NONCE': nonce,
+      'ACCESS-SIGNATURE': this.hmac(nonce + url + body, this.secret!, this.sha256),
+    };
+    return { url, method, body: body || undefined, headers };
+  }
+
+  override checkResponse(response: Dict, message: string) {
+    if (response.success !== false) return;
+    this.throwMatchedException(message, { exact: this.safeString(response, 'error'), broad: message });
+  }
+}

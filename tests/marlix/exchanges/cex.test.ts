@@ -1,0 +1,156 @@
+import { createHmac } from 'node:crypto';
+import {
+  ArgumentsRequired,
+  AuthenticationError,
+  InsufficientFunds,
+  InvalidAddress,
+  NullResponse,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
+import { cex } from '../../../marlix/exchanges/cex/index.ts';
+import { now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const symbol = 'BTC/USDT';
+const markets = [{ id: 'BTC-USDT', symbol }];
+
+const ok = (data: unknown) => ({ ok: 'ok', data });
+const post = (path: string) => `POST /api/spot/rest/${path}`;
+const second = Math.floor(now / 1000);
+const accountStatus = {
+  [post('get_my_account_status_v3')]: ok({
+    balancesPerAccounts: { sub1: { BTC: { balance: '2', balanceOnHold: '0' } } },
+  }),
+};
+const buy = (exchange: cex) => exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { accountId: 'sub1' });
+
+testAdapter(cex, credentials, undefined, {
+  'currencies are put together from two answers': {
+    call: async (exchange) => [await exchange.loadMarkets(), exchange.currencies],
+    dialogue: {
+      'POST /api/spot/rest-public/get_currencies_info': ok([{ currency: 'USDT', precision: 6 }]),
+      'POST /api/spot/rest-public/get_processing_info': ok({
+        USDT: { blockchains: { tron: { deposit: 'enabled', withdrawal: 'disabled', withdrawalFee: '1' } } },
+      }),
+      'POST /api/spot/rest-public/get_pairs_info': ok([
+        { base: 'BTC', quote: 'USDT', baseLotSize: '0.001', pricePrecision: 1 },
+      ]),
+    },
+    body: '{}',
+    returns: [
+      { [symbol]: { id: 'BTC-USDT', precision: { amount: 0.001, price: 0.1 } } },
+      {
+        USDT: {
+          precision: 1e-6,
+          deposit: true,
+          withdraw: false,
+          networks: { TRC20: { id: 'tron', fee: 1 } },
+        },
+      },
+    ],
+  },
+});
+
+testAdapter(cex, credentials, markets, {
+  'path, second and body are signed': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { [post('get_my_wallet_balance')]: ok({ BTC: { balance: '10', balanceOnHold: '3' } }) },
+    headers: {
+      'x-aggr-key': 'key',
+      'x-aggr-timestamp': `${second}`,
+      'x-aggr-signature': createHmac('sha256', 'secret')
+        .update(`get_my_wallet_balance${second}{}`)
+        .digest('base64'),
+    },
+    returns: { BTC: { free: 7, used: 3, total: 10 } },
+  },
+  'a sub-account has its key as id, and a balance of its own': {
+    call: async (exchange) => [
+      await exchange.fetchAccounts(),
+      await exchange.fetchBalance({ account: 'sub1' }),
+    ],
+    dialogue: accountStatus,
+    returns: [[{ id: 'sub1' }], { BTC: { free: 2 } }],
+  },
+  'a stop order sends its trigger with all digits; data may come as text': {
+    call: (exchange) =>
+      exchange.createStopOrder(symbol, 'limit', 'sell', 1, 94, 95.0049, {
+        accountId: 'sub1',
+        clientOrderId: 'c1',
+      }),
+    dialogue: { [post('do_my_new_order')]: ok('{"orderId":12345678901234567,"status":"NEW"}') },
+    body: {
+      clientOrderId: 'c1',
+      accountId: 'sub1',
+      currency1: 'BTC',
+      currency2: 'USDT',
+      orderType: 'Limit',
+      side: 'SELL',
+      timestamp: now,
+      amountCcy1: '1',
+      price: '94',
+      timeInForce: 'GTC',
+      type: 'Stop Limit',
+      stopPrice: '95.0049',
+    },
+    returns: { id: '12345678901234567', status: 'open', symbol },
+  },
+  'the main account places no orders': {
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1, 100),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'a rejection is told as the text that it is, also inside data that came as text': {
+    call: buy,
+    dialogue: {
+      [post('do_my_new_order')]: ok(
+        JSON.stringify({ orderId: 1, rejectReason: '{"reason":"Insufficient funds"}' }),
+      ),
+    },
+    throws: new InsufficientFunds('{"reason":"Insufficient funds"}'),
+  },
+  'an error is matched by a part of its text': {
+    call: buy,
+    dialogue: { [post('do_my_new_order')]: { error: '{"text":"Api key not passed or incorrect"}' } },
+    throws: new AuthenticationError(),
+  },
+  'what is no JSON is no answer': {
+    call: buy,
+    dialogue: { [post('do_my_new_order')]: reply({ status: 502, body: 'Bad Gateway' }) },
+    throws: new NullResponse('cex returned unparsed response: Bad Gateway'),
+  },
+  'a closed order is looked for in the archive of a year': {
+    call: (exchange) => exchange.fetchClosedOrder('7'),
+    dialogue: { [post('get_my_orders')]: ok([]) },
+    body: { orderId: 7, archived: true, serverCreateTimestampFrom: now - 31_449_600_000 },
+    throws: new OrderNotFound(),
+  },
+  'the empty text names the main account, on either end of a transfer': {
+    call: async (exchange) => [
+      await exchange.transfer('USDT', 5, '', 'sub1'),
+      await exchange.transfer('USDT', 5, 'sub1', 'sub2'),
+      await exchange.transfer('USDT', 5, 'sub2', '', { guid: 'g1' }),
+    ],
+    dialogue: {
+      [post('do_deposit_funds_from_wallet')]: reply({
+        expects: { body: /"accountId":"sub1","clientTxId":"[\da-f-]{36}"/ },
+        body: ok({ clientTxId: 'g0', status: 'approved' }),
+      }),
+      [post('do_my_internal_transfer')]: reply({
+        expects: { body: { currency: 'USDT', amount: '5', fromAccountId: 'sub1', toAccountId: 'sub2' } },
+        body: ok({ transactionId: 9 }),
+      }),
+      [post('do_withdrawal_funds_to_wallet')]: ok({ clientTxId: 'g1', status: 'pending' }),
+    },
+    body: { currency: 'USDT', amount: '5', accountId: 'sub2', clientTxId: 'g1' },
+    returns: [{ id: 'g0', status: 'ok', fromAccount: '', toAccount: 'sub1' }, { id: '9' }, { id: 'g1' }],
+  },
+  'an address of another network is not returned': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { accountId: 'sub1', network: 'TRC20' }),
+    dialogue: {
+      [post('get_deposit_address')]: ok({ address: '0xabc', currency: 'USDT', blockchain: 'polygon' }),
+    },
+    body: { accountId: 'sub1', currency: 'USDT', blockchain: 'tron' },
+    throws: new InvalidAddress(),
+  },
+});

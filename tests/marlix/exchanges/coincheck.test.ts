@@ -1,0 +1,74 @@
+import { createHmac } from 'node:crypto';
+import { ArgumentsRequired, AuthenticationError, BadSymbol } from '../../../marlix/base/errors.ts';
+import { coincheck } from '../../../marlix/exchanges/coincheck.ts';
+import { now, testAdapter } from '../harness.ts';
+
+const signatureOf = (nonce: number, rest: string) =>
+  createHmac('sha256', 'secret').update(`${nonce}https://coincheck.com/api/${rest}`).digest('hex');
+
+testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
+  'the markets need no request': {
+    call: (exchange) => exchange.loadMarkets(),
+    dialogue: {},
+    returns: { 'BTC/JPY': { id: 'btc_jpy', baseId: 'btc', spot: true }, 'ETC/BTC': { id: 'etc_btc' } },
+  },
+  'the balance is read by currency id, and nonces grow while the clock stands': {
+    call: async (exchange) => (await exchange.fetchBalance()) && exchange.fetchBalance(),
+    dialogue: { 'GET /api/accounts/balance': { success: true, jpy: '7', jpy_reserved: '3' } },
+    headers: {
+      'access-key': 'key',
+      'access-nonce': `${now + 1}`,
+      'access-signature': signatureOf(now + 1, 'accounts/balance'),
+    },
+    returns: { JPY: { free: 7, used: 3, total: 10 } },
+  },
+  'the query is signed as part of the address; own trades of other markets are left out': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/JPY', undefined, 5, { ending_before: 9 }),
+    dialogue: {
+      'GET /api/exchange/orders/transactions_pagination?ending_before=9&limit=5': {
+        data: [
+          {
+            id: 1,
+            pair: 'btc_jpy',
+            liquidity: 'M',
+            side: 'buy',
+            rate: '100',
+            funds: { btc: '2', jpy: '199' },
+          },
+          { id: 2, pair: 'xrp_jpy', liquidity: 'T' },
+        ],
+      },
+    },
+    headers: {
+      'access-signature': signatureOf(now, 'exchange/orders/transactions_pagination?ending_before=9&limit=5'),
+    },
+    returns: [{ id: '1', takerOrMaker: 'maker', amount: 2, cost: 199 }],
+  },
+  'a market buy sends its cost and no amount, as a signed form': {
+    call: (exchange) => exchange.createOrder('BTC/JPY', 'market', 'buy', 1, undefined, { cost: 5000 }),
+    dialogue: { 'POST /api/exchange/orders': { success: true, id: 7 } },
+    body: 'market_buy_amount=5000&order_type=market_buy&pair=btc_jpy',
+    headers: {
+      'access-signature': signatureOf(
+        now,
+        'exchange/ordersmarket_buy_amount=5000&order_type=market_buy&pair=btc_jpy',
+      ),
+    },
+    returns: { id: '7' },
+  },
+  'without a cost it is refused': {
+    call: (exchange) => exchange.createOrder('BTC/JPY', 'market', 'buy', 1, 100),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'there is one ticker only': {
+    call: (exchange) => exchange.fetchTicker('ETC/JPY'),
+    dialogue: {},
+    throws: new BadSymbol('coincheck fetchTicker() supports BTC/JPY only'),
+  },
+  'a refusal is matched by its error': {
+    call: (exchange) => exchange.cancelOrder('7'),
+    dialogue: { 'DELETE /api/exchange/orders/7': { success: false, error: 'disabled API Key' } },
+    throws: new AuthenticationError('coincheck {"success":false,"error":"disabled API Key"}'),
+  },
+});
