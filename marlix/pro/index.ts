@@ -1,6 +1,7 @@
 // One line per streaming adapter, in alphabetical order.
 export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
+export { gate } from './gate/index.ts';
 export { kraken } from './kraken/index.ts';
 export { myokx } from './myokx.ts';
 export { okx } from './okx/index.ts';

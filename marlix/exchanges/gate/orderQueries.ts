@@ -80,7 +80,7 @@ export class GateOrderQueries extends GateOrders {
     return this.callRoute(isKeptApart ? routes.trigger : routes.plain, product, request, refusal);
   }
 
-  private readTriggerFlag(params: Dict): [isTrigger: boolean, params: Dict] {
+  protected readTriggerFlag(params: Dict): [isTrigger: boolean, params: Dict] {
     const keys = ['trigger', 'is_stop_order', 'stop'];
     return [keys.some((key) => params[key] === true), this.omit(params, keys)];
   }
@@ -110,7 +110,7 @@ export class GateOrderQueries extends GateOrders {
     return [{ account, ...(market && { [trigger ? 'market' : 'currency_pair']: market.id }) }, rest];
   }
 
-  private orderRequest(
+  protected orderRequest(
     methodName: string,
     id: Str,
     symbol: Str,
