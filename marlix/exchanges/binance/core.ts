@@ -244,8 +244,8 @@ export class BinanceCore extends BinanceApi {
   private refuseForeignHost(url: string, group: string): void {
     const domain = this.safeString(this.urls, 'foreignDomain');
     const isLive = (this.urls.apiBackup ?? this.urls.apiBackupDemoTrading) === undefined;
-    if (domain === undefined || !isLive) return;
-    if (!`.${new URL(url).hostname}`.endsWith(`.${domain}`)) return;
+    // The host may also stand behind the address of a proxy.
+    if (domain === undefined || !isLive || !url.includes(domain)) return;
     throw new NotSupported(
       `${this.id} does not support ${group} endpoints: they belong to ${domain}, which must not get its API key`,
     );

@@ -144,7 +144,7 @@ export class BinanceDerivatives extends BinanceLeverage {
   override parseSettlement(raw: Dict, market?: Market): Settlement {
     return this.withDatetimes({
       info: raw,
-      symbol: this.marketOf(raw, raw.symbol ? undefined : market, 'option').symbol,
+      symbol: this.safeNamedMarket(this.safeText(raw, 'symbol'), market).symbol,
       price: this.safeNumber2(raw, 'realStrikePrice', 'exercisePrice'),
       timestamp: this.safeInteger2(raw, 'expiryDate', 'createDate'),
     });

@@ -51,7 +51,8 @@ export class BinanceFees extends BinanceFunds {
     const [side, others] = this.handleSide('fetchTradingFee', market, market.type, params);
     const { account, query } = this.futuresRoute('fetchTradingFee', side ?? 'linear', others);
     const endpoint = side ? commissions[account] : 'sapiGetAssetTradeFee';
-    return this.parseTradingFee(this.recordOf(await this[endpoint]({ symbol: market.id, ...query })), market);
+    const response = await this[endpoint]({ symbol: market.id, ...query });
+    return this.parseTradingFee(this.recordOf(response), this.marketOnLine(side ?? 'spot', market));
   }
 
   /** Futures accounts tell only their fee tier; the rates are those of the description. */

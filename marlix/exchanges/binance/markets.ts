@@ -216,20 +216,15 @@ export class BinanceMarkets extends BinanceRouting {
   override createExpiredOptionMarket(symbolOrId: string): Market {
     const [, base, date, strike, letter] = optionName.exec(symbolOrId) ?? [];
     if (date === undefined) throw new BadSymbol(`${this.id} does not have market symbol ${symbolOrId}`);
-    const expiryDatetime = this.convertExpireDate(date);
-    return this.buildMarket({
+    return this.buildExpiredOption(date, strike, letter, {
       id: `${base}-${date}-${strike}-${letter}`,
-      symbol: `${base}/USDT:USDT-${date}-${strike}-${letter}`,
       base,
       baseId: base,
       quoteId: 'USDT',
       settleId: 'USDT',
-      expiry: this.parse8601(expiryDatetime),
-      expiryDatetime,
-      strike: this.parseNumber(strike),
-      optionType: letter === 'C' ? 'call' : 'put',
-      linear: undefined,
-      inverse: undefined,
+      expiryDatetime: this.convertExpireDate(date),
+      active: undefined,
+      contractSize: undefined,
     });
   }
 }

@@ -210,7 +210,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
     }
     const request = { symbol: market?.id, ...(line === 'option' && { startTime: since, limit }), isIsolated };
     const response = await this[endpointOf(openOrders, account, isTrigger)]({ ...request, ...query });
-    return this.parseOrders(response, market, since, limit);
+    return this.parseOrders(response, this.marketOnLine(line, market), since, limit);
   }
 
   private typeOfOrders(market: Market): string {
@@ -269,9 +269,10 @@ export class BinanceOrderQueries extends BinanceMarketData {
       );
     }
     const response = await this[endpoint]({ symbol: market.id, isIsolated, ...query });
-    return Array.isArray(response)
-      ? this.parseOrders(response, market)
-      : [this.safeOrder({ info: response })];
+    if (Array.isArray(response)) return this.parseOrders(response, market);
+    // Contracts do not list what was cancelled: they answer with a status alone.
+    this.requireOrderProof(this.safeString2(response, 'code', 'msg'), 'cancelAllOrders');
+    return [this.safeOrder({ info: response })];
   }
 
   /** Plain orders of futures only, by their ids or by `params.clientOrderIds`. */
@@ -330,7 +331,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
       isIsolated: route.isIsolated,
       ...query,
     });
-    return this.parseTrades(response, market, since, count);
+    return this.parseTrades(response, this.marketOnLine(line, market), since, count);
   }
 
   /** The conversions of small remains into BNB, of all assets. `params.type` names the account. */

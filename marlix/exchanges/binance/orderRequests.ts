@@ -95,7 +95,10 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     const isHedged = hedged === true && (market.swap || market.future);
     const idKeys = ['clientAlgoId', 'newClientOrderId', 'clientOrderId'];
     const brokerKind = market.spot ? 'spot' : market.swap && market.linear ? 'swap' : 'inverse';
-    const rest = this.omit(others, idKeys, isOnMargin || isHedged ? 'reduceOnly' : []);
+    // On margin and in hedge mode another field says that an order reduces.
+    const isReworded = isOnMargin || isHedged;
+    const rest = this.omit(others, idKeys, isReworded && isReducing ? 'reduceOnly' : []);
+    const ownNames = isReworded ? ['timeInForce'] : ['timeInForce', 'reduceOnly'];
     return {
       symbol: market.id,
       side: side.toUpperCase(),
@@ -117,7 +120,7 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
         selfTradePreventionMode: market.spot ? selfTradePrevention?.toUpperCase() : undefined,
         icebergQty: market.spot ? this.amountToPrecision(market.symbol, icebergAmount) : undefined,
       }),
-      ...this.withoutAbsent(this.refuseUnreadParameters('createOrder', rest, 'reduceOnly', 'timeInForce')),
+      ...this.withoutAbsent(this.refuseUnreadParameters('createOrder', rest, ...ownNames)),
     };
   }
 
@@ -300,7 +303,10 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
       !(closingTypes.has(type) && query.closePosition === true);
     // On contracts these two types are limit orders.
     const isLimitExit = (type === 'STOP_LOSS' || type === 'TAKE_PROFIT') && market.contract && !trailing;
-    const hasPrice = (needs.includes('price') || isLimitExit) && !this.safeText(query, 'priceMatch');
+    const isLimit = needs.includes('price') || isLimitExit;
+    const hasPrice = isLimit && !this.safeText(query, 'priceMatch');
+    if (!isLimit && !/MARKET$/i.test(order.givenType))
+      this.refuseUnsentPrice(operation, order.givenType, price);
     if (type === 'TRAILING_STOP_MARKET' && !trailing) throw lack('trailingPercent param');
     if (hasQuantity && !this.valueIsDefined(amount)) {
       throw new ArgumentsRequired(`${this.id} ${operation}() requires an amount argument`);

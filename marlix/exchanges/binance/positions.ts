@@ -103,11 +103,7 @@ export class BinancePositions extends BinanceLedger {
     const route = this.contractRoute(operation, this.getMarketFromSymbols(symbols), params, refusal);
     // The brackets are kept: a filter of this call must not leave gaps in them.
     const { symbol, pair, ...query } = route.query;
-    await this.loadLeverageBrackets(false, {
-      ...query,
-      subType: route.side,
-      ...(route.isPortfolio && { papi: true }),
-    });
+    await this.loadLeverageBrackets(false, { ...query, subType: route.side, papi: route.isPortfolio });
     return route;
   }
 

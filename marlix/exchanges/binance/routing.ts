@@ -138,6 +138,11 @@ export class BinanceRouting extends BinanceCore {
     return { account, isPortfolio, isOnMargin, isIsolated, query };
   }
 
+  /** The parameters may send a call to another product line than its market's, where the id is another market's. */
+  protected marketOnLine(line: ProductLine, market: Market | undefined): Market | undefined {
+    return market && this.safeMarket(market.id, market, undefined, line);
+  }
+
   /** The market that a record names. Spot and contracts share ids: the market that was asked for, else the kind, decides. */
   protected marketOf(raw: Dict, market: Market | undefined, kind: MarketType): Market {
     const id = this.safeText(raw, 'symbol');

@@ -85,23 +85,26 @@ export class EmulationLink extends DestinationsLink {
 
   async fetchMarketLeverageTiers(symbol: string, params: Dict = {}): Promise<LeverageTier[]> {
     this.requireOffer('fetchLeverageTiers', 'fetchMarketLeverageTiers()');
-    await this.loadedContract(symbol, 'fetchMarketLeverageTiers');
-    return this.safeValue(await this.fetchLeverageTiers([symbol], params), symbol);
+    const known = await this.loadedContract(symbol, 'fetchMarketLeverageTiers');
+    return this.safeValue(await this.fetchLeverageTiers([known], params), known);
   }
 
   async fetchLeverage(symbol: string, params: Dict = {}): Promise<Leverage> {
     this.requireOffer('fetchLeverages', 'fetchLeverage()');
-    return this.safeValue(await this.fetchLeverages([symbol], params), symbol);
+    const known = await this.loadedSymbol(symbol);
+    return this.safeValue(await this.fetchLeverages([known], params), known);
   }
 
   async fetchMarginMode(symbol: string, params: Dict = {}): Promise<MarginMode> {
     this.requireOffer('fetchMarginModes', 'fetchMarginMode()');
-    return this.safeValue(await this.fetchMarginModes([symbol], params), symbol);
+    const known = await this.loadedSymbol(symbol);
+    return this.safeValue(await this.fetchMarginModes([known], params), known);
   }
 
   async fetchOpenInterest(symbol: string, params: Dict = {}): Promise<OpenInterest> {
     this.requireOffer('fetchOpenInterests', 'fetchOpenInterest()');
-    return this.safeValue(await this.fetchOpenInterests([symbol], params), symbol);
+    const known = await this.loadedSymbol(symbol);
+    return this.safeValue(await this.fetchOpenInterests([known], params), known);
   }
 
   /** A fee is an amount of its currency, unless `percentage` is true. */

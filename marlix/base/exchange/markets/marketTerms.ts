@@ -1,3 +1,4 @@
+import { Precise } from '../../precise.ts';
 import type { Market, Num, Str } from '../../records.ts';
 import { CatalogueLink } from './catalogue.ts';
 
@@ -29,10 +30,12 @@ export class MarketTermsLink extends CatalogueLink {
     const contractType = optionType ? 'option' : expiry ? 'future' : 'swap';
     const type = terms.type ?? (settle === undefined ? 'spot' : contractType);
     const isContract = ['swap', 'future', 'option'].includes(type);
+    // An instance may keep its numbers as text, with all the zeros that the exchange wrote.
+    const strikeText = Precise.stringAdd(this.numberToString(strike), '0');
     const ofContract = [
       isContract && `:${settle}`,
       isContract && type !== 'swap' && expiry && `-${this.yymmdd(expiry)}`,
-      type === 'option' && `-${this.numberToString(strike)}-${optionType === 'call' ? 'C' : 'P'}`,
+      type === 'option' && `-${strikeText}-${optionType === 'call' ? 'C' : 'P'}`,
     ];
     const isNamed = base && quote && (settle || !isContract) && (strike !== undefined || type !== 'option');
     return this.safeMarketStructure({

@@ -231,6 +231,15 @@ testAdapter(binance, credentials, markets, {
       { symbol: inverse, liquidationPrice: 40000, collateral: 0.0061, marginMode: 'isolated' },
     ],
   },
+  'a call that turns portfolio margin off does so for its brackets too, and a pair finds its perpetual': {
+    settings: { options: { portfolioMargin: true, defaultType: 'future' } },
+    call: (exchange) => exchange.fetchLeverage(spot, { portfolioMargin: false }),
+    dialogue: {
+      [signed('GET /fapi/v1/leverageBracket')]: [],
+      [signed('GET /fapi/v1/symbolConfig')]: [{ symbol: 'BTCUSDT', marginType: 'CROSSED', leverage: 5 }],
+    },
+    returns: { symbol: linear, marginMode: 'cross', longLeverage: 5, shortLeverage: 5 },
+  },
   'a short option has a size above zero': {
     call: (exchange) => exchange.fetchPosition(option),
     dialogue: {

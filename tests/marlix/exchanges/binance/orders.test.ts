@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadResponse,
+  InvalidOrder,
+  NotSupported,
+} from '../../../../marlix/base/errors.ts';
 import type { Dict, Num } from '../../../../marlix/base/records.ts';
 import { binance } from '../../../../marlix/exchanges/binance/index.ts';
 import { completeMarket, testAdapter } from '../../harness.ts';
@@ -102,6 +107,8 @@ test.each<[name: string, call: (exchange: binance) => Promise<unknown>, options?
   ['the same in an edit', edit(spot, { postOnly: true, triggerPrice: 90 })],
   ['a trailing limit order on a perpetual', buy(linear, 'limit', { trailingPercent: 1 })],
   ["spot's trailing unit on a perpetual", buy(linear, 'market', { trailingDelta: 100 })],
+  ['a limit price on a type that fills at the market', buy(spot, 'take_profit', { triggerPrice: 90 })],
+  ['a hedged order whose reduceOnly cannot be read', buy(linear, 'market', { hedged: true, reduceOnly: 1 })],
   ['an edit of a margin order', edit(spot, {}), { defaultMarginMode: 'cross' }],
   ['an edit of the trigger of a contract order', edit(linear, { triggerPrice: 90 })],
   [
@@ -255,6 +262,31 @@ testAdapter(binance, credentials, markets, {
       ],
     },
     returns: [{ id: '1', status: 'canceled' }, { status: 'rejected' }],
+  },
+  'contracts are not all cancelled without a word of success': {
+    call: async (exchange) => {
+      await exchange.cancelAllOrders(linear);
+      await exchange.cancelAllOrders(inverse);
+    },
+    dialogue: {
+      'DELETE /fapi/v1/allOpenOrders?*': {
+        code: 200,
+        msg: 'The operation of cancel all open order is done.',
+      },
+      'DELETE /dapi/v1/allOpenOrders?*': {},
+    },
+    throws: new BadResponse(),
+  },
+  'a type that leads to the other market of an id gives the symbol of that one': {
+    call: async (exchange) => [
+      ...(await exchange.fetchOpenOrders(spot, undefined, undefined, { type: 'future' })),
+      ...(await exchange.fetchMyTrades(linear, undefined, undefined, { type: 'spot' })),
+    ],
+    dialogue: {
+      'GET /fapi/v1/openOrders?*': [placed],
+      'GET /api/v3/myTrades?*': [{ id: 1, symbol: 'BTCUSDT' }],
+    },
+    returns: [{ symbol: linear }, { symbol: spot }],
   },
   'a spot order is replaced': {
     call: edit(spot, { triggerPrice: 90 }),
