@@ -13,6 +13,8 @@ interface AccountSource<State> {
   /** Of the connection that brings the changes: the state is loaded once for each. */
   url: string;
   load: () => Promise<State>;
+  /** Where the state is loaded piece by piece, such as by symbol: each piece is loaded once. */
+  piece?: string | undefined;
   /** In place of the options `fetch…Snapshot` and `await…Snapshot` of the operation; both are true by default. */
   isWanted?: boolean | undefined;
   isAwaited?: boolean | undefined;
@@ -143,10 +145,11 @@ export class LiveAccountsLink extends LiveRecordsLink {
       this.handleOption(`watch${name}`, `${verb}${name}Snapshot`, true);
     if (!source || !(source.isWanted ?? option('fetch'))) return undefined;
     const client = this.client(source.url);
+    const key = hashOf(stream, source.piece);
     const storePushes = () => {
-      for (const push of client.snapshots.get(stream)!.pushes.splice(0)) push();
+      for (const push of client.snapshots.get(key)!.pushes.splice(0)) push();
     };
-    const result = this.oncePerConnection(client, stream, source.load, (loaded) =>
+    const result = this.oncePerConnection(client, key, source.load, (loaded) =>
       store(client, loaded, storePushes),
     );
     return result.isSettled ? undefined : { result, isAwaited: source.isAwaited ?? option('await') };
@@ -160,15 +163,26 @@ export class LiveAccountsLink extends LiveRecordsLink {
 
   /** A new record each time: the one that a caller holds stays as it is. */
   #storeBalance(stream: Stream, update: Dict, isComplete: boolean): void {
-    const held: Dict = (isComplete ? undefined : this.#balanceOf(stream)) ?? {};
-    const changed: Dict = { info: update.info ?? held.info, timestamp: update.timestamp ?? held.timestamp };
-    for (const [code, entry] of Object.entries(update)) {
-      if (!notCurrencies.has(code) && this.isDictionary(entry)) changed[code] = mergeEntry(held[code], entry);
-    }
-    const balance: Dict = { ...held, ...this.safeBalance(changed) };
-    for (const map of maps) if (held[map] && changed[map]) balance[map] = { ...held[map], ...changed[map] };
+    const balance = this.#mergeBalance(update, isComplete ? undefined : this.#balanceOf(stream));
     const kind = variantOf(stream);
     this.balance = kind === undefined ? balance : { ...this.balance, [kind]: balance };
+  }
+
+  /** Where each market has an account of its own, its balance stands under its symbol. */
+  #mergeBalance(update: Dict, held: Dict = {}): Dict {
+    const changed: Dict = { info: update.info ?? held.info, timestamp: update.timestamp ?? held.timestamp };
+    const ofMarkets: Dict = {};
+    for (const [name, entry] of Object.entries(update)) {
+      if (notCurrencies.has(name) || !this.isDictionary(entry)) continue;
+      const isOfMarket = Object.entries(entry).some(
+        ([key, value]) => key !== 'info' && this.isDictionary(value),
+      );
+      if (isOfMarket) ofMarkets[name] = this.#mergeBalance(entry, held[name]);
+      else changed[name] = mergeEntry(held[name], entry);
+    }
+    const balance: Dict = { ...held, ...this.safeBalance(changed), ...ofMarkets };
+    for (const map of maps) if (held[map] && changed[map]) balance[map] = { ...held[map], ...changed[map] };
+    return balance;
   }
 
   #positionsOf(stream: Stream): SymbolSideCache<Position> {
@@ -249,8 +263,10 @@ const placeOf = ({ symbol, side }: Position) => `${symbol} ${side}`;
 /** What is pushed while a snapshot loads may be newer than that, so it is stored once more on top of it. */
 function storeOverSnapshot<Result>(client: StreamClient, stream: Stream, store: () => Result): Result {
   const result = store();
-  const snapshot = client.snapshots.get(stream);
-  if (snapshot?.result.isSettled === false) snapshot.pushes.push(store);
+  for (const [key, snapshot] of client.snapshots) {
+    if (!snapshot.result.isSettled && (key === stream || key.startsWith(`${stream}:`)))
+      snapshot.pushes.push(store);
+  }
   return result;
 }
 

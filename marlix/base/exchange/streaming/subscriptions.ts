@@ -36,6 +36,8 @@ interface Leaving extends Sending {
   isConfirmed?: boolean;
   /** Where the call names more than the feeds, such as a depth: only the topics that pass end. */
   where?: ((topic: HeldTopic) => boolean) | undefined;
+  /** Where a message can name only one channel: topics for which this differs never share a message. */
+  groupBy?: (topic: HeldTopic) => unknown;
 }
 
 /** What is subscribed for whom: a topic goes out once per connection, and ends with the last feed that it serves. */
@@ -201,7 +203,11 @@ export class SubscriptionsLink extends ClientsLink {
         this.#endFeeds(client, subscription, ending);
       }
     }
-    for (const batch of batchesOf(unneeded, terms.perMessage)) {
+    const groupOf = ({ topic }: Subscription) => terms.groupBy?.(topic);
+    const groups = [...new Set(unneeded.map(groupOf))].map((key) =>
+      unneeded.filter((held) => groupOf(held) === key),
+    );
+    for (const batch of groups.flatMap((group) => batchesOf(group, terms.perMessage))) {
       waits.push(...this.#sendUnsubscription(client, batch, build!, terms));
     }
     return waits;
