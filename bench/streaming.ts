@@ -1,96 +1,22 @@
 import { fork } from 'node:child_process';
-import type net from 'node:net';
-import { WebSocket, WebSocketServer } from 'ws';
+import { once } from 'node:events';
+import { WebSocket } from 'ws';
 import { Exchange } from '../marlix/base/exchange.ts';
-import type { StreamClient } from '../marlix/base/ws/streamClient.ts';
 import { BidSide } from '../marlix/base/ws/orderBookSide.ts';
+import type { StreamClient } from '../marlix/base/ws/streamClient.ts';
+import { bybit } from '../marlix/pro/bybit/index.ts';
+import { kraken } from '../marlix/pro/kraken/index.ts';
+import { startFrameServer, type FrameServer, type Kind } from './support/frameServer.ts';
+import { processorTime } from './support/processorTime.ts';
 
-/** What this file is started with where it plays the exchange. */
-const SERVER = 'serve-frames';
 const FRAMES = 200_000;
 const LEVELS = 1000;
 
-type Kind = 'trades' | 'book';
-
-const trade = {
-  stream: 'trades',
-  symbol: 'BTC/USDT',
-  id: '3456789012',
-  price: '60123.45000000',
-  amount: '0.00123000',
-  side: 'buy',
-  buyer: '88765432101',
-  seller: '88765432102',
-  timestamp: 1735787045678,
-  received: 1735787045679,
-};
-
-const bookFrame = (type: string, turn: number, depth: number) => {
-  const side = (best: number, step: number) =>
-    Array.from({ length: depth }, (_, level) => {
-      const place = type === 'snapshot' ? level : (turn * 7 + level * 13) % 50;
-      return [
-        (best + step * place).toFixed(2),
-        type === 'delta' && (turn + level) % 5 === 0 ? '0' : `0.${turn + 101}`,
-      ];
-    });
-  const data = { s: 'BTCUSDT', b: side(60123, -0.1), a: side(60124, 0.1), u: 177400507, seq: 66544703342 };
-  return { topic: 'orderbook.50.BTCUSDT', type, ts: 1735787045678 + turn * 20, data, cts: 1735787045670 };
-};
-
-function framed(message: unknown): Buffer {
-  const payload = Buffer.from(JSON.stringify(message));
-  return Buffer.concat([Buffer.from([0x81, 126, payload.length >> 8, payload.length & 255]), payload]);
-}
-
-const pieceOf = (make: (turn: number) => unknown) =>
-  Buffer.concat(Array.from({ length: 500 }, (_, turn) => framed(make(turn))));
-
-/** Sends the frames of the kind that it is asked for as fast as they are taken, many in one piece. */
-function serveFrames(): void {
-  const pieces = {
-    trades: [pieceOf(() => trade)],
-    book: [
-      pieceOf((turn) => bookFrame('delta', turn, 3)),
-      pieceOf((turn) => (turn === 0 ? bookFrame('snapshot', turn, 50) : bookFrame('delta', turn, 3))),
-    ],
-  };
-  const server = new WebSocketServer({ port: 0, host: '127.0.0.1', perMessageDeflate: false });
-  server.on('listening', () => process.send!((server.address() as net.AddressInfo).port));
-  server.on('connection', (client, { socket }) =>
-    client.on('message', (kind: Buffer) => {
-      const [usual, first = usual] = pieces[kind.toString() as Kind];
-      let sent = 0;
-      const send = () => {
-        while (sent < FRAMES) {
-          sent += 500;
-          if (!socket.write(sent === 500 ? first! : usual!)) return socket.once('drain', send);
-        }
-      };
-      send();
-    }),
-  );
-}
-
-/** Streams as an adapter does. */
-class Feed extends Exchange {
+/** Keeps trades as an adapter does, and tells when it has them all. */
+class TradeFeed extends Exchange {
   private received = 0;
 
-  override watchOrderBook(symbol: string) {
-    return this.watchBooks('orderbook', symbol, undefined, (feeds) => {
-      const topics = feeds.map((feed) => ({ ...feed, name: `orderbook.50.${feed.market.id}` }));
-      return this.subscribeTopics(this.urls.api.ws, topics, () => 'book');
-    });
-  }
-
-  override handleMessage(client: StreamClient, message: any) {
-    if (message.topic) {
-      const { s, b: bids, a: asks } = message.data;
-      const step = message.type === 'snapshot' ? 'replaceBook' : 'updateBook';
-      this[step](client, 'orderbook', this.safeSymbol(s), { bids, asks, timestamp: message.ts });
-      return;
-    }
-    const { symbol, id, price, amount, side, timestamp } = message;
+  override handleMessage(client: StreamClient, { symbol, id, price, amount, side, timestamp }: any) {
     this.keepRecords(client, 'trades', [
       { symbol, id, price: Number(price), amount: Number(amount), side, timestamp },
     ]);
@@ -98,47 +24,63 @@ class Feed extends Exchange {
   }
 }
 
-async function receiveWithMarlix(url: string, kind: Kind): Promise<number> {
-  const exchange = new Feed({ enableRateLimit: false, urls: { api: { ws: url } } });
-  exchange.setMarkets([exchange.buildMarket({ id: 'BTCUSDT', baseId: 'BTC', quoteId: 'USDT' })]);
+const adapters = { plainTrades: TradeFeed, bybitBook: bybit, krakenBook: kraken };
+
+async function receiveWithMarlix(server: FrameServer, kind: keyof typeof adapters): Promise<number> {
+  const url = `${server.url}/spot`;
+  const exchange: Exchange = new adapters[kind]({
+    enableRateLimit: false,
+    streaming: { keepAlive: 0 },
+    urls: { api: { ws: { public: { spot: url }, publicV2: url } } },
+    options: { watchOrderBook: { checksum: true } },
+  });
+  const info = { pair_decimals: 1, lot_decimals: 8 };
+  exchange.setMarkets([exchange.buildMarket({ id: 'BTCUSDT', baseId: 'BTC', quoteId: 'USDT', info })]);
   await exchange.client(url).connect();
-  const started = performance.now();
-  if (kind === 'trades') await exchange.watch(url, 'complete', kind);
+  const started = processorTime();
+  server.send(kind, FRAMES);
+  if (kind === 'plainTrades') await exchange.watch(url, 'complete');
   else for (let frames = 0; frames < FRAMES; frames++) await exchange.watchOrderBook('BTC/USDT');
-  const elapsed = performance.now() - started;
+  const elapsed = processorTime() - started;
   await exchange.close();
   return elapsed;
 }
 
-function receiveWithSocketAlone(url: string, kind: Kind): Promise<number> {
-  return new Promise((resolve) => {
-    const socket = new WebSocket(url);
-    let started = 0;
-    let received = 0;
-    socket.on('open', () => {
-      started = performance.now();
-      socket.send(kind);
-    });
+async function receiveWithSocketAlone(server: FrameServer, kind: Kind): Promise<number> {
+  const socket = new WebSocket(server.url);
+  await once(socket, 'open');
+  const started = processorTime();
+  server.send(kind, FRAMES);
+  let received = 0;
+  await new Promise<void>((resolve) =>
     socket.on('message', (data: Buffer) => {
       JSON.parse(data.toString());
-      if (++received < FRAMES) return;
-      resolve(performance.now() - started);
-      socket.close();
-    });
-  });
+      if (++received === FRAMES) resolve();
+    }),
+  );
+  const elapsed = processorTime() - started;
+  socket.close();
+  return elapsed;
 }
 
-async function frameRatio(kind: Kind): Promise<number> {
-  const server = fork(import.meta.filename, [SERVER]);
-  const port = await new Promise<number>((resolve) => server.once('message', resolve));
-  const url = `ws://127.0.0.1:${port}`;
+async function frameRatio(kind: keyof typeof adapters): Promise<number> {
+  const server = await startFrameServer();
   const ratios = [];
   for (let turn = 0; turn < 7; turn++) {
-    const alone = await receiveWithSocketAlone(url, kind);
-    ratios.push(alone / (await receiveWithMarlix(url, kind)));
+    const alone = await receiveWithSocketAlone(server, kind);
+    ratios.push(alone / (await receiveWithMarlix(server, kind)));
   }
-  server.kill();
+  server.stop();
   return median(ratios);
+}
+
+function heapRatio(): Promise<number> {
+  const execArgv = [...process.execArgv, '--expose-gc'];
+  const measuring = fork(`${import.meta.dirname}/support/streamHeap.ts`, { execArgv });
+  return new Promise((resolve, reject) => {
+    measuring.once('message', resolve);
+    measuring.once('exit', () => reject(new Error('the heap was not measured')));
+  });
 }
 
 /** Six of ten updates change a level; the others remove one or put it back. */
@@ -196,17 +138,27 @@ export async function run() {
     },
     {
       name: 'trade frames from socket to cache, of what the socket alone reaches',
-      ratio: await frameRatio('trades'),
+      ratio: await frameRatio('plainTrades'),
       limit: 0.5,
       atMost: false,
     },
     {
-      name: 'book updates from socket to caller, of what the socket alone reaches',
-      ratio: await frameRatio('book'),
-      limit: 0.33,
+      name: "bybit's book updates from socket to caller, of what the socket alone reaches",
+      ratio: await frameRatio('bybitBook'),
+      limit: 0.4,
       atMost: false,
+    },
+    {
+      name: "kraken's book updates with their checksum, of what the socket alone reaches",
+      ratio: await frameRatio('krakenBook'),
+      limit: 0.15,
+      atMost: false,
+    },
+    {
+      name: 'heap after a million frames of six streams, times that after 100,000',
+      ratio: await heapRatio(),
+      limit: 1.1,
+      atMost: true,
     },
   ];
 }
-
-if (process.argv[2] === SERVER) serveFrames();

@@ -15,16 +15,24 @@ export class BybitStreamBooks extends BybitStreamMarketData {
         `${this.id} watchOrderBookForSymbols() requires a non-empty array of symbols`,
       );
     }
-    return this.watchBooks('orderbook', symbols, limit, (feeds) => {
-      const { type, option } = feeds[0]!.market;
-      const { offered, standard } = option ? optionDepths : usualDepths;
-      if (!offered.includes(limit ?? standard)) {
-        throw new BadRequest(
-          `${this.id} watchOrderBookForSymbols(): for ${type} markets limit can be one of: ${this.json(offered)}`,
-        );
-      }
-      return this.watchLevels('watchOrderBook', feeds, limit ?? standard, params);
-    });
+    return this.watchBooks(
+      'orderbook',
+      symbols,
+      limit,
+      (feeds) => this.watchDepth(feeds, limit, params),
+      params,
+    );
+  }
+
+  private watchDepth(feeds: MarketFeed[], limit: Int, params: Dict) {
+    const { type, option } = feeds[0]!.market;
+    const { offered, standard } = option ? optionDepths : usualDepths;
+    if (!offered.includes(limit ?? standard)) {
+      throw new BadRequest(
+        `${this.id} watchOrderBookForSymbols(): for ${type} markets limit can be one of: ${this.json(offered)}`,
+      );
+    }
+    return this.watchLevels('watchOrderBook', feeds, limit ?? standard, params);
   }
 
   /** With the parameter `limit` it ends only books of that depth. */

@@ -1,6 +1,7 @@
 import { NotSupported } from '../../base/errors.ts';
 import type { Dict, Int } from '../../base/records.ts';
 import type { BookSnapshot } from '../../base/ws/bookUpdates.ts';
+import type { MarketFeed } from '../../base/ws/feeds.ts';
 import type { OrderBook } from '../../base/ws/orderBook.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { KrakenStreamMarketData } from './marketData.ts';
@@ -19,11 +20,12 @@ export class KrakenStreamBooks extends KrakenStreamMarketData {
         `${this.id} watchOrderBook accepts limit values of 10, 25, 100, 500 and 1000 only`,
       );
     }
-    return this.watchBooks('orderbook', symbols, limit, (feeds) => {
+    const subscribe = (feeds: MarketFeed[]) => {
       const depth = limit ?? this.safeInteger(params, 'depth');
       const ofDepth = feeds.map((feed) => ({ ...feed, depth }));
       return this.watchMultiHelper(ofDepth, 'book', { ...params, depth });
-    });
+    };
+    return this.watchBooks('orderbook', symbols, limit, subscribe, params);
   }
 
   handleOrderBook(client: StreamClient, message: Dict) {

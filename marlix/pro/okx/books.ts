@@ -1,6 +1,7 @@
 import { AuthenticationError, InvalidNonce } from '../../base/errors.ts';
 import type { Dict, Int } from '../../base/records.ts';
 import type { BookSnapshot } from '../../base/ws/bookUpdates.ts';
+import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { OkxStreamMarketData } from './marketData.ts';
 
@@ -36,10 +37,11 @@ export class OkxStreamBooks extends OkxStreamMarketData {
         `${this.id} watchOrderBook/watchOrderBookForSymbols requires authentication for this depth. Add credentials or change the depth option to books or books5`,
       );
     }
-    return this.watchBooks(stream, symbols, limit, async (feeds) => {
+    const subscribe = async (feeds: Feed[]) => {
       if (needsLogin) await this.authenticate({ access: 'public' });
       return this.subscribeMultiple('public', channel, feeds);
-    });
+    };
+    return this.watchBooks(stream, symbols, limit, subscribe, params);
   }
 
   /** Without the parameter `limit` or `depth` it ends whichever channels are subscribed. */

@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
-import { BadRequest, NotSupported } from '../../../marlix/base/errors.ts';
+import { NotSupported } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { bybit } from '../../../marlix/pro/bybit/index.ts';
 import { bybiteu } from '../../../marlix/pro/bybiteu.ts';
@@ -102,12 +102,26 @@ testStreams(bybit, { ...credentials, ...unified }, markets, {
     oddFrames: 1,
     returns: [['100 1'], expect.stringMatching(/^BadResponse/), ['90 1']],
   },
-  'a depth that the category lacks is refused': {
-    call: (exchange) => exchange.watchOrderBook(swap, 500),
-    streams: {},
-    throws: new BadRequest(
-      'bybit watchOrderBookForSymbols(): for swap markets limit can be one of: [1,50,200,1000]',
-    ),
+  'a running book does not stand in for another address, or for a depth that the category lacks': {
+    call: async (exchange) => {
+      await exchange.watchOrderBook(swap);
+      exchange.setSandboxMode(true);
+      return [
+        await bidsOf(exchange.watchOrderBook(swap)),
+        await failureOf(exchange.watchOrderBook(swap, 500)),
+      ];
+    },
+    streams: {
+      [linear]: [subscribes(1, 'orderbook.50.BTCUSDT'), book(50, 'snapshot', ['100 1'])],
+      [linear.replace('stream', 'stream-testnet')]: [
+        subscribes(2, 'orderbook.50.BTCUSDT'),
+        book(50, 'snapshot', ['90 1']),
+      ],
+    },
+    returns: [
+      ['90 1'],
+      'BadRequest: bybit watchOrderBookForSymbols(): for swap markets limit can be one of: [1,50,200,1000]',
+    ],
   },
   'a refused subscription is tried again, and a ticker keeps what a change leaves out': {
     call: async (exchange) => [

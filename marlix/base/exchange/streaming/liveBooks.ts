@@ -7,7 +7,7 @@ import {
   NotSupported,
   OperationFailed,
 } from '../../errors.ts';
-import type { Dict, Int, OrderBook as BookRecord } from '../../records.ts';
+import type { Dict, Int, OrderBook as BookRecord, Str } from '../../records.ts';
 import type { Key } from '../../support/readers.ts';
 import {
   followSequence,
@@ -37,6 +37,9 @@ const MOST_PARKED = 20_000;
  * it is whole. The book of another stream than "orderbook" is the adapter's to read, for the best prices for instance.
  */
 export class LiveBooksLink extends StreamKeysLink {
+  /** By hash, the last call that was given a book, for as long as that book lives. */
+  readonly #plainCalls = new Map<string, { client: StreamClient; limit: Int; addresses: unknown }>();
+
   orderBook(snapshot: Dict = {}, depth: number = Number.MAX_SAFE_INTEGER): OrderBook {
     return new OrderBook(snapshot, depth);
   }
@@ -49,16 +52,25 @@ export class LiveBooksLink extends StreamKeysLink {
     return new IndexedOrderBook(snapshot, depth);
   }
 
-  /** The book of whichever symbol changes next. The limit cuts what the caller gets, never the live book. */
-  async watchBooks(
+  /**
+   * The book of whichever symbol changes next. The limit cuts what the caller gets, never the live book. Given the
+   * call's `params`, it spares `subscribe` where a call without any only repeats the last one for a running book.
+   */
+  watchBooks(
     stream: Stream<'orderbook'>,
     symbols: Symbols,
     limit: Int,
     subscribe: Subscribe<MarketFeed>,
+    params?: Dict,
   ): Promise<BookRecord> {
-    await this.loadMarkets();
-    const book: OrderBook = await promiseOf(subscribe(this.marketFeedsOf(stream, symbols)));
-    return book.top(limit);
+    const symbol = typeof symbols === 'string' ? symbols : symbols?.length === 1 ? symbols[0] : undefined;
+    const hash = symbol && params && this.isEmpty(params) ? hashOf(stream, symbol) : undefined;
+    const last = hash === undefined ? undefined : this.#plainCalls.get(hash);
+    if (!last || last.limit !== limit || last.addresses !== this.urls.api) {
+      return this.#subscribeBooks(stream, symbols, limit, subscribe, hash);
+    }
+    const { promise } = last.client.future(hash!);
+    return limit ? promise.then((book: OrderBook) => book.top(limit)) : promise;
   }
 
   /** This connection's book, while it is whole. */
@@ -252,6 +264,26 @@ export class LiveBooksLink extends StreamKeysLink {
       const text = `${this.id} ${symbol} : the order book may have missed an update in a frame that could not be read`;
       this.dropBook(client, stream, symbol, new BadResponse(text));
     }
+  }
+
+  protected override discardBook(client: StreamClient, hash: string): void {
+    super.discardBook(client, hash);
+    this.#plainCalls.delete(hash);
+  }
+
+  async #subscribeBooks(
+    stream: Stream,
+    symbols: Symbols,
+    limit: Int,
+    subscribe: Subscribe<MarketFeed>,
+    hash: Str,
+  ) {
+    await this.loadMarkets();
+    const addresses = this.urls.api;
+    const book: OrderBook = await promiseOf(subscribe(this.marketFeedsOf(stream, symbols)));
+    const client = hash && Object.values(this.clients).find(({ books }) => books.get(hash)?.book === book);
+    if (client) this.#plainCalls.set(hash, { client, limit, addresses });
+    return book.top(limit);
   }
 
   #open(client: StreamClient, stream: Stream, symbol: string): LiveBook {

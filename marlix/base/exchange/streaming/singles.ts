@@ -4,27 +4,30 @@ import { LiveAccountsLink } from './liveAccounts.ts';
 /** An adapter that claims a stream for one symbol and for several writes only the form for several. */
 export class SinglesLink extends LiveAccountsLink {
   override async watchTicker(symbol: string, params: Dict = {}): Promise<Ticker> {
-    if (!offersBoth(this, 'watchTicker', 's')) return super.watchTicker(symbol, params);
+    if (!offersBoth(this, 'watchTicker', 'watchTickers')) return super.watchTicker(symbol, params);
     return (await this.watchTickers([symbol], params))[this.symbol(symbol)]!;
   }
 
   override async watchMarkPrice(symbol: string, params: Dict = {}): Promise<Ticker> {
-    if (!offersBoth(this, 'watchMarkPrice', 's')) return super.watchMarkPrice(symbol, params);
+    if (!offersBoth(this, 'watchMarkPrice', 'watchMarkPrices')) return super.watchMarkPrice(symbol, params);
     return (await this.watchMarkPrices([symbol], params))[this.symbol(symbol)]!;
   }
 
   override async watchFundingRate(symbol: string, params: Dict = {}): Promise<FundingRate> {
-    if (!offersBoth(this, 'watchFundingRate', 's')) return super.watchFundingRate(symbol, params);
+    if (!offersBoth(this, 'watchFundingRate', 'watchFundingRates'))
+      return super.watchFundingRate(symbol, params);
     return (await this.watchFundingRates([symbol], params))[this.symbol(symbol)]!;
   }
 
   override watchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
-    if (!offersBoth(this, 'watchOrderBook')) return super.watchOrderBook(symbol, limit, params);
+    if (!offersBoth(this, 'watchOrderBook', 'watchOrderBookForSymbols'))
+      return super.watchOrderBook(symbol, limit, params);
     return this.watchOrderBookForSymbols([symbol], limit, params);
   }
 
   override watchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
-    if (!offersBoth(this, 'watchTrades')) return super.watchTrades(symbol, since, limit, params);
+    if (!offersBoth(this, 'watchTrades', 'watchTradesForSymbols'))
+      return super.watchTrades(symbol, since, limit, params);
     return this.watchTradesForSymbols([symbol], since, limit, params);
   }
 
@@ -35,41 +38,47 @@ export class SinglesLink extends LiveAccountsLink {
     limit?: Int,
     params: Dict = {},
   ): Promise<OHLCV[]> {
-    if (!offersBoth(this, 'watchOHLCV')) return super.watchOHLCV(symbol, timeframe, since, limit, params);
+    if (!offersBoth(this, 'watchOHLCV', 'watchOHLCVForSymbols'))
+      return super.watchOHLCV(symbol, timeframe, since, limit, params);
     const candles = await this.watchOHLCVForSymbols([[symbol, timeframe]], since, limit, params);
     return candles[this.symbol(symbol)]![timeframe]!;
   }
 
   override unWatchTicker(symbol: string, params: Dict = {}) {
-    if (!offersBoth(this, 'unWatchTicker', 's')) return super.unWatchTicker(symbol, params);
+    if (!offersBoth(this, 'unWatchTicker', 'unWatchTickers')) return super.unWatchTicker(symbol, params);
     return this.unWatchTickers([symbol], params);
   }
 
   override unWatchMarkPrice(symbol: string, params: Dict = {}) {
-    if (!offersBoth(this, 'unWatchMarkPrice', 's')) return super.unWatchMarkPrice(symbol, params);
+    if (!offersBoth(this, 'unWatchMarkPrice', 'unWatchMarkPrices'))
+      return super.unWatchMarkPrice(symbol, params);
     return this.unWatchMarkPrices([symbol], params);
   }
 
   override unWatchFundingRate(symbol: string, params: Dict = {}) {
-    if (!offersBoth(this, 'unWatchFundingRate', 's')) return super.unWatchFundingRate(symbol, params);
+    if (!offersBoth(this, 'unWatchFundingRate', 'unWatchFundingRates'))
+      return super.unWatchFundingRate(symbol, params);
     return this.unWatchFundingRates([symbol], params);
   }
 
   override unWatchOrderBook(symbol: string, params: Dict = {}) {
-    if (!offersBoth(this, 'unWatchOrderBook')) return super.unWatchOrderBook(symbol, params);
+    if (!offersBoth(this, 'unWatchOrderBook', 'unWatchOrderBookForSymbols'))
+      return super.unWatchOrderBook(symbol, params);
     return this.unWatchOrderBookForSymbols([symbol], params);
   }
 
   override unWatchTrades(symbol: string, params: Dict = {}) {
-    if (!offersBoth(this, 'unWatchTrades')) return super.unWatchTrades(symbol, params);
+    if (!offersBoth(this, 'unWatchTrades', 'unWatchTradesForSymbols'))
+      return super.unWatchTrades(symbol, params);
     return this.unWatchTradesForSymbols([symbol], params);
   }
 
   override unWatchOHLCV(symbol: string, timeframe = '1m', params: Dict = {}) {
-    if (!offersBoth(this, 'unWatchOHLCV')) return super.unWatchOHLCV(symbol, timeframe, params);
+    if (!offersBoth(this, 'unWatchOHLCV', 'unWatchOHLCVForSymbols'))
+      return super.unWatchOHLCV(symbol, timeframe, params);
     return this.unWatchOHLCVForSymbols([[symbol, timeframe]], params);
   }
 }
 
-const offersBoth = (exchange: SinglesLink, operation: string, ending = 'ForSymbols') =>
-  exchange.offers(operation) && exchange.offers(operation + ending);
+const offersBoth = (exchange: SinglesLink, single: string, plural: string) =>
+  exchange.offers(single) && exchange.offers(plural);
