@@ -95,9 +95,9 @@ function plainOrder(exchange: Guarded, operation: string, order: Dict): Dict {
   const noSide = isEdit ? undefined : '';
   const side = !order.side && isSideless ? noSide : plainSide(exchange, operation, order.side);
   const type = !order.type && isEdit ? undefined : plainType(exchange, operation, order.type);
-  for (const name of ['amount', 'price']) {
-    const value = order[name];
-    if (typeof value !== 'number' || (Number.isFinite(value) && (name === 'price' || value >= 0))) continue;
+  // Readers take NaN for absent: an order whose stop was miscalculated would go out without one.
+  for (const [name, value] of Object.entries({ ...order.params, amount: order.amount, price: order.price })) {
+    if (typeof value !== 'number' || (Number.isFinite(value) && (name !== 'amount' || value >= 0))) continue;
     throw new InvalidOrder(`${exchange.id} ${operation}() cannot place an order with the ${name} ${value}`);
   }
   return { ...order, type, side };

@@ -4,6 +4,7 @@ import { errorTable } from '../base/errorTable.ts';
 import { ExchangeError, NotSupported } from '../base/errors.ts';
 import { Exchange } from '../base/exchange.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
+import { feeTiers } from '../base/feeTiers.ts';
 import { Precise } from '../base/precise.ts';
 import type {
   Balance,
@@ -40,21 +41,21 @@ const api = {
       'Order/AccountHistory',
       'Order/OrderHistory',
     ],
-    post: [
-      'Merchant/CreateCheckout',
-      'Funds/AddCoinFundsRequest',
-      'Order/AddFund',
-      'Order/AddOrder',
-      'Order/GetById',
-      'Order/AddOrderMarketPriceBuy',
-      'Order/AddOrderMarketPriceSell',
-      'Order/CancelOrder',
-      'Order/AddCoinFundsRequest',
-      'Order/AddStopOrder',
-      'Payment/GetMyId',
-      'Payment/Send',
-      'Payment/Pay',
-    ],
+    post: {
+      'Merchant/CreateCheckout': 1,
+      'Funds/AddCoinFundsRequest': 1,
+      'Order/AddFund': 1,
+      'Order/AddOrder': 1,
+      'Order/GetById': 1,
+      'Order/AddOrderMarketPriceBuy': 1,
+      'Order/AddOrderMarketPriceSell': 1,
+      'Order/CancelOrder': 1,
+      'Order/AddCoinFundsRequest': 1,
+      'Order/AddStopOrder': 1,
+      'Payment/GetMyId': 1,
+      'Payment/Send': { cost: 1, movesMoney: true },
+      'Payment/Pay': { cost: 1, movesMoney: true },
+    },
   },
 } as const;
 
@@ -69,8 +70,7 @@ const exceptions = {
   }),
 };
 
-/** From which volume on, the taker's rate, the maker's rate. */
-const feeTiers = [
+const tiers = feeTiers([
   [0, 0.03, 0.025],
   [20_000, 0.0275, 0.0225],
   [50_000, 0.025, 0.02],
@@ -83,7 +83,7 @@ const feeTiers = [
   [2_000_000, 0.006, 0.003],
   [3_000_000, 0.004, 0.002],
   [4_000_000, 0.002, 0.001],
-];
+]);
 
 const newOrderStatuses = { '0': 'open', '1': 'open', '5': 'closed' };
 const orderStatuses = { New: 'open', Open: 'open', Completed: 'closed' };
@@ -124,16 +124,7 @@ export class bit2c extends Bit2cApi {
       api,
       markets: this.indexBy(markets, 'symbol'),
       fees: {
-        trading: {
-          tierBased: true,
-          percentage: true,
-          maker: 0.025,
-          taker: 0.03,
-          tiers: {
-            taker: feeTiers.map(([volume, taker]) => [volume, taker]),
-            maker: feeTiers.map(([volume, , maker]) => [volume, maker]),
-          },
-        },
+        trading: { tierBased: true, percentage: true, maker: 0.025, taker: 0.03, tiers },
       },
       options: { fetchTradesMethod: 'public_get_exchanges_pair_trades' },
       features: spotOnlyFeatures({

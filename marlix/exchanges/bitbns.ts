@@ -79,6 +79,7 @@ const tickerFields = `
   .trim()
   .split(/\s+/);
 
+const triggerNames = ['triggerPrice', 'stopPrice', 't_rate'];
 const orderStatuses = { '-1': 'canceled', '0': 'open', '1': 'open', '2': 'closed' };
 const orderSides = { '0': 'buy', '1': 'sell' };
 
@@ -277,13 +278,15 @@ export class bitbns extends BitbnsApi {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { triggerPrice, stopPrice, t_rate, target_rate, trail_rate, ...rest } = params;
+    // The request has no type: only its rate makes it a limit order.
+    this.checkOrderArguments(market, type, side, amount, price);
+    const { target_rate, trail_rate, ...rest } = this.omit(params, triggerNames);
     const request = {
       side: side.toUpperCase(),
       symbol: market.uppercaseId,
       quantity: this.amountToPrecision(symbol, amount),
       ...(type === 'limit' ? { rate: this.priceToPrecision(symbol, price) } : { market: market.quoteId }),
-      t_rate: this.priceToPrecision(symbol, triggerPrice ?? stopPrice ?? t_rate),
+      t_rate: this.priceToPrecision(symbol, this.safeValueN(params, triggerNames)),
       target_rate: this.priceToPrecision(symbol, target_rate),
       trail_rate: this.priceToPrecision(symbol, trail_rate),
       ...this.refuseUnreadParameters('createOrder', rest),

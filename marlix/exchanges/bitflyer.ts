@@ -289,7 +289,11 @@ export class bitflyer extends BitflyerApi {
       );
     }
     await this.loadMarkets();
-    return this.privateGetGetpositions({ product_code: this.market(symbols[0]).id, ...params });
+    const response = await this.privateGetGetpositions({
+      product_code: this.market(symbols[0]).id,
+      ...params,
+    });
+    return this.itemsOf(response);
   }
 
   override async createOrder(
@@ -383,10 +387,11 @@ export class bitflyer extends BitflyerApi {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const { currency, query } = await this.prepareWithdrawal(code, address, tag, params);
-    if (!['JPY', 'USD', 'EUR'].includes(currency.code)) {
+    this.checkAddress(address);
+    if (code && !['JPY', 'USD', 'EUR'].includes(code)) {
       throw new ExchangeError(`${this.id} allows withdrawing JPY, USD, EUR only, ${code} is not supported`);
     }
+    const { currency, query } = await this.prepareWithdrawal(code, address, tag, params);
     const response = await this.privatePostWithdraw({ currency_code: currency.id, amount, ...query });
     return this.requireWithdrawalId({ ...this.parseTransaction(response, currency), type: 'withdrawal' });
   }

@@ -64,7 +64,8 @@ export class BingxOrderQueries extends BingxOrders {
     this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { clientOrderIds, ...query } = params;
+    const { clientOrderIds, twap, ...query } = params;
+    this.refuseTwap('cancelOrders', twap);
     const names = [clientOrderIds ?? ids].flat().map(String);
     const response = market.spot
       ? await this.spotV1PrivatePostTradeCancelOrders({
@@ -83,7 +84,8 @@ export class BingxOrderQueries extends BingxOrders {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [family, query, type] = this.handleFamilyAndParams('cancelAllOrders', market, params);
+    const [family, { twap, ...query }, type] = this.handleFamilyAndParams('cancelAllOrders', market, params);
+    this.refuseTwap('cancelAllOrders', twap);
     if (type !== 'spot' && type !== 'swap') {
       throw new BadRequest(`${this.id} cancelAllOrders is only supported for spot and swap markets.`);
     }

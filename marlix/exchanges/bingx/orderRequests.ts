@@ -35,6 +35,8 @@ export class BingxOrderRequests extends BingxBalance {
     // The market alone chooses the endpoint, so a type among the parameters must not choose another form.
     const query = this.omit(params, 'type', 'defaultType');
     this.refuseSeveralTriggers('createOrder', query);
+    const hasPrice = market.spot || pricedSwapTypes.has(draft.type);
+    if (!hasPrice && !draft.type.endsWith('MARKET')) this.refuseUnsentPrice('createOrder', type, price);
     if (draft.type === 'TWAP') return this.twapRequest(draft, query);
     if (draft.type === 'LIMIT' && !this.isTrailing(query))
       this.checkRequiredArgument('createOrder', price, 'price');
@@ -152,7 +154,7 @@ export class BingxOrderRequests extends BingxBalance {
 
   /** The JSON text of an exit that is given as its trigger price, or as a dictionary. */
   private attachedExit({ market, amount }: Draft, name: string, given: unknown, usualType: string): Str {
-    if (!given) return undefined;
+    if (!given && given !== 0) return undefined;
     const exit = this.isDictionary(given) ? given : { triggerPrice: given };
     const triggerPrice = this.safeString2(exit, 'triggerPrice', 'stopPrice');
     this.checkRequiredArgument('createOrder', triggerPrice, `${name}.triggerPrice`);

@@ -91,7 +91,7 @@ export class BingxOrders extends BingxOrderRequests {
       );
     }
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) => {
-      this.refuseTwap('createOrders', type);
+      this.refuseTwap('createOrders', isTwap(type));
       return this.createOrderRequest(symbol, type, side, amount, price, own);
     });
     const response = isSpot
@@ -121,7 +121,7 @@ export class BingxOrders extends BingxOrderRequests {
     const market = this.market(symbol);
     this.checkRequiredArgument('editOrder', type, 'type');
     this.checkRequiredArgument('editOrder', side, 'side', ['buy', 'sell']);
-    this.refuseTwap('editOrder', type);
+    this.refuseTwap('editOrder', isTwap(type));
     const isNamedByParameter = Object.keys(params).some(
       (name) => /^cancel\w*id$/i.test(name) && params[name],
     );
@@ -144,8 +144,8 @@ export class BingxOrders extends BingxOrderRequests {
     return order;
   }
 
-  private refuseTwap(methodName: string, type: OrderType): void {
-    if (isTwap(type)) throw new NotSupported(`${this.id} ${methodName}() does not support twap orders`);
+  protected refuseTwap(methodName: string, isAsked: unknown): void {
+    if (isAsked) throw new NotSupported(`${this.id} ${methodName}() does not support twap orders`);
   }
 
   /** The one order of an answer. */
@@ -167,6 +167,7 @@ export class BingxOrders extends BingxOrderRequests {
     const own = this.safeMarketOfOrder(order, market);
     const type = this.safeStringLower2(order, 'type', 'o');
     const side = this.parseOrderSide(this.safeStringLower2(order, 'side', 'S'));
+    const timeInForce = this.safeString(order, 'timeInForce');
     return this.safeOrder(
       {
         id: this.omitZero(this.safeStringN(order, ['orderId', 'i', 'mainOrderId'])),
@@ -176,7 +177,8 @@ export class BingxOrders extends BingxOrderRequests {
         lastTradeTimestamp: this.safeInteger2(order, 'updateTime', 'T'),
         lastUpdateTimestamp: this.safeInteger(order, 'updateTime'),
         type: this.parseOrderType(type),
-        timeInForce: this.safeString(order, 'timeInForce'),
+        timeInForce,
+        postOnly: timeInForce === 'PostOnly' || undefined,
         side,
         price: this.safeString2(order, 'price', 'p'),
         ...this.stopPricesOf(order, type),

@@ -154,9 +154,7 @@ export class BitfinexDerivatives extends BitfinexPositions {
 
   override parseLiquidation(entry: Dict, market?: Market): Liquidation {
     const row = this.safeList(entry, 0, []);
-    const marketId = this.safeText(row, 4);
-    // The id of a market that is no longer listed must not pass for the one that was asked for.
-    const own = this.safeMarket(marketId, marketId ? undefined : market, undefined, 'contract');
+    const own = this.safeNamedMarket(this.safeText(row, 4), market);
     const contracts = Precise.stringAbs(this.safeString(row, 5));
     const liquidation = {
       info: row,

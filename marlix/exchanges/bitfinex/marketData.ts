@@ -78,7 +78,7 @@ export class BitfinexMarketData extends BitfinexMarkets {
   override parseTrade(raw: Dict, market?: Market): Trade {
     const row = this.safeList(raw, 'result', []);
     const isOwn = row.length > 5;
-    const own = isOwn ? this.safeMarket(this.safeString(row, 1), market) : market;
+    const own = isOwn ? this.safeNamedMarket(this.safeText(row, 1), market) : market;
     const [side, amount] = this.sideAndSize(this.safeString(row, isOwn ? 4 : 2));
     return this.safeTrade(
       {

@@ -1,3 +1,5 @@
+import { feeTiers } from '../../base/feeTiers.ts';
+
 export const options = {
   /** Of order books: "R0" lists single orders, "P0" to "P3" ever coarser levels. */
   precision: 'R0',
@@ -83,29 +85,23 @@ export const commonCurrencies = {
   ZBT: 'ZB',
 };
 
-/** From which volume on, the taker's rate, the maker's rate. */
-const tiers = [
-  [0, 0.002, 0.001],
-  [500_000, 0.002, 0.0008],
-  [1_000_000, 0.002, 0.0006],
-  [2_500_000, 0.002, 0.0004],
-  [5_000_000, 0.002, 0.0002],
-  [7_500_000, 0.002, 0],
-  [10_000_000, 0.0018, 0],
-  [15_000_000, 0.0016, 0],
-  [20_000_000, 0.0014, 0],
-  [25_000_000, 0.0012, 0],
-  [30_000_000, 0.001, 0],
-];
-
 export const tradingFees = {
   feeSide: 'get',
   percentage: true,
   tierBased: true,
   maker: 0.001,
   taker: 0.002,
-  tiers: {
-    taker: tiers.map(([volume, taker]) => [volume, taker]),
-    maker: tiers.map(([volume, , maker]) => [volume, maker]),
-  },
+  tiers: feeTiers([
+    [0, 0.002, 0.001],
+    [500_000, 0.002, 0.0008],
+    [1_000_000, 0.002, 0.0006],
+    [2_500_000, 0.002, 0.0004],
+    [5_000_000, 0.002, 0.0002],
+    [7_500_000, 0.002, 0],
+    [10_000_000, 0.0018, 0],
+    [15_000_000, 0.0016, 0],
+    [20_000_000, 0.0014, 0],
+    [25_000_000, 0.0012, 0],
+    [30_000_000, 0.001, 0],
+  ]),
 };

@@ -14,7 +14,7 @@ export class BitfinexOrderQueries extends BitfinexOrders {
         `${this.id} canceling an order by clientOrderId ('cid') requires both 'cid' and 'cid_date' ('YYYY-MM-DD')`,
       );
     }
-    const request = cid === undefined ? { id: this.numericId('cancelOrder', id) } : { cid, cid_date };
+    const request = cid === undefined ? { id: this.orderIdAsNumber('cancelOrder', id) } : { cid, cid_date };
     const response = await this.privatePostAuthWOrderCancel({ ...request, ...query });
     const order = this.parseOrder({ result: this.confirmedData('cancelOrder', response) }, market);
     return this.requireOrderId(order, 'cancelOrder');
@@ -22,7 +22,7 @@ export class BitfinexOrderQueries extends BitfinexOrders {
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const request = { id: ids.map((id) => this.numericId('cancelOrders', id)), ...params };
+    const request = { id: ids.map((id) => this.orderIdAsNumber('cancelOrders', id)), ...params };
     return this.requireOrderIds(await this.cancelSeveral('cancelOrders', request), 'cancelOrders');
   }
 
@@ -56,7 +56,7 @@ export class BitfinexOrderQueries extends BitfinexOrders {
     symbol: Str,
     params: Dict,
   ): Promise<Order> {
-    const query = { ...params, id: params.id ?? [this.numericId('fetchOrder', id)] };
+    const query = { ...params, id: params.id ?? [this.orderIdAsNumber('fetchOrder', id)] };
     const [order] = await this[list](symbol, undefined, undefined, query);
     if (order?.id) return order;
     throw new OrderNotFound(`${this.id} order ${id} not found`);

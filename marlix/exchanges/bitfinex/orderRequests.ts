@@ -1,4 +1,4 @@
-import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { BitfinexBalance } from './balance.ts';
@@ -80,7 +80,7 @@ export class BitfinexOrderRequests extends BitfinexBalance {
     }
     const [cid, query] = this.handleParamInteger2(params, 'cid', 'clientOrderId');
     return {
-      id: !id && cid !== undefined ? undefined : this.numericId('editOrder', id),
+      id: !id && cid !== undefined ? undefined : this.orderIdAsNumber('editOrder', id),
       amount: this.signedAmount(symbol, side, amount),
       ...this.orderFields('editOrder', symbol, type, price, { cid, ...query }),
     };
@@ -114,11 +114,5 @@ export class BitfinexOrderRequests extends BitfinexBalance {
   private signedAmount(symbol: string, side: OrderSide, amount: Num): Str {
     const size = this.amountToPrecision(symbol, amount);
     return side === 'buy' ? size : Precise.stringNeg(size);
-  }
-
-  /** Ids travel as numbers. Of any other text the leading digits would name another order. */
-  protected numericId(methodName: string, id: string): number {
-    if (/^\d+$/.test(id)) return Number(id);
-    throw new ArgumentsRequired(`${this.id} ${methodName}() requires an id argument that is a number`);
   }
 }

@@ -107,8 +107,7 @@ export class BitfinexOrders extends BitfinexOrderRequests {
   /** Takes the row under `result`. */
   override parseOrder(raw: Dict, market?: Market): Order {
     const row = this.safeList(raw, 'result', []);
-    const marketId = this.safeText(row, 3);
-    const own = this.safeMarket(marketId, marketId ? undefined : market);
+    const own = this.safeNamedMarket(this.safeText(row, 3), market);
     const type = this.safeString(row, 8);
     const [side, amount] = this.sideAndSize(this.safeString(row, 7));
     const [, remaining] = this.sideAndSize(this.safeString(row, 6));

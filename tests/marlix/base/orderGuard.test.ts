@@ -61,6 +61,7 @@ test.each<[string, unknown[], typeof ArgumentsRequired]>([
   ['createOrder', ['A/B', 'limt', 'buy', 1, 2], NotSupported],
   ['createOrder', ['A/B', 'limit', 'buy', -1, 2], InvalidOrder],
   ['createOrder', ['A/B', 'limit', 'buy', 1, Number.NaN], InvalidOrder],
+  ['createOrder', ['A/B', 'market', 'sell', 1, undefined, { trailingAmount: Number.NaN }], InvalidOrder],
   ['createOrdersWs', [[{ ...order, side: undefined }]], ArgumentsRequired],
   ['cancelOrder', [''], ArgumentsRequired],
   ['cancelOrder', ['..'], ArgumentsRequired],

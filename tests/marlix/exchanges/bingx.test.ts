@@ -181,12 +181,13 @@ testAdapter(bingx, credentials, markets, {
         order: {
           orderId: 7,
           type: 'LIMIT',
+          timeInForce: 'PostOnly',
           stopLoss: '{"stopPrice":90,"type":"STOP_MARKET"}',
           takeProfit: '',
         },
       }),
     },
-    returns: { id: '7', symbol: linear, stopLossPrice: 90, takeProfitPrice: undefined },
+    returns: { id: '7', symbol: linear, postOnly: true, stopLossPrice: 90, takeProfitPrice: undefined },
   },
   'an exit cannot open a position: reduce-only in one-way mode, the other side in hedge mode': {
     call: async (exchange) => [
@@ -240,6 +241,12 @@ testAdapter(bingx, credentials, markets, {
   ),
   'a TWAP order on an inverse swap': refusal((exchange) =>
     exchange.createOrder(inverse, 'twap', 'buy', 2, undefined, { triggerPrice: 1 }),
+  ),
+  'a TWAP order would lose its limit': refusal((exchange) =>
+    exchange.createOrder(linear, 'twap', 'buy', 2, 100, { triggerPrice: 1 }),
+  ),
+  'cancelling all TWAP orders would cancel all others': refusal((exchange) =>
+    exchange.cancelAllOrders(linear, { twap: true }),
   ),
   'a trailing order would lose its limit': refusal((exchange) =>
     exchange.createOrder(linear, 'limit', 'buy', 2, 100, { trailingAmount: 5 }),

@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { BadResponse, InsufficientFunds } from '../../../marlix/base/errors.ts';
+import { ArgumentsRequired, BadResponse, InsufficientFunds } from '../../../marlix/base/errors.ts';
 import { bitbns } from '../../../marlix/exchanges/bitbns.ts';
 import { now, testAdapter } from '../harness.ts';
 
@@ -32,10 +32,18 @@ testAdapter(bitbns, { apiKey: 'key', secret: 'secret' }, undefined, {
   },
   'a limit order names its market in the body': {
     call: (exchange) =>
-      exchange.createOrder('BTC/USDT', 'limit', 'sell', 0.12349, 100.06, { triggerPrice: 99.04 }),
+      exchange.createOrder('BTC/USDT', 'limit', 'sell', 0.12349, 100.06, {
+        triggerPrice: '',
+        stopPrice: 99.04,
+      }),
     dialogue: { ...catalogue, 'POST /api/trade/v2/orders': { code: 200, id: 7, status: 1 } },
     body: { side: 'SELL', symbol: 'BTC_USDT', quantity: '0.123', rate: '100.1', t_rate: '99' },
     returns: { id: '7', status: 'open' },
+  },
+  'and is not sent without its price': {
+    call: (exchange) => exchange.createOrder('BTC/INR', 'limit', 'buy', 1),
+    dialogue: catalogue,
+    throws: new ArgumentsRequired(),
   },
   'a market order names it in the path': {
     call: (exchange) => exchange.createOrder('BTC/INR', 'market', 'buy', 1),

@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto';
 import {
   ArgumentsRequired,
+  BadRequest,
   ExchangeError,
   ExchangeNotAvailable,
   InsufficientFunds,
@@ -263,10 +264,11 @@ testAdapter(bitfinex, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
-  'the leading digits of a text are no id': {
-    call: (exchange) => exchange.cancelOrder('5abc'),
+  'neither the leading digits of a text nor a rounded number name the order': {
+    call: (exchange) =>
+      Promise.all(['5abc', '9007199254740993'].map((id) => classOf(exchange.cancelOrder(id)))),
     dialogue: {},
-    throws: new ArgumentsRequired(),
+    returns: [BadRequest, BadRequest],
   },
   'a cancel is judged by the status of its envelope': {
     call: (exchange) => exchange.cancelOrder('5'),

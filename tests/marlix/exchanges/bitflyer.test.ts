@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { ArgumentsRequired, OnMaintenance } from '../../../marlix/base/errors.ts';
+import { ArgumentsRequired, ExchangeError, OnMaintenance } from '../../../marlix/base/errors.ts';
 import { bitflyer } from '../../../marlix/exchanges/bitflyer.ts';
 import { now, testAdapter } from '../harness.ts';
 
@@ -87,6 +87,11 @@ testAdapter(bitflyer, credentials, markets, {
       { type: 'withdrawal', fee: { cost: 0.3 } },
       { type: 'withdrawal', status: 'ok' },
     ],
+  },
+  'coins cannot be withdrawn': {
+    call: (exchange) => exchange.withdraw('XRP', 1, 'address', 'memo'),
+    dialogue: {},
+    throws: new ExchangeError('bitflyer allows withdrawing JPY, USD, EUR only, XRP is not supported'),
   },
   maintenance: {
     call: (exchange) => exchange.fetchTicker('BTC/JPY'),
