@@ -238,8 +238,9 @@ export class BitgetCore extends BitgetApi {
     params: Dict,
   ): Route & { type: string } {
     const [type, rest] = this.handleMarketTypeAndParams(methodName, market, params);
-    const asksForSpot = this.safeString2(params, 'defaultType', 'type') === 'spot';
-    return { type, ...this.routeOf(methodName, market, asksForSpot ? { category: 'SPOT', ...rest } : rest) };
+    const route = this.routeOf(methodName, market, rest);
+    if (!route.isUta || this.safeString2(params, 'defaultType', 'type') !== 'spot') return { type, ...route };
+    return { type, ...this.routeOf(methodName, market, { category: 'SPOT', ...rest }) };
   }
 
   /** The field of a record that tells where the next page begins, and the field that asks for that page. */

@@ -31,7 +31,8 @@ const forPerps = {
   createOrder: {
     stopLossPrice: true,
     takeProfitPrice: true,
-    attachedStopLossTakeProfit: { triggerPriceType: { last: true, mark: true, index: true }, price: false },
+    // Only the exits of a trigger order take more than their trigger price.
+    attachedStopLossTakeProfit: { triggerPriceType: undefined, price: false },
     hedged: true,
     trailing: true,
     marketBuyRequiresPrice: false,

@@ -75,7 +75,7 @@ export class BitgetMarketData extends BitgetMarkets {
     return this.parseTicker(this.firstOf(response), market);
   }
 
-  /** The tickers of one product: that of the first symbol, or the one that `type`, `subType` or `productType` names. */
+  /** The tickers of one product: that of the first symbol, or the one that `type` and `subType` or `productType` name. */
   override async fetchTickers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
@@ -183,8 +183,12 @@ export class BitgetMarketData extends BitgetMarkets {
   /** `useHistoryEndpoint` asks the history for recent candles too; it gives at most 200 at a time. */
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    const market = this.market(symbol);
     if (this.wantsPages('fetchOHLCV', params)) {
-      const pageSize = params.useHistoryEndpointForPagination === false ? MOST_CANDLES : MOST_HISTORY_CANDLES;
+      const usualSize =
+        params.useHistoryEndpointForPagination === false ? MOST_CANDLES : MOST_HISTORY_CANDLES;
+      // A page that spans more than one request gives would leave a gap before the next.
+      const pageSize = Math.min(usualSize, this.mostCandles(market, timeframe));
       return this.fetchPaginatedCallDeterministic(
         'fetchOHLCV',
         symbol,
@@ -195,7 +199,6 @@ export class BitgetMarketData extends BitgetMarkets {
         pageSize,
       );
     }
-    const market = this.market(symbol);
     const { isUta, productType, query: rest } = this.routeOf('fetchOHLCV', market, params);
     const { isHistory, ...range } = this.candleRange(market, timeframe, since, limit, rest);
     const query = this.omit(
@@ -235,17 +238,24 @@ export class BitgetMarketData extends BitgetMarkets {
     return this.parseOHLCVs(this.dataOf(response), market, timeframe, since, range.limit);
   }
 
+  private mostCandles(market: Market, timeframe: string): number {
+    const settings = this.safeDict(this.options.fetchOHLCV, market.spot ? 'spot' : 'swap');
+    return Math.min(MOST_CANDLES, this.safeInteger(settings?.maxLimitPerTimeframe, timeframe, Infinity));
+  }
+
   private candleRange(market: Market, timeframe: string, since: Int, limit: Int, params: Dict) {
-    const settings = this.safeDict(this.options, 'fetchOHLCV', {});
-    const most = this.safeInteger(settings[market.spot ? 'spot' : 'swap']?.maxLimitPerTimeframe, timeframe);
     const { start, end, count, until } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: USUAL_CANDLES,
-      maxLimit: limit === undefined ? USUAL_CANDLES : Math.min(MOST_CANDLES, most ?? Infinity),
+      maxLimit: limit === undefined ? USUAL_CANDLES : this.mostCandles(market, timeframe),
     });
     const now = this.milliseconds();
     const last = Math.min(end, now);
     const hasRange = since !== undefined || until !== undefined;
-    const recentDays = this.safeInteger(settings.maxRecentDaysPerTimeframe, timeframe, Infinity);
+    const recentDays = this.safeInteger(
+      this.options.fetchOHLCV?.maxRecentDaysPerTimeframe,
+      timeframe,
+      Infinity,
+    );
     const isHistory =
       params.useHistoryEndpoint === true || (hasRange && start <= now - (recentDays - 1) * DAY_MS);
     if (!isHistory)

@@ -1,6 +1,6 @@
 import { NotSupported, OrderNotFound } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import type { Bool, Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { NINETY_DAYS_MS, SUCCESS, type Route } from './core.ts';
 import { BitgetFunds } from './funds.ts';
 
@@ -103,6 +103,7 @@ export class BitgetOrderQueries extends BitgetFunds {
       ...rest,
     });
     if (isListed) return this.parseSoleResult('cancelOrder', response, market);
+    this.throwFailedEntry(response);
     // Other trigger orders are not always named in the answer.
     const order = this.parseOrder(place === 'uta' && isTrigger ? response : this.firstOf(response), market);
     return isTrigger && this.isSuccess(response) ? order : this.requireOrderId(order, 'cancelOrder');
@@ -331,9 +332,7 @@ export class BitgetOrderQueries extends BitgetFunds {
   /** The entries of the answer to a batch: those that were carried out, then the others as rejected orders. */
   protected parseResults(response: Dict, market: Market): Order[] {
     return [
-      ...this.listOf(response, 'resultList', 'successList', 'list').map((raw) =>
-        this.parseOrder(raw, market),
-      ),
+      ...this.resultsOf(response).map((raw) => this.parseOrder(raw, market)),
       ...this.failuresOf(response).map((raw) => this.parseRefusal(raw, market)),
     ];
   }
@@ -345,14 +344,17 @@ export class BitgetOrderQueries extends BitgetFunds {
     return this.requireOrderId(order, methodName);
   }
 
+  /** The envelope reports success even where what it holds was refused. */
   protected throwFailedEntry(response: Dict): void {
-    const [failure] = [
-      ...this.failuresOf(response),
-      ...this.listOf(response, 'list').filter((raw) => this.isRefusal(raw)),
-    ];
+    const entries = [this.firstOf(response), ...this.resultsOf(response)];
+    const failure = this.failuresOf(response)[0] ?? entries.find((raw) => this.isRefusal(raw));
     if (failure === undefined) return;
     const exact = ['errorCode', 'code', 'errorMsg', 'msg'].map((key) => this.safeString(failure, key));
     this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact });
+  }
+
+  private resultsOf(response: Dict): Dict[] {
+    return this.listOf(response, 'resultList', 'successList', 'list');
   }
 
   private failuresOf(response: Dict): Dict[] {
@@ -378,8 +380,7 @@ export class BitgetOrderQueries extends BitgetFunds {
     if (this.isRefusal(raw)) return this.parseRefusal(raw, market);
     const own = this.marketOfRecord(raw, market, raw.posSide ? 'contract' : 'spot');
     const text = (...keys: string[]) => this.safeStringN(raw, keys);
-    const reduceWord = text('reduceOnly')?.toLowerCase();
-    const reduceOnly = reduceWord === undefined ? undefined : reduceWord !== 'no' && reduceWord !== 'false';
+    const reduceOnly = this.reduceOnlyOf(raw);
     // With positions on both sides, an order that closes one names the side that opened it.
     const side = reduceOnly && raw.posMode === 'hedge_mode' ? this.oppositeOf(text('side')) : text('side');
     const type = text('orderType');
@@ -419,6 +420,12 @@ export class BitgetOrderQueries extends BitgetFunds {
       },
       own,
     );
+  }
+
+  /** Of an order or a caller's parameters: a flag, or the exchange's "YES" and "NO" in any letter case. */
+  protected reduceOnlyOf(fields: Dict): Bool {
+    const word = this.safeText(fields, 'reduceOnly');
+    return word === undefined ? undefined : !/^(no|false|0)$/i.test(word);
   }
 
   protected oppositeOf(side: Str): Str {

@@ -80,6 +80,9 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     const [fields, query] = market.spot
       ? this.spotFields(terms, route.marginMode, others)
       : this.contractFields(terms, route.marginMode, isHedged, others);
+    // A stop loss without a price would be filled at the market.
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price ?? query.executePrice, 'price');
+    else if (!this.isWaiting(triggers)) this.refuseUnsentPrice('createOrder', type, price);
     return {
       symbol: market.id,
       orderType: type,
@@ -123,13 +126,12 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     isHedged: boolean,
     params: Dict,
   ): [fields: Dict, params: Dict] {
-    const { market, type, side, amount, price, triggers } = terms;
-    const { reduceOnly, ...rest } = params;
+    const { market, side, amount, triggers } = terms;
+    const reduceOnly = this.reduceOnlyOf(params);
+    const rest = this.omit(params, 'reduceOnly');
     const size = { marginCoin: market.settleId, size: this.amountToPrecision(market.symbol, amount) };
     const exitPrice = triggers.stopLossPrice ?? triggers.takeProfitPrice;
     if (exitPrice !== undefined) {
-      // Without a price it would be filled at the market.
-      this.checkOrderArguments(market, type, side, amount, price ?? rest.executePrice);
       const exit = {
         planType: triggers.stopLossPrice === undefined ? 'pos_profit' : 'pos_loss',
         holdSide: isHedged ? closedSide(side) : this.oppositeOf(side),
@@ -186,8 +188,9 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
         `${this.id} createOrder() cannot take the amount for a cost on the unified account`,
       );
     }
-    const [clientOid, { reduceOnly, hedged, ...rest }] = this.handleParamString2(
-      afterPrice,
+    const reduceOnly = this.reduceOnlyOf(params);
+    const [clientOid, { hedged, ...rest }] = this.handleParamString2(
+      this.omit(afterPrice, 'reduceOnly'),
       'clientOid',
       'clientOrderId',
     );
@@ -211,6 +214,7 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
   }
 
   private utaPlainFields({ market, type, price }: Terms, params: Dict): [fields: Dict, params: Dict] {
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     const [exits, rest] = this.handleExits('createOrder', market, 'uta', params);
     const [force, query] = this.handleForce(type, rest);
     const fields = {
@@ -236,6 +240,11 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     if (stopLossPrice === undefined && takeProfitPrice === undefined) return undefined;
     const name = stopLossPrice === undefined ? 'takeProfit' : 'stopLoss';
     const fields = utaExits[name];
+    if (!['mark', USUAL_TRIGGER_TYPE].includes(params.triggerPriceType ?? 'mark')) {
+      throw new NotSupported(
+        `${this.id} ${methodName}() does not support triggerPriceType on the unified account, use ${fields.triggerBy}`,
+      );
+    }
     const orderType = params[fields.type] ?? (price === undefined ? 'market' : 'limit');
     if (type !== undefined && type !== orderType) {
       throw new NotSupported(
@@ -416,13 +425,16 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
       const [triggerField, priceField, typeField]: ExitFields = exitFields[kind][name];
       const triggerPrice = this.safeString2(exit, 'triggerPrice', 'stopPrice');
       this.checkRequiredArgument(methodName, triggerPrice, `${name}.triggerPrice`);
-      const unsendable = priceField ? ['amount', 'priceType'] : ['amount', 'priceType', 'price'];
-      const lost = unsendable.find((key) => this.valueIsDefined(exit[key]));
+      // The exchange's `type` is the kind of trigger price. Limit or market follows from the price.
+      const triggerType = exit.type === (exit.price ? 'limit' : 'market') ? undefined : exit.type;
+      const sendable = ['triggerPrice', 'stopPrice', priceField && 'price', typeField && 'type'];
+      const [lost] =
+        this.entriesOf({ ...exit, type: triggerType }).find(([key]) => !sendable.includes(key)) ?? [];
       if (lost)
         throw new NotSupported(`${this.id} ${methodName}() does not support ${name}.${lost} for this order`);
       fields[triggerField] = this.priceToPrecision(market.symbol, triggerPrice);
       if (priceField) fields[priceField] = this.priceToPrecision(market.symbol, exit.price);
-      if (typeField) fields[typeField] = exit.type ?? USUAL_TRIGGER_TYPE;
+      if (typeField) fields[typeField] = triggerType ?? USUAL_TRIGGER_TYPE;
     }
     return [fields, this.omit(params, 'stopLoss', 'takeProfit')];
   }

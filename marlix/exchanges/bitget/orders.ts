@@ -40,6 +40,7 @@ export class BitgetOrders extends BitgetOrderRequests {
     else if (isPlan && market.spot) response = await this.privateSpotPostV2SpotTradePlacePlanOrder(request);
     else if (isPlan) response = await this.privateMixPostV2MixOrderPlacePlanOrder(request);
     else response = await this[placeMethods[this.placeOf(route, market.spot)]](request);
+    this.throwFailedEntry(response);
     return this.requireOrderId(this.parseOrder(this.firstOf(response), market));
   }
 
@@ -52,7 +53,7 @@ export class BitgetOrders extends BitgetOrderRequests {
     await this.loadMarkets();
     const market = this.marketOfBatch('createOrders', orders);
     this.refuseUnreadParameters('createOrders', params);
-    const [sharedMode] = this.handleMarginModeAndParams('createOrders', params);
+    const sharedMode = this.safeString2(params, 'marginMode', 'defaultMarginMode');
     const entries = orders.map((order) => ({
       ...order,
       params: { marginMode: sharedMode, ...order.params },
@@ -106,6 +107,7 @@ export class BitgetOrders extends BitgetOrderRequests {
     else if (isPlan) response = await this.privateMixPostV2MixOrderModifyPlanOrder(request);
     else if (isExit) response = await this.privateMixPostV2MixOrderModifyTpslOrder(request);
     else response = await this.privateMixPostV2MixOrderModifyOrder(request);
+    this.throwFailedEntry(response);
     return this.requireOrderId(this.parseOrder(this.firstOf(response), market), 'editOrder');
   }
 

@@ -177,6 +177,14 @@ testAdapter(bitget, credentials, markets, {
         ok([]),
     },
   },
+  'pages of daily contract candles are no longer than one request reaches': {
+    call: (exchange) => exchange.fetchOHLCV(swap, '1d', now - 150 * DAY, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /api/v2/mix/market/candles?*startTime=${now - 150 * DAY}&endTime=${now - 60 * DAY}&limit=90*`]:
+        ok([]),
+      [`GET /api/v2/mix/market/candles?*startTime=${now - 60 * DAY - 1}&endTime=${now}&limit=90*`]: ok([]),
+    },
+  },
   'a tier begins where the one before it ends': {
     call: (exchange) => exchange.fetchMarketLeverageTiers(spot, { marginMode: 'cross', code: 'BTC' }),
     dialogue: {

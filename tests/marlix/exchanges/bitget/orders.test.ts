@@ -57,6 +57,27 @@ const refusals: [name: string, call: (exchange: bitget) => unknown, error: Error
     new NotSupported(),
   ],
   [
+    'the kind of its trigger price',
+    (e) =>
+      e.createOrder(swap, 'limit', 'buy', 1, 100, { stopLoss: { triggerPrice: 90, type: 'fill_price' } }),
+    new NotSupported(),
+  ],
+  [
+    'a unified exit that would wait for the mark price instead of the last one',
+    (e) =>
+      e.createOrder(swap, 'market', 'sell', 1, undefined, {
+        uta: true,
+        stopLossPrice: 90,
+        triggerPriceType: 'last',
+      }),
+    new NotSupported(),
+  ],
+  [
+    'an own type that would lose its price',
+    (e) => e.createOrder(swap, 'stop', 'buy', 1, 100),
+    new NotSupported(),
+  ],
+  [
     'a cost on the unified account',
     (e) => e.createMarketBuyOrderWithCost(spot, 50, { uta: true }),
     new NotSupported(),
@@ -119,6 +140,23 @@ testAdapter(bitget, credentials, markets, {
       triggerPrice: '90',
       executePrice: '89',
       triggerType: 'mark_price',
+    },
+  },
+  'the exchange\'s own "NO" opens a position, and an exit may say that it is a market order': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'market', 'buy', 1, undefined, {
+        hedged: true,
+        reduceOnly: 'NO',
+        stopLoss: { triggerPrice: 90, type: 'market' },
+      }),
+    dialogue: { 'POST /api/v2/mix/order/place-order': placed },
+    body: {
+      ...contract,
+      orderType: 'market',
+      marginMode: 'crossed',
+      side: 'buy',
+      tradeSide: 'Open',
+      presetStopLossPrice: '90',
     },
   },
   'a market buy on margin spends amount times price': {
@@ -203,6 +241,13 @@ testAdapter(bitget, credentials, markets, {
     call: (exchange) => exchange.cancelOrder('', swap, { trigger: true, clientOrderId: 'c1' }),
     dialogue: { 'POST /api/v2/mix/order/cancel-plan-order': failed },
     body: { symbol: 'BTCUSDT', orderIdList: [{ clientOid: 'c1' }], productType: 'USDT-FUTURES' },
+    throws: new OrderNotFound(),
+  },
+  'so does that of a plain order': {
+    call: (exchange) => exchange.cancelOrder('1', spot),
+    dialogue: {
+      'POST /api/v2/spot/trade/cancel-order': ok({ orderId: '1', errorMsg: 'gone', errorCode: '43001' }),
+    },
     throws: new OrderNotFound(),
   },
   'so does closing a position': {
