@@ -319,19 +319,15 @@ export class bithumb extends BithumbApi {
     await this.loadMarkets();
     const market = this.market(symbol);
     const query = this.refuseUnreadParameters('createOrder', params);
-    const request = { ...this.pairOf(market), units: amount };
-    const response =
-      type === 'limit'
-        ? await this.privatePostTradePlace({
-            ...request,
-            price,
-            type: this.translate(ownSides, side),
-            ...query,
-          })
-        : await this[side === 'buy' ? 'privatePostTradeMarketBuy' : 'privatePostTradeMarketSell']({
-            ...request,
-            ...query,
-          });
+    const isLimit = type === 'limit';
+    if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
+    const atMarket = side === 'buy' ? 'privatePostTradeMarketBuy' : 'privatePostTradeMarketSell';
+    const response = await this[isLimit ? 'privatePostTradePlace' : atMarket]({
+      ...this.pairOf(market),
+      units: amount,
+      ...(isLimit && { price, type: this.translate(ownSides, side) }),
+      ...query,
+    });
     const id = this.safeText(response, 'order_id');
     if (id === undefined) throw new InvalidOrder(`${this.id} createOrder() did not return an order id`);
     return this.safeOrder({ info: response, symbol: market.symbol, type, side, id }, market);
@@ -426,13 +422,14 @@ export class bithumb extends BithumbApi {
     params: Dict = {},
   ) {
     const { currency, memo, query } = await this.prepareWithdrawal(code, address, tag, params, { tag: true });
-    if (codesWithTag.has(currency.code) && (memo ?? this.safeText(query, 'destination')) === undefined) {
+    const destination = this.safeText(query, 'destination') ?? memo;
+    if (codesWithTag.has(currency.code) && destination === undefined) {
       throw new ArgumentsRequired(
         `${this.id} ${code} withdraw() requires a tag argument or an extra destination param`,
       );
     }
-    const request = { units: amount, address, currency: currency.id, destination: memo };
-    const response = await this.privatePostTradeBtcWithdrawal({ ...request, ...query });
+    const request = { units: amount, address, currency: currency.id, ...query, destination };
+    const response = await this.privatePostTradeBtcWithdrawal(request);
     this.requireProof('withdraw', response.status === SUCCESS);
     return this.parseTransaction(response, currency);
   }

@@ -135,10 +135,10 @@ export class BitrueCore extends BitrueApi {
     checkCodeAndMessage(this, response, body, { banWords: 'temporary banned: ' });
   }
 
-  /** Where an answer has no id, its code shows that money has moved. */
-  protected requireSuccess(operation: string, response: unknown): void {
+  /** The proof where an answer has no id. */
+  protected isSuccess(response: unknown): boolean {
     const code = this.safeText(response, 'code');
-    this.requireProof(operation, code === '200' || Number(code) === 0);
+    return code === '200' || Number(code) === 0;
   }
 
   /** Loads the markets, and finds a spot market or a perpetual. */

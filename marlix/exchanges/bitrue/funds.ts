@@ -78,7 +78,7 @@ export class BitrueFunds extends BitrueOrders {
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
     const addressAndTag = (key: string): Str[] => {
       const text = this.safeString(raw, key);
-      return (raw.tagType !== undefined && text?.split(/_(.*)/s)) || [text];
+      return (this.safeText(raw, 'tagType') && text?.split(/_(.*)/s)) || [text];
     };
     const [address, tag] = addressAndTag('addressTo');
     const [addressFrom, tagFrom] = addressAndTag('addressFrom');
@@ -143,7 +143,7 @@ export class BitrueFunds extends BitrueOrders {
       ...params,
     };
     const response = await this.fapiV2PrivatePostFuturesTransfer(request);
-    this.requireSuccess('transfer', response);
+    this.requireProof('transfer', this.isSuccess(response));
     // The answer need not repeat what was asked for.
     const info = this.recordOf(response.data);
     return { ...this.parseTransfer({ ...request, ...info }, currency), info };

@@ -74,7 +74,9 @@ export class BitrueOrderQueries extends BitrueMarketData {
     if (!market.swap) throw new NotSupported(`${this.id} cancelAllOrders only support future markets`);
     const request = { contractName: market.id, ...params };
     const response = await this[`${this.futuresGroupOf(market)}V2PrivatePostAllOpenOrders`](request);
-    return this.parseOrders(this.safeList(response, 'data'), market);
+    const orders = this.parseOrders(this.safeList(response, 'data'), market);
+    this.requireOrderProof(orders.length > 0 || this.isSuccess(response), 'cancelAllOrders');
+    return orders;
   }
 
   private async requiredMarket(operation: string, symbol: Str): Promise<Market> {

@@ -17,7 +17,7 @@ export class BitruePositions extends BitrueFunds {
     const market = await this.loadSwap('setMargin', symbol);
     const request = { contractName: market.id, amount: this.parseToNumeric(amount), ...params };
     const response = await this[`${this.futuresGroupOf(market)}V2PrivatePostPositionMargin`](request);
-    this.requireSuccess('setMargin', response);
+    this.requireProof('setMargin', this.isSuccess(response));
     return this.parseMarginModification(response, market);
   }
 

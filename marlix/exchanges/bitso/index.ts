@@ -243,6 +243,8 @@ export class bitso extends BitsoApi {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
+    else this.refuseUnsentPrice('createOrder', type, price);
     const response = await this.privatePostOrders({
       book: market.id,
       side,

@@ -125,8 +125,8 @@ testAdapter(bithumb, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired('bithumb cancelOrder() requires a `side` parameter (sell or buy)'),
   },
-  'a tag goes out for every coin; only the status proves a withdrawal': {
-    call: (exchange) => exchange.withdraw('ArchLoot', 2, '0xabc', '77'),
+  'a tag goes out for every coin, also beside an empty destination; only the status proves a withdrawal': {
+    call: (exchange) => exchange.withdraw('ArchLoot', 2, '0xabc', '77', { destination: '' }),
     dialogue: { 'POST /trade/btc_withdrawal': {} },
     body: {
       endpoint: '/trade/btc_withdrawal',

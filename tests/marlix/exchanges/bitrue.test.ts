@@ -148,6 +148,16 @@ testAdapter(bitrue, credentials, markets, {
       tag: 'memo',
     },
   },
+  'without a kind of tag, an underscore is part of the address': {
+    call: (exchange) => exchange.fetchDeposits('USDT'),
+    dialogue: {
+      'GET /api/v1/deposit/history?*': {
+        code: 200,
+        data: [{ addressTo: 'UQa_b', tagType: null, status: 1 }],
+      },
+    },
+    returns: [{ address: 'UQa_b', tag: undefined, type: 'deposit', status: 'ok' }],
+  },
   'the code of success proves a transfer': {
     call: (exchange) => exchange.transfer('USDT', 10.019, 'spot', 'swap'),
     dialogue: { 'POST /fapi/v2/futures_transfer': { code: '0', data: null } },
@@ -157,6 +167,11 @@ testAdapter(bitrue, credentials, markets, {
   'an answer without it proves none': {
     call: (exchange) => exchange.transfer('USDT', 10, 'spot', 'swap'),
     dialogue: { 'POST /fapi/v2/futures_transfer': {} },
+    throws: new BadResponse(),
+  },
+  'nor that all orders were cancelled': {
+    call: (exchange) => exchange.cancelAllOrders(linear),
+    dialogue: { 'POST /fapi/v2/allOpenOrders': {} },
     throws: new BadResponse(),
   },
   'a refusal may be wrapped in another as text': {

@@ -55,7 +55,12 @@ testAdapter(bitso, credentials, markets, {
     headers: signed(`POST/api/v3/orders${orderBody}`),
     returns: { id: 'o1' },
   },
-  'so is a query; own trades tell their role, and their amounts lose the sign': {
+  'an own type must not lose its price': {
+    call: (exchange) => exchange.createOrder('XRP/MXN', 'stop', 'buy', 2, 10),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a query is signed; own trades tell their role, and their amounts lose the sign': {
     call: (exchange) => exchange.fetchMyTrades('XRP/MXN', undefined, undefined, { marker: '123' }),
     dialogue: {
       'GET /api/v3/user_trades?book=xrp_mxn&limit=25&marker=123': ok([
