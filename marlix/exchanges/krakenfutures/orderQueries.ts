@@ -1,0 +1,129 @@
+import { OrderNotFound } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Int, Order, Str } from '../../base/records.ts';
+import { KrakenfuturesBalance } from './balance.ts';
+
+/** The events of the history that end an order without filling it, with the status that it then has. */
+const endingEvents = {
+  OrderTriggerCancelled: 'canceled',
+  OrderCancelled: 'canceled',
+  OrderRejected: 'rejected',
+};
+
+/** Finds and cancels orders, and lists own trades. */
+export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.privatePostCancelorder({ order_id: id, ...params });
+    const outcome = this.safeDict(response, 'cancelStatus');
+    this.verifyOrderActionSuccess(this.safeString(outcome, 'status'), 'cancelOrder');
+    return outcome ? this.parseOrder(outcome) : this.safeOrder({ info: response });
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const { clientOrderIds, ...query } = params;
+    const batchOrder = clientOrderIds
+      ? [clientOrderIds].flat().map((cliOrdId) => ({ order: 'cancel', cliOrdId }))
+      : ids.map((id) => ({ order: 'cancel', order_id: id }));
+    const response = await this.privatePostBatchorder({ batchOrder, ...query });
+    return this.parseOrders(this.safeRecords(response, 'batchStatus'));
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.privatePostCancelallorders({
+      symbol: this.marketOrNull(symbol)?.id,
+      ...params,
+    });
+    const events = this.safeRecords(response.cancelStatus, 'orderEvents');
+    return this.parseOrders(events.map((event) => this.safeDict(event, 'order')));
+  }
+
+  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
+    await this.loadMarkets();
+    // It is told in whole seconds, and 0 switches the timer off.
+    const timeout = timeoutMs > 0 ? Math.max(1, Math.trunc(timeoutMs / 1000)) : 0;
+    return this.privatePostCancelallordersafter({ timeout, ...params });
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = await this.privateGetOpenorders(params);
+    return this.parseOrders(this.safeRecords(response, 'openOrders'), market, since, limit);
+  }
+
+  /** Tells of the orders that the parameter `orderIds` lists. */
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = await this.privateGetOrdersStatus(params);
+    return this.parseOrders(this.safeRecords(response, 'orders'), market, since, limit);
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    const query = { orderIds: id ? [id] : undefined, ...params };
+    const [order] = await this.fetchOrders(undefined, undefined, undefined, query);
+    if (order?.id || order?.clientOrderId) return order;
+    throw new OrderNotFound(`${this.id} fetchOrder could not find order id ${id}`);
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const events = await this.fetchOrderEvents({ count: limit, since }, params);
+    const orders = events.flatMap((event) => this.orderFilledBy(event) ?? []);
+    return this.parseOrders(
+      orders.map((order) => ({ ...order, status: 'closed' })),
+      market,
+      since,
+      limit,
+    );
+  }
+
+  private orderFilledBy(event: Dict): Dict | undefined {
+    const placed = this.safeDict(this.safeDict2(event, 'OrderPlaced', 'OrderTriggerActivated'), 'order');
+    if (placed) {
+      const filled = this.safeString(placed, 'filled');
+      const isFull =
+        Precise.stringGt(filled, '0') && Precise.stringGe(filled, this.safeString(placed, 'quantity'));
+      return isFull ? placed : undefined;
+    }
+    const isFullFill = this.safeString(event.OrderUpdated, 'reason') === 'full_fill';
+    return isFullFill ? this.safeDict(event.OrderUpdated, 'newOrder') : undefined;
+  }
+
+  override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const events = await this.fetchOrderEvents({ count: limit, from: since }, params);
+    const orders = events.flatMap((event) =>
+      Object.entries(endingEvents).flatMap(([name, status]) => {
+        const order = this.safeDict(event[name], 'order');
+        return order ? [{ ...order, status }] : [];
+      }),
+    );
+    return this.parseOrders(orders, market, since, limit);
+  }
+
+  private async fetchOrderEvents(range: Dict, params: Dict): Promise<Dict[]> {
+    const [isTrigger, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const request = { ...range, ...query };
+    const response = isTrigger
+      ? await this.historyGetTriggers(request)
+      : await this.historyGetOrders(request);
+    return this.safeRecords(response, 'elements').map((element) => this.safeDict(element, 'event', {}));
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    return this.parseTrades(
+      this.safeRecords(await this.privateGetFills(params), 'fills'),
+      market,
+      since,
+      limit,
+    );
+  }
+}

@@ -1,0 +1,70 @@
+import { NotSupported } from '../../base/errors.ts';
+import type { Dict, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { KrakenfuturesOrderQueries } from './orderQueries.ts';
+
+const ownTypes = { limit: 'lmt', market: 'mkt' };
+
+/** What `createOrderRequest` reads. */
+export const orderParameters =
+  `orderType postOnly timeInForce clientOrderId cliOrdId triggerPrice stopPrice stopLossPrice
+  takeProfitPrice triggerSignal reduceOnly`.split(/\s+/);
+
+/** Builds the requests of new orders, without sending them. */
+export class KrakenfuturesOrderRequests extends KrakenfuturesOrderQueries {
+  /** The exchange's one field `orderType` tells both how long an order stands and what it waits for. */
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    this.refuseSeveralTriggers('createOrder', params);
+    const standingType = this.standingType(
+      this.translate(ownTypes, this.safeString(params, 'orderType', type)),
+      params,
+    );
+    const [trigger, stopLoss, takeProfit] = this.handleTriggerPricesAndParams(symbol, params);
+    const exitType = stopLoss ? 'stp' : takeProfit && 'take_profit';
+    const stopPrice = trigger ?? stopLoss ?? takeProfit;
+    const limitPrice = this.priceToPrecision(symbol, price);
+    return {
+      symbol: this.marketId(symbol),
+      side,
+      size: this.amountToPrecision(symbol, amount),
+      cliOrdId: this.safeString2(params, 'clientOrderId', 'cliOrdId'),
+      triggerSignal: this.safeString(params, 'triggerSignal', stopPrice && 'last'),
+      stopPrice,
+      reduceOnly: exitType || this.safeString(params, 'reduceOnly') === 'true' ? true : undefined,
+      orderType: stopPrice ? this.waitingType(standingType, exitType, limitPrice) : standingType,
+      limitPrice,
+      ...this.refuseUnreadParameters('createOrder', this.omit(params, orderParameters)),
+    };
+  }
+
+  private standingType(type: string, params: Dict): string {
+    const [postOnly, { timeInForce }] = this.handlePostOnly(type === 'mkt', type === 'post', params);
+    const isImmediate = String(timeInForce).toUpperCase() === 'IOC' && ['lmt', 'ioc', 'mkt'].includes(type);
+    const canRest = type === 'lmt' || type === 'post';
+    this.refuseUnreadParameters('createOrder', {
+      postOnly: postOnly && !canRest,
+      timeInForce: isImmediate ? undefined : timeInForce,
+    });
+    if (postOnly) return 'post';
+    return isImmediate && type === 'lmt' ? 'ioc' : type;
+  }
+
+  /** Once it is triggered, an order is a limit order if it has a limit price, and else one at the market. */
+  private waitingType(type: string, exitType: Str, limitPrice: Str): string {
+    if (type === 'lmt') this.checkRequiredArgument('createOrder', limitPrice, 'price');
+    if (type === 'mkt' && limitPrice !== undefined) {
+      throw new NotSupported(
+        `${this.id} createOrder() cannot send a price with a market order that waits: it would be a limit order`,
+      );
+    }
+    if (type === 'lmt' || type === 'mkt') return exitType ?? 'stp';
+    if (type !== 'post' && type !== 'ioc' && type === (exitType ?? type)) return type;
+    throw new NotSupported(`${this.id} createOrder() cannot make a ${type} order wait for this price`);
+  }
+}

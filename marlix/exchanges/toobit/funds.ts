@@ -1,0 +1,175 @@
+import { ArgumentsRequired } from '../../base/errors.ts';
+import type {
+  Currency,
+  DepositAddress,
+  Dict,
+  Int,
+  LedgerEntry,
+  Str,
+  Transaction,
+  Transfer,
+} from '../../base/records.ts';
+import { ledgerTerms } from '../../protocols/coinsAndContracts.ts';
+import { ToobitOrders } from './orders.ts';
+
+const ledgerTypes = { USER_ACCOUNT_TRANSFER: 'transfer', AIRDROP: 'rebate' };
+const transactionStatuses = { 2: 'pending', 12: 'pending', 11: 'failed', 3: 'ok' };
+
+/** Money that comes, goes or changes accounts. */
+export class ToobitFunds extends ToobitOrders {
+  override async transfer(
+    code: string,
+    amount: number,
+    fromAccount: string,
+    toAccount: string,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const response = await this.privatePostApiV1SubAccountTransfer({
+      asset: currency.id,
+      quantity: this.currencyToPrecision(code, amount),
+      fromAccountType: this.translate(this.options.accountsByType, fromAccount),
+      toAccountType: this.translate(this.options.accountsByType, toAccount),
+      ...params,
+    });
+    // The exchange gives no id: an answer without an error is all.
+    this.requireProof('transfer', this.isObject(response));
+    return this.parseTransfer(response, currency);
+  }
+
+  override parseTransfer(raw: Dict, currency?: Currency): Transfer {
+    return { info: raw };
+  }
+
+  private historyRequest(currency: Currency | undefined, since: Int, limit: Int, params: Dict) {
+    return this.handleUntilOption('endTime', { coin: currency?.id, startTime: since, limit }, params);
+  }
+
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const currency = this.currencyOrNull(code);
+    const [type, rest] = this.handleMarketTypeAndParams('fetchLedger', undefined, params);
+    const [request, query] = this.historyRequest(currency, since, limit, rest);
+    const response =
+      type === 'spot'
+        ? await this.privateGetApiV1AccountBalanceFlow({ ...request, ...query })
+        : await this.privateGetApiV1FuturesBalanceFlow({ ...request, ...query });
+    return this.parseLedger(response, currency, since, limit);
+  }
+
+  override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {
+    const entry = { ...ledgerTerms(this, raw), type: this.parseLedgerType(this.safeString(raw, 'flowType')) };
+    return this.safeLedgerEntry(entry, this.safeCurrency(this.safeString(raw, 'coinId'), currency));
+  }
+
+  parseLedgerType(type: Str): Str {
+    return this.translate(ledgerTypes, type);
+  }
+
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchDepositsOrWithdrawalsHelper('deposits', code, since, limit, params);
+  }
+
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchDepositsOrWithdrawalsHelper('withdrawals', code, since, limit, params);
+  }
+
+  async fetchDepositsOrWithdrawalsHelper(
+    kind: 'deposits' | 'withdrawals',
+    code?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Transaction[]> {
+    await this.loadMarkets();
+    const currency = this.currencyOrNull(code);
+    const [request, query] = this.historyRequest(currency, since, limit, params);
+    if (kind === 'deposits') {
+      const response = await this.privateGetApiV1AccountDepositOrders({ ...request, ...query });
+      return this.parseTransactions(response, currency, since, limit, query);
+    }
+    const response = await this.privateGetApiV1AccountWithdrawOrders({ ...request, ...query });
+    return this.parseTransactions(response, currency, since, limit, { ...query, type: 'withdrawal' });
+  }
+
+  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+    const fee = this.safeNumber(raw, 'fee');
+    const feeCurrency = this.safeCurrencyCode(this.safeString(raw, 'feeCoinName'));
+    return this.withDatetimes({
+      id: this.safeString(raw, 'id'),
+      txid: this.safeString(raw, 'txId'),
+      timestamp: this.safeInteger(raw, 'time'),
+      type: raw.arriveQuantity === undefined ? 'deposit' : 'withdrawal',
+      currency: this.safeCurrencyCode(this.safeString2(raw, 'coin', 'coinId'), currency),
+      amount: this.safeNumber(raw, 'quantity'),
+      addressTo: this.safeString(raw, 'address'),
+      addressFrom: this.safeString(raw, 'fromAddress'),
+      tagTo: this.safeString2(raw, 'addressTag', 'addressExt'),
+      tagFrom: this.safeString(raw, 'fromAddressTag'),
+      status: this.parseTransactionStatus(this.safeString(raw, 'status')),
+      fee: fee === undefined ? undefined : { cost: fee, currency: feeCurrency },
+      info: raw,
+    });
+  }
+
+  parseTransactionStatus(status: Str): Str {
+    return this.translate(transactionStatuses, status);
+  }
+
+  private requireNetwork(methodName: string, network: Str): string {
+    if (network) return network;
+    throw new ArgumentsRequired(`${this.id} ${methodName}() : param["network"] is required`);
+  }
+
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
+    await this.loadMarkets();
+    const currency = this.currency(code);
+    const [network, query] = this.handleNetworkCodeAndParams(params);
+    const chainType = this.networkCodeToId(this.requireNetwork('fetchDepositAddress', network), code);
+    const response = await this.privateGetApiV1AccountDepositAddress({
+      coin: currency.id,
+      chainType,
+      ...query,
+    });
+    return this.parseDepositAddress(response, currency);
+  }
+
+  override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
+    return {
+      currency: this.safeCurrencyCode(undefined, currency),
+      network: undefined,
+      address: this.checkAddress(this.safeString(raw, 'address')),
+      tag: this.safeText(raw, 'addressExt'),
+      info: raw,
+    };
+  }
+
+  /** The parameter `network` is required, and goes out as it is written. General retry settings never repeat it. */
+  override async withdraw(
+    code: string,
+    amount: number,
+    address: string,
+    tag?: Str | Dict,
+    params: Dict = {},
+  ) {
+    const sends = { tag: true, network: true };
+    const { currency, memo, network, query } = await this.prepareWithdrawal(
+      code,
+      address,
+      tag,
+      params,
+      sends,
+    );
+    const response = await this.privatePostApiV1AccountWithdraw({
+      coin: currency.id,
+      address,
+      quantity: this.currencyToPrecision(code, amount),
+      chainType: this.requireNetwork('withdraw', network),
+      clientOrderId: this.nextNonce(this.milliseconds()),
+      addressExt: memo,
+      ...query,
+    });
+    return this.requireWithdrawalId({ ...this.parseTransaction(response, currency), type: 'withdrawal' });
+  }
+}

@@ -1,0 +1,4 @@
+import { ToobitDerivatives } from './derivatives.ts';
+
+/** Toobit: spot markets and perpetual swaps. A spot market buy needs the parameter `cost`. */
+export class toobit extends ToobitDerivatives {}

@@ -1,0 +1,123 @@
+import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import type { Dict, Int, Market, Str } from '../../base/records.ts';
+import { ToobitBalance } from './balance.ts';
+
+/** The answer to a cancel shows the order as it was before, or as it is afterwards. */
+const statusesOfCancel = new Set(['PENDING_NEW', 'NEW', 'PARTIALLY_FILLED', 'PENDING_CANCEL', 'CANCELED']);
+
+/** Finds and cancels orders, and lists own trades. */
+export class ToobitOrderQueries extends ToobitBalance {
+  /** A cancel never falls back on the default type of the options. */
+  private cancelsOnSpot(methodName: string, market: Market | undefined, params: Dict): [boolean, Dict] {
+    const [type, query] = this.handleMarketTypeAndParams(methodName, market, params, 'none');
+    if (type !== 'none') return [type === 'spot', query];
+    throw new ArgumentsRequired(
+      `${this.id} ${methodName}() requires a symbol argument or the "defaultType" parameter to be set to "spot" or "swap"`,
+    );
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [isSpot, query] = this.cancelsOnSpot('cancelOrder', market, params);
+    const request = {
+      orderId: query.clientOrderId === undefined ? id : undefined,
+      symbol: market?.id,
+      ...query,
+    };
+    const response = isSpot
+      ? await this.privateDeleteApiV1SpotOrder(request)
+      : await this.privateDeleteApiV1FuturesOrder(request);
+    if (statusesOfCancel.has(this.safeString(response, 'status', '')))
+      return this.parseOrder(response, market);
+    throw new OrderNotFound(`${this.id} order ${id} can not be canceled, ${this.json(response)}`);
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [isSpot, query] = this.cancelsOnSpot('cancelAllOrders', market, params);
+    const request = { symbol: market?.id, ...query };
+    const response = isSpot
+      ? await this.privateDeleteApiV1SpotOpenOrders(request)
+      : await this.privateDeleteApiV1FuturesBatchOrders(request);
+    return [this.safeOrder({ info: response })];
+  }
+
+  override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [isSpot, query] = this.cancelsOnSpot('cancelOrders', market, params);
+    const request = { ids: ids.join(','), ...query };
+    const response = isSpot
+      ? await this.privateDeleteApiV1SpotCancelOrderByIds(request)
+      : await this.privateDeleteApiV1FuturesCancelOrderByIds(request);
+    return this.parseOrders(this.safeList(response, 'result'), market);
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const request = { orderId: id || undefined, ...params };
+    const response = market.spot
+      ? await this.privateGetApiV1SpotOrder(request)
+      : await this.privateGetApiV1FuturesOrder(request);
+    return this.parseFoundOrder(response, market);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type, query] = this.handleMarketTypeAndParams('fetchOrders', market, params);
+    const request = { symbol: market?.id, limit, ...query };
+    const response =
+      type === 'spot'
+        ? await this.privateGetApiV1SpotOpenOrders(request)
+        : await this.privateGetApiV1FuturesOpenOrders(request);
+    return this.parseOrders(response, market, since, limit);
+  }
+
+  /** Of spot markets only. `since` and the parameter `until` are in epoch milliseconds. */
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type] = this.handleMarketTypeAndParams('fetchOrders', market, params);
+    if (type !== 'spot')
+      throw new NotSupported(`${this.id} fetchOrders() is not supported for ${type} markets`);
+    const [request] = this.handleUntilOption(
+      'endTime',
+      { limit, startTime: since, symbol: market?.id },
+      params,
+    );
+    return this.parseOrders(await this.privateGetApiV1SpotTradeOrders(request), market, since, limit);
+  }
+
+  /** Of swaps only. `since` and the parameter `until` are in epoch milliseconds. */
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const [type] = this.handleMarketTypeAndParams('fetchClosedOrders', market, params);
+    if (type === 'spot')
+      throw new NotSupported(`${this.id} fetchClosedOrders() is not supported for spot markets`);
+    const [request] = this.handleUntilOption('endTime', { symbol: market?.id, startTime: since }, params);
+    return this.parseOrders(await this.privateGetApiV1FuturesHistoryOrders(request), market, since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [type, rest] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
+    const [request, query] = this.handleUntilOption(
+      'endTime',
+      { startTime: since, limit, symbol: market.id },
+      rest,
+    );
+    const response =
+      type === 'spot'
+        ? await this.privateGetApiV1AccountTrades({ ...request, ...query })
+        : await this.privateGetApiV1FuturesUserTrades(request);
+    return this.parseTrades(response, market, since, limit);
+  }
+}

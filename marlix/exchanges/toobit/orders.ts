@@ -1,0 +1,60 @@
+import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { orderTerms } from '../../protocols/coinsAndContracts.ts';
+import { ToobitOrderRequests } from './orderRequests.ts';
+
+const orderStatuses = {
+  PENDING_NEW: 'open',
+  NEW: 'open',
+  PARTIALLY_FILLED: 'open',
+  FILLED: 'closed',
+  PENDING_CANCEL: 'canceled',
+  CANCELED: 'canceled',
+  REJECTED: 'canceled',
+};
+
+const orderTypes = { MARKET: 'market', LIMIT: 'limit', LIMIT_MAKER: 'limit' };
+
+/** Places orders, and reads what the exchange tells of them. */
+export class ToobitOrders extends ToobitOrderRequests {
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const order = [symbol, type, side, amount, price, params] as const;
+    const response = market.spot
+      ? await this.privatePostApiV1SpotOrder(this.createOrderRequest(...order))
+      : await this.privatePostApiV1FuturesOrder(this.createContractOrderRequest(...order));
+    return this.requireOrderId(this.parseOrder(response, market));
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+    const type = this.safeString(raw, 'type');
+    return this.safeOrder(
+      {
+        ...orderTerms(this, raw, own),
+        status: this.parseOrderStatus(this.safeString(raw, 'status')),
+        type: this.parseOrderType(type),
+        postOnly: type === 'LIMIT_MAKER',
+        timeInForce: this.safeText(raw, 'timeInForce'),
+        side: this.safeStringLower(raw, 'side'),
+        cost: this.omitZero(this.safeString(raw, 'cumulativeQuoteQty')),
+      },
+      own,
+    );
+  }
+
+  parseOrderStatus(status: Str): Str {
+    return this.translate(orderStatuses, status);
+  }
+
+  parseOrderType(type: Str): Str {
+    return this.translate(orderTypes, type);
+  }
+}

@@ -1,0 +1,115 @@
+import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { WeexOrderRequests } from './orderRequests.ts';
+
+const orderStatuses = {
+  new: 'open',
+  untriggered: 'open',
+  partial_fill: 'open',
+  full_fill: 'closed',
+  filled: 'closed',
+  cancelled: 'canceled',
+  canceled: 'canceled',
+  rejected: 'rejected',
+};
+
+const orderTypes = {
+  LIMIT: 'limit',
+  MARKET: 'market',
+  STOP_LOSS: 'limit',
+  STOP: 'limit',
+  STOP_MARKET: 'market',
+  TAKE_PROFIT: 'limit',
+  TAKE_PROFIT_MARKET: 'market',
+};
+
+const stopLossTypes = ['STOP_LOSS', 'STOP', 'STOP_MARKET'];
+const takeProfitTypes = ['TAKE_PROFIT', 'TAKE_PROFIT_MARKET'];
+
+/** Places orders, and reads what the exchange tells of them. */
+export class WeexOrders extends WeexOrderRequests {
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    return this.market(symbol).contract
+      ? this.createContractOrder(symbol, type, side, amount, price, params)
+      : this.createSpotOrder(symbol, type, side, amount, price, params);
+  }
+
+  async createSpotOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const request = this.createSpotOrderRequest(symbol, type, side, amount, price, params);
+    return this.requireOrderId(
+      this.parseOrder(await this.privatePostApiV3Order(request), this.market(symbol)),
+    );
+  }
+
+  async createContractOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    await this.loadMarkets();
+    const request = this.createContractOrderRequest(symbol, type, side, amount, price, params);
+    const response = request.triggerPrice
+      ? await this.contractPrivatePostCapiV3AlgoOrder(request)
+      : await this.contractPrivatePostCapiV3Order(request);
+    return this.requireOrderId(this.parseOrder(response, this.market(symbol)));
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    this.handleOrderOrPositionError(this.safeString(raw, 'errorCode'), this.safeString(raw, 'errorMsg'), raw);
+    const own =
+      market ?? this.marketIn(this.safeText(raw, 'positionSide') === undefined ? 'spot' : 'swap', raw);
+    const type = this.safeStringUpper2(raw, 'type', 'orderType', '');
+    const triggerPrice = this.omitZero(this.safeString2(raw, 'triggerPrice', 'stopPrice'));
+    return this.safeOrder(
+      {
+        id: this.safeStringN(raw, ['orderId', 'algoId', 'successOrderId']),
+        clientOrderId: this.safeStringN(raw, ['clientOrderId', 'origClientOrderId', 'clientAlgoId']),
+        timestamp: this.safeIntegerN(raw, ['transactTime', 'time', 'createTime']),
+        lastUpdateTimestamp: this.safeInteger(raw, 'updateTime'),
+        status: this.parseOrderStatus(this.safeStringLower(raw, 'status')),
+        symbol: own.symbol,
+        type: this.parseOrderType(type),
+        timeInForce: this.safeText(raw, 'timeInForce'),
+        reduceOnly: this.safeBool(raw, 'reduceOnly'),
+        side: this.safeStringLower(raw, 'side'),
+        price: this.safeString(raw, 'price'),
+        triggerPrice,
+        stopLossPrice: stopLossTypes.includes(type) ? triggerPrice : undefined,
+        takeProfitPrice: takeProfitTypes.includes(type) ? triggerPrice : undefined,
+        amount: this.safeString2(raw, 'origQty', 'quantity'),
+        filled: this.safeString(raw, 'executedQty'),
+        cost: this.safeString2(raw, 'cummulativeQuoteQty', 'cumQuote'),
+        average: this.safeString(raw, 'avgPrice'),
+        info: raw,
+      },
+      own,
+    );
+  }
+
+  /** Takes the status in lower case. */
+  parseOrderStatus(status: Str): Str {
+    return this.translate(orderStatuses, status);
+  }
+
+  parseOrderType(type: Str): Str {
+    return this.translate(orderTypes, type);
+  }
+}

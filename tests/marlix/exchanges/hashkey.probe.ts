@@ -1,0 +1,7 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  ownNames: ['timeInForce'],
+  params: { fetchLedger: { until: 1735787045678 } },
+  arguments: { fetchLedger: { since: 1735700000000 } },
+};

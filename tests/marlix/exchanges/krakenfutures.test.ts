@@ -1,0 +1,199 @@
+import { createHash, createHmac } from 'node:crypto';
+import {
+  BadRequest,
+  NotSupported,
+  OrderImmediatelyFillable,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
+import { krakenfutures } from '../../../marlix/exchanges/krakenfutures/index.ts';
+import { testAdapter } from '../harness.ts';
+
+const key = Buffer.from('a secret of some length');
+const credentials = { apiKey: 'key', secret: key.toString('base64') };
+const linear = 'BTC/USD:USD';
+const inverse = 'BTC/USD:BTC';
+const markets = [
+  { id: 'PF_XBTUSD', symbol: linear },
+  { id: 'PI_XBTUSD', symbol: inverse },
+];
+
+const api = '/derivatives/api/v3';
+const signed = (text: string) => ({
+  apikey: 'key',
+  authent: createHmac('sha512', key).update(createHash('sha256').update(text).digest()).digest('base64'),
+});
+
+const immediateOrder = 'symbol=PI_XBTUSD&side=buy&size=200&orderType=ioc&limitPrice=110';
+const prior = { orderId: 'o1', symbol: 'PI_XBTUSD', side: 'buy', type: 'ioc', quantity: 200, filled: 0 };
+const execution = (executionId: string, price: number, amount: number) => ({
+  type: 'EXECUTION',
+  executionId,
+  price,
+  amount,
+  orderPriorExecution: { ...prior, timestamp: '2025-01-01T00:00:00.000Z' },
+});
+const batch =
+  'json={"batchOrder":[{"symbol":"PF_XBTUSD","side":"sell","size":"1","triggerSignal":"last","stopPrice":"120","reduceOnly":true,"orderType":"take_profit","order_tag":"1","order":"send"},{"symbol":"PF_XBTUSD","side":"buy","size":"1","orderType":"post","limitPrice":"90","order_tag":"2","order":"send"}]}';
+
+const pastOrder = (uid: string, filled: string) => ({
+  uid,
+  tradeable: 'PF_XBTUSD',
+  quantity: '2',
+  filled,
+  timestamp: 5,
+});
+const history = {
+  elements: [
+    { event: { OrderPlaced: { order: pastOrder('resting', '0') } } },
+    { event: { OrderPlaced: { order: pastOrder('partly', '1') } } },
+    { event: { OrderPlaced: { order: pastOrder('at once', '2') } } },
+    { event: { OrderUpdated: { reason: 'full_fill', newOrder: pastOrder('later', '2') } } },
+    { event: { OrderCancelled: { order: { ...pastOrder('gone', '0.5'), limitPrice: '90' } } } },
+  ],
+};
+
+testAdapter(krakenfutures, credentials, undefined, {
+  'swaps, futures and indices are told apart, and collateral without a market can be transferred': {
+    call: async (exchange) => ({
+      transfer: await exchange.transfer('USDT', 5, 'main', 'multiCollateral'),
+      ...exchange.markets,
+    }),
+    dialogue: {
+      [`GET ${api}/instruments`]: {
+        instruments: [
+          { symbol: 'PF_XBTUSD', type: 'flexible_futures', contractValueTradePrecision: 4, tickSize: 1 },
+          { symbol: 'PF_PEPEUSD', type: 'flexible_futures', contractValueTradePrecision: -3 },
+          {
+            symbol: 'FI_XBTUSD_250328',
+            type: 'futures_inverse',
+            lastTradingTime: '2025-03-28T16:00:00.000Z',
+          },
+          { symbol: 'in_xbtusd', type: 'spot index' },
+        ],
+      },
+      [`POST ${api}/transfer?amount=5&fromAccount=cash&toAccount=flex&unit=usdt`]: { result: 'success' },
+    },
+    returns: {
+      transfer: { status: 'ok', currency: 'USDT', amount: 5, fromAccount: 'main' },
+      [linear]: { swap: true, linear: true, precision: { amount: 0.0001, price: 1 } },
+      'PEPE/USD:USD': { precision: { amount: 1000 } },
+      'BTC/USD:BTC-250328': { future: true, inverse: true, settleId: 'XBT' },
+      in_xbtusd: { type: 'index', spot: false, linear: undefined },
+    },
+  },
+});
+
+testAdapter(krakenfutures, credentials, markets, {
+  'the value of a margin account counts for its own currency alone': {
+    call: (exchange) => exchange.fetchBalance({ type: 'margin', symbol: inverse }),
+    dialogue: {
+      [`GET ${api}/accounts`]: {
+        accounts: {
+          fi_XBTUSD: {
+            type: 'marginAccount',
+            currency: 'xbt',
+            balances: { xbt: 3, xrp: 0, FI_XBTUSD_250328: 50 },
+            auxiliary: { af: 1, pv: 3.5 },
+          },
+        },
+      },
+    },
+    headers: signed('/api/v3/accounts'),
+    returns: { BTC: { free: 1, used: 2.5, total: 3.5 }, XRP: { total: 0 } },
+  },
+  'an immediate order on an inverse market is filled by its executions': {
+    call: (exchange) => exchange.createOrder(inverse, 'limit', 'buy', 200, 110, { timeInForce: 'IOC' }),
+    dialogue: {
+      [`POST ${api}/sendorder?${immediateOrder}`]: {
+        sendStatus: {
+          order_id: 'o1',
+          status: 'placed',
+          orderEvents: [execution('e1', 100, 150), execution('e2', 104, 50)],
+        },
+      },
+    },
+    headers: signed(`${immediateOrder}/api/v3/sendorder`),
+    returns: {
+      id: 'o1',
+      timestamp: Date.UTC(2025, 0, 1),
+      status: 'closed',
+      filled: 200,
+      remaining: 0,
+      average: 101,
+      trades: [{ amount: 150, cost: 1.5 }, { amount: 50 }],
+    },
+  },
+  'a stop at the market does not become a stop with a limit by its price': {
+    call: (exchange) => exchange.createOrder(linear, 'market', 'sell', 1, 100, { stopLossPrice: 90 }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a refusal inside a successful answer raises': {
+    call: (exchange) => exchange.createPostOnlyOrder(linear, 'limit', 'buy', 1, 100),
+    dialogue: {
+      [`POST ${api}/sendorder?*`]: { result: 'success', sendStatus: { status: 'postWouldExecute' } },
+    },
+    throws: new OrderImmediatelyFillable('krakenfutures: createOrder failed due to postWouldExecute'),
+  },
+  'so does the cancel of an order that was filled': {
+    call: (exchange) => exchange.cancelOrder('o1'),
+    dialogue: { [`POST ${api}/cancelorder?order_id=o1`]: { cancelStatus: { status: 'filled' } } },
+    throws: new OrderNotFound(),
+  },
+  'a batch is signed as its body, and keeps its refused entry': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: linear, type: 'market', side: 'sell', amount: 1, params: { takeProfitPrice: 120 } },
+        { symbol: linear, type: 'limit', side: 'buy', amount: 1, price: 90, params: { postOnly: true } },
+      ]),
+    dialogue: {
+      [`POST ${api}/batchorder`]: {
+        batchStatus: [
+          { status: 'placed', order_id: 'o1' },
+          { status: 'postWouldExecute', orderEvents: [] },
+        ],
+      },
+    },
+    body: batch,
+    headers: signed(`${batch}/api/v3/batchorder`),
+    returns: [{ id: 'o1', status: 'open' }, { status: 'rejected' }],
+  },
+  'a short countdown does not switch the timer off': {
+    call: (exchange) => exchange.cancelAllOrdersAfter(500),
+    dialogue: { [`POST ${api}/cancelallordersafter?timeout=1`]: { result: 'success' } },
+  },
+  'only what is fully filled is closed': {
+    call: (exchange) => exchange.fetchClosedOrders(linear),
+    dialogue: { 'GET /api/history/v2/orders': history },
+    headers: signed('/api/history/v2/orders'),
+    returns: [{ id: 'at once', status: 'closed' }, { id: 'later' }],
+  },
+  'an order that was merely placed is not cancelled': {
+    call: (exchange) => exchange.fetchCanceledOrders(linear),
+    dialogue: { 'GET /api/history/v2/orders': history },
+    returns: [{ id: 'gone', status: 'canceled', timestamp: 5, price: 90, remaining: 1.5 }],
+  },
+  'the fills of other markets are left out, and an inverse fee is in the coin': {
+    call: (exchange) => exchange.fetchMyTrades(inverse),
+    dialogue: {
+      [`GET ${api}/fills`]: {
+        fills: [
+          { fill_id: 'f1', symbol: 'pi_xbtusd', size: 200, price: 100, fillType: 'taker' },
+          { fill_id: 'f2', symbol: 'FI_XBTUSD_240329', size: 1, price: 100 },
+        ],
+      },
+    },
+    returns: [{ id: 'f1', amount: 200, cost: 2, fee: { cost: 0.001, currency: 'BTC' } }],
+  },
+  'candles from a time on end just before the next page': {
+    call: (exchange) => exchange.fetchMarkOHLCV(linear, '1h', 3_600_000, 2),
+    dialogue: { 'GET /api/charts/v1/mark/PF_XBTUSD/1h?from=3600&to=10799': { candles: [] } },
+  },
+  'an error is also found in the list of errors': {
+    call: (exchange) => exchange.fetchOrder('o1'),
+    dialogue: {
+      [`GET ${api}/orders/status?orderIds=o1`]: { errors: [{ message: 'invalidArgument: orderIds' }] },
+    },
+    throws: new BadRequest(),
+  },
+});

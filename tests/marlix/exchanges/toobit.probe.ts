@@ -1,0 +1,9 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  ownNames: ['timeInForce'],
+  params: {
+    withdraw: { network: 'ERC20' },
+    fetchTradingFees: { type: 'swap', symbol: 'BTC/USDT:USDT' },
+  },
+};

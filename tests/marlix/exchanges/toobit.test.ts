@@ -1,0 +1,109 @@
+import { createHmac } from 'node:crypto';
+import { NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
+import { toobit } from '../../../marlix/exchanges/toobit/index.ts';
+import { now, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const spot = 'BTC/USDT';
+const swap = 'BTC/USDT:USDT';
+const markets = [
+  { id: 'BTCUSDT', symbol: spot },
+  { id: 'BTC-SWAP-USDT', symbol: swap },
+];
+
+const time = `recvWindow=5000&timestamp=${now}`;
+const signatureOf = (text: string) => createHmac('sha256', 'secret').update(text).digest('hex');
+const form = (fields: string) => `${fields}&${time}&signature=${signatureOf(`${fields}&${time}`)}`;
+
+testAdapter(toobit, credentials, undefined, {
+  'one answer brings currencies and markets, and a contract is named by its coin': {
+    call: async (exchange) => ({ ...(await exchange.loadMarkets()), USDT: exchange.currency('USDT') }),
+    dialogue: {
+      'GET /api/v1/exchangeInfo': {
+        coins: [{ coinId: 'USDT', chainTypes: [{ chainType: 'BSC', withdrawFee: '0.5' }] }],
+        symbols: [{ symbol: 'BTCUSDT', baseAsset: 'BTC', quoteAsset: 'USDT', status: 'TRADING' }],
+        contracts: [
+          {
+            symbol: 'BTC-SWAP-USDT',
+            baseAsset: 'BTC-SWAP-USDT',
+            quoteAsset: 'USDT',
+            marginToken: 'USDT',
+            contractMultiplier: '0.001',
+            filters: [{ filterType: 'PRICE_FILTER', tickSize: '0.1' }],
+          },
+        ],
+      },
+    },
+    returns: {
+      [spot]: { spot: true, active: true },
+      [swap]: { base: 'BTC', linear: true, contractSize: 0.001, precision: { price: 0.1 } },
+      USDT: { fee: 0.5, networks: { BEP20: { id: 'BSC' } } },
+    },
+  },
+});
+
+testAdapter(toobit, credentials, markets, {
+  'the contract balance is a bare list': {
+    call: (exchange) => exchange.fetchBalance({ type: 'swap' }),
+    dialogue: {
+      [`GET /api/v1/futures/balance?${time}&signature=${signatureOf(time)}`]: [
+        { asset: 'USDT', balance: '10', availableBalance: '7' },
+      ],
+    },
+    headers: { 'x-bb-apikey': 'key', 'x-bb-api-platform': '177321641268789', referrer: 'MARLIX' },
+    returns: { USDT: { free: 7, used: 3, total: 10 } },
+  },
+  'a list is signed as JSON with the query behind it': {
+    call: (exchange) => exchange.privatePostApiV1SpotBatchOrders([{ side: 'BUY' }]),
+    dialogue: {
+      [`POST /api/v1/spot/batchOrders?${time}&signature=${signatureOf(`[{"side":"BUY"}]${time}`)}`]: {},
+    },
+    body: '[{"side":"BUY"}]',
+  },
+  'a spot market sell sends its amount': {
+    call: (exchange) => exchange.createMarketSellOrder(spot, 2),
+    dialogue: { 'POST /api/v1/spot/order': { orderId: '1' } },
+    body: form('symbol=BTCUSDT&side=SELL&quantity=2&type=MARKET'),
+  },
+  'and never a cost in its place': {
+    call: (exchange) => exchange.createMarketSellOrder(spot, 2, { cost: 200 }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a swap order with exits stays post-only beside "GTC"': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'buy', 2, 100, {
+        postOnly: true,
+        timeInForce: 'GTC',
+        newClientOrderId: 'c1',
+        stopLoss: { triggerPrice: 90, price: 89.004, triggerPriceType: 'mark' },
+        takeProfit: { triggerPrice: 120 },
+      }),
+    dialogue: { 'POST /api/v1/futures/order': { orderId: '1', status: 'NEW', stopPrice: '0.0' } },
+    body: form(
+      'symbol=BTC-SWAP-USDT&quantity=2&side=BUY_OPEN&price=100&type=LIMIT&timeInForce=LIMIT_MAKER&stopLoss=90&slOrderType=LIMIT&slLimitPrice=89&slTriggerBy=MARK_PRICE&takeProfit=120&newClientOrderId=c1',
+    ),
+    returns: { id: '1', symbol: swap, status: 'open', triggerPrice: undefined },
+  },
+  'a cancel that has taken effect is a success': {
+    call: (exchange) => exchange.cancelOrder('1', spot),
+    dialogue: { 'DELETE /api/v1/spot/order': { orderId: '1', status: 'CANCELED' } },
+    returns: { id: '1', status: 'canceled' },
+  },
+  'one that came too late is not': {
+    call: (exchange) => exchange.cancelOrder('1', swap),
+    dialogue: { 'DELETE /api/v1/futures/order': { status: 'FILLED' } },
+    throws: new OrderNotFound('toobit order 1 can not be canceled, {"status":"FILLED"}'),
+  },
+  'a withdrawal takes its tag from the parameters too': {
+    call: (exchange) => exchange.withdraw('USDT', 5, 'UQabc', undefined, { tag: '77', network: 'TON' }),
+    dialogue: { 'POST /api/v1/account/withdraw': { id: '9' } },
+    body: form(`coin=USDT&address=UQabc&quantity=5&chainType=TON&clientOrderId=${now}&addressExt=77`),
+    returns: { id: '9', type: 'withdrawal' },
+  },
+  'an unknown code is told by its text': {
+    call: (exchange) => exchange.fetchOrder('1', spot),
+    dialogue: { 'GET /api/v1/spot/order?*': { code: -9, msg: 'Unknown order sent.' } },
+    throws: new OrderNotFound(),
+  },
+});
