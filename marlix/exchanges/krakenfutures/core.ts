@@ -72,7 +72,7 @@ export class KrakenfuturesCore extends KrakenfuturesApi {
   override sign(path: string, group = 'public', method = 'GET', params: Dict = {}): SignedRequest {
     const settingOf = (table: Dict | undefined) => this.safeString(table?.[group]?.[method], path);
     const version = params.version ?? settingOf(this.options.versions) ?? this.version;
-    const [endpoint, fields] = this.resolvePath(`{version}/${path}`, { ...params, version });
+    const [endpoint, fields] = this.resolvePath<Dict>(`{version}/${path}`, { ...params, version });
     // Only a batch has a body: all other fields stand in the address, whatever the method.
     const body = path === 'batchorder' ? `json=${this.json(fields)}` : undefined;
     const postData =
