@@ -1,0 +1,81 @@
+import { spotOnlyFeatures } from '../../base/features.ts';
+
+export const api = {
+  exchange: { get: ['markets'] },
+  exchangePrivate: { get: ['candles'] },
+  public: { get: ['orderbook', 'orderbook_top', 'ticker', 'tickers', 'trades'] },
+  private: {
+    get: [
+      'accounts/{id}/pending',
+      'accounts/{id}/transactions',
+      'balance',
+      'beneficiaries',
+      'send/networks',
+      'fee_info',
+      'funding_address',
+      'listorders',
+      'listtrades',
+      'send_fee',
+      'orders/{id}',
+      'withdrawals',
+      'withdrawals/{id}',
+      'transfers',
+    ],
+    post: {
+      accounts: 1,
+      'address/validate': 1,
+      postorder: 1,
+      marketorder: 1,
+      stoporder: 1,
+      funding_address: 1,
+      withdrawals: 1,
+      send: { cost: 1, movesMoney: true },
+      'oauth2/grant': 1,
+      beneficiaries: 1,
+    },
+    put: ['accounts/{id}/name'],
+    delete: ['withdrawals/{id}', 'beneficiaries/{id}'],
+  },
+} as const;
+
+const history = { limit: 1000, daysBack: 100000 };
+export const features = spotOnlyFeatures({
+  fetchCurrencies: { private: true },
+  createOrder: { marketBuyByCost: true },
+  fetchMyTrades: { ...history, untilDays: 100000, symbolRequired: true },
+  fetchOrder: {},
+  fetchOpenOrders: { limit: 1000 },
+  fetchOrders: history,
+  fetchClosedOrders: { ...history, daysBackCanceled: 1 },
+  fetchOHLCV: {},
+});
+
+export const timeframes = {
+  '1m': 60,
+  '5m': 300,
+  '15m': 900,
+  '30m': 1800,
+  '1h': 3600,
+  '3h': 10800,
+  '4h': 14400,
+  '1d': 86400,
+  '3d': 259200,
+  '1w': 604800,
+};
+
+export const sides = { ASK: 'sell', SELL: 'sell', BID: 'buy', BUY: 'buy' };
+
+/** By the first word of an entry's description. */
+export const ledgerTypes = {
+  Withdrawal: 'fee',
+  Trading: 'fee',
+  Payment: 'transaction',
+  Sent: 'transaction',
+  Deposit: 'transaction',
+  Received: 'transaction',
+  Released: 'released',
+  Reserved: 'reserved',
+  Sold: 'trade',
+  Bought: 'trade',
+  Failure: 'failed',
+};

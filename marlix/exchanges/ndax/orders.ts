@@ -1,0 +1,216 @@
+import { NotSupported } from '../../base/errors.ts';
+import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { NdaxMarketData } from './marketData.ts';
+
+const GOOD_TILL_CANCELED = 1;
+
+const waitingTypes = { Market: 'StopMarket', '1': 'StopMarket', Limit: 'StopLimit', '2': 'StopLimit' };
+
+const orderStatuses = {
+  Accepted: 'open',
+  Working: 'open',
+  Rejected: 'rejected',
+  Canceled: 'canceled',
+  Expired: 'expired',
+  FullyExecuted: 'closed',
+};
+
+/** Orders and own trades. The parameter `accountId` chooses among the user's accounts. */
+export class NdaxOrders extends NdaxMarketData {
+  /**
+   * `amount` is in the base currency; `type` may be any of the option `orderTypes`. Parameters: `triggerPrice`,
+   * `clientOrderId` (an integer), `accountId`.
+   */
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    const [account, query] = await this.loadAccountAndParams(params);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, { ...account, ...query });
+    return this.requireOrderId(
+      this.parseOrder(await this.privatePostSendOrder(request), this.market(symbol)),
+    );
+  }
+
+  /** The parameters name the account: `omsId` and `AccountId`. */
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const [trigger, rest] = this.handleParamString2(params, 'triggerPrice', 'stopPrice');
+    const name = this.capitalize(String(type));
+    const ownType = trigger ? this.translate(waitingTypes, name) : name;
+    const [terms, query] = this.orderTerms('createOrder', symbol, ownType, side, amount, price, rest);
+    return { ...terms, StopPrice: trigger, ...query };
+  }
+
+  /** Replaces the order by a new one with an id of its own. It cannot be given a trigger. */
+  override async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    const [account, query] = await this.loadAccountAndParams(params);
+    const request = this.editOrderRequest(id, symbol, type, side, amount, price, { ...account, ...query });
+    const response = await this.privatePostCancelReplaceOrder(request);
+    return this.requireOrderId(this.parseOrder(response, this.market(symbol)), 'editOrder');
+  }
+
+  editOrderRequest(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    this.checkRequiredArgument('editOrder', type, 'type');
+    this.checkRequiredArgument('editOrder', side, 'side', ['buy', 'sell']);
+    const ownType = this.capitalize(String(type));
+    const [terms, query] = this.orderTerms('editOrder', symbol, ownType, side, amount, price, params);
+    return { OrderIdToReplace: this.orderIdAsNumber('editOrder', id), ...terms, ...query };
+  }
+
+  /** What a new order and a replacement have alike, and the parameters that are left to send. */
+  private orderTerms(
+    methodName: string,
+    symbol: string,
+    ownType: string,
+    side: OrderSide,
+    amount: Num,
+    price: Num,
+    params: Dict,
+  ): [terms: Dict, params: Dict] {
+    const market = this.market(symbol);
+    const typeNumber = this.safeInteger(this.options.orderTypes, ownType);
+    if (typeNumber === undefined) {
+      throw new NotSupported(`${this.id} ${methodName}() does not support ${ownType} orders`);
+    }
+    this.checkRequiredArgument(methodName, amount, 'amount');
+    if (ownType === 'Limit' || ownType === 'StopLimit')
+      this.checkRequiredArgument(methodName, price, 'price');
+    const { omsId, AccountId, ClientOrderId, clientOrderId, ...rest } = params;
+    const clientId = this.safeString2(params, 'ClientOrderId', 'clientOrderId');
+    const limitPrice = this.priceToPrecision(symbol, price);
+    const terms = {
+      InstrumentId: this.safeInteger(market, 'id'),
+      omsId,
+      AccountId,
+      TimeInForce: GOOD_TILL_CANCELED,
+      Side: side === 'buy' ? 0 : 1,
+      Quantity: Number(this.amountToPrecision(symbol, amount)),
+      OrderType: typeNumber,
+      LimitPrice: limitPrice && Number(limitPrice),
+      ClientOrderId: clientId && this.orderIdAsNumber(methodName, clientId),
+    };
+    return [terms, this.refuseUnreadParameters(methodName, rest)];
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+    await this.loadMarkets();
+    await this.loadAccounts();
+    const market = this.marketOrNull(symbol);
+    const [clientOrderId, query] = this.handleParamString2(params, 'clientOrderId', 'ClOrderId');
+    const name = {
+      [clientOrderId ? 'ClOrderId' : 'OrderId']: this.orderIdAsNumber('cancelOrder', clientOrderId ?? id),
+    };
+    const response = await this.privatePostCancelOrder({ omsId: this.omsId(), ...name, ...query });
+    return this.withDatetimes({ ...this.parseOrder(response, market), id, clientOrderId });
+  }
+
+  override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    const [account, query] = await this.loadAccountAndParams(params);
+    const marketId = this.marketOrNull(symbol)?.id;
+    // The key is known in two spellings here; one that the exchange ignored would cancel everything.
+    const request = { ...account, IntrumentId: marketId, InstrumentId: marketId };
+    return [this.safeOrder({ info: await this.privatePostCancelAllOrders({ ...request, ...query }) })];
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    const [account, query] = await this.loadAccountAndParams(params);
+    const market = this.marketOrNull(symbol);
+    const request = { ...account, OrderId: this.orderIdAsNumber('fetchOrder', id) };
+    return this.parseFoundOrder(await this.privateGetGetOrderStatus({ ...request, ...query }), market);
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const [account, query] = await this.loadAccountAndParams(params);
+    const market = this.marketOrNull(symbol);
+    return this.parseOrders(
+      await this.privateGetGetOpenOrders({ ...account, ...query }),
+      market,
+      since,
+      limit,
+    );
+  }
+
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const [request, market] = await this.historyRequest(symbol, since, limit, params);
+    return this.parseOrders(await this.privateGetGetOrdersHistory(request), market, since, limit);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const [request, market] = await this.historyRequest(symbol, since, limit, params);
+    return this.parseTrades(await this.privateGetGetTradesHistory(request), market, since, limit);
+  }
+
+  private async historyRequest(symbol: Str, since: Int, limit: Int, params: Dict) {
+    const [account, query] = await this.loadAccountAndParams(params);
+    const market = this.marketOrNull(symbol);
+    const range = { StartTimeStamp: since && this.parseToInt(since / 1000), Depth: limit };
+    return [{ ...account, InstrumentId: market?.id, ...range, ...query }, market] as const;
+  }
+
+  /** The trades stand among all that has happened to the order. */
+  override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    await this.loadAccounts();
+    const market = this.marketOrNull(symbol);
+    const request = { OMSId: this.omsId(), OrderId: this.orderIdAsNumber('fetchOrderTrades', id) };
+    const changes = this.recordsOf(await this.privatePostGetOrderHistoryByOrderId({ ...request, ...params }));
+    return this.parseTrades(this.filterBy(changes, 'ChangeReason', 'Trade'), market, since, limit);
+  }
+
+  parseOrderStatus(state: Str): Str {
+    return this.translate(orderStatuses, state);
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const own = this.safeNamedMarket(this.safeString(raw, 'Instrument'), market);
+    // A number that does not apply is 0.
+    const numberOf = (key: string) => this.omitZero(this.safeText(raw, key));
+    return this.safeOrder(
+      {
+        id: numberOf('ReplacementOrderId') ?? numberOf('OrderId'),
+        clientOrderId: numberOf('ReplacementClOrdId') ?? numberOf('ClientOrderId'),
+        timestamp: this.safeInteger(raw, 'ReceiveTime'),
+        lastTradeTimestamp: this.safeInteger(raw, 'LastUpdatedTime'),
+        status: this.parseOrderStatus(this.safeString(raw, 'OrderState')),
+        symbol: own.symbol,
+        type: this.safeStringLower(raw, 'OrderType'),
+        side: this.safeStringLower(raw, 'Side'),
+        price: this.safeString(raw, 'Price'),
+        triggerPrice: numberOf('StopPrice'),
+        average: this.safeString(raw, 'AvgPrice'),
+        amount: this.safeString(raw, 'OrigQuantity'),
+        filled: this.safeString(raw, 'QuantityExecuted'),
+        cost: this.safeString(raw, 'GrossValueExecuted'),
+        info: raw,
+      },
+      own,
+    );
+  }
+}

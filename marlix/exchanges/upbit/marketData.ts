@@ -1,0 +1,149 @@
+import { NullResponse } from '../../base/errors.ts';
+import type {
+  Dict,
+  Int,
+  Market,
+  OHLCV,
+  OrderBook,
+  OrderBooks,
+  Strings,
+  Ticker,
+  Trade,
+} from '../../base/records.ts';
+import { UpbitMarkets } from './markets.ts';
+import { sides } from './tables.ts';
+
+const PAGE_SIZE = 200;
+/** An address with more characters of market ids is refused. */
+const LONGEST_LIST_OF_IDS = 6400;
+
+/** Books, tickers, trades and candles. Streamed frames have the same fields, with `code` for `market`. */
+export class UpbitMarketData extends UpbitMarkets {
+  override async fetchOrderBooks(symbols?: Strings, limit?: Int, params: Dict = {}): Promise<OrderBooks> {
+    await this.loadMarkets();
+    const markets = (this.marketIds(symbols) ?? this.ids!).join(',');
+    const response = await this.publicGetOrderbook({ markets, count: limit, ...params });
+    return this.indexBy(
+      this.parseEach(response, (raw) => this.parseBook(raw)),
+      'symbol',
+    );
+  }
+
+  override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
+    const books = await this.fetchOrderBooks([symbol], limit, params);
+    const book = books[this.symbol(symbol)];
+    if (book !== undefined) return book;
+    throw new NullResponse(`${this.id} fetchOrderBooks() could not find an order book for ${symbol}`);
+  }
+
+  /** Each unit holds one level of each side. */
+  private parseBook(raw: Dict): OrderBook {
+    const levels = (side: string) =>
+      this.safeRecords(raw, 'orderbook_units').map((unit) => [unit[`${side}_price`], unit[`${side}_size`]]);
+    const symbol = this.safeSymbol(this.safeString(raw, 'market'), undefined, '-');
+    const book = { bids: levels('bid'), asks: levels('ask') };
+    return this.parseOrderBook(book, symbol, this.safeInteger(raw, 'timestamp'));
+  }
+
+  override async fetchTickers(symbols?: Strings, params: Dict = {}) {
+    await this.loadMarkets();
+    const wanted = this.marketSymbols(symbols);
+    const lists = this.idsQueryStrings(this.marketIds(wanted) ?? this.ids!, LONGEST_LIST_OF_IDS);
+    const responses = await Promise.all(lists.map((markets) => this.publicGetTicker({ markets, ...params })));
+    return this.parseTickers(
+      responses.flatMap((response) => this.itemsOf(response)),
+      wanted,
+    );
+  }
+
+  /** The ids joined by commas, in texts that end with the id by which they reach the length. */
+  idsQueryStrings(ids: string[], maxLength: number): string[] {
+    const texts: string[] = [];
+    for (const id of ids) {
+      const last = texts.at(-1);
+      if (last === undefined || last.length >= maxLength) texts.push(id);
+      else texts[texts.length - 1] = `${last},${id}`;
+    }
+    return texts;
+  }
+
+  override parseTicker(raw: Dict, market?: Market): Ticker {
+    const ticker = {
+      timestamp: this.safeInteger(raw, 'trade_timestamp'),
+      high: this.safeString(raw, 'high_price'),
+      low: this.safeString(raw, 'low_price'),
+      open: this.safeString(raw, 'opening_price'),
+      last: this.safeString(raw, 'trade_price'),
+      previousClose: this.safeString(raw, 'prev_closing_price'),
+      change: this.safeString(raw, 'signed_change_price'),
+      percentage: this.safeString(raw, 'signed_change_rate'),
+      baseVolume: this.safeString(raw, 'acc_trade_volume_24h'),
+      quoteVolume: this.safeString(raw, 'acc_trade_price_24h'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, this.safeMarket(this.safeString2(raw, 'market', 'code'), market, '-'));
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit: Int = PAGE_SIZE, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const response = await this.publicGetTradesTicks({ market: market.id, count: limit, ...params });
+    return this.parseTrades(response, market, since, limit);
+  }
+
+  override parseTrade(raw: Dict, market?: Market): Trade {
+    const own = this.safeMarket(this.safeString2(raw, 'market', 'code'), market, '-');
+    const ownSide = this.safeStringLower2(raw, 'ask_bid', 'side', '');
+    const fee = this.safeText(raw, `${ownSide}_fee`);
+    return this.safeTrade(
+      {
+        id: this.safeString2(raw, 'sequential_id', 'uuid'),
+        timestamp: this.safeInteger(raw, 'timestamp') ?? this.parse8601(raw.created_at),
+        symbol: own.symbol,
+        side: this.safeString(sides, ownSide),
+        price: this.safeString2(raw, 'trade_price', 'price'),
+        amount: this.safeString2(raw, 'trade_volume', 'volume'),
+        cost: this.safeString(raw, 'funds'),
+        fee: fee && { cost: fee, currency: own.quote },
+        info: raw,
+      },
+      own,
+    );
+  }
+
+  override async fetchOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit: Int = PAGE_SIZE,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const seconds = this.parseTimeframe(timeframe);
+    const request = {
+      market: market.id,
+      timeframe: this.translate(this.timeframes, timeframe),
+      count: limit,
+      // The exchange counts back from the end.
+      to: this.valueIsDefined(since) ? this.iso8601(since! + seconds * limit * 1000) : undefined,
+      ...params,
+    };
+    const response =
+      request.timeframe === 'minutes'
+        ? await this.publicGetCandlesTimeframeUnit({ unit: Math.round(seconds / 60), ...request })
+        : await this.publicGetCandlesTimeframe(request);
+    return this.parseOHLCVs(response, market, timeframe, since, limit);
+  }
+
+  override parseOHLCV(raw: Dict, market?: Market): OHLCV {
+    return [
+      this.parse8601(raw.candle_date_time_utc),
+      this.safeNumber(raw, 'opening_price'),
+      this.safeNumber(raw, 'high_price'),
+      this.safeNumber(raw, 'low_price'),
+      this.safeNumber(raw, 'trade_price'),
+      this.safeNumber(raw, 'candle_acc_trade_volume'),
+    ];
+  }
+}

@@ -1,0 +1,135 @@
+import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { UpbitOrderRequests } from './orderRequests.ts';
+import { sides } from './tables.ts';
+
+const orderStatuses = { wait: 'open', done: 'closed', cancel: 'canceled' };
+
+/** Places, replaces, cancels and reads orders. */
+export class UpbitOrders extends UpbitOrderRequests {
+  /**
+   * `amount` is in the base currency. A market buy spends amount times `price`, or the parameter `cost`. Further
+   * parameters: `timeInForce`, `postOnly`, `selfTradePrevention`, `clientOrderId`, `test`, and `ordType: 'best'`, which
+   * needs "IOC" or "FOK".
+   */
+  override async createOrder(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const [isTest, query] = this.handleParamBool(params, 'test');
+    const request = this.createOrderRequest(symbol, type, side, amount, price, query);
+    if (isTest) return this.parseOrder(await this.privatePostOrdersTest(request));
+    return this.requireOrderId(this.parseOrder(await this.privatePostOrders(request)));
+  }
+
+  /**
+   * Cancels the order and places a new one in one request. The parameter `clientOrderId` may name the old one;
+   * `newClientOrderId`, `newTimeInForce` and `newOrdType` are those of the new one.
+   */
+  override async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ) {
+    await this.loadMarkets();
+    const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
+    const response = await this.privatePostOrdersCancelAndNew(request);
+    // All else in the answer tells of the old order.
+    const order = this.parseOrder({
+      uuid: response.new_order_uuid,
+      identifier: response.new_order_identifier,
+      side: response.side,
+      market: response.market,
+    });
+    return this.requireOrderId(order, 'editOrder');
+  }
+
+  override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.privateDeleteOrder({ uuid: id, ...params });
+    return this.requireOrderId(this.parseOrder(response), 'cancelOrder');
+  }
+
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    return this.parseFoundOrder(await this.privateGetOrder({ uuid: id || undefined, ...params }));
+  }
+
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const response = await this.privateGetOrdersOpen({ market: market?.id, limit, ...params });
+    return this.parseOrders(response, market, since, limit);
+  }
+
+  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchEndedOrders('done', symbol, since, limit, params);
+  }
+
+  override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchEndedOrders('cancel', symbol, since, limit, params);
+  }
+
+  private async fetchEndedOrders(state: string, symbol: Str, since: Int, limit: Int, params: Dict) {
+    await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const terms = { state, market: market?.id, start_time: since, limit };
+    const [request, query] = this.handleUntilOption('end_time', terms, params);
+    return this.parseOrders(
+      await this.privateGetOrdersClosed({ ...request, ...query }),
+      market,
+      since,
+      limit,
+    );
+  }
+
+  parseOrderStatus(state: Str): Str {
+    return this.translate(orderStatuses, state);
+  }
+
+  override parseOrder(raw: Dict, market?: Market): Order {
+    const own = this.safeMarket(this.safeString(raw, 'market'), market, '-');
+    const id = this.safeString(raw, 'uuid');
+    const side = this.safeString(sides, this.safeString(raw, 'side', ''));
+    const ownType = this.safeText(raw, 'ord_type');
+    const type = ownType === 'price' ? 'market' : ownType;
+    const trades = this.parseTrades(this.safeList(raw, 'trades'), own, undefined, undefined, {
+      order: id,
+      type,
+    });
+    // The price of such a purchase is what it may spend; its trades tell what it did.
+    const isByCost = ownType === 'price' || (ownType === 'best' && side === 'buy');
+    const price = this.safeString(raw, 'price');
+    const timeInForce = this.safeStringUpper(raw, 'time_in_force') || undefined;
+    const fee = this.safeText(raw, 'paid_fee');
+    return this.safeOrder(
+      {
+        id,
+        clientOrderId: this.safeString(raw, 'identifier'),
+        timestamp: this.parse8601(raw.created_at),
+        status: this.parseOrderStatus(this.safeString(raw, 'state')),
+        symbol: own.symbol,
+        type,
+        timeInForce: timeInForce === 'POST_ONLY' ? 'PO' : timeInForce,
+        side,
+        price: isByCost ? undefined : price,
+        cost: isByCost && trades.length === 0 ? price : undefined,
+        amount: this.safeString(raw, 'volume'),
+        filled: this.safeString(raw, 'executed_volume'),
+        remaining: this.safeString(raw, 'remaining_volume'),
+        fee: fee && { cost: fee, currency: own.quote },
+        trades,
+        info: raw,
+      },
+      own,
+    );
+  }
+}

@@ -1,0 +1,7 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  params: { fetchLedger: { id: '1' } },
+  arguments: { createMarketOrder: { side: 'sell' } },
+  marketBuySpendsAmount: true,
+};

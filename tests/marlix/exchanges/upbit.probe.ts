@@ -1,0 +1,3 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = { params: { withdraw: { network: 'ETH' } } };
