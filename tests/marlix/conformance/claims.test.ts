@@ -6,7 +6,9 @@ import type { Dict } from '../../../marlix/base/records.ts';
 import { entriesOf, probesOf } from '../registries.ts';
 
 /** Flags that name a property of the exchange, not an operation. */
-const properties = new Set('publicAPI privateAPI CORS sandbox spot margin swap future option ws'.split(' '));
+const properties = new Set(
+  'publicAPI privateAPI CORS sandbox spot margin swap future option postOnly ws'.split(' '),
+);
 const isStreamed = (operation: string) => /^(un)?watch|Ws$/i.test(operation);
 
 const reached = () => Promise.reject(new Error('handed on'));

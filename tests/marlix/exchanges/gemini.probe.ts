@@ -1,0 +1,6 @@
+import type { ProbeFixture } from '../probeFixture.ts';
+
+export const probeFixture: ProbeFixture = {
+  settings: { apiKey: 'account-probe-key' },
+  hasNoMarketOrders: true,
+};
