@@ -103,11 +103,6 @@ export class BitgetPositions extends BitgetOrders {
     return this.filterBySinceLimit(this.parsePositions(this.listOf(response, 'list'), symbols), since, limit);
   }
 
-  /** A request names one market or none: for several, all are asked for. */
-  private soleMarketId(symbols: Strings): Str {
-    return symbols?.length === 1 ? this.marketId(symbols[0]!) : undefined;
-  }
-
   override parsePosition(raw: Dict, market?: Market): Position {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, 'contract');
     const marginMode = this.marginModeOf(raw);

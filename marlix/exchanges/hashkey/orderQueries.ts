@@ -36,7 +36,7 @@ export class HashkeyOrderQueries extends HashkeyBalance {
     const response = isSwap
       ? await this.privateDeleteApiV1FuturesOrder({ orderId, ...ofSwap, ...query })
       : await this.privateDeleteApiV1SpotOrder({ orderId, ...query });
-    return this.parseOrder(response);
+    return this.requireOrderId(this.parseOrder(response), 'cancelOrder');
   }
 
   /** The parameter `side` leaves the orders of the other side alone. */

@@ -21,10 +21,10 @@ export class KrakenfuturesOrderRequests extends KrakenfuturesOrderQueries {
     params: Dict = {},
   ): Dict {
     this.refuseSeveralTriggers('createOrder', params);
-    const standingType = this.standingType(
-      this.translate(ownTypes, this.safeString(params, 'orderType', type)),
-      params,
-    );
+    const ownType = this.translate(ownTypes, this.safeString(params, 'orderType', type));
+    // Without its price, one that is immediate or waits would go at the market.
+    if (ownType === 'lmt') this.checkRequiredArgument('createOrder', price ?? params.limitPrice, 'price');
+    const standingType = this.standingType(ownType, params);
     const [trigger, stopLoss, takeProfit] = this.handleTriggerPricesAndParams(symbol, params);
     const exitType = stopLoss ? 'stp' : takeProfit && 'take_profit';
     const stopPrice = trigger ?? stopLoss ?? takeProfit;
@@ -57,7 +57,6 @@ export class KrakenfuturesOrderRequests extends KrakenfuturesOrderQueries {
 
   /** Once it is triggered, an order is a limit order if it has a limit price, and else one at the market. */
   private waitingType(type: string, exitType: Str, limitPrice: Str): string {
-    if (type === 'lmt') this.checkRequiredArgument('createOrder', limitPrice, 'price');
     if (type === 'mkt' && limitPrice !== undefined) {
       throw new NotSupported(
         `${this.id} createOrder() cannot send a price with a market order that waits: it would be a limit order`,

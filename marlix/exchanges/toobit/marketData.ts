@@ -90,11 +90,6 @@ export class ToobitMarketData extends ToobitMarkets {
     ];
   }
 
-  /** The exchange tells of one market or of all. */
-  protected soleMarketId(symbols: Strings): Str {
-    return symbols?.length === 1 ? this.marketId(symbols[0]!) : undefined;
-  }
-
   override async fetchTickers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols);

@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
 import {
   BadRequest,
+  BadResponse,
   InvalidNonce,
   InvalidOrder,
   NotSupported,
@@ -92,6 +93,12 @@ testAdapter(hashkey, credentials, markets, {
     },
     body: form('ids=1,2'),
     throws: new OrderNotFound(),
+  },
+  'a cancel is not done without the order in return': {
+    call: (exchange) => exchange.cancelOrder('1', swap, { trigger: true }),
+    dialogue: { 'DELETE /api/v1/futures/order': {} },
+    body: form('orderId=1&type=STOP&symbol=BTCUSDT-PERPETUAL'),
+    throws: new BadResponse(),
   },
   'an error code counts under HTTP 200 too': {
     call: (exchange) => exchange.fetchBalance(),

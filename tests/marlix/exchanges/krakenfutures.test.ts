@@ -1,5 +1,6 @@
 import { createHash, createHmac } from 'node:crypto';
 import {
+  ArgumentsRequired,
   BadRequest,
   NotSupported,
   OrderImmediatelyFillable,
@@ -127,6 +128,11 @@ testAdapter(krakenfutures, credentials, markets, {
     call: (exchange) => exchange.createOrder(linear, 'market', 'sell', 1, 100, { stopLossPrice: 90 }),
     dialogue: {},
     throws: new NotSupported(),
+  },
+  'nor does an immediate limit order go out without its price': {
+    call: (exchange) => exchange.createOrder(linear, 'limit', 'buy', 1, undefined, { timeInForce: 'IOC' }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
   },
   'a refusal inside a successful answer raises': {
     call: (exchange) => exchange.createPostOnlyOrder(linear, 'limit', 'buy', 1, 100),

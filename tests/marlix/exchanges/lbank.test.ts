@@ -142,6 +142,19 @@ testAdapter(lbank, credentials, markets, {
     body: signedFields({ assetCode: 'USDT', netWork: 'trc20' }),
     throws: new InvalidAddress(),
   },
+  'a withdrawal names its fee, and its network as the exchange does': {
+    call: (exchange) => exchange.withdraw('USDT', 5, '0x12', '7', { networkCode: 'BEP20', fee: 1 }),
+    dialogue: { 'POST /v2/supplement/withdraw.do': success({ withdrawId: 9 }) },
+    body: signedFields({
+      address: '0x12',
+      coin: 'USDT',
+      amount: '5',
+      memo: '7',
+      networkName: 'bep20(bsc)',
+      fee: '1',
+    }),
+    returns: { id: '9' },
+  },
   'an error code brings its text': {
     call: (exchange) => exchange.fetchOpenOrders('BTC/USDT'),
     dialogue: { 'POST /v2/supplement/orders_info_no_deal.do': { result: 'false', error_code: 10007 } },

@@ -60,6 +60,17 @@ testAdapter(toobit, credentials, markets, {
     },
     body: '[{"side":"BUY"}]',
   },
+  'one market is asked for by name, and for several the list of all': {
+    call: async (exchange) => [
+      await exchange.fetchBidsAsks([spot]),
+      await exchange.fetchBidsAsks([spot, swap]),
+    ],
+    dialogue: {
+      'GET /quote/v1/ticker/bookTicker?symbol=BTCUSDT': [{ s: 'BTCUSDT', b: '99' }],
+      'GET /quote/v1/ticker/bookTicker': [{ s: 'BTC-SWAP-USDT', b: '98' }],
+    },
+    returns: [{ [spot]: { bid: 99 } }, { [swap]: { bid: 98 } }],
+  },
   'a spot market sell sends its amount': {
     call: (exchange) => exchange.createMarketSellOrder(spot, 2),
     dialogue: { 'POST /api/v1/spot/order': { orderId: '1' } },
@@ -77,13 +88,19 @@ testAdapter(toobit, credentials, markets, {
         timeInForce: 'GTC',
         newClientOrderId: 'c1',
         stopLoss: { triggerPrice: 90, price: 89.004, triggerPriceType: 'mark' },
-        takeProfit: { triggerPrice: 120 },
+        takeProfit: { triggerPrice: 120, priceType: 'last' },
       }),
     dialogue: { 'POST /api/v1/futures/order': { orderId: '1', status: 'NEW', stopPrice: '0.0' } },
     body: form(
-      'symbol=BTC-SWAP-USDT&quantity=2&side=BUY_OPEN&price=100&type=LIMIT&timeInForce=LIMIT_MAKER&stopLoss=90&slOrderType=LIMIT&slLimitPrice=89&slTriggerBy=MARK_PRICE&takeProfit=120&newClientOrderId=c1',
+      'symbol=BTC-SWAP-USDT&quantity=2&side=BUY_OPEN&price=100&type=LIMIT&timeInForce=LIMIT_MAKER&stopLoss=90&slOrderType=LIMIT&slLimitPrice=89&slTriggerBy=MARK_PRICE&takeProfit=120&tpTriggerBy=CONTRACT_PRICE&newClientOrderId=c1',
     ),
     returns: { id: '1', symbol: swap, status: 'open', triggerPrice: undefined },
+  },
+  'an exit for a part of the order does not become one for all of it': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'buy', 2, 100, { takeProfit: { triggerPrice: 120, amount: 1 } }),
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'a cancel that has taken effect is a success': {
     call: (exchange) => exchange.cancelOrder('1', spot),

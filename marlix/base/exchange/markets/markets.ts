@@ -58,6 +58,11 @@ export class MarketsLink extends MarketTermsLink {
     return this.market(symbol).id;
   }
 
+  /** For a request that names one market or none: for several, all are asked for. */
+  soleMarketId(symbols: Strings): Str {
+    return symbols?.length === 1 ? this.marketId(symbols[0]!) : undefined;
+  }
+
   symbol(symbolOrId: string): string {
     return this.market(symbolOrId).symbol;
   }
