@@ -74,6 +74,7 @@ export class paymium extends PaymiumApi {
       version: 'v1',
       rateLimit: 2000,
       orderRules: { types: 'any' },
+      emptyArguments: ['fromAccount'],
       has: {
         ...supports(`
           CORS spot cancelOrder createDepositAddress createOrder fetchBalance fetchDepositAddress

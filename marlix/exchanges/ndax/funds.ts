@@ -144,12 +144,10 @@ export class NdaxFunds extends NdaxOrders {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [account, query] = await this.loadAccountAndParams(params);
     const currency = this.currencyOrNull(code);
-    return this.parseTransactions(
-      await this.privateGetGetDeposits({ ...account, ...query }),
-      currency,
-      since,
-      limit,
-    );
+    const response = await this.privateGetGetDeposits({ ...account, ...query });
+    // The list may come inside a JSON string, which the base hands on as it stands.
+    const tickets = this.isString(response) ? this.parseJson(this.parseJson(`[${response}]`)?.[0]) : response;
+    return this.parseTransactions(tickets, currency, since, limit);
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {

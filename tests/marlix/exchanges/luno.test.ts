@@ -1,0 +1,138 @@
+import { ExchangeError, InvalidOrder } from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { luno } from '../../../marlix/exchanges/luno/index.ts';
+import { testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const markets = [
+  { id: 'XBTZAR', symbol: 'BTC/ZAR', baseId: 'XBT', precision: { amount: 0.0001, price: 0.01 } },
+];
+const accounts = {
+  balance: [
+    { account_id: '1', asset: 'XBT', balance: '3', reserved: '1', unconfirmed: '0.5' },
+    { account_id: '2', asset: 'XBT', balance: '4', reserved: '0', unconfirmed: '0' },
+  ],
+};
+const ledgerOf = (limit: number | undefined, params: Dict) => (exchange: luno) =>
+  exchange.fetchLedger('BTC', undefined, limit, params);
+
+testAdapter(luno, credentials, undefined, {
+  'currencies are told by their networks; the accounts of one currency add up': {
+    call: async (exchange) => ({
+      balance: await exchange.fetchBalance(),
+      ...exchange.markets,
+      ...exchange.currencies,
+    }),
+    dialogue: {
+      'GET https://api.luno.com/api/1/send/networks': { data: [{ name: 'Bitcoin', native_currency: 'XBT' }] },
+      'GET /api/exchange/1/markets': {
+        markets: [
+          {
+            market_id: 'XBTZAR',
+            base_currency: 'XBT',
+            counter_currency: 'ZAR',
+            trading_status: 'ACTIVE',
+            volume_scale: 4,
+            price_scale: 0,
+          },
+        ],
+      },
+      'GET /api/1/balance': accounts,
+    },
+    headers: { authorization: `Basic ${Buffer.from('key:secret').toString('base64')}` },
+    returns: {
+      'BTC/ZAR': { active: true, precision: { amount: 0.0001, price: 1 } },
+      BTC: { id: 'XBT', networks: { Bitcoin: { id: 'Bitcoin' } } },
+      balance: { BTC: { free: 6, used: 1.5, total: 7.5 } },
+    },
+  },
+});
+
+testAdapter(luno, credentials, markets, {
+  'an order travels in the query': {
+    call: (exchange) => exchange.createOrder('BTC/ZAR', 'limit', 'sell', 2.00019, 10.126),
+    dialogue: { 'POST /api/1/postorder?pair=XBTZAR&volume=2.0001&price=10.13&type=ASK': { order_id: 'o1' } },
+    body: '',
+    returns: { id: 'o1' },
+  },
+  'the amount of a market buy is money, and is cut like a cost': {
+    call: (exchange) => exchange.createOrder('BTC/ZAR', 'market', 'buy', 50.1299),
+    dialogue: { 'POST /api/1/marketorder?pair=XBTZAR&type=BUY&counter_volume=50.12': { order_id: 'o1' } },
+  },
+  'so it must not come with a price': {
+    call: (exchange) => exchange.createOrder('BTC/ZAR', 'market', 'buy', 2, 10),
+    dialogue: {},
+    throws: new InvalidOrder(),
+  },
+  'a cancel that did not succeed': {
+    call: (exchange) => exchange.cancelOrder('o1'),
+    dialogue: { 'POST /api/1/stoporder?order_id=o1': { success: false } },
+    throws: new ExchangeError('luno {"success":false}'),
+  },
+  'the fee of an order is the one that is not zero': {
+    call: (exchange) => exchange.fetchOrder('o1'),
+    dialogue: {
+      'GET /api/1/orders/o1': {
+        order_id: 'o1',
+        pair: 'XBTZAR',
+        type: 'BID',
+        state: 'PENDING',
+        limit_volume: '2',
+        base: '0.5',
+        fee_base: '0.001',
+        fee_counter: '0.00',
+      },
+    },
+    returns: { status: 'open', side: 'buy', remaining: 1.5, fee: { cost: 0.001, currency: 'BTC' } },
+  },
+  'so is that of a trade, whose role follows from the side of the taker': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/ZAR'),
+    dialogue: {
+      'GET /api/1/listtrades?pair=XBTZAR': {
+        trades: [
+          { order_id: 'o1', type: 'ASK', is_buy: true, fee_base: '0.00', fee_counter: '0.2' },
+          { order_id: 'o2', type: 'BID', is_buy: true },
+        ],
+      },
+    },
+    returns: [
+      { side: 'sell', takerOrMaker: 'maker', fee: { cost: 0.2, currency: 'ZAR' } },
+      { side: 'buy', takerOrMaker: 'taker' },
+    ],
+  },
+  'the ledger counts back from the newest row, and tells reserved money from booked': {
+    call: ledgerOf(50, {}),
+    dialogue: {
+      'GET /api/1/balance': accounts,
+      'GET /api/1/accounts/2/transactions?min_row=-50&max_row=0': {
+        transactions: [
+          { balance: '5', balance_delta: '0', available_delta: '-1', description: 'Reserved 1 for order o1' },
+          { balance: '5', balance_delta: '0', available_delta: '1', description: 'Released 1' },
+          { balance: '4', balance_delta: '-1', available_delta: '0', description: 'Bitcoin send fee' },
+        ],
+      },
+    },
+    returns: [
+      { type: 'reserved', referenceId: 'o1', status: 'pending', direction: 'out', amount: 1, before: 5 },
+      { type: 'released', status: 'canceled', direction: 'in', before: 5, after: 5 },
+      { type: 'fee', status: 'ok', direction: 'out', amount: 1, before: 5, after: 4 },
+    ],
+  },
+  'a limit shortens rows that count from the start': {
+    call: ledgerOf(100, { min_row: 1, max_row: 500 }),
+    dialogue: {
+      'GET /api/1/balance': accounts,
+      'GET /api/1/accounts/2/transactions?min_row=1&max_row=101': { transactions: [] },
+    },
+  },
+  'too many rows': {
+    call: ledgerOf(undefined, { min_row: 0, max_row: 1001 }),
+    dialogue: { 'GET /api/1/balance': accounts },
+    throws: new ExchangeError("luno fetchLedger() requires the params 'max_row' - 'min_row' <= 1000"),
+  },
+  'an error may come with the status 200': {
+    call: (exchange) => exchange.fetchOrderBook('BTC/ZAR', 100),
+    dialogue: { 'GET /api/1/orderbook_top?pair=XBTZAR': { error: 'Invalid market' } },
+    throws: new ExchangeError('luno {"error":"Invalid market"}'),
+  },
+});

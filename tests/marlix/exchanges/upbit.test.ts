@@ -1,0 +1,205 @@
+import { createHash, createHmac } from 'node:crypto';
+import { expect } from 'vitest';
+import {
+  AddressPending,
+  ArgumentsRequired,
+  ExchangeError,
+  InsufficientFunds,
+} from '../../../marlix/base/errors.ts';
+import { upbit } from '../../../marlix/exchanges/upbit/index.ts';
+import { reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const markets = [
+  { id: 'KRW-BTC', symbol: 'BTC/KRW' },
+  { id: 'KRW-USDT', symbol: 'USDT/KRW' },
+];
+const placed = { 'POST /v1/orders': { uuid: 'o1', market: 'KRW-BTC' } };
+
+/** A token under the secret, whose claims hold the hash of the query if there is one. */
+const signed = (query?: string) => ({
+  authorization: expect.toSatisfy((value: string) => {
+    const [header, claims = '', signature] = value.replace(/^Bearer /, '').split('.');
+    expect(signature).toBe(createHmac('sha256', 'secret').update(`${header}.${claims}`).digest('base64url'));
+    expect(JSON.parse(Buffer.from(claims, 'base64url').toString())).toEqual({
+      access_key: 'key',
+      nonce: expect.stringMatching(/^[\da-f-]{36}$/),
+      ...(query && {
+        query_hash: createHash('sha512').update(query).digest('hex'),
+        query_hash_alg: 'SHA512',
+      }),
+    });
+    return value.startsWith('Bearer ');
+  }),
+});
+
+testAdapter(upbit, credentials, undefined, {
+  'an id has the quote currency first, which decides the fee': {
+    call: async (exchange) => ({ balance: await exchange.fetchBalance(), ...exchange.markets }),
+    dialogue: {
+      'GET https://api.upbit.com/v1/market/all': [{ market: 'KRW-BTC' }, { market: 'BTC-ETH' }],
+      'GET /v1/accounts': [{ currency: 'BTC', balance: '2', locked: '1' }],
+    },
+    headers: signed(),
+    returns: {
+      'BTC/KRW': { id: 'KRW-BTC', taker: 0.0005 },
+      'ETH/BTC': { maker: 0.0025 },
+      balance: { BTC: { free: 2, used: 1, total: 3 } },
+    },
+  },
+});
+
+testAdapter(upbit, credentials, markets, {
+  'a body is hashed as a query; post-only goes and comes as a time in force': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/KRW', 'limit', 'sell', 2, 10.126, { postOnly: true, clientOrderId: 'a b' }),
+    dialogue: { 'POST /v1/orders': { uuid: 'o1', market: 'KRW-BTC', time_in_force: 'post_only' } },
+    body: '{"market":"KRW-BTC","side":"ask","ord_type":"limit","price":"10.13","volume":"2","identifier":"a b","time_in_force":"post_only"}',
+    headers: signed(
+      'market=KRW-BTC&side=ask&ord_type=limit&price=10.13&volume=2&identifier=a b&time_in_force=post_only',
+    ),
+    returns: { id: 'o1', symbol: 'BTC/KRW', timeInForce: 'PO', postOnly: true },
+  },
+  'post-only excludes the prevention of self-trades': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/KRW', 'limit', 'buy', 2, 10, {
+        timeInForce: 'PO',
+        selfTradePrevention: 'reduce',
+      }),
+    dialogue: {},
+    throws: new ExchangeError(),
+  },
+  'a market buy has what it spends in its price; a test has an endpoint of its own': {
+    call: (exchange) => exchange.createOrder('BTC/KRW', 'market', 'buy', 2, 3, { test: true }),
+    dialogue: { 'POST /v1/orders/test': {} },
+    body: { market: 'KRW-BTC', side: 'bid', ord_type: 'price', price: '6' },
+  },
+  'so has a buy at the best price': {
+    call: (exchange) =>
+      exchange.createMarketBuyOrderWithCost('BTC/KRW', 50, { ordType: 'best', timeInForce: 'IOC' }),
+    dialogue: placed,
+    body: { market: 'KRW-BTC', side: 'bid', ord_type: 'best', price: '50', time_in_force: 'ioc' },
+  },
+  'which needs a time in force': {
+    call: (exchange) => exchange.createOrder('BTC/KRW', 'market', 'sell', 2, undefined, { ordType: 'best' }),
+    dialogue: {},
+    throws: new ArgumentsRequired(
+      'upbit createOrder() requires a timeInForce parameter for best type orders',
+    ),
+  },
+  'a replacement tells nothing of the old order': {
+    call: (exchange) =>
+      exchange.editOrder('', 'BTC/KRW', 'limit', 'buy', 2, 10, {
+        clientOrderId: 'old',
+        newClientOrderId: 'new',
+        timeInForce: 'FOK',
+      }),
+    dialogue: {
+      'POST /v1/orders/cancel_and_new': { uuid: 'o1', new_order_uuid: 'o2', market: 'KRW-BTC', price: '9' },
+    },
+    body: {
+      prev_order_identifier: 'old',
+      new_ord_type: 'limit',
+      new_price: '10',
+      new_volume: '2',
+      new_identifier: 'new',
+      new_time_in_force: 'fok',
+    },
+    returns: { id: 'o2', symbol: 'BTC/KRW', price: undefined },
+  },
+  'the trades of a market buy tell what it has spent': {
+    call: (exchange) => exchange.fetchOrder('o1'),
+    dialogue: {
+      'GET /v1/order?uuid=o1': {
+        uuid: 'o1',
+        market: 'KRW-BTC',
+        side: 'bid',
+        ord_type: 'price',
+        price: '50',
+        executed_volume: '4',
+        trades: [
+          { uuid: 't1', side: 'bid', price: '9', volume: '2', funds: '18', bid_fee: '0.1' },
+          { uuid: 't2', side: 'bid', price: '11', volume: '2', funds: '22', bid_fee: '0.2' },
+        ],
+      },
+    },
+    returns: {
+      type: 'market',
+      side: 'buy',
+      cost: 40,
+      average: 10,
+      fee: { cost: 0.3, currency: 'KRW' },
+      trades: [{ order: 'o1' }, { order: 'o1' }],
+    },
+  },
+  'a query is hashed without its escapes; a market that is gone still has its quote first': {
+    call: (exchange) => exchange.fetchClosedOrders(undefined, undefined, 5, { until: 9, order_by: 'a:b' }),
+    dialogue: {
+      'GET /v1/orders/closed?state=done&limit=5&end_time=9&order_by=a%3Ab': [
+        { uuid: 'o1', market: 'KRW-OLD', state: 'done' },
+      ],
+    },
+    headers: signed('state=done&limit=5&end_time=9&order_by=a:b'),
+    returns: [{ symbol: 'OLD/KRW', status: 'closed' }],
+  },
+  'candles count back from their end, and their times are UTC': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/KRW', '4h', 0, 2),
+    dialogue: {
+      'GET /v1/candles/minutes/240?market=KRW-BTC&count=2&to=1970-01-01T08%3A00%3A00.000Z': [
+        { candle_date_time_utc: '1970-01-01T04:00:00', opening_price: 1, trade_price: 2 },
+      ],
+    },
+    returns: [[14_400_000, 1, undefined, undefined, 2, undefined]],
+  },
+  'a long list of ids is cut after the id that fills it': {
+    call: (exchange) => exchange.idsQueryStrings(['aa', 'bb', 'cc', 'dd', 'ee'], 4),
+    dialogue: {},
+    returns: ['aa,bb', 'cc,dd', 'ee'],
+  },
+  'a tiny withdrawal reads the same in body and hash': {
+    call: (exchange) => exchange.withdraw('USDT', 0.0000001, 'Tabc', '77', { network: 'trx' }),
+    dialogue: { 'POST /v1/withdraws/coin': { uuid: 'w1', type: 'withdraw', state: 'ALMOST_ACCEPTED' } },
+    body: {
+      amount: '0.0000001',
+      net_type: 'TRX',
+      currency: 'USDT',
+      address: 'Tabc',
+      secondary_address: '77',
+    },
+    headers: signed('amount=0.0000001&net_type=TRX&currency=USDT&address=Tabc&secondary_address=77'),
+    returns: { id: 'w1', type: 'withdrawal', status: 'pending' },
+  },
+  'coins need a network': {
+    call: (exchange) => exchange.withdraw('USDT', 1, 'Tabc'),
+    dialogue: {},
+    throws: new ArgumentsRequired('upbit withdraw() requires a network argument'),
+  },
+  'won go to the bank account': {
+    call: (exchange) => exchange.withdraw('KRW', 5000, ''),
+    dialogue: { 'POST /v1/withdraws/krw': { uuid: 'w1' } },
+    body: { amount: '5000' },
+  },
+  'a deposit address is asked for under the own name of its network': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRX' }),
+    dialogue: {
+      'GET /v1/deposits/coin_address?currency=USDT&net_type=TRX': {
+        currency: 'USDT',
+        net_type: 'TRX',
+        deposit_address: 'Tabc',
+      },
+    },
+    returns: { network: 'TRC20', address: 'Tabc' },
+  },
+  'a new one takes a while': {
+    call: (exchange) => exchange.createDepositAddress('BTC'),
+    dialogue: { 'POST /v1/deposits/generate_coin_address': { success: true, message: 'Generating' } },
+    throws: new AddressPending(),
+  },
+  'an error is known by a part of its name': {
+    call: (exchange) => exchange.createOrder('BTC/KRW', 'market', 'sell', 2),
+    dialogue: {
+      'POST /v1/orders': reply({ status: 400, body: { error: { name: 'insufficient_funds_ask' } } }),
+    },
+    throws: new InsufficientFunds(),
+  },
+});
