@@ -1,0 +1,143 @@
+import { createHmac } from 'node:crypto';
+import { AuthenticationError, BadRequest, NotSupported } from '../../../marlix/base/errors.ts';
+import { independentreserve } from '../../../marlix/exchanges/independentreserve.ts';
+import { now, reply, testAdapter } from '../harness.ts';
+
+const credentials = { apiKey: 'key', secret: 'secret' };
+const markets = [{ id: 'Xbt/Aud', symbol: 'BTC/AUD', baseId: 'Xbt', quoteId: 'Aud' }];
+const second = Math.floor(now / 1000);
+
+function login(operation: string, pairs: string[], nonce = second) {
+  const text = [
+    `https://api.independentreserve.com/Private/${operation}`,
+    'apiKey=key',
+    `nonce=${nonce}`,
+    ...pairs,
+  ].join(',');
+  return {
+    apiKey: 'key',
+    nonce,
+    signature: createHmac('sha256', 'secret').update(text).digest('hex').toUpperCase(),
+  };
+}
+
+const pair = { primaryCurrencyCode: 'Xbt', secondaryCurrencyCode: 'Aud' };
+const signedPair = ['primaryCurrencyCode=Xbt', 'secondaryCurrencyCode=Aud'];
+
+testAdapter(independentreserve, credentials, undefined, {
+  'every primary currency trades against every secondary one': {
+    call: (exchange) => exchange.fetchMarkets(),
+    dialogue: {
+      'GET /Public/GetValidPrimaryCurrencyCodes': ['Xbt', 'Eth'],
+      'GET /Public/GetValidSecondaryCurrencyCodes': ['Aud', 'Nzd'],
+      'GET /Public/GetOrderMinimumVolumes': { Xbt: 0.0001 },
+    },
+    returns: [
+      { id: 'Xbt/Aud', symbol: 'BTC/AUD', limits: { amount: { min: 0.0001 } } },
+      { symbol: 'BTC/NZD' },
+      { symbol: 'ETH/AUD' },
+      { symbol: 'ETH/NZD' },
+    ],
+  },
+});
+
+testAdapter(independentreserve, credentials, markets, {
+  'a balance; the second nonce of a second is higher': {
+    call: async (exchange) => [await exchange.fetchTradingFees(), await exchange.fetchBalance()],
+    dialogue: {
+      'POST /Private/GetBrokerageFees': [{ CurrencyCode: 'Xbt', Fee: 0.004 }],
+      'POST /Private/GetAccounts': [{ CurrencyCode: 'Xbt', AvailableBalance: 2, TotalBalance: 3 }],
+    },
+    body: JSON.stringify(login('GetAccounts', [], second + 1)),
+    returns: [{ 'BTC/AUD': { maker: 0.004, taker: 0.004 } }, { BTC: { free: 2, used: 1, total: 3 } }],
+  },
+  "numbers are signed as the body writes them; the exchange's own time in force passes": {
+    call: (exchange) =>
+      exchange.createOrder('BTC/AUD', 'limit', 'buy', 1e-7, 100.126, { timeInForce: 'Moc' }),
+    dialogue: { 'POST /Private/PlaceLimitOrder': { OrderGuid: 'o1' } },
+    body: JSON.stringify({
+      ...login('PlaceLimitOrder', [
+        ...signedPair,
+        'orderType=LimitBid',
+        'volume=1e-7',
+        'price=100.126',
+        'timeInForce=Moc',
+      ]),
+      ...pair,
+      orderType: 'LimitBid',
+      volume: 1e-7,
+      price: 100.126,
+      timeInForce: 'Moc',
+    }),
+    returns: { id: 'o1' },
+  },
+  'a market order neither sends nor signs a price': {
+    call: (exchange) => exchange.createOrder('BTC/AUD', 'market', 'sell', 2, 100),
+    dialogue: { 'POST /Private/PlaceMarketOrder': { OrderGuid: 'o1' } },
+    body: {
+      ...login('PlaceMarketOrder', [...signedPair, 'orderType=MarketOffer', 'volume=2']),
+      ...pair,
+      orderType: 'MarketOffer',
+      volume: 2,
+    },
+  },
+  'a time in force that the exchange may not know is refused': {
+    call: (exchange) => exchange.createOrder('BTC/AUD', 'limit', 'buy', 2, 100, { timeInForce: 'PO' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a parameter takes the place of its field; an order tells type and side in one word': {
+    call: (exchange) => exchange.fetchClosedOrders(undefined, undefined, undefined, { pageIndex: 2 }),
+    dialogue: {
+      'POST /Private/GetClosedOrders': {
+        Data: [
+          {
+            OrderGuid: 'o1',
+            PrimaryCurrencyCode: 'Xbt',
+            SecondaryCurrencyCode: 'Aud',
+            OrderType: 'LimitOffer',
+            Status: 'PartiallyFilledAndExpired',
+            TimeInForce: 'Moc',
+            Volume: 3,
+            VolumeFilled: 2,
+            FeePercent: 0.005,
+          },
+        ],
+      },
+    },
+    body: { ...login('GetClosedOrders', ['pageIndex=2', 'pageSize=50']), pageIndex: 2, pageSize: 50 },
+    returns: [
+      {
+        symbol: 'BTC/AUD',
+        type: 'limit',
+        side: 'sell',
+        status: 'canceled',
+        postOnly: true,
+        remaining: 1,
+        fee: { cost: 0.01, currency: 'BTC' },
+      },
+    ],
+  },
+  'a withdrawal carries its tag': {
+    call: (exchange) => exchange.withdraw('BTC', 0.5, 'bc1abc', '77'),
+    dialogue: {
+      'POST /Private/WithdrawDigitalCurrency': {
+        TransactionGuid: 'w1',
+        Amount: { Total: 0.5, Fee: 0.1 },
+        Destination: { Address: 'bc1abc', Tag: '77' },
+      },
+    },
+    body: /"primaryCurrencyCode":"Xbt","withdrawalAddress":"bc1abc","amount":"0.5","destinationTag":"77"}$/,
+    returns: { id: 'w1', type: 'withdrawal', amount: 0.5, tagTo: '77', fee: { currency: 'BTC', cost: 0.1 } },
+  },
+  'its network cannot be chosen': {
+    call: (exchange) => exchange.withdraw('BTC', 0.5, 'bc1abc', undefined, { network: 'BTC' }),
+    dialogue: {},
+    throws: new BadRequest('independentreserve withdraw () does not accept params["networkCode"]'),
+  },
+  'an error is told by the status alone': {
+    call: (exchange) => exchange.cancelOrder('o1'),
+    dialogue: { 'POST /Private/CancelOrder': reply({ status: 401, body: { Message: 'Invalid key' } }) },
+    throws: new AuthenticationError(),
+  },
+});
