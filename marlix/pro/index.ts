@@ -3,6 +3,8 @@ export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
 export { gate } from './gate/index.ts';
 export { kraken } from './kraken/index.ts';
+export { kucoin } from './kucoin/index.ts';
+export { kucoinfutures } from './kucoinfutures.ts';
 export { myokx } from './myokx.ts';
 export { okx } from './okx/index.ts';
 export { okxus } from './okxus.ts';
