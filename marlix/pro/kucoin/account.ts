@@ -14,7 +14,7 @@ export class KucoinStreamAccount extends KucoinStreamOrders {
     await this.loadMarkets();
     const [isUta, afterUta] = await this.handleUtaAndParams('watchBalance', params);
     const [named, rest] = this.handleParamString(afterUta, 'type', this.options.defaultType ?? 'spot');
-    const type = isUta ? 'unified' : this.translate(this.options.accountsByType, named!);
+    const type = isUta ? 'unified' : this.translate(this.options.accountsByType, named);
     const uta = type === 'unified';
     const isContract = type === 'contract';
     const url = await (uta ? this.getUtaUrl() : this.negotiate(true, isContract));

@@ -1,6 +1,6 @@
 import { lacks, supports } from '../../base/capabilities.ts';
 import { AuthenticationError, BadResponse } from '../../base/errors.ts';
-import type { Dict, Market } from '../../base/records.ts';
+import type { Dict, Market, Str } from '../../base/records.ts';
 import type { Ending, Feed, MarketFeed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import type { HeldTopic, RequestId } from '../../base/ws/topicTable.ts';
@@ -203,7 +203,7 @@ export class KucoinStreamCore extends kucoinRest {
 
 const tradeTypeOf = ({ contract }: Market) => (contract ? 'FUTURES' : 'SPOT');
 
-export const utaTopicName = (...parts: unknown[]) => parts.filter((part) => part !== undefined).join(':');
+export const utaTopicName = (...parts: Str[]) => parts.filter((part) => part !== undefined).join(':');
 
 function publicUtaTopic(feed: MarketFeed, channel: string, terms: Dict = {}) {
   const { market } = feed;
