@@ -1,3 +1,4 @@
+import type { BaseError } from '../errors.ts';
 import type { Dict, Int, Market, OrderBook, Str } from '../records.ts';
 
 /** Records that are kept symbol by symbol. */
@@ -39,6 +40,11 @@ export interface BookSource {
   params?: Dict;
   /** In place of `fetchOrderBook`. */
   load?: () => PromiseLike<OrderBook>;
+  /**
+   * The exchange's own rule for snapshots that are too old for the parked updates: how many are asked for, how far
+   * apart, and what the waiters get in the end. A request that fails is then not repeated.
+   */
+  attempts?: { most: number; spacingMs?: number; error: () => BaseError };
 }
 
 /** What is subscribed for a feed. An adapter's further members are kept with it, until it is unsubscribed. */

@@ -221,24 +221,29 @@ export class LiveBooksLink extends StreamKeysLink {
       return;
     }
     live.isLoading = true;
-    const load = sourceOf(client.topics.feeds.get(messageHash))?.load;
+    const { load, attempts } = sourceOf(client.topics.feeds.get(messageHash)) ?? {};
     // Meanwhile the stream may have ended, begun again, or brought a snapshot of its own.
     const isOver = () => client.books.get(messageHash) !== live || live.isWhole;
-    const tries = this.#snapshotTries();
-    let failure: unknown = new ExchangeError(`${this.id} nonce is behind the cache after ${tries} tries.`);
+    const pause = (ms: number) => new Promise((resolve) => this.runLater(ms, () => resolve(true), resolve));
+    const tries = attempts?.most ?? this.#snapshotTries();
+    let failure: unknown =
+      attempts?.error() ?? new ExchangeError(`${this.id} nonce is behind the cache after ${tries} tries.`);
     for (let snapshots = 0, failures = 0; snapshots < tries && !isOver();) {
       try {
+        const askedAt = this.milliseconds();
         const snapshot = await (load ? load() : this.fetchRestOrderBookSafe(symbol, limit, params));
         if (isOver()) return;
-        if (this.getCacheIndex(snapshot!, live.book.cache) < 0) snapshots++;
-        else this.#change(client, live, () => this.#fill(client, live, snapshot!));
+        if (this.getCacheIndex(snapshot!, live.book.cache) >= 0) {
+          this.#change(client, live, () => this.#fill(client, live, snapshot!));
+        } else if (++snapshots < tries && attempts?.spacingMs) {
+          await pause(Math.max(0, askedAt + attempts.spacingMs - this.milliseconds()));
+        }
       } catch (error) {
-        if (!(error instanceof OperationFailed) || ++failures > tries) {
+        if (attempts || !(error instanceof OperationFailed) || ++failures > tries) {
           failure = error;
           break;
         }
-        const pauseMs = this.handleOption('watchOrderBook', 'snapshotRetryDelay', 1000);
-        if (!isOver()) await new Promise((resolve) => this.runLater(pauseMs, () => resolve(true), resolve));
+        if (!isOver()) await pause(this.handleOption('watchOrderBook', 'snapshotRetryDelay', 1000));
       }
     }
     if (!isOver()) this.#spoil(client, live, failure);

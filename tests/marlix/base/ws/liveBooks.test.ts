@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { InvalidNonce } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { failureOf, inTurn, reply, testStreams } from '../../streamingHarness.ts';
 import { venue } from '../../venue.ts';
@@ -224,6 +225,13 @@ testStreams(venue, credentials, markets, {
       [url]: [sub('trades:BTCEUR'), books, change(8), books, change(9), trade(1)],
     },
     returns: ['ExchangeError: venue nonce is behind the cache after 3 tries.', ['99x1'], [{ id: 1 }]],
+  },
+  'an exchange may have its own number and pace of snapshots, and its own error': {
+    call: (exchange) => failureOf(exchange.watchOrderBook(BTC)),
+    settings: loaded({ attempts: { most: 2, spacingMs: 20_000, error: () => new InvalidNonce('behind') } }),
+    dialogue: { 'GET /depth': inTurn(depth(1), depth(2)) },
+    streams: { [url]: [books, change(8), { after: 'GET /depth' }, { passes: 20_000 }] },
+    returns: 'InvalidNonce: behind',
   },
   'updates are parked for a snapshot that the stream brings': {
     call: (exchange) => watch(exchange, 1),
