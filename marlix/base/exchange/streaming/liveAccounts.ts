@@ -33,6 +33,8 @@ interface PositionTerms {
   isOneWay?: boolean;
 }
 
+/** A few exchanges name a position after the order that opens it. */
+const sides = new Set<unknown>(['long', 'short', 'buy', 'sell']);
 const amounts = ['used', 'free', 'total'];
 const maps = [...amounts, 'debt'];
 const notCurrencies = new Set([...maps, 'info', 'timestamp', 'datetime']);
@@ -222,7 +224,7 @@ export class LiveAccountsLink extends LiveRecordsLink {
 
   /** What an update makes of the positions that are open in its symbol; copies, for the cache changes them. */
   #outcomesOf(update: Position, open: Position[], isOneWay = update.hedged === false): Position[] {
-    const hasSide = update.side === 'long' || update.side === 'short';
+    const hasSide = sides.has(update.side);
     if (!hasSide && open.length > 0 && (!isOpen(update) || open.length === 1)) {
       return open.map(({ side }) => ({ ...update, side }));
     }

@@ -253,19 +253,19 @@ export class SubscriptionsLink extends ClientsLink {
     }
   }
 
-  /** What is kept for all symbols together stays as long as any feed of its kind runs. */
+  /** What is kept for a symbol, or for all together, stays as long as another feed of its kind fills it. */
   #forgetStored({ stream, symbol, timeframe }: Ending): void {
     if (stream === undefined) return;
     const topic = kindOf(stream);
+    const isOfKind = (other: Topic) => other.stream !== undefined && kindOf(other.stream) === topic;
     if (symbol !== undefined && timeframe !== undefined) {
       this.cleanCache({ topic, symbolsAndTimeframes: [[symbol, candlesKey(stream, timeframe)]] });
     } else if (symbol !== undefined && topic in storesBySymbol) {
-      this.cleanCache({ topic, symbols: [symbol] });
+      const isStillFed = this.#runs((other) => other.symbol === symbol && isOfKind(other));
+      if (!isStillFed) this.cleanCache({ topic, symbols: [symbol] });
     } else if (!this.#runs((other) => other.stream === stream)) {
       this.forgetSnapshots((key) => key === stream);
-      if (!this.#runs((other) => other.stream !== undefined && kindOf(other.stream) === topic)) {
-        this.cleanCache({ topic });
-      }
+      if (!this.#runs(isOfKind)) this.cleanCache({ topic });
     }
   }
 

@@ -153,6 +153,7 @@ test.each<[name: string, update: Dict, entry: Dict]>([
 test.each<[name: string, update: Position[], terms: Dict, heard: string]>([
   ['closed without a side', [position(BTC, undefined, 0)], {}, 'BTC long 0'],
   ['turned', [position(BTC, 'short', 2, { hedged: false })], {}, 'BTC long 0,BTC short 2'],
+  ['turned by a sale', [position(BTC, 'sell', 2)], { isOneWay: true }, 'BTC long 0,BTC sell 2'],
   ['closed under the other side', [position(BTC, 'short', 0)], { isOneWay: true }, 'BTC long 0,BTC short 0'],
   ['hedged', [position(BTC, 'short', 2, { hedged: true })], {}, 'BTC short 2'],
   ['changed without a side', [position(BTC, undefined, 3)], {}, 'BTC long 3'],
