@@ -1,23 +1,6 @@
-import { MessageType } from '../marlix/base/protobuf/messageType.ts';
+import { mexc } from '../marlix/pro/mexc/index.ts';
+import { PushDataV3ApiWrapper } from '../marlix/protobuf/mexc/index.ts';
 import { processorTime } from './support/processorTime.ts';
-
-const Deal = new MessageType('Deal', [
-  ['price', 1, 'string'],
-  ['quantity', 2, 'string'],
-  ['tradeType', 3, 'int32'],
-  ['time', 4, 'int64'],
-]);
-const Deals = new MessageType('Deals', [
-  ['deals', 1, Deal, 'repeated'],
-  ['eventType', 2, 'string'],
-]);
-const Frame = new MessageType('Frame', [
-  ['channel', 1, 'string'],
-  ['symbol', 3, 'string', 'optional'],
-  ['sendTime', 6, 'int64', 'optional'],
-  ['publicDeals', 301, Deals, 'oneof body'],
-  ['publicAggreDeals', 314, Deals, 'oneof body'],
-]);
 
 /** Ten trades as mexc pushes them. No two frames are alike, so that no cache of texts helps either side. */
 function tradesFrame(_: unknown, frame: number) {
@@ -44,13 +27,14 @@ function microseconds<Input>(inputs: Input[], read: (input: Input) => unknown): 
 }
 
 export async function run() {
+  const exchange = new mexc();
   const frames = Array.from({ length: 2000 }, tradesFrame);
   const texts = frames.map((frame) => JSON.stringify(frame));
-  const binaries = frames.map((frame) => Frame.encode(frame).finish());
+  const binaries = frames.map((frame) => PushDataV3ApiWrapper.encode(frame).finish());
   const ratios = Array.from({ length: 41 }, () => {
     const yardstick = microseconds(texts, JSON.parse);
-    return microseconds(binaries, (bytes) => Frame.decodeToJSON(bytes)) / yardstick;
+    return microseconds(binaries, (bytes) => exchange.decodeProtoMsg(bytes)) / yardstick;
   });
   const ratio = ratios.toSorted((a, b) => a - b)[20]!;
-  return [{ name: 'decoding a protobuf frame of ten trades, in JSON.parse', ratio, limit: 2, atMost: true }];
+  return [{ name: 'decoding a mexc frame of ten trades, in JSON.parse', ratio, limit: 2, atMost: true }];
 }

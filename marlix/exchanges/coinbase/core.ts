@@ -15,7 +15,7 @@ export interface CoinbaseApi extends Endpoints<typeof api> {}
 export class CoinbaseApi extends Exchange {}
 
 const origin = 'https://api.coinbase.com';
-const tokenLifeSeconds = 120;
+export const tokenLifeSeconds = 120;
 const isKeyFile = (text: string): boolean => text.startsWith('-----BEGIN');
 
 /** First link: description, errors, and the login in its three forms: two kinds of tokens, and HMAC for old keys. */
@@ -126,14 +126,19 @@ export class CoinbaseCore extends CoinbaseApi {
     if (configured !== undefined) return configured;
     if (this.token && !this.checkRequiredCredentials(false)) return `Bearer ${this.token}`;
     this.checkRequiredCredentials();
+    if (!this.hasNamedKey() && !this.hasEddsaKey()) return undefined;
+    return `Bearer ${this.createAuthToken(this.exchangeSeconds(), method, this.checkedUrl(endpoint))}`;
+  }
+
+  /** Raises where the public key stands in place of the name. */
+  protected hasNamedKey(): boolean {
     const isNamedKey = this.apiKey!.includes('organizations/') || isKeyFile(this.secret!);
-    if (!isNamedKey && !this.hasEddsaKey()) return undefined;
     if (isNamedKey && isKeyFile(this.apiKey!)) {
       throw new ArgumentsRequired(
         `${this.id} apiKey should contain the name (eg: organizations/3b910e93....) and not the public key`,
       );
     }
-    return `Bearer ${this.createAuthToken(this.exchangeSeconds(), method, this.checkedUrl(endpoint))}`;
+    return isNamedKey;
   }
 
   private hasEddsaKey(): boolean {
@@ -141,7 +146,7 @@ export class CoinbaseCore extends CoinbaseApi {
     return secret.length === 88 || secret.endsWith('=') || this.options.v2CloudAPiKey === true;
   }
 
-  private exchangeSeconds(): number {
+  protected exchangeSeconds(): number {
     return this.parseToInt(this.nonce() / 1000);
   }
 

@@ -243,10 +243,12 @@ export class CryptocomOrders extends CryptocomMarketData {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const { clientOrderId, ...query } = params;
-    const request = { order_id: id || undefined, client_oid: clientOrderId };
-    const { result } = await this.v1PrivatePostPrivateCancelOrder({ ...request, ...query });
+    const { result } = await this.v1PrivatePostPrivateCancelOrder(this.cancelOrderRequest(id, params));
     return this.requireOrderId(this.parseOrder(result, market), 'cancelOrder');
+  }
+
+  protected cancelOrderRequest(id: string, { clientOrderId, ...query }: Dict): Dict {
+    return { order_id: id || undefined, client_oid: clientOrderId, ...query };
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {

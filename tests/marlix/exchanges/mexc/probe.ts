@@ -7,4 +7,5 @@ export const probeFixture: ProbeFixture = {
     setLeverage: { positionId: 1 },
     fetchTransfers: { fromAccountType: 'spot', toAccountType: 'swap' },
   },
+  streaming: { answers: { 'POST userDataStream': { listenKey: 'listen-key' } } },
 };

@@ -1,0 +1,330 @@
+import { lacks, supports } from '../base/capabilities.ts';
+import { ExchangeError } from '../base/errors.ts';
+import { Precise } from '../base/precise.ts';
+import type { Dict, Int, Market, Order, Str, Strings, Ticker } from '../base/records.ts';
+import { SymbolIdCache } from '../base/ws/cache.ts';
+import { hashOf, type Feed, type Stream, type StreamKind } from '../base/ws/feeds.ts';
+import type { StreamClient } from '../base/ws/streamClient.ts';
+import type { HeldTopic } from '../base/ws/topicTable.ts';
+import { tokenLifeSeconds } from '../exchanges/coinbase/core.ts';
+import { coinbase as coinbaseRest } from '../exchanges/coinbase/index.ts';
+
+const channels = {
+  ticker: 'ticker',
+  'ticker/batch': 'ticker_batch',
+  trades: 'market_trades',
+  orderbook: 'level2',
+  orders: 'user',
+} as const;
+
+const handlers = {
+  subscriptions: 'handleSubscriptionStatus',
+  ticker: 'handleTickers',
+  ticker_batch: 'handleTickers',
+  market_trades: 'handleTrade',
+  user: 'handleOrder',
+  l2_data: 'handleOrderBook',
+} as const;
+
+/** The stream in which the records of a USD pair reach those who watch the USDC pair. */
+const aliasOf = <Kind extends StreamKind>(stream: Stream<Kind>) => `${stream}/usdc` as Stream<Kind>;
+
+/**
+ * Coinbase streams everything over one connection, without a login: each private message proves itself. It labels what
+ * happens in most USDC pairs with their USD pair, so their watchers get records with that symbol.
+ */
+export class coinbase extends coinbaseRest {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      has: {
+        ...supports(`
+          ws unWatchOrderBook unWatchOrders unWatchTicker unWatchTickers unWatchTrades unWatchTradesForSymbols
+          watchOrderBook watchOrderBookForSymbols watchOrders watchTicker watchTickers watchTrades
+          watchTradesForSymbols`),
+        ...lacks(`
+          cancelAllOrdersWs cancelOrdersWs cancelOrderWs createOrderWs editOrderWs fetchBalanceWs
+          fetchOpenOrdersWs fetchOrderWs fetchTradesWs watchBalance watchMyTrades watchOHLCV`),
+      },
+      urls: { api: { ws: 'wss://advanced-trade-ws.coinbase.com' } },
+      secretOptions: ['wsToken'],
+      options: {
+        tradesLimit: 1000,
+        ordersLimit: 1000,
+        myTradesLimit: 1000,
+        sides: { bid: 'bids', offer: 'asks' },
+      },
+    });
+  }
+
+  override async watchTicker(symbol: string, _params: Dict = {}): Promise<Ticker> {
+    await this.loadMarkets();
+    const feeds = this.marketFeedsOf('ticker', [symbol]);
+    const arrived = await this.subscribe(feeds);
+    return this.labelsOf(feeds)
+      .map((label) => arrived[label])
+      .find(Boolean);
+  }
+
+  override async unWatchTicker(symbol: string, _params: Dict = {}) {
+    await this.loadMarkets();
+    return this.unSubscribe(this.marketFeedsOf('ticker', [symbol]));
+  }
+
+  /** Without symbols, all markets. */
+  override async watchTickers(symbols?: Strings, _params: Dict = {}) {
+    await this.loadMarkets();
+    const feeds = this.marketFeedsOf('ticker/batch', symbols ?? this.symbols);
+    return this.watchLatestForSymbols('ticker/batch', this.labelsOf(feeds), () => this.subscribe(feeds));
+  }
+
+  override async unWatchTickers(symbols?: Strings, _params: Dict = {}) {
+    await this.loadMarkets();
+    return this.unSubscribe(this.marketFeedsOf('ticker/batch', symbols ?? this.symbols));
+  }
+
+  override async watchTradesForSymbols(symbols: string[], since?: Int, limit?: Int, _params: Dict = {}) {
+    return this.watchRecords('trades', symbols, since, limit, (feeds) => this.subscribe(feeds));
+  }
+
+  override async unWatchTradesForSymbols(symbols: string[], _params: Dict = {}) {
+    await this.loadMarkets();
+    return this.unSubscribe(this.marketFeedsOf('trades', symbols));
+  }
+
+  /** Gives the whole book, whatever the limit. */
+  override async watchOrderBookForSymbols(symbols: string[], _limit?: Int, _params: Dict = {}) {
+    return this.watchBooks('orderbook', symbols, undefined, (feeds) => this.subscribe(feeds));
+  }
+
+  override async unWatchOrderBook(symbol: string, _params: Dict = {}) {
+    await this.loadMarkets();
+    return this.unSubscribe(this.marketFeedsOf('orderbook', [symbol]));
+  }
+
+  override async watchOrders(symbol?: Str, since?: Int, limit?: Int, _params: Dict = {}) {
+    this.checkRequiredCredentials();
+    await this.loadMarkets();
+    const feeds = this.feedsOf('orders', symbol);
+    return this.watchRecords<Order>('orders', this.labelsOf(feeds), since, limit, () =>
+      this.subscribe(feeds),
+    );
+  }
+
+  /** Without a symbol it ends the subscription of all markets, and leaves those of single ones. */
+  override async unWatchOrders(symbol?: Str, _params: Dict = {}) {
+    await this.loadMarkets();
+    return this.unSubscribe(this.feedsOf('orders', symbol));
+  }
+
+  subscribe(feeds: Feed[]) {
+    return this.subscribeTopics(this.urls.api.ws, this.topicsOf(feeds), (added) =>
+      this.topicMessage('subscribe', added),
+    );
+  }
+
+  async unSubscribe(feeds: Feed[]): Promise<unknown> {
+    if (this.options.unSubscriptionPending) {
+      throw new ExchangeError(
+        `${this.id} another unSubscription is pending, coinbase does not support concurrent unSubscriptions`,
+      );
+    }
+    const topics = this.topicsOf(feeds);
+    const names = new Set(topics.map(({ name }) => name));
+    this.options.unSubscriptionPending = true;
+    try {
+      return await this.unsubscribeTopics(topics, (ending) => this.topicMessage('unsubscribe', ending), {
+        where: ({ name }) => names.has(name),
+      });
+    } finally {
+      this.options.unSubscriptionPending = false;
+    }
+  }
+
+  /** A snapshot comes with a new subscription, so the old one ends. */
+  override onBookDropped(client: StreamClient, topic: HeldTopic) {
+    client.send(this.topicMessage('unsubscribe', [topic]));
+  }
+
+  /** The subscription of a USDC pair serves two feeds: its own, and that of the records labelled USD. */
+  private topicsOf(feeds: Feed[]): HeldTopic[] {
+    return feeds.flatMap((feed) => {
+      const channel = channels[feed.stream as keyof typeof channels];
+      const productId = feed.market?.id;
+      const terms = { channel, productId, name: productId ? `${channel} ${productId}` : channel };
+      const usdSymbol = this.usdSymbolOf(feed);
+      const aliases = usdSymbol ? this.feedsOf(aliasOf(feed.stream), usdSymbol) : [];
+      return [feed, ...aliases].map((served) => ({ ...served, ...terms }));
+    });
+  }
+
+  /** The symbols that the records of these feeds may have. */
+  private labelsOf(feeds: Feed[]): string[] {
+    return feeds.flatMap((feed) => [feed.symbol ?? [], this.usdSymbolOf(feed) ?? []].flat());
+  }
+
+  private usdSymbolOf({ symbol }: Feed): Str {
+    return symbol?.endsWith('/USDC') ? this.markets?.[symbol.slice(0, -1)]?.symbol : undefined;
+  }
+
+  private topicMessage(type: string, topics: HeldTopic[]): Dict {
+    const { channel } = topics[0]!;
+    const productIds = topics.flatMap(({ productId }) => productId ?? []);
+    const proof = channel === channels.orders && this.createWSAuth(channel, productIds);
+    return { type, product_ids: productIds, channel, ...proof };
+  }
+
+  createWSAuth(channel: string, productIds: string[]): Dict {
+    this.checkRequiredCredentials();
+    const seconds = this.exchangeSeconds();
+    if (!this.hasNamedKey()) {
+      const signature = this.hmac(seconds + channel + productIds.join(','), this.secret!, this.sha256);
+      return { api_key: this.apiKey, timestamp: String(seconds), signature };
+    }
+    const expires = this.safeInteger(this.options, 'wsTokenTimestamp', 0) + tokenLifeSeconds;
+    if (this.options.wsToken === undefined || expires < seconds) {
+      this.options.wsToken = this.createAuthToken(seconds);
+      this.options.wsTokenTimestamp = seconds;
+    }
+    return { jwt: this.options.wsToken };
+  }
+
+  override handleMessage(client: StreamClient, message: Dict) {
+    // An error does not tell what it answers, so it fails everybody who waits.
+    if (message?.type === 'error') {
+      throw new ExchangeError(this.safeString(message, 'message') ?? `${this.id} ${this.json(message)}`);
+    }
+    const handler = handlers[message?.channel as keyof typeof handlers];
+    if (handler) this[handler](client, message);
+  }
+
+  /** Every change is answered with the list of all that is subscribed now. */
+  handleSubscriptionStatus(client: StreamClient, message: Dict) {
+    const listed = this.safeDict(this.safeRecords(message, 'events')[0], 'subscriptions');
+    if (listed === undefined) return;
+    const isListed = ({ channel, productId }: Dict) => {
+      const entries = this.safeList(listed, channel, []);
+      if (productId !== undefined) return entries.includes(productId);
+      // The subscription of all markets shows only by its channel, which single markets may account for too.
+      return entries.length > 0 && !client.topics.all.some(({ name }) => name.startsWith(`${channel} `));
+    };
+    this.answerRequest(client, isListed);
+    this.confirmUnsubscription(client, (topic) => !isListed(topic));
+  }
+
+  handleTickers(client: StreamClient, message: Dict) {
+    const stream = message.channel === channels.ticker ? 'ticker' : 'ticker/batch';
+    const datetime = this.safeString(message, 'timestamp');
+    const timestamp = this.parse8601(datetime);
+    const tickers = this.entriesOfEvents(message, 'tickers').map((raw) => ({
+      ...this.parseWsTicker(raw),
+      timestamp,
+      datetime,
+    }));
+    this.keepLatest(client, stream, tickers);
+    this.keepLatest(client, aliasOf(stream), this.watchedAsUsdc(client, stream, tickers));
+  }
+
+  parseWsTicker(raw: Dict, market?: Market): Ticker {
+    const own = this.safeMarket(this.safeString(raw, 'product_id'), market, '-');
+    const ticker = {
+      symbol: own.symbol,
+      last: this.safeString(raw, 'price'),
+      high: this.safeString(raw, 'high_24_h'),
+      low: this.safeString(raw, 'low_24_h'),
+      bid: this.safeString(raw, 'best_bid'),
+      bidVolume: this.safeString(raw, 'best_bid_quantity'),
+      ask: this.safeString(raw, 'best_ask'),
+      askVolume: this.safeString(raw, 'best_ask_quantity'),
+      percentage: this.safeString(raw, 'price_percent_chg_24_h'),
+      baseVolume: this.safeString(raw, 'volume_24_h'),
+      info: raw,
+    };
+    return this.safeTicker(ticker, own);
+  }
+
+  handleTrade(client: StreamClient, message: Dict) {
+    const trades = this.entriesOfEvents(message, 'trades').map((raw) => this.parseTrade(raw));
+    const aliased = this.watchedAsUsdc(client, 'trades', trades);
+    const direct = trades.filter(({ symbol }) =>
+      this.isStreamed(client, 'trades', symbol, hashOf('trades', symbol)),
+    );
+    // Each subscription begins with the latest trades, which must not be kept twice.
+    for (const { symbol } of [...direct, ...aliased]) {
+      this.trades[symbol!] ??= new SymbolIdCache(this.options.tradesLimit);
+    }
+    this.keepRecords(client, 'trades', direct);
+    this.keepRecords(client, aliasOf('trades'), aliased);
+  }
+
+  handleOrder(client: StreamClient, message: Dict) {
+    const orders = this.entriesOfEvents(message, 'orders').map((raw) => this.parseWsOrder(raw));
+    this.keepRecords(client, 'orders', orders);
+    this.keepRecords(client, aliasOf('orders'), this.watchedAsUsdc(client, 'orders', orders));
+  }
+
+  override parseWsOrder(raw: Dict, market?: Market): Order {
+    const own = this.safeMarket(this.safeString(raw, 'product_id'), market);
+    const datetime = this.safeString2(raw, 'time', 'creation_time');
+    const filled = this.safeString(raw, 'cumulative_quantity');
+    const remaining = this.safeString(raw, 'leaves_quantity');
+    const feeCost = this.safeString(raw, 'total_fees');
+    const order = {
+      id: this.safeString(raw, 'order_id'),
+      clientOrderId: this.safeString(raw, 'client_order_id'),
+      symbol: own.symbol,
+      timestamp: this.parse8601(datetime),
+      datetime,
+      type: this.parseOrderType(this.safeStringUpper(raw, 'order_type')),
+      side: this.safeStringLower2(raw, 'side', 'order_side'),
+      price: this.safeString(raw, 'limit_price'),
+      triggerPrice: this.safeString(raw, 'stop_price'),
+      amount: Precise.stringAdd(filled, remaining),
+      filled,
+      remaining,
+      cost: this.omitZero(this.safeString(raw, 'filled_value')),
+      average: this.safeString(raw, 'avg_price'),
+      status: this.parseOrderStatus(this.safeString(raw, 'status')),
+      fee: feeCost && { cost: feeCost, currency: own.quote },
+      info: raw,
+    };
+    return this.safeOrder(order, own);
+  }
+
+  /** Changes apply as they come: there is neither a sequence nor a checksum. */
+  handleOrderBook(client: StreamClient, message: Dict) {
+    const datetime = this.safeString(message, 'timestamp');
+    for (const event of this.safeRecords(message, 'events')) {
+      const symbol = this.safeSymbol(this.safeString(event, 'product_id'));
+      const changes = this.safeRecords(event, 'updates');
+      const levelsOf = (name: string) => changes.filter(({ side }) => this.options.sides[side] === name);
+      const update = {
+        bids: levelsOf('bids'),
+        asks: levelsOf('asks'),
+        keys: ['price_level', 'new_quantity'] as const,
+        timestamp: this.parse8601(datetime),
+      };
+      const step = event.type === 'snapshot' ? 'replaceBook' : 'updateBook';
+      const streams = ['orderbook' as const, aliasOf('orderbook')].filter((stream) =>
+        this.topicOf(client, stream, symbol),
+      );
+      const books = streams.map((stream) => this[step](client, stream, symbol, update));
+      const whole = books.find(Boolean);
+      for (const [place, stream] of streams.entries()) {
+        // Of a USD pair and its USDC pair, the second to be watched may get no snapshot of its own.
+        const book = books[place] ?? (whole && this.replaceBook(client, stream, symbol, whole));
+        if (book) book.datetime = datetime;
+      }
+    }
+  }
+
+  private entriesOfEvents(message: Dict, name: string): Dict[] {
+    return this.safeRecords(message, 'events')
+      .flatMap((event) => this.safeRecords(event, name))
+      .filter((raw) => raw.product_id);
+  }
+
+  private watchedAsUsdc<Item extends Dict>(client: StreamClient, stream: Stream, records: Item[]): Item[] {
+    const alias = aliasOf(stream);
+    return records.filter(({ symbol }) => this.topicOf(client, alias, symbol));
+  }
+}
