@@ -172,7 +172,7 @@ testStreams(mexc, { apiKey: 'key', secret: 'secret' }, markets, {
       ...(await Promise.all([failureOf(exchange.watchOHLCV(pair, '15m')), exchange.watchOHLCV(pair)])),
       await exchange.watchOHLCV(pair, '15m'),
       await exchange.unWatchOHLCV(pair),
-      Object.keys(exchange.ohlcvs[pair]!),
+      Object.keys(exchange.ohlcvs[pair]),
     ],
     streams: {
       [spot]: [
