@@ -1,4 +1,10 @@
 // One line per streaming adapter, in alphabetical order.
+export { aster } from './aster.ts';
+export { binance } from './binance/index.ts';
+export { binancecoinm } from './binancecoinm.ts';
+export { binanceus } from './binanceus.ts';
+export { binanceusdm } from './binanceusdm.ts';
+export { bingx } from './bingx.ts';
 export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
 export { coinbase } from './coinbase.ts';

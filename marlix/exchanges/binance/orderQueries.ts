@@ -124,7 +124,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
     return this.requireOrderIds(orders, operation);
   }
 
-  private handleTriggerFlag(params: Dict): [isTrigger: boolean, params: Dict] {
+  protected handleTriggerFlag(params: Dict): [isTrigger: boolean, params: Dict] {
     return [triggerFlags.some((name) => params[name] === true), this.omit(params, triggerFlags)];
   }
 
@@ -135,7 +135,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
   }
 
   /** A client id takes the place of the id; what both are called depends on where the order is kept. */
-  private idField(market: Market, keeper: 'book' | 'algo' | 'strategy', id: Str, clientOrderId: Str): Dict {
+  protected idField(market: Market, keeper: 'book' | 'algo' | 'strategy', id: Str, clientOrderId: Str): Dict {
     const [idName, clientIdName] = {
       book: ['orderId', market.option ? 'clientOrderId' : 'origClientOrderId'] as const,
       algo: ['algoId', 'clientAlgoId'] as const,

@@ -11,6 +11,7 @@ export const probeFixture: ProbeFixture = {
     setLeverage: { side: 'BOTH' },
     setMargin: { type: 1 },
   },
+  streaming: { answers: { 'POST userDataStream': { listenKey: 'stand-in-listen-key' } } },
   ownNames: ['timeInForce', 'reduceOnly'],
   impliedTerms: ['swap: reduceOnly beside stopLossPrice', 'swap: reduceOnly beside takeProfitPrice'],
 };

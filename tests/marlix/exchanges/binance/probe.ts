@@ -9,5 +9,10 @@ export const probeFixture: ProbeFixture = {
   ],
   ownNames: ['timeInForce', 'reduceOnly'],
   params: { fetchLedger: { type: 'future' }, fetchLedgerEntry: { type: 'option' } },
+  streaming: {
+    answers: { 'POST listenKey': { listenKey: 'stand-in-listen-key' } },
+    // Under portfolio margin no order goes over the socket.
+    variants: undefined,
+  },
   variants: { 'portfolio margin': { settings: { options: { portfolioMargin: true } } } },
 };

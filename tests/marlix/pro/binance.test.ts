@@ -1,0 +1,644 @@
+import { createHmac } from 'node:crypto';
+import { expect } from 'vitest';
+import { InvalidOrder } from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { binance } from '../../../marlix/pro/binance/index.ts';
+import { binancecoinm } from '../../../marlix/pro/binancecoinm.ts';
+import { binanceus } from '../../../marlix/pro/binanceus.ts';
+import { binanceusdm } from '../../../marlix/pro/binanceusdm.ts';
+import { credentials, inverse, linear, markets, option, spot } from '../exchanges/binance/samples.ts';
+import { failureOf, inTurn, now, reply, testStreams } from '../streamingHarness.ts';
+
+const spotAt = (shard: number) => `wss://stream.binance.com:9443/ws/${shard}`;
+const linearAt = (category: string, shard: number) => `wss://fstream.binance.com/${category}/ws/${shard}`;
+const inverseAt = (path: number | string) => `wss://dstream.binance.com/ws/${path}`;
+const spotApi = 'wss://ws-api.binance.com/ws-api/v3';
+const linearApi = 'wss://ws-fapi.binance.com/ws-fapi/v1';
+const linearAccount = (key: string) => `wss://fstream.binance.com/private/ws?listenKey=${key}`;
+const HOUR = 3_600_000;
+const E = 1735787045000;
+
+const subscribes = (id: number, ...params: string[]) => ({ sends: { method: 'SUBSCRIBE', params, id } });
+const unsubscribes = (id: number, ...params: string[]) => ({ sends: { method: 'UNSUBSCRIBE', params, id } });
+const confirmed = { gets: ({ id }: Dict) => ({ result: null, id }) };
+const answers = (result: unknown) => ({ gets: ({ id }: Dict) => ({ id, status: 200, result }) });
+const refuses = (code: number, msg: string) => ({
+  gets: ({ id }: Dict) => ({ id, status: 400, error: { code, msg } }),
+});
+const failure = (name: string) => expect.stringMatching(`^${name}: `);
+
+const levels = (...side: string[]) => side.map((level) => level.split(' '));
+const depth = (U: number, u: number, bid: string, others: Dict = {}) => ({
+  gets: { e: 'depthUpdate', E, s: 'BTCUSDT', U, u, b: levels(bid), a: [], ...others },
+});
+const snapshot = (lastUpdateId: number, ...bids: string[]) => ({
+  lastUpdateId,
+  bids: levels(...bids),
+  asks: [],
+});
+const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
+const idsOf = async (call: Promise<Dict[]>) => (await call).map(({ id }) => id);
+const trade = (t: number, s = 'BTCUSDT') => ({ gets: { e: 'trade', s, t, p: '100', q: '2', T: E, m: true } });
+const kline = (t: number, c: string, others: Dict = {}) => ({
+  gets: { e: 'kline', k: { s: 'BTCUSDT', i: '1d', t, o: '1', h: '4', l: '1', c, v: '9' }, ...others },
+});
+
+function signedParams(fields: Dict) {
+  const params = { apiKey: 'key', recvWindow: 10000, timestamp: now, ...fields };
+  const pairs = Object.entries(params).toSorted(([a], [b]) => (a < b ? -1 : 1));
+  const text = pairs.map((pair) => pair.join('=')).join('&');
+  return { ...params, signature: createHmac('sha256', 'secret').update(text).digest('hex') };
+}
+const asks = (id: number, method: string, fields: Dict = {}) => ({
+  sends: { id: String(id), method, params: signedParams({ returnRateLimits: false, ...fields }) },
+});
+const spotLogin = (id: number) => ({
+  sends: { id: String(id), method: 'userDataStream.subscribe.signature', params: signedParams({}) },
+});
+const marginLogin = (id: number, listenToken: string) => ({
+  sends: { id: String(id), method: 'userDataStream.subscribe.listenToken', params: { listenToken } },
+});
+const event = (subscriptionId: number, body: Dict) => ({ gets: { subscriptionId, event: { E, ...body } } });
+const holds = (a: string, f: string, l = '0') => ({ e: 'outboundAccountPosition', B: [{ a, f, l }] });
+const report = (others: Dict) => ({
+  e: 'executionReport',
+  s: 'BTCUSDT',
+  i: 7,
+  o: 'LIMIT',
+  S: 'BUY',
+  q: '3',
+  ...others,
+});
+const fill = (t: number, n: string, N: string) =>
+  report({ x: 'TRADE', X: 'PARTIALLY_FILLED', t, l: '1', L: '100', z: t, n, N });
+const accountUpdate = (P: Dict[], others: Dict = {}) => ({
+  gets: { e: 'ACCOUNT_UPDATE', E, a: { B: [{ a: 'USDT', wb: '50' }], P }, ...others },
+});
+const sizesOf = async (call: Promise<Dict[]>) =>
+  (await call).map(({ side, contracts }) => `${side} ${contracts}`);
+
+testStreams(binance, credentials, markets, {
+  'a spot book joins a full snapshot whatever the limit, and starts afresh after a gap': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(spot, 1)),
+      await bidsOf(exchange.watchOrderBook(spot, 1)),
+      await failureOf(exchange.watchOrderBook(spot, 1)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+    ],
+    dialogue: {
+      'GET /api/v3/depth?symbol=BTCUSDT&limit=1000': inTurn(
+        snapshot(100, '100 1', '99 2'),
+        snapshot(200, '90 1'),
+      ),
+    },
+    streams: {
+      [spotAt(0)]: [
+        subscribes(1, 'btcusdt@depth@100ms'),
+        confirmed,
+        depth(95, 100, '101 9'),
+        depth(98, 103, '100 5'),
+        { answers: 'GET /api/v3/depth*' },
+        depth(104, 104, '100 0'),
+        depth(106, 106, '98 1'),
+        subscribes(2, 'btcusdt@depth@100ms'),
+        confirmed,
+      ],
+    },
+    returns: [['100 5'], ['99 2'], failure('ChecksumError'), ['90 1']],
+  },
+  'an inverse book follows the numbers of the previous update, and without the check reloads silently': {
+    settings: { options: { watchOrderBook: { checksum: false } } },
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(inverse)),
+      await bidsOf(exchange.watchOrderBook(inverse)),
+    ],
+    dialogue: { 'GET /dapi/v1/depth?*': inTurn(snapshot(100, '100 1'), snapshot(300, '90 1')) },
+    streams: {
+      [inverseAt(0)]: [
+        subscribes(1, 'btcusd_perp@depth@100ms'),
+        depth(90, 100, '100 2', { s: 'BTCUSD_PERP', pu: 80 }),
+        depth(150, 160, '99 3', { s: 'BTCUSD_PERP', pu: 100 }),
+        { answers: 'GET /dapi/v1/depth*' },
+        depth(290, 300, '89 1', { s: 'BTCUSD_PERP', pu: 170 }),
+      ],
+    },
+    returns: [
+      ['100 2', '99 3'],
+      ['90 1', '89 1'],
+    ],
+  },
+  'a book with retail price improvement has a snapshot of its kind, and ends under its own name': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(linear, undefined, { rpi: true })),
+      await exchange.unWatchOrderBook(linear),
+    ],
+    dialogue: { 'GET /fapi/v1/rpiDepth?symbol=BTCUSDT&limit=1000': snapshot(100, '100 1') },
+    streams: {
+      [linearAt('public', 0)]: [
+        subscribes(1, 'btcusdt@rpiDepth@500ms'),
+        confirmed,
+        unsubscribes(2, 'btcusdt@rpiDepth@500ms'),
+        confirmed,
+      ],
+    },
+    returns: [['100 1'], true],
+  },
+  'a symbol that is watched alone and in a list has one stream, which ends on its own connection': {
+    call: async (exchange) => [
+      await idsOf(exchange.watchTrades(spot)),
+      ...(await Promise.all([
+        idsOf(exchange.watchTradesForSymbols([spot, 'ETH/USDT'])),
+        idsOf(exchange.watchTrades(spot)),
+      ])),
+      await exchange.unWatchTradesForSymbols([spot, 'ETH/USDT']),
+    ],
+    streams: {
+      [spotAt(0)]: [
+        subscribes(1, 'btcusdt@trade'),
+        trade(1),
+        trade(2),
+        unsubscribes(2, 'btcusdt@trade'),
+        confirmed,
+      ],
+      [spotAt(1)]: [subscribes(1, 'ethusdt@trade'), unsubscribes(2, 'ethusdt@trade'), confirmed],
+    },
+    returns: [['1'], ['2'], ['2'], true],
+  },
+  'a connection takes only so many streams, and options have none': {
+    settings: { options: { subscriptionLimitByStream: { spot: 1 } } },
+    call: async (exchange) => [
+      await failureOf(exchange.watchTradesForSymbols([spot, 'ETH/USDT'])),
+      await failureOf(exchange.watchTrades(option)),
+    ],
+    streams: {},
+    returns: [expect.stringContaining('reached the limit of subscriptions'), failure('NotSupported')],
+  },
+  'each ticker channel has its name, a refused one is tried again, and mark prices stay apart': {
+    call: async (exchange) => [
+      await failureOf(exchange.watchTicker(linear)),
+      await exchange.watchTicker(linear),
+      await exchange.watchMarkPrices(),
+      await exchange.watchBidsAsks([spot]),
+      exchange.tickers[linear]!.last,
+      await exchange.unWatchTickers([linear]),
+    ],
+    streams: {
+      [linearAt('market', 0)]: [
+        subscribes(1, 'btcusdt@ticker'),
+        { gets: { id: 1, error: { code: 2, msg: 'Invalid request' } } },
+        subscribes(2, 'btcusdt@ticker'),
+        { gets: { e: '24hrTicker', s: 'BTCUSDT', E: 1, C: E, c: '100', x: '90' } },
+        unsubscribes(3, 'btcusdt@ticker'),
+        confirmed,
+      ],
+      [linearAt('market', 1)]: [
+        subscribes(1, '!markPrice@arr@1s'),
+        { gets: [{ e: 'markPriceUpdate', s: 'BTCUSDT', E, p: '101', i: '102' }] },
+      ],
+      [spotAt(2)]: [
+        subscribes(1, 'btcusdt@bookTicker'),
+        { gets: { s: 'BTCUSDT', b: '99', B: '1', a: '100', A: '2' } },
+      ],
+    },
+    returns: [
+      failure('ExchangeError'),
+      { symbol: linear, last: 100, previousClose: 90, timestamp: E },
+      { [linear]: { markPrice: 101, indexPrice: 102 } },
+      { [spot]: { bid: 99, askVolume: 2 } },
+      100,
+      true,
+    ],
+  },
+  'the candles of two time zones stay apart, and those of an index go to the contract that asked': {
+    call: (exchange) =>
+      Promise.all([
+        exchange.watchOHLCV(spot, '1d'),
+        exchange.watchOHLCV(spot, '1d', undefined, undefined, { timezone: '+08:00' }),
+        exchange.watchOHLCV(inverse, '1d', undefined, undefined, { channel: 'indexPriceKline' }),
+      ]),
+    streams: {
+      [spotAt(0)]: [
+        subscribes(1, 'btcusdt@kline_1d'),
+        subscribes(2, 'btcusdt@kline_1d@+08:00'),
+        kline(16 * HOUR, '3'),
+        kline(24 * HOUR, '2'),
+      ],
+      [inverseAt(0)]: [
+        subscribes(1, 'btcusd@indexPriceKline_1d'),
+        kline(0, '4', { e: 'indexPrice_kline', ps: 'BTCUSD' }),
+      ],
+    },
+    returns: [[[24 * HOUR, 1, 4, 1, 2, 9]], [[16 * HOUR, 1, 4, 1, 3, 9]], [[0, 1, 4, 1, 4, 9]]],
+  },
+  'a liquidation that two streams bring is kept once': {
+    call: async (exchange) => [
+      ...(await Promise.all([exchange.watchLiquidations(linear), exchange.watchLiquidationsForSymbols([])])),
+      exchange.liquidations!.length,
+    ],
+    streams: Object.fromEntries(
+      ['btcusdt@forceOrder', '!forceOrder@arr'].map((name, shard) => [
+        linearAt('market', shard),
+        [
+          subscribes(1, name),
+          { gets: { e: 'forceOrder', o: { s: 'BTCUSDT', S: 'SELL', l: '2', ap: '100', T: E } } },
+        ],
+      ]),
+    ),
+    returns: [[{ symbol: linear, side: 'sell', quoteValue: 200 }], [{ symbol: linear }], 1],
+  },
+  'a refused spot subscription is tried again; an order sums the fees of its fills': {
+    call: async (exchange) => {
+      const results: unknown[] = [
+        await failureOf(exchange.watchOrders()),
+        await exchange.watchMyTrades(spot),
+      ];
+      for (let round = 0; round < 3; round++)
+        results.push(structuredClone((await exchange.watchOrders(spot))[0]));
+      return results;
+    },
+    streams: {
+      [spotApi]: [
+        spotLogin(1),
+        refuses(-1022, 'Signature for this request is not valid.'),
+        spotLogin(2),
+        answers({ subscriptionId: 0 }),
+        event(0, fill(1, '0.1', 'BTC')),
+        event(0, fill(2, '0.2', 'BTC')),
+        event(0, fill(3, '5', 'USDT')),
+        event(
+          0,
+          report({ x: 'CANCELED', X: 'CANCELED', c: 'request', C: 'mine', z: '3', n: '0', P: '0.00' }),
+        ),
+      ],
+    },
+    returns: [
+      failure('AuthenticationError'),
+      [{ id: '1', order: '7', symbol: spot, amount: 1, cost: 100, fee: { cost: 0.1, currency: 'BTC' } }],
+      { status: 'open', filled: 2, remaining: 1, fee: { cost: 0.3 }, trades: [{ id: '1' }, { id: '2' }] },
+      { fee: undefined, fees: [{ cost: 0.3 }, { cost: 5 }] },
+      {
+        status: 'canceled',
+        clientOrderId: 'mine',
+        triggerPrice: undefined,
+        fees: [{ cost: 0.3 }, { cost: 5 }],
+      },
+    ],
+  },
+  'a change of the balance keeps what is locked, and alone it is no balance': {
+    call: async (exchange) => [await exchange.watchBalance(), await exchange.watchBalance()],
+    streams: {
+      [spotApi]: [
+        spotLogin(1),
+        answers({ subscriptionId: 0 }),
+        event(0, { e: 'balanceUpdate', a: 'ETH', d: '5' }),
+        event(0, holds('BTC', '10', '2')),
+        event(0, { e: 'balanceUpdate', a: 'BTC', d: '5' }),
+      ],
+    },
+    returns: [
+      { total: { BTC: 12 }, timestamp: E },
+      expect.objectContaining({ free: { BTC: 15 }, used: { BTC: 2 }, total: { BTC: 17 } }),
+    ],
+  },
+  'after a snapshot, a change of a new currency is its balance': {
+    settings: { options: { watchBalance: { fetchBalanceSnapshot: true } } },
+    call: (exchange) => exchange.watchBalance(),
+    dialogue: { 'GET /api/v3/account?*': { balances: [{ asset: 'BTC', free: '1', locked: '0' }] } },
+    streams: {
+      [spotApi]: [
+        spotLogin(1),
+        answers({ subscriptionId: 0 }),
+        { after: 'GET /api/v3/account*' },
+        event(0, { e: 'balanceUpdate', a: 'ETH', d: '5' }),
+      ],
+    },
+    returns: { total: { BTC: 1, ETH: 5 } },
+  },
+  'spot and isolated margin share a connection; the end of one leaves the other, and it is subscribed again':
+    {
+      call: async (exchange) => {
+        const isolated = () => exchange.watchBalance({ marginMode: 'isolated', symbol: spot });
+        const ofSpot = exchange.watchBalance();
+        return [await isolated(), await failureOf(isolated()), await isolated(), await ofSpot];
+      },
+      dialogue: {
+        'POST /sapi/v1/userListenToken': inTurn(
+          reply({ body: { token: 'first' }, expects: { body: 'symbol=BTCUSDT&isIsolated=true' } }),
+          { token: 'second' },
+        ),
+      },
+      streams: {
+        [spotApi]: [
+          spotLogin(1),
+          answers({ subscriptionId: 0 }),
+          marginLogin(2, 'first'),
+          answers({ subscriptionId: 1 }),
+          event(1, holds('BTC', '1')),
+          event(1, { e: 'eventStreamTerminated' }),
+          marginLogin(3, 'second'),
+          answers({ subscriptionId: 2 }),
+          event(1, holds('BTC', '99')),
+          event(2, holds('BTC', '2')),
+          event(0, holds('BTC', '3')),
+        ],
+      },
+      returns: [{ free: { BTC: 1 } }, failure('ExchangeError'), { free: { BTC: 2 } }, { free: { BTC: 3 } }],
+    },
+  'a margin token is renewed before it expires; a renewal that fails reaches the watchers': {
+    call: async (exchange) => [
+      await exchange.watchBalance({ type: 'margin' }),
+      await failureOf(exchange.watchBalance({ type: 'margin' })),
+    ],
+    dialogue: {
+      'POST /sapi/v1/userListenToken': inTurn(
+        { token: 'first', expirationTime: now + 150_000 },
+        { token: 'second', expirationTime: now + 240_000 },
+        reply({ status: 400, body: { code: -2014, msg: 'API-key format invalid.' } }),
+      ),
+    },
+    streams: {
+      [spotApi]: [
+        marginLogin(1, 'first'),
+        answers({ subscriptionId: 0 }),
+        { passes: 90_000 },
+        marginLogin(2, 'second'),
+        answers({ subscriptionId: 1 }),
+        event(0, { e: 'eventStreamTerminated' }),
+        event(1, holds('BTC', '1')),
+        { passes: 180_000 },
+      ],
+    },
+    returns: [{ free: { BTC: 1 } }, failure('AuthenticationError')],
+  },
+  'futures calls share a listen key, which is prolonged; an expired one gives way to a new one': {
+    settings: { options: { listenKeyRefreshRate: 60_000 } },
+    call: async (exchange) => [
+      ...(await Promise.all([exchange.watchMyLiquidations(linear), exchange.watchOrders(linear)])),
+      await failureOf(exchange.watchBalance({ type: 'swap' })),
+      await exchange.watchBalance({ type: 'swap' }),
+    ],
+    dialogue: {
+      'POST /fapi/v1/listenKey': inTurn({ listenKey: 'first' }, { listenKey: 'second' }),
+      'PUT /fapi/v1/listenKey': {},
+    },
+    streams: {
+      [linearAccount('first')]: [
+        { passes: 60_000 },
+        { after: 'PUT /fapi/v1/listenKey' },
+        {
+          gets: {
+            e: 'ORDER_TRADE_UPDATE',
+            o: { ...fill(1, '0', 'USDT'), o: 'LIQUIDATION', ps: 'BOTH', f: 'GTX' },
+          },
+        },
+        { gets: { e: 'listenKeyExpired' } },
+      ],
+      [linearAccount('second')]: [accountUpdate([])],
+    },
+    returns: [
+      [{ symbol: linear, contracts: 1 }],
+      [{ id: '7', symbol: linear, timeInForce: 'PO' }],
+      failure('AuthenticationError'),
+      { total: { USDT: 50 } },
+    ],
+  },
+  'streamed positions win over the snapshot, and an empty entry beside hedged ones closes nothing': {
+    call: async (exchange) => [
+      await sizesOf(exchange.watchPositions()),
+      await sizesOf(exchange.watchPositions()),
+    ],
+    dialogue: {
+      'POST /fapi/v1/listenKey': { listenKey: 'first' },
+      'GET /fapi/v1/leverageBracket?*': [],
+      'GET /fapi/v3/positionRisk?*': [1, -2].map((size) => ({
+        symbol: 'BTCUSDT',
+        positionSide: size > 0 ? 'LONG' : 'SHORT',
+        positionAmt: String(size),
+        notional: String(size * 100),
+        entryPrice: '100',
+      })),
+    },
+    streams: {
+      [linearAccount('first')]: [
+        accountUpdate([{ s: 'BTCUSDT', ps: 'LONG', pa: '5' }]),
+        { answers: 'GET /fapi/v3/positionRisk*' },
+        accountUpdate([
+          { s: 'BTCUSDT', ps: 'BOTH', pa: '0' },
+          { s: 'BTCUSDT', ps: 'LONG', pa: '6' },
+        ]),
+      ],
+    },
+    returns: [['short 2', 'long 5'], ['long 6']],
+  },
+  'portfolio margin has a key of its own, and one connection for both sides': {
+    settings: { options: { portfolioMargin: true } },
+    call: (exchange) => Promise.all(['future', 'delivery'].map((type) => exchange.watchBalance({ type }))),
+    dialogue: { 'POST /papi/v1/listenKey': { listenKey: 'both' } },
+    streams: {
+      'wss://fstream.binance.com/pm/ws/both': [
+        { gets: holds('USDT', '1') },
+        accountUpdate([], { fs: 'CM', a: { B: [{ a: 'BTC', wb: '2' }] } }),
+        accountUpdate([], { fs: 'UM' }),
+      ],
+    },
+    returns: [
+      expect.objectContaining({ total: { USDT: 50 } }),
+      expect.objectContaining({ total: { BTC: 2 } }),
+    ],
+  },
+  'spot orders are signed and get their own answers; a test places none': {
+    call: async (exchange) => [
+      ...(await Promise.all([
+        failureOf(exchange.createOrderWs(spot, 'market', 'buy', 1, undefined, { clientOrderId: 'a' })),
+        exchange.createOrderWs(spot, 'market', 'buy', 1, undefined, {
+          clientOrderId: 'b',
+          test: true,
+          sor: true,
+        }),
+      ])),
+      await exchange.editOrderWs('7', spot, 'limit', 'buy', 1, 99),
+      await exchange.cancelAllOrdersWs(spot),
+      await exchange.fetchBalanceWs(),
+    ],
+    streams: {
+      [spotApi]: [
+        ...['order.place', 'sor.order.test'].map((method, place) =>
+          asks(place + 1, method, {
+            symbol: 'BTCUSDT',
+            side: 'BUY',
+            type: 'MARKET',
+            quantity: '1',
+            newClientOrderId: 'ab'[place],
+            newOrderRespType: 'FULL',
+          }),
+        ),
+        answers({}),
+        {
+          gets: {
+            id: '1',
+            status: 400,
+            error: { code: -2010, msg: 'Account has insufficient balance for requested action.' },
+          },
+        },
+        asks(3, 'order.cancelReplace', {
+          symbol: 'BTCUSDT',
+          side: 'BUY',
+          type: 'LIMIT',
+          quantity: '1',
+          price: '99',
+          timeInForce: 'GTC',
+          newOrderRespType: 'FULL',
+          cancelReplaceMode: 'STOP_ON_FAILURE',
+          cancelOrderId: '7',
+        }),
+        answers({ cancelResponse: { orderId: 7 }, newOrderResponse: { symbol: 'BTCUSDT', orderId: 8 } }),
+        asks(4, 'openOrders.cancelAll', { symbol: 'BTCUSDT' }),
+        answers([{ symbol: 'BTCUSDT', orderId: 8, status: 'CANCELED' }]),
+        asks(5, 'account.status'),
+        answers({ balances: [{ asset: 'BTC', free: '1', locked: '2' }] }),
+      ],
+    },
+    returns: [
+      failure('InsufficientFunds'),
+      { id: undefined },
+      { id: '8' },
+      [{ status: 'canceled' }],
+      { total: { BTC: 3 } },
+    ],
+  },
+  'the conditional orders of linear swaps have methods of their own; answers name the swap': {
+    call: async (exchange) => [
+      await exchange.createOrderWs(linear, 'market', 'sell', 1, undefined, {
+        stopLossPrice: 90.04,
+        clientOrderId: 'a',
+      }),
+      await exchange.cancelOrderWs('9', linear, { trigger: true }),
+      await exchange.fetchTickerWs(linear),
+      await sizesOf(exchange.fetchPositionsWs()),
+      await exchange.fetchOHLCVWs(linear, '1h', undefined, 1, { until: E }),
+    ],
+    streams: {
+      [linearApi]: [
+        asks(1, 'algoOrder.place', {
+          symbol: 'BTCUSDT',
+          side: 'SELL',
+          type: 'STOP_MARKET',
+          quantity: '1',
+          triggerPrice: '90',
+          clientAlgoId: 'a',
+          newOrderRespType: 'RESULT',
+          algoType: 'CONDITIONAL',
+        }),
+        answers({ symbol: 'BTCUSDT', algoId: 9 }),
+        asks(2, 'algoOrder.cancel', { symbol: 'BTCUSDT', algoId: '9' }),
+        answers({ algoId: 9, code: '200', msg: 'success' }),
+        asks(3, 'ticker.book', { symbol: 'BTCUSDT' }),
+        answers({ symbol: 'BTCUSDT', bidPrice: '99', time: E }),
+        asks(4, 'account.position'),
+        answers(
+          ['0.0', '100'].map((entryPrice) => ({
+            symbol: 'BTCUSDT',
+            entryPrice,
+            positionAmt: '1',
+            notional: '100',
+          })),
+        ),
+        {
+          sends: {
+            id: '5',
+            method: 'klines',
+            params: { symbol: 'BTCUSDT', interval: '1h', endTime: E, limit: 1, returnRateLimits: false },
+          },
+        },
+        answers([[E, '1', '4', '1', '2', '9']]),
+      ],
+    },
+    returns: [
+      { id: '9', symbol: linear },
+      { id: '9', symbol: linear },
+      { symbol: linear, bid: 99, timestamp: E },
+      ['long 1'],
+      [[E, 1, 4, 1, 2, 9]],
+    ],
+  },
+  'what would become another order, or cancel more, does not go out': {
+    settings: { options: { editOrder: { marginMode: 'cross' } } },
+    call: (exchange) => {
+      const buy = (symbol: string, params: Dict) =>
+        exchange.createOrderWs(symbol, 'limit', 'buy', 1, 100, params);
+      const calls = [
+        buy(spot, { marginMode: 'isolated' }),
+        buy(linear, { portfolioMargin: true }),
+        buy(spot, { sor: true }),
+        buy(linear, { test: true, triggerPrice: 90 }),
+        exchange.editOrderWs('7', spot, 'limit', 'buy', 1, 99),
+        exchange.cancelAllOrdersWs(spot, { trigger: true }),
+        exchange.fetchBalanceWs({ method: 'openOrders.cancelAll' }),
+        buy(spot, { type: 'future' }),
+        buy(option, {}),
+      ];
+      return Promise.all(calls.map(failureOf));
+    },
+    streams: {},
+    returns: [...Array(7).fill(failure('NotSupported')), failure('BadRequest'), failure('BadRequest')],
+  },
+  'a failure of the server ends the connection for all': {
+    call: (exchange) =>
+      Promise.all([exchange.fetchOpenOrdersWs(), exchange.fetchOrderWs('7', spot)].map(failureOf)),
+    streams: {
+      [spotApi]: [
+        asks(1, 'openOrders.status'),
+        asks(2, 'order.status', { symbol: 'BTCUSDT', orderId: '7' }),
+        refuses(503, 'Unavailable'),
+      ],
+    },
+    returns: [failure('ExchangeError'), failure('ExchangeError')],
+  },
+});
+
+testStreams(binanceusdm, credentials, markets, {
+  'its own error codes hold on the socket': {
+    call: (exchange) => exchange.cancelOrderWs('7', linear),
+    streams: {
+      [linearApi]: [asks(1, 'order.cancel', { symbol: 'BTCUSDT', orderId: '7' }), refuses(-5022, 'Rejected')],
+    },
+    throws: new InvalidOrder(),
+  },
+});
+
+testStreams(binancecoinm, credentials, markets, {
+  'its account is the inverse one, whose fills cost coins': {
+    call: (exchange) => exchange.watchMyTrades(),
+    dialogue: { 'POST /dapi/v1/listenKey': { listenKey: 'coins' } },
+    streams: {
+      [inverseAt('coins')]: [
+        {
+          gets: {
+            e: 'ORDER_TRADE_UPDATE',
+            o: { ...fill(1, '0', 'BTC'), s: 'BTCUSD_PERP', ps: 'BOTH', L: '400' },
+          },
+        },
+      ],
+    },
+    returns: [{ symbol: inverse, amount: 1, cost: 0.25 }],
+  },
+});
+
+testStreams(binanceus, credentials, markets, {
+  'it uses its own hosts, and none where it has none': {
+    call: async (exchange) => {
+      const results = [
+        await exchange.watchTrades(spot),
+        await exchange.fetchOpenOrdersWs(),
+        await failureOf(exchange.fetchBalanceWs({ type: 'future' })),
+      ];
+      exchange.setSandboxMode(true);
+      return [...results, await failureOf(exchange.watchBalance())];
+    },
+    streams: {
+      'wss://stream.binance.us:9443/ws/0': [subscribes(1, 'btcusdt@trade'), trade(1)],
+      'wss://ws-api.binance.us/ws-api/v3': [asks(1, 'openOrders.status'), answers([])],
+    },
+    returns: [[{ symbol: spot, side: 'sell' }], [], failure('NotSupported'), failure('NotSupported')],
+  },
+});
