@@ -61,8 +61,8 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
       const code = this.safeCurrencyCode(this.safeString(message, 'a'));
       const held = this.heldFunds(client, name, code);
       const free = Precise.stringAdd(this.safeString(held, 'free'), this.safeString(message, 'd'));
-      if (free === undefined) return;
-      update[code!] = { free, used: held!.used };
+      if (code === undefined || free === undefined) return;
+      update[code] = { free, used: held!.used };
     }
     this.keepBalance(client, balanceStream(name), update);
   }

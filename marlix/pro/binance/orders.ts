@@ -76,7 +76,7 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
     const idKeys = ['clientAlgoId', 'origClientOrderId', 'clientOrderId', 'newClientStrategyId'];
     const { result } = await this.askSocket(call, isAlgo ? 'algoOrder.cancel' : 'order.cancel', {
       symbol: market.id,
-      ...this.idField(market, isAlgo ? 'algo' : 'book', id && String(id), this.safeStringN(query, idKeys)),
+      ...this.idField(market, isAlgo ? 'algo' : 'book', id, this.safeStringN(query, idKeys)),
       ...this.omit(query, idKeys),
     });
     return this.requireOrderId(this.parseOrder(this.recordOf(result), market), 'cancelOrderWs');
@@ -102,7 +102,7 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
     const market = await this.requiredSocketMarket('fetchOrderWs', symbol);
     const [clientOrderId, others] = this.handleParamString2(params, 'origClientOrderId', 'clientOrderId');
     const call = this.accountCall('fetchOrderWs', scopes.all, market, others);
-    const request = { symbol: market.id, ...this.idField(market, 'book', id && String(id), clientOrderId) };
+    const request = { symbol: market.id, ...this.idField(market, 'book', id, clientOrderId) };
     return this.parseFoundOrder(await this.resultOf(call, 'order.status', request), market);
   }
 
