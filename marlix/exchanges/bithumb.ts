@@ -77,7 +77,7 @@ const errorTexts = errorTable({
 const SUCCESS = '0000';
 /** "There are no orders in progress." */
 const NO_ORDERS = '거래 진행중인 내역이 존재하지 않습니다.';
-const KOREAN_OFFSET_MS = 9 * 3_600_000;
+export const KOREAN_OFFSET_MS = 9 * 3_600_000;
 
 const orderStatuses = { Pending: 'open', Completed: 'closed', Cancel: 'canceled' };
 const sides = { bid: 'buy', ask: 'sell' };

@@ -1,4 +1,14 @@
-import type { Dict, FundingRate, Int, OHLCV, OrderBook, Ticker, Trade } from '../../records.ts';
+import type {
+  Dict,
+  FundingRate,
+  Int,
+  OHLCV,
+  OrderBook,
+  Position,
+  Str,
+  Ticker,
+  Trade,
+} from '../../records.ts';
 import { LiveAccountsLink } from './liveAccounts.ts';
 
 /** An adapter that claims a stream for one symbol and for several writes only the form for several. */
@@ -42,6 +52,17 @@ export class SinglesLink extends LiveAccountsLink {
       return super.watchOHLCV(symbol, timeframe, since, limit, params);
     const candles = await this.watchOHLCVForSymbols([[symbol, timeframe]], since, limit, params);
     return candles[this.symbol(symbol)]![timeframe]!;
+  }
+
+  /** Where one frame closes a position and opens another, it gives the open one. */
+  override async watchPosition(symbol?: Str, params: Dict = {}): Promise<Position> {
+    if (!offersBoth(this, 'watchPosition', 'watchPositions')) return super.watchPosition(symbol, params);
+    this.checkRequiredArgument('watchPosition', symbol, 'symbol');
+    for (;;) {
+      const positions = await this.watchPositions([symbol], undefined, undefined, params);
+      const position = positions.findLast(({ contracts }) => Number(contracts) !== 0) ?? positions.at(-1);
+      if (position) return position;
+    }
   }
 
   override unWatchTicker(symbol: string, params: Dict = {}) {

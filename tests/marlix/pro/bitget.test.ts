@@ -1,0 +1,289 @@
+import { createHmac } from 'node:crypto';
+import { crc32 } from 'node:zlib';
+import { expect } from 'vitest';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { bitget } from '../../../marlix/pro/bitget/index.ts';
+import { credentials, markets, spot, swap, unified } from '../exchanges/bitget/fixtures.ts';
+import { failureOf, now, testStreams } from '../streamingHarness.ts';
+
+const open = 'wss://ws.bitget.com/v2/ws/public';
+const account = 'wss://ws.bitget.com/v2/ws/private';
+const utaAccount = 'wss://ws.bitget.com/v3/ws/private';
+
+const classic = (channel: string, instType = 'SPOT', instId = 'BTCUSDT') => ({ instType, channel, instId });
+const subscribes = (arg: Dict, more: Dict = {}) => ({ sends: { op: 'subscribe', args: [arg], ...more } });
+const ends = (arg: Dict, more: Dict = {}) => [
+  { sends: { op: 'unsubscribe', args: [arg], ...more } },
+  { gets: { event: 'unsubscribe', arg } },
+];
+const push = (arg: Dict, data: unknown[], action = 'snapshot') => ({ gets: { action, arg, data } });
+
+const books = classic('books');
+const levels = (side: string[]) => side.map((level) => level.split(' '));
+const book = (arg: Dict, bids: string[], asks: string[], checked?: string) =>
+  push(
+    arg,
+    [{ bids: levels(bids), asks: levels(asks), checksum: crc32(checked ?? '') | 0 }],
+    checked ? 'update' : 'snapshot',
+  );
+const bidsOf = async (call: Promise<Dict>) => (await call).bids.join(' ');
+
+const timestamp = String(Math.floor(now / 1000));
+const sign = createHmac('sha256', 'secret').update(`${timestamp}GET/user/verify`).digest('base64');
+const login = (url: string) => ({
+  sends: { op: 'login', args: [{ apiKey: 'key', passphrase: 'phrase', timestamp, sign }], url },
+});
+const loggedIn = (url: string) => [login(url), { gets: { event: 'login', code: 0 } }];
+
+const wallet = (instType: string, channel: string) => ({ instType, channel, coin: 'default' });
+const ofSwaps = (channel: string) => classic(channel, 'USDT-FUTURES', 'default');
+const crossOrders = classic('orders-crossed', 'MARGIN', 'default');
+const position = (holdSide: string, total: string) => ({
+  instId: 'BTCUSDT',
+  holdSide,
+  total,
+  posMode: 'hedge_mode',
+});
+const sizesOf = async (call: Promise<Dict[]>) =>
+  (await call).map(({ side, contracts }) => `${side} ${contracts}`);
+const kline = (interval: string) => ({ instType: 'spot', topic: 'kline', symbol: 'BTCUSDT', interval });
+
+testStreams(bitget, credentials, markets, {
+  'a book is checked by the texts of its levels, replaced by a snapshot, and given up at a wrong checksum': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+      await failureOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+    ],
+    streams: {
+      [open]: [
+        subscribes(books),
+        book(books, ['100 1', '99 2'], ['101 3', '102 4']),
+        book(books, ['100 0', '99.0 2.50'], [], '99.0:2.50:101:3:102:4'),
+        book(books, ['95 1'], []),
+        book(books, ['94 1'], [], 'wrong'),
+        ...ends(books),
+        subscribes(books),
+        book(books, ['93 1'], [], '93:1'),
+        book(books, ['90 1'], []),
+      ],
+    },
+    returns: ['100,1 99,2', '99,2.5', '95,1', expect.stringMatching(/^ChecksumError/), '90,1'],
+  },
+  'an unsubscription names the depth that runs, and leaves the channel of the best prices': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(swap, 5)),
+      await exchange.unWatchOrderBook(swap),
+      ...(await Promise.all([exchange.watchTicker(spot), exchange.watchBidsAsks([spot])])),
+      await exchange.unWatchTicker(spot),
+    ],
+    streams: {
+      [open]: [
+        subscribes(classic('books5', 'USDT-FUTURES')),
+        book(classic('books5', 'USDT-FUTURES'), ['100 1'], []),
+        ...ends(classic('books5', 'USDT-FUTURES')),
+        subscribes(classic('ticker')),
+        push(classic('ticker'), [
+          { instId: 'BTCUSDT', lastPr: '101', change24h: '0.01', bidPr: '100', ts: '5' },
+        ]),
+      ],
+    },
+    returns: [
+      '100,1',
+      true,
+      { symbol: spot, last: 101, percentage: 1 },
+      { [spot]: { bid: 100, timestamp: 5 } },
+      true,
+    ],
+  },
+  'a refusal reaches the stream whose argument it repeats, and pings are answered in plain text': {
+    call: (exchange) => Promise.all([failureOf(exchange.watchTrades(swap)), exchange.watchTrades(spot)]),
+    streams: {
+      [open]: [
+        subscribes(classic('trade', 'USDT-FUTURES')),
+        subscribes(classic('trade')),
+        { gets: { event: 'error', code: 30001, arg: classic('trade', 'USDT-FUTURES') } },
+        ...[1, 2, 3, 4].flatMap(() => [{ passes: 30_000 }, { sends: 'ping' }, { gets: 'pong' }]),
+        push(
+          classic('trade'),
+          ['2', '2', '1'].map((tradeId) => ({ tradeId, ts: '5', price: '100', size: '2' })),
+        ),
+      ],
+    },
+    returns: [expect.stringMatching(/^BadRequest/), [{ id: '1', symbol: spot, cost: 200 }, { id: '2' }]],
+  },
+  'in the unified form each timeframe has its own subscription, in the sandbox on the demo host': {
+    settings: { options: { uta: true, sandboxMode: true } },
+    call: async (exchange) => [
+      ...(await Promise.all([exchange.watchOHLCV(spot), exchange.watchOHLCV(spot, '1h')])),
+      await exchange.unWatchOHLCV(spot, '1h'),
+      await failureOf(exchange.watchOHLCV(spot, '2h')),
+    ],
+    streams: {
+      'wss://wspap.bitget.com/v3/ws/public': [
+        subscribes(kline('1m'), { uta: true }),
+        subscribes(kline('1H'), { uta: true }),
+        push(kline('1H'), [{ start: '0', open: '1', high: '4', low: '1', close: '2', volume: '60' }]),
+        push(kline('1m'), [{ start: '0', open: '1', high: '1', low: '1', close: '1', volume: '1' }]),
+        ...ends(kline('1H'), { uta: true }),
+      ],
+    },
+    returns: [[[0, 1, 1, 1, 1, 1]], [[0, 1, 4, 1, 2, 60]], true, expect.stringMatching(/^NotSupported/)],
+  },
+  'a refused login is tried again; orders of contracts and on margin each come on their own channel': {
+    settings: { options: { defaultMarginMode: 'cross' } },
+    call: async (exchange) => [
+      await failureOf(exchange.watchOrders(swap)),
+      await exchange.watchOrders(swap),
+      (await exchange.watchOrders(undefined, undefined, undefined, { type: 'margin' })).at(-1),
+      await exchange.watchOrders(undefined, undefined, undefined, {
+        trigger: true,
+        productType: 'USDT-FUTURES',
+      }),
+      await exchange.watchMyTrades(swap),
+    ],
+    streams: {
+      [account]: [
+        login(account),
+        { gets: { event: 'error', code: 30005, msg: 'Login failed' } },
+        ...loggedIn(account),
+        subscribes(ofSwaps('orders')),
+        push(ofSwaps('orders'), [
+          {
+            instId: 'BTCUSDT',
+            orderId: 'o1',
+            posMode: 'hedge_mode',
+            size: '5',
+            baseVolume: '1',
+            accBaseVolume: '3',
+            status: 'partially_filled',
+          },
+        ]),
+        subscribes(crossOrders),
+        push({ ...crossOrders, instId: 'BTCUSDT' }, [
+          { orderId: 'o2', loanType: 'normal', baseSize: '2', baseVolume: '0.5' },
+        ]),
+        subscribes(ofSwaps('orders-algo')),
+        push(ofSwaps('orders-algo'), [
+          { instId: 'BTCUSDT', orderId: 'o3', posMode: 'hedge_mode', triggerPrice: '90' },
+        ]),
+        subscribes(ofSwaps('fill')),
+        push(ofSwaps('fill'), [
+          {
+            symbol: 'BTCUSDT',
+            tradeId: 't1',
+            posMode: 'hedge_mode',
+            feeDetail: [{ feeCoin: 'USDT', totalFee: '-0.1' }],
+          },
+        ]),
+      ],
+    },
+    returns: [
+      expect.stringMatching(/^AuthenticationError/),
+      [{ id: 'o1', symbol: swap, status: 'open', amount: 5, filled: 3, remaining: 2 }],
+      { id: 'o2', symbol: spot, filled: 0.5, remaining: 1.5 },
+      [{ id: 'o3', triggerPrice: 90 }],
+      [{ id: 't1', symbol: swap, fee: { cost: 0.1, currency: 'USDT' } }],
+    ],
+  },
+  'the unified account tells pairs from contracts by their category, and has no stream of trigger orders': {
+    settings: unified,
+    call: async (exchange) => [
+      await exchange.watchOrders(),
+      await failureOf(exchange.watchOrders(swap, undefined, undefined, { trigger: true })),
+      await exchange.watchBalance(),
+    ],
+    streams: {
+      [utaAccount]: [
+        ...loggedIn(utaAccount),
+        subscribes({ instType: 'UTA', topic: 'order' }, { uta: true }),
+        push(
+          { instType: 'UTA', topic: 'order' },
+          [
+            ['spot', 'sell'],
+            ['spot', 'buy'],
+            ['usdt-futures', 'buy'],
+          ].map(([category, side], orderId) => ({
+            category,
+            side,
+            orderId,
+            symbol: 'BTCUSDT',
+            orderType: 'market',
+            qty: '2',
+            cumExecQty: '1',
+            cumExecValue: '100',
+          })),
+        ),
+        subscribes({ instType: 'UTA', topic: 'account' }, { uta: true }),
+        push({ instType: 'UTA', topic: 'account' }, [
+          { coin: [{ coin: 'BTC', available: '1', locked: '2', balance: '3', borrow: '0.1', debts: '0.2' }] },
+        ]),
+      ],
+    },
+    returns: [
+      [
+        { symbol: spot, amount: 2, filled: 1 },
+        { symbol: spot, amount: 1, cost: 100 },
+        { symbol: swap, amount: 2, cost: 100 },
+      ],
+      expect.stringMatching(/^NotSupported/),
+      { BTC: { free: 1, used: 2, total: 3, debt: 0.3 } },
+    ],
+  },
+  'each account keeps its own balance, and the pairs of isolated margin add up': {
+    call: async (exchange) => [
+      ...(await Promise.all(
+        [{ type: 'swap' }, { marginMode: 'cross' }, { marginMode: 'isolated' }].map((params) =>
+          exchange.watchBalance(params),
+        ),
+      )),
+      await exchange.watchBalance({ marginMode: 'isolated' }),
+    ],
+    streams: {
+      [account]: [
+        ...loggedIn(account),
+        subscribes(wallet('USDT-FUTURES', 'account')),
+        subscribes(wallet('MARGIN', 'account-crossed')),
+        subscribes(wallet('MARGIN', 'account-isolated')),
+        push(wallet('USDT-FUTURES', 'account'), [
+          { marginCoin: 'USDT', available: '9', maxTransferOut: '8', equity: '10' },
+        ]),
+        push(wallet('MARGIN', 'account-crossed'), [
+          { coin: 'USDT', available: '1', frozen: '1', borrow: '2', interest: '1' },
+        ]),
+        push(wallet('MARGIN', 'account-isolated'), [
+          { symbol: 'BTCUSDT', coin: 'USDT', available: '4', frozen: '0' },
+        ]),
+        push(wallet('MARGIN', 'account-isolated'), [
+          { symbol: 'ETHUSDT', coin: 'USDT', available: '3', frozen: '0' },
+        ]),
+      ],
+    },
+    returns: [
+      { USDT: { free: 8, total: 10 } },
+      { USDT: { total: 2, debt: 3 } },
+      { USDT: { total: 4 } },
+      { USDT: { total: 7 } },
+    ],
+  },
+  'a position that a snapshot no longer lists is closed': {
+    call: async (exchange) => [
+      await sizesOf(exchange.watchPositions()),
+      await sizesOf(exchange.watchPositions([swap])),
+    ],
+    streams: {
+      [account]: [
+        ...loggedIn(account),
+        subscribes(ofSwaps('positions')),
+        push(ofSwaps('positions'), [position('long', '2'), position('short', '1')]),
+        push(ofSwaps('positions'), [position('long', '3')]),
+      ],
+    },
+    returns: [
+      ['long 2', 'short 1'],
+      ['long 3', 'short 0'],
+    ],
+  },
+});
