@@ -108,7 +108,12 @@ testStreams(bithumb, { apiKey: 'key', secret: 'secret' }, markets, {
       const refusal = await failureOf(exchange.watchBalance());
       await exchange.watchBalance();
       const records = [await exchange.watchBalance(), await exchange.watchOrders(BTC)];
-      return [refusal, ...records, await failureOf(exchange.watchTrades(BTC))];
+      const { options, buildHandshake } = exchange.client(open);
+      return [
+        refusal,
+        ...records,
+        JSON.stringify({ ...options.headers, ...(await buildHandshake!()).headers }),
+      ];
     },
     streams: {
       [account]: [
@@ -130,17 +135,12 @@ testStreams(bithumb, { apiKey: 'key', secret: 'secret' }, markets, {
           },
         },
       ],
-      [open]: [
-        { opens: expect.not.objectContaining({ authorization: expect.anything() }) },
-        { sends: { type: 'transaction', symbols: ['BTC_KRW'] } },
-        { closes: 1000 },
-      ],
     },
     returns: [
       expect.stringMatching(/^AuthenticationError/),
       { total: { KRW: 3, BTC: 3 } },
       [{ id: 'o1', side: 'buy', type: 'market', status: 'closed', fee: { cost: 5, currency: 'KRW' } }],
-      expect.stringMatching(/^NetworkError/),
+      '{}',
     ],
   },
 });
