@@ -20,6 +20,13 @@ import type { Symbols } from './subscriptions.ts';
 
 type BySymbol<Item> = { [symbol: string]: Item };
 
+interface ListTerms {
+  /** The exchange streams the public trades of all its markets at once, so the list of symbols may be empty. */
+  orAll?: boolean;
+  /** The caller gets all that are kept, also with `newUpdates`. */
+  givesAll?: boolean;
+}
+
 /** For each list its class, and the options that set its size. */
 const lists = {
   orders: [SymbolIdCache, ['ordersLimit']],
@@ -38,22 +45,33 @@ export class LiveRecordsLink extends LiveBooksLink {
     since: Int,
     limit: Int,
     subscribe: Subscribe<MarketFeed>,
+    terms?: Omit<ListTerms, 'orAll'>,
   ): Promise<Item[]>;
   watchRecords<Item = any>(
-    stream: Stream<ListKind | 'positions'>,
+    stream: Stream<'trades' | ListKind | 'positions'>,
     symbols: Symbols,
     since: Int,
     limit: Int,
     subscribe: Subscribe<Feed>,
+    terms?: ListTerms,
   ): Promise<Item[]>;
-  async watchRecords(stream: Stream, symbols: Symbols, since: Int, limit: Int, subscribe: Subscribe<any>) {
+  async watchRecords(
+    stream: Stream,
+    symbols: Symbols,
+    since: Int,
+    limit: Int,
+    subscribe: Subscribe<any>,
+    terms?: ListTerms,
+  ) {
     await this.loadMarkets();
     // Public trades have a cache for each symbol.
     const isApart = kindOf(stream) === 'trades';
-    const feeds = isApart ? this.marketFeedsOf(stream, symbols) : this.feedsOf(stream, symbols);
+    const feeds =
+      isApart && !terms?.orAll ? this.marketFeedsOf(stream, symbols) : this.feedsOf(stream, symbols);
     const wanted = isApart ? undefined : symbolsOf(feeds);
     for (;;) {
-      const records = this.newEntries(await promiseOf(subscribe(feeds)), wanted, since, limit);
+      const cache = await promiseOf(subscribe(feeds));
+      const records = this.newEntries(cache, wanted, since, limit, terms?.givesAll);
       if (records.length > 0 || limit === 0) return records;
     }
   }
@@ -75,7 +93,7 @@ export class LiveRecordsLink extends LiveBooksLink {
       const cache = kind === 'trades' ? this.#tradesOf(symbol) : this.#listOf(kind);
       cache.append(record);
       woken.set(hash, cache);
-      if (kind !== 'trades') woken.set(stream, cache);
+      if (kind !== 'trades' || client.topics.feeds.has(stream)) woken.set(stream, cache);
     }
     for (const [hash, cache] of woken) client.resolve(cache, hash);
   }
@@ -196,10 +214,15 @@ export class LiveRecordsLink extends LiveBooksLink {
       return;
     const caches: Dict = (this.ohlcvs[symbol] ??= {});
     const cache: CandleCache = (caches[candlesKey(stream, timeframe)] ??= new CandleCache(
-      this.#size('OHLCVLimit'),
+      this.candleCacheSize(),
     ));
     for (const candle of timed.toSorted((a, b) => a[0]! - b[0]!)) cache.append(candle);
     client.resolve([symbol, timeframe, cache], hash);
+  }
+
+  /** How many candles are kept of each symbol and timeframe. */
+  protected candleCacheSize(): number {
+    return this.#size('OHLCVLimit');
   }
 
   /** What a caller gets from a cache, the newest last: with `newUpdates` only what came since its last call. */
@@ -208,10 +231,11 @@ export class LiveRecordsLink extends LiveBooksLink {
     symbols?: readonly string[],
     since?: Int,
     limit?: Int,
+    givesAll = !this.newUpdates,
   ): Item[] {
-    const records: any[] = this.newUpdates
-      ? cache.unread(StreamClient.round, symbols)
-      : (cache as any[]).filter((record) => !symbols || symbols.includes(record.symbol));
+    const records: any[] = givesAll
+      ? (cache as any[]).filter((record) => !symbols || symbols.includes(record.symbol))
+      : cache.unread(StreamClient.round, symbols);
     if (since === undefined && limit === undefined) return records;
     return this.filterBySinceLimit(
       records,

@@ -1,5 +1,6 @@
 import { ArgumentsRequired, ExchangeClosedByUser, NotSupported } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
+import type { Feed } from '../../../../marlix/base/ws/feeds.ts';
 import { failureOf, gzipped, testStreams } from '../../streamingHarness.ts';
 import { venue } from '../../venue.ts';
 import { BTC, credentials, ETH, markets, ok, refusal, sub, trade, unsub, url } from './venueFrames.ts';
@@ -29,6 +30,17 @@ testStreams(venue, credentials, markets, {
       });
     },
     streams: { [url]: [sub('BTCEUR'), sub('ETHEUR'), trade(1)] },
+  },
+  'the trades of all markets wake a call without symbols, which may ask for all that are kept': {
+    call: async (exchange) => {
+      const subscribe = (feeds: Feed[]) =>
+        exchange.subscribeTopics(url, [{ ...feeds[0]!, name: 'all' }], (_added, id) => ({ id, sub: 'all' }));
+      const watch = (givesAll: boolean) =>
+        exchange.watchRecords('trades', [], undefined, undefined, subscribe, { orAll: true, givesAll });
+      return [await watch(false), await watch(false), await watch(true)];
+    },
+    streams: { [url]: [sub('all'), trade(1), trade(2, 'ETHEUR'), trade(3)] },
+    returns: [[{ id: 1 }], [{ id: 2, symbol: ETH }], [{ id: 1 }, { id: 3 }]],
   },
   'an empty list is refused': {
     call: (exchange) => exchange.watchTickers([]).catch(() => exchange.subscribeTopics(url, [])),
