@@ -211,8 +211,15 @@ export class SymbolSideCache<Item extends Dict = Dict> extends KeyedCache<Item> 
     super(undefined);
   }
 
-  protected keyOf({ side }: Item): string {
+  keyOf({ side }: Item): string {
     return side ?? '';
+  }
+}
+
+/** Positions of which a symbol can have several on one side. */
+export class PositionIdCache<Item extends Dict = Dict> extends SymbolSideCache<Item> {
+  override keyOf(position: Item): string {
+    return position.id || super.keyOf(position);
   }
 }
 

@@ -1,5 +1,5 @@
 import type { Balance, Dict, Int, Market, Position } from '../../records.ts';
-import { SymbolSideCache } from '../../ws/cache.ts';
+import { PositionIdCache, SymbolSideCache } from '../../ws/cache.ts';
 import type { Deferred } from '../../ws/deferred.ts';
 import { hashOf, variantOf, type Feed, type Stream } from '../../ws/feeds.ts';
 import { StreamClient } from '../../ws/streamClient.ts';
@@ -136,6 +136,11 @@ export class LiveAccountsLink extends LiveRecordsLink {
     this.#wakeForPositions(client, stream, changed);
   }
 
+  /** Whether an update concerns only the position with its id; otherwise a position is known by symbol and side. */
+  protected knowsPositionsById(): boolean {
+    return false;
+  }
+
   /** The snapshot while it is being loaded; the first call on a connection starts that. */
   #snapshotOf<State>(
     name: 'Balance' | 'Positions',
@@ -189,8 +194,9 @@ export class LiveAccountsLink extends LiveRecordsLink {
 
   #positionsOf(stream: Stream): SymbolSideCache<Position> {
     const kind = variantOf(stream);
-    if (kind === undefined) return (this.positions ??= new SymbolSideCache());
-    return ((this.positions ??= {})[kind] ??= new SymbolSideCache());
+    const CacheClass = this.knowsPositionsById() ? PositionIdCache : SymbolSideCache;
+    if (kind === undefined) return (this.positions ??= new CacheClass());
+    return ((this.positions ??= {})[kind] ??= new CacheClass());
   }
 
   /** Gives the symbols that have changed. */
@@ -200,11 +206,13 @@ export class LiveAccountsLink extends LiveRecordsLink {
       const market = this.markets?.[symbol];
       return !terms.covers || (market !== undefined && terms.covers(market));
     };
+    const placeOf = (position: Position) => `${position.symbol} ${cache.keyOf(position)}`;
     const untold = new Set(terms.isComplete ? cache.filter(isOpen).filter(isCovered).map(placeOf) : []);
     const changed = new Set<string>();
     for (const given of positions) {
       if (given.symbol === undefined) continue;
-      const open = Object.values(cache.hashmap[given.symbol] ?? {}).filter(isOpen);
+      const open = Object.values(cache.hashmap[given.symbol] ?? {}).filter(
+(held) => isOpen(held) && (!this.knowsPositionsById() || held.id === given.id));
       for (const position of this.#outcomesOf(given, open, terms.isOneWay)) {
         if (terms.isComplete || !isOpen(position) || !open.some(({ side }) => side === position.side)) {
           cache.replace(position);
@@ -232,11 +240,12 @@ export class LiveAccountsLink extends LiveRecordsLink {
     return [...turned.map((held) => this.#closed(held, update)), { ...update }];
   }
 
-  #closed({ symbol, side, contractSize, marginMode, hedged }: Position, by?: Position): Position {
+  #closed({ id, symbol, side, contractSize, marginMode, hedged }: Position, by?: Position): Position {
     const timestamp = by?.timestamp ?? this.milliseconds();
     const contracts = this.parseNumber('0');
     return this.safePosition({
       info: by?.info,
+      id,
       symbol,
       side,
       contracts,
@@ -260,7 +269,6 @@ export class LiveAccountsLink extends LiveRecordsLink {
 
 const isOpen = ({ contracts }: Position) => Number(contracts) !== 0;
 
-const placeOf = ({ symbol, side }: Position) => `${symbol} ${side}`;
 
 /** What is pushed while a snapshot loads may be newer than that, so it is stored once more on top of it. */
 function storeOverSnapshot<Result>(client: StreamClient, stream: Stream, store: () => Result): Result {
