@@ -24,3 +24,8 @@ export { myokx } from './myokx.ts';
 export { okx } from './okx/index.ts';
 export { okxus } from './okxus.ts';
 export { onetrading } from './onetrading.ts';
+export { p2b } from './p2b.ts';
+export { phemex } from './phemex.ts';
+export { poloniex } from './poloniex/index.ts';
+export { weex } from './weex/index.ts';
+export { whitebit } from './whitebit.ts';

@@ -22,8 +22,8 @@ const orderTypes = {
   TAKE_PROFIT_MARKET: 'market',
 };
 
-const stopLossTypes = ['STOP_LOSS', 'STOP', 'STOP_MARKET'];
-const takeProfitTypes = ['TAKE_PROFIT', 'TAKE_PROFIT_MARKET'];
+export const stopLossTypes = ['STOP_LOSS', 'STOP', 'STOP_MARKET'];
+export const takeProfitTypes = ['TAKE_PROFIT', 'TAKE_PROFIT_MARKET'];
 
 /** Places orders, and reads what the exchange tells of them. */
 export class WeexOrders extends WeexOrderRequests {

@@ -4,4 +4,5 @@ export const probeFixture: ProbeFixture = {
   params: { cancelAllOrdersAfter: { symbol: 'BTC/USDT' } },
   arguments: { setLeverage: { symbol: undefined } },
   ownNames: ['postOnly'],
+  streaming: { answers: { 'POST profile/websocket_token': { websocket_token: 'token' } } },
 };

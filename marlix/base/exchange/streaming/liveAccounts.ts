@@ -212,7 +212,8 @@ export class LiveAccountsLink extends LiveRecordsLink {
     for (const given of positions) {
       if (given.symbol === undefined) continue;
       const open = Object.values(cache.hashmap[given.symbol] ?? {}).filter(
-(held) => isOpen(held) && (!this.knowsPositionsById() || held.id === given.id));
+        (held) => isOpen(held) && (!this.knowsPositionsById() || held.id === given.id),
+      );
       for (const position of this.#outcomesOf(given, open, terms.isOneWay)) {
         if (terms.isComplete || !isOpen(position) || !open.some(({ side }) => side === position.side)) {
           cache.replace(position);
@@ -268,7 +269,6 @@ export class LiveAccountsLink extends LiveRecordsLink {
 }
 
 const isOpen = ({ contracts }: Position) => Number(contracts) !== 0;
-
 
 /** What is pushed while a snapshot loads may be newer than that, so it is stored once more on top of it. */
 function storeOverSnapshot<Result>(client: StreamClient, stream: Stream, store: () => Result): Result {

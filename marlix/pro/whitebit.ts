@@ -1,0 +1,293 @@
+import { lacks, supports } from '../base/capabilities.ts';
+import { AuthenticationError, BadRequest, ExchangeError } from '../base/errors.ts';
+import { errorTable } from '../base/errorTable.ts';
+import { Precise } from '../base/precise.ts';
+import type { Dict, Int, Market, Order, Str, Strings, Trade } from '../base/records.ts';
+import type { Deferred } from '../base/ws/deferred.ts';
+import type { MarketFeed } from '../base/ws/feeds.ts';
+import type { StreamClient } from '../base/ws/streamClient.ts';
+import { whitebit as whitebitRest } from '../exchanges/whitebit/index.ts';
+import {
+  joinMarketSet,
+  keepCandleRows,
+  keepPushedTrades,
+  subscribeByMethod,
+  subscribeCandleRows,
+  watchTickersOfSet,
+} from '../protocols/methodStreams.ts';
+
+const handlers = {
+  market_update: 'handleTicker',
+  trades_update: 'handleTrades',
+  depth_update: 'handleOrderBook',
+  candles_update: 'handleOHLCV',
+  ordersPending_update: 'handleOrder',
+  ordersExecuted_update: 'handleOrder',
+  balanceSpot_update: 'handleBalance',
+  balanceMargin_update: 'handleBalance',
+  deals_update: 'handleMyTrades',
+} as const;
+
+/** In seconds. */
+const timeframes = {
+  '1m': '60',
+  '5m': '300',
+  '15m': '900',
+  '30m': '1800',
+  '1h': '3600',
+  '4h': '14400',
+  '8h': '28800',
+  '1d': '86400',
+  '1w': '604800',
+};
+
+const orderTypes = {
+  '1': 'limit',
+  '2': 'market',
+  '202': 'market',
+  '3': 'limit',
+  '4': 'market',
+  '5': 'limit',
+  '6': 'market',
+  '8': 'limit',
+  '10': 'market',
+};
+
+/** An order was placed or has changed; any other event is its end. */
+const eventsOfOpenOrders = new Set<Int>([1, 2]);
+
+const TICKERS = 'market_subscribe';
+const CANDLES = 'candles_subscribe';
+const USUAL_DEPTH = 10;
+
+/** WhiteBit streams everything over one connection; the private streams log in with a token from the REST side. */
+export class whitebit extends whitebitRest {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      has: {
+        ...supports(`
+          ws watchBalance watchMyTrades watchOHLCV watchOrderBook watchOrders watchTicker watchTickers
+          watchTrades`),
+        ...lacks('watchTradesForSymbols'),
+      },
+      urls: { api: { ws: 'wss://api.whitebit.com/ws' } },
+      options: { timeframes, watchOrderBook: { priceInterval: 0 } },
+      exceptions: { ws: { exact: errorTable({ BadRequest: '1 2 4', AuthenticationError: '6' }) } },
+    });
+  }
+
+  override async watchTicker(symbol: string, params: Dict = {}) {
+    return this.watchLatest('ticker', symbol, (feeds) =>
+      this.watchMultipleSubscription(feeds, TICKERS, params),
+    );
+  }
+
+  override async watchTickers(symbols?: Strings, params: Dict = {}) {
+    return watchTickersOfSet(this, 'ticker', symbols, { method: TICKERS }, params);
+  }
+
+  override async watchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.watchRecords('trades', symbol, since, limit, (feeds) =>
+      this.watchMultipleSubscription(feeds, 'trades_subscribe', params),
+    );
+  }
+
+  /** `limit` tells the exchange how deep to send, the parameter `priceInterval` by what step to group the prices. */
+  override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
+    const { priceInterval, ...rest } = params;
+    const interval = this.numberToString(priceInterval ?? this.options.watchOrderBook?.priceInterval ?? '0');
+    return this.watchBooks('orderbook', symbol, undefined, (feeds) => {
+      // The last value keeps the books of the other markets running.
+      const values = [feeds[0]!.market.id, limit ?? USUAL_DEPTH, interval, true];
+      return subscribeByMethod(this, feeds, 'depth_subscribe', values, rest);
+    });
+  }
+
+  override async watchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+    const seconds = this.safeInteger(this.options.timeframes, timeframe);
+    if (seconds === undefined) {
+      throw new BadRequest(`${this.id} watchOHLCV() does not support the timeframe ${timeframe}`);
+    }
+    return this.watchCandles('ohlcv', symbol, timeframe, since, limit, ([feed]) =>
+      subscribeCandleRows(this, feed!, CANDLES, seconds, params),
+    );
+  }
+
+  override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    this.checkRequiredArgument('watchMyTrades', symbol, 'symbol');
+    return this.watchRecords<Trade>('myTrades', symbol, since, limit, async (feeds) => {
+      await this.authenticate();
+      return this.watchMultipleSubscription(feeds as MarketFeed[], 'deals_subscribe', params, true);
+    });
+  }
+
+  override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    this.checkRequiredArgument('watchOrders', symbol, 'symbol');
+    return this.watchRecords<Order>('orders', symbol, since, limit, async (feeds) => {
+      await this.authenticate();
+      return this.watchMultipleSubscription(feeds as MarketFeed[], 'ordersPending_subscribe', params);
+    });
+  }
+
+  /** Of the trade account; with any other `type` than "spot", of the collateral account. */
+  override async watchBalance(params: Dict = {}) {
+    await this.loadMarkets();
+    const [type, rest] = this.handleMarketTypeAndParams('watchBalance', undefined, params);
+    const method = type === 'spot' ? 'balanceSpot_subscribe' : 'balanceMargin_subscribe';
+    await this.authenticate();
+    return this.watchKeptBalance(balanceStreamOf(method), (feeds) =>
+      subscribeByMethod(this, feeds, method, Object.keys(this.currencies), rest),
+    );
+  }
+
+  /** The parameters travel only with the message that opens the connection. */
+  watchMultipleSubscription(feeds: MarketFeed[], method: string, params: Dict, isNested = false): Deferred {
+    return joinMarketSet(this, feeds, { method, isNested }, this.urls.api.ws in this.clients ? {} : params);
+  }
+
+  authenticate() {
+    this.checkRequiredCredentials();
+    return this.loginOnce(this.urls.api.ws, async (id) => {
+      const token = this.safeText(await this.v4PrivatePostProfileWebsocketToken(), 'websocket_token');
+      if (!token) throw new AuthenticationError(`${this.id} got no token for its private streams`);
+      return { id, method: 'authorize', params: [this.keepSecret(token), 'public'] };
+    });
+  }
+
+  override streamRequestId() {
+    return this.nextNonce();
+  }
+
+  override ping() {
+    return { id: 0, method: 'ping', params: [] };
+  }
+
+  override handleMessage(client: StreamClient, message: Dict) {
+    if (message.error) return this.handleErrorMessage(client, message);
+    if (message.result === 'pong') return this.handlePong(client);
+    if (this.valueIsDefined(message.id)) return this.handleSubscriptionStatus(client, message);
+    const handler = handlers[message.method as keyof typeof handlers];
+    if (handler) this[handler](client, message);
+  }
+
+  /** An error goes to the request that it names; without one, or where it ends the login, to everybody. */
+  handleErrorMessage(client: StreamClient, message: Dict) {
+    const id = this.safeString(message, 'id');
+    const text = `${this.id} ${this.json(message)}`;
+    const code = this.safeString(message.error, 'code') ?? this.safeString(message, 'code');
+    const error =
+      client.requests.get(id!) === 'authenticated'
+        ? new AuthenticationError(text)
+        : this.matchedError(text, { exact: code }, ExchangeError, this.exceptions.ws);
+    if (!this.failRequest(client, id, error) && error instanceof AuthenticationError) throw error;
+  }
+
+  /** The yes to the login or to a subscription. */
+  handleSubscriptionStatus(client: StreamClient, message: Dict) {
+    this.answerRequest(client, message.id);
+  }
+
+  handlePong(client: StreamClient) {
+    client.lastPong = this.milliseconds();
+  }
+
+  handleTicker(client: StreamClient, message: Dict) {
+    const [marketId, raw] = message.params;
+    this.keepLatest(client, 'ticker', [this.parseTicker(raw ?? {}, this.safeMarket(marketId))]);
+  }
+
+  handleTrades(client: StreamClient, message: Dict) {
+    keepPushedTrades(this, client, message.params);
+  }
+
+  handleOHLCV(client: StreamClient, message: Dict) {
+    keepCandleRows(this, client, CANDLES, message.params);
+  }
+
+  handleOrderBook(client: StreamClient, message: Dict) {
+    const [isWhole, raw, marketId] = message.params;
+    this[isWhole === true ? 'replaceBook' : 'updateBook'](client, 'orderbook', this.safeSymbol(marketId), {
+      bids: raw.bids,
+      asks: raw.asks,
+      timestamp: this.safeTimestamp(raw, 'timestamp'),
+    });
+  }
+
+  handleMyTrades(client: StreamClient, message: Dict) {
+    this.keepRecords(client, 'myTrades', [this.parseWsTrade(message.params)]);
+  }
+
+  override parseWsTrade(row: unknown[], market?: Market): Trade {
+    const own = this.safeMarket(this.safeString(row, 2), market);
+    const fee = this.safeText(row, 6);
+    return this.safeTrade(
+      {
+        id: this.safeString(row, 0),
+        timestamp: this.safeTimestamp(row, 1),
+        symbol: own.symbol,
+        order: this.safeString(row, 3),
+        price: this.safeString(row, 4),
+        amount: this.safeString(row, 5),
+        fee: fee && { cost: fee, currency: own.quote },
+        info: row,
+      },
+      own,
+    );
+  }
+
+  handleOrder(client: StreamClient, message: Dict) {
+    const [status, raw] = message.params;
+    this.keepRecords(client, 'orders', [this.parseWsOrder({ ...raw, status })]);
+  }
+
+  /** `status` is the code of the event that has brought the order. */
+  override parseWsOrder(raw: Dict, market?: Market): Order {
+    const own = this.safeMarket(this.safeString(raw, 'market'), market);
+    const type = this.parseWsOrderType(this.safeString(raw, 'type'));
+    const filled = this.safeString(raw, 'deal_stock');
+    // The amount of a market order may be a sum to spend.
+    const remaining = type === 'market' ? '0' : this.safeString(raw, 'left');
+    const ending = Precise.stringEq(remaining, '0') ? 'closed' : 'canceled';
+    const side = this.safeInteger(raw, 'side');
+    const fee = this.safeText(raw, 'deal_fee');
+    return this.safeOrder(
+      {
+        id: this.safeString(raw, 'id'),
+        clientOrderId: this.omitZero(this.safeText(raw, 'client_order_id')),
+        timestamp: this.safeTimestamp(raw, 'ctime'),
+        lastTradeTimestamp: this.safeTimestamp(raw, 'mtime'),
+        symbol: own.symbol,
+        type,
+        side: side === undefined ? undefined : side === 1 ? 'sell' : 'buy',
+        status: eventsOfOpenOrders.has(this.safeInteger(raw, 'status')) ? 'open' : ending,
+        price: this.safeString(raw, 'price'),
+        triggerPrice: this.safeString(raw, 'activation_price'),
+        amount: type === 'market' ? filled : this.safeString(raw, 'amount'),
+        filled,
+        remaining,
+        cost: this.safeString(raw, 'deal_money'),
+        fee: fee && { cost: fee, currency: own.quote },
+        info: raw,
+      },
+      own,
+    );
+  }
+
+  parseWsOrderType(code: Str): Str {
+    return this.translate(orderTypes, code);
+  }
+
+  handleBalance(client: StreamClient, message: Dict) {
+    const byCurrency = Object.assign({}, ...this.safeRecords(message, 'params'));
+    const balance = { info: byCurrency };
+    for (const [id, raw] of this.entriesOf(byCurrency)) {
+      this.addBalanceEntry(balance, this.safeCurrencyCode(id), {
+        free: this.safeString(raw, 'available'),
+        used: this.safeString(raw, 'freeze'),
+      });
+    }
+    this.keepBalance(client, balanceStreamOf(message.method), balance);
+  }
+}
+
+const balanceStreamOf = (method: string) => (method.includes('Spot') ? 'balance/spot' : 'balance/margin');

@@ -1,0 +1,161 @@
+import { expect } from 'vitest';
+import type { Dict } from '../../../marlix/base/records.ts';
+import { whitebit } from '../../../marlix/pro/whitebit.ts';
+import { failureOf, inTurn, now, testStreams } from '../streamingHarness.ts';
+
+const url = 'wss://api.whitebit.com/ws';
+const credentials = { apiKey: 'key', secret: 'secret' };
+const markets = ['BTC', 'ETH'].map((coin) => ({ id: `${coin}_USDT`, symbol: `${coin}/USDT` }));
+
+const calls = (turn: number, method: string, ...params: unknown[]) => ({
+  sends: { id: now + turn, method, params },
+});
+const push = (name: string, ...params: unknown[]) => ({
+  gets: { id: null, method: `${name}_update`, params },
+});
+const confirmed = { gets: ({ id }: Dict) => ({ id, result: { status: 'success' }, error: null }) };
+const refused = (code: number) => ({ gets: ({ id }: Dict) => ({ id, result: null, error: { code } }) });
+const depth = (isWhole: boolean, ...bids: string[]) =>
+  push('depth', isWhole, { timestamp: 5.25, bids: bids.map((level) => level.split(' ')) }, 'BTC_USDT');
+const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
+
+const tokenRequest = 'POST /api/v4/profile/websocket_token';
+const oneToken = { [tokenRequest]: { websocket_token: 'token' } };
+const loggedIn = [calls(0, 'authorize', 'token', 'public'), confirmed];
+const order = (id: number, fields: Dict) => ({
+  id,
+  market: 'BTC_USDT',
+  type: 1,
+  side: 2,
+  amount: '2',
+  ...fields,
+});
+
+testStreams(whitebit, credentials, markets, {
+  'a book begins with a whole frame, and every further one replaces it': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook('BTC/USDT')),
+      await bidsOf(exchange.watchOrderBook('BTC/USDT')),
+      await exchange.watchOrderBook('BTC/USDT'),
+    ],
+    streams: {
+      [url]: [
+        calls(0, 'depth_subscribe', 'BTC_USDT', 10, '0', true),
+        depth(false, '1 1'),
+        depth(true, '100 1', '99 2'),
+        depth(false, '100 0', '98 3'),
+        depth(true, '90 1'),
+      ],
+    },
+    returns: [['100 1', '99 2'], ['99 2', '98 3'], { bids: [[90, 1]], timestamp: 5250 }],
+  },
+
+  'a new market is sent with those of its method, and its refusal concerns no other call': {
+    call: async (exchange) => [
+      await exchange.watchTicker('BTC/USDT'),
+      ...(await Promise.all([
+        failureOf(exchange.watchTickers(['ETH/USDT'])),
+        exchange.watchTrades('ETH/USDT'),
+      ])),
+    ],
+    streams: {
+      [url]: [
+        calls(0, 'market_subscribe', 'BTC_USDT'),
+        push('market', 'BTC_USDT', { last: '100' }),
+        calls(1, 'market_subscribe', 'BTC_USDT', 'ETH_USDT'),
+        calls(2, 'trades_subscribe', 'ETH_USDT'),
+        { gets: { id: now + 1, error: { code: 1 } } },
+        push('trades', 'ETH_USDT', [{ id: 7, time: 5, price: '10', amount: '2', type: 'buy' }]),
+      ],
+    },
+    returns: [
+      { symbol: 'BTC/USDT', last: 100 },
+      expect.stringMatching(/^BadRequest/),
+      [{ id: '7', cost: 20 }],
+    ],
+  },
+
+  'a market has one timeframe': {
+    call: async (exchange) => [
+      await failureOf(exchange.watchOHLCV('BTC/USDT', '3m')),
+      await exchange.watchOHLCV('BTC/USDT', '1h'),
+      await failureOf(exchange.watchOHLCV('BTC/USDT', '1m')),
+    ],
+    streams: {
+      [url]: [
+        calls(0, 'candles_subscribe', 'BTC_USDT', 3600),
+        push('candles', [3600, '1', '2', '4', '0.5', '9', '18', 'BTC_USDT']),
+      ],
+    },
+    returns: [
+      expect.stringMatching(/^BadRequest/),
+      [[3_600_000, 1, 4, 0.5, 2, 9]],
+      expect.stringMatching(/^NotSupported/),
+    ],
+  },
+
+  'any error in answer to the login refuses it, and the next call gets a new token': {
+    call: async (exchange) => [
+      await failureOf(exchange.watchMyTrades('BTC/USDT')),
+      await exchange.watchMyTrades('BTC/USDT'),
+    ],
+    dialogue: { [tokenRequest]: inTurn({ websocket_token: 'first' }, { websocket_token: 'second' }) },
+    streams: {
+      [url]: [
+        calls(0, 'authorize', 'first', 'public'),
+        refused(1),
+        calls(2, 'authorize', 'second', 'public'),
+        confirmed,
+        calls(4, 'deals_subscribe', ['BTC_USDT']),
+        push('deals', 9, 5.5, 'BTC_USDT', 1, '100', '2', '0.2'),
+      ],
+    },
+    returns: [
+      expect.stringMatching(/^AuthenticationError/),
+      [{ id: '9', order: '1', timestamp: 5500, cost: 200, fee: { cost: 0.2, currency: 'USDT' } }],
+    ],
+  },
+
+  'the event and what is left tell the status of an order': {
+    call: async (exchange) => {
+      const orders = [];
+      while (orders.length < 4) orders.push(...(await exchange.watchOrders('BTC/USDT')));
+      return orders;
+    },
+    dialogue: oneToken,
+    streams: {
+      [url]: [
+        ...loggedIn,
+        calls(2, 'ordersPending_subscribe', 'BTC_USDT'),
+        push('ordersPending', 1, order(1, { left: '2', client_order_id: '0' })),
+        push('ordersPending', 3, order(2, { left: '0', side: 1 })),
+        push('ordersPending', 3, order(3, { left: '0.5' })),
+        push('ordersExecuted', 3, order(4, { type: 2, amount: '300', left: '1', deal_stock: '3' })),
+      ],
+    },
+    returns: [
+      { status: 'open', side: 'buy', type: 'limit', clientOrderId: undefined },
+      { status: 'closed', side: 'sell', filled: 2 },
+      { status: 'canceled', filled: 1.5 },
+      { status: 'closed', type: 'market', amount: 3, remaining: 0 },
+    ],
+  },
+
+  'a balance frame applies all its currencies, to its own account': {
+    call: (exchange) =>
+      Promise.all(
+        ['spot', 'margin'].map(async (type) => Object.entries((await exchange.watchBalance({ type })).total)),
+      ),
+    dialogue: oneToken,
+    streams: {
+      [url]: [
+        ...loggedIn,
+        calls(2, 'balanceSpot_subscribe', 'BTC', 'ETH', 'USDT'),
+        calls(3, 'balanceMargin_subscribe', 'BTC', 'ETH', 'USDT'),
+        push('balanceSpot', { BTC: { available: '1', freeze: '2' }, ETH: { available: '4', freeze: '0' } }),
+        push('balanceMargin', { BTC: { available: '7', freeze: '0' } }),
+      ],
+    },
+    returns: [Object.entries({ BTC: 3, ETH: 4 }), Object.entries({ BTC: 7 })],
+  },
+});
