@@ -100,10 +100,13 @@ export class AnswersLink extends SubscriptionsLink {
     }
     const subscriptions = client.topics.subscribedAs(subject);
     this.failSubscriptions(client, subscriptions, error);
-    if (subscriptions.length > 0 && endsLogin(error)) {
-      for (const [name, login] of client.logins) if (login.isSettled) client.logins.delete(name);
-    }
+    if (subscriptions.length > 0 && endsLogin(error)) this.forgetLogins(client);
     return subscriptions.length > 0;
+  }
+
+  /** The next private call logs in again, on the same connection. A login that is under way goes on. */
+  forgetLogins(client: StreamClient): void {
+    for (const [name, login] of client.logins) if (login.isSettled) client.logins.delete(name);
   }
 
   /** The error that `throwMatchedException` would raise, for a refusal that does not concern everybody. */
