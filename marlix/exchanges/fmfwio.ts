@@ -2,13 +2,14 @@ import type { Dict } from '../base/records.ts';
 import { apiUrlsAt } from './hitbtc/core.ts';
 import { hitbtc } from './hitbtc/index.ts';
 
-/** FMFW.io runs HitBTC's interface; its sandbox is HitBTC's. */
+/** FMFW.io runs HitBTC's REST interface, without streams; its sandbox is HitBTC's. */
 export class fmfwio extends hitbtc {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
       id: 'fmfwio',
       name: 'FMFW.io',
       countries: ['KN'],
+      pro: false,
       urls: {
         api: apiUrlsAt('api.fmfw.io'),
         www: 'https://fmfw.io',

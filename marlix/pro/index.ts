@@ -1,5 +1,11 @@
 // One line per streaming adapter, in alphabetical order.
+export { aftermath } from './aftermath.ts';
+export { alpaca } from './alpaca.ts';
+export { apex } from './apex.ts';
+export { ascendex } from './ascendex.ts';
 export { aster } from './aster.ts';
+export { backpack } from './backpack.ts';
+export { bequant } from './bequant.ts';
 export { binance } from './binance/index.ts';
 export { binancecoinm } from './binancecoinm.ts';
 export { binanceus } from './binanceus.ts';
@@ -11,11 +17,14 @@ export { bithumb } from './bithumb.ts';
 export { bitmart } from './bitmart/index.ts';
 export { bitmex } from './bitmex.ts';
 export { bitopro } from './bitopro.ts';
+export { bitrue } from './bitrue.ts';
+export { bitstamp } from './bitstamp.ts';
 export { bybit } from './bybit/index.ts';
 export { bybiteu } from './bybiteu.ts';
 export { coinbase } from './coinbase.ts';
 export { cryptocom } from './cryptocom.ts';
 export { gate } from './gate/index.ts';
+export { hitbtc } from './hitbtc/index.ts';
 export { kraken } from './kraken/index.ts';
 export { kucoin } from './kucoin/index.ts';
 export { kucoinfutures } from './kucoinfutures.ts';

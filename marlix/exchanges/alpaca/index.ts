@@ -155,7 +155,7 @@ export class alpaca extends AlpacaApi {
     return this.safeTicker(ticker, market);
   }
 
-  private timeOf(raw: Dict | undefined, key: string) {
+  protected timeOf(raw: Dict | undefined, key: string) {
     const datetime = this.safeText(raw, key);
     return { timestamp: this.parse8601(datetime), datetime };
   }

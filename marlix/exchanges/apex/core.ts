@@ -125,13 +125,17 @@ export class ApexCore extends ApexApi {
     const payload = `${timestamp}${method.toUpperCase()}/api/${address}${body ?? ''}`;
     const headers = {
       ...usualHeaders,
-      // The secret is not decoded: its Base64 form is the key.
-      'APEX-SIGNATURE': this.hmac(payload, this.stringToBase64(this.secret!), this.sha256, 'base64'),
+      'APEX-SIGNATURE': this.signatureOf(payload),
       'APEX-API-KEY': this.apiKey,
       'APEX-TIMESTAMP': timestamp,
       'APEX-PASSPHRASE': this.password,
     };
     return { url, method, body, headers };
+  }
+
+  /** The secret is not decoded: its Base64 form is the key. */
+  protected signatureOf(payload: string): string {
+    return this.hmac(payload, this.stringToBase64(this.secret!), this.sha256, 'base64');
   }
 
   override checkResponse(response: Dict, message: string) {

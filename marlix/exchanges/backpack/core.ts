@@ -78,18 +78,14 @@ export class BackpackCore extends BackpackApi {
     if (group === 'public') return { url: this.withQuery(url, fields), method };
 
     this.checkRequiredCredentials();
-    const timestamp = String(this.nonce());
-    const window = this.safeString2(this.options, 'recvWindow', 'X-Window', '5000');
     const instruction = this.safeString(this.options.instructions[path], method, '');
     // One request is signed like a batch of one.
-    const payload = this.generateBatchPayload([fields].flat() as Dict[], timestamp, window, instruction);
+    const { signature, timestamp, window } = this.signInstruction(instruction, [fields].flat() as Dict[]);
     const headers = {
       'X-Timestamp': timestamp,
       'X-Window': window,
       'X-API-Key': this.apiKey,
-      'X-Signature': this.signWithKey(() =>
-        this.eddsa(this.encode(payload), this.base64ToBinary(this.secret!).slice(0, SEED_LENGTH)),
-      ),
+      'X-Signature': signature,
       'X-Broker-Id': '8079',
     };
     if (method === 'GET') return { url: this.withQuery(url, fields), method, headers };
@@ -99,6 +95,17 @@ export class BackpackCore extends BackpackApi {
       headers: { ...headers, 'Content-Type': 'application/json' },
       body: this.json(fields),
     };
+  }
+
+  /** The signature, with the time and the window that it covers. */
+  protected signInstruction(instruction: string, batch: Dict[]) {
+    const timestamp = String(this.nonce());
+    const window = this.safeString2(this.options, 'recvWindow', 'X-Window', '5000');
+    const payload = this.generateBatchPayload(batch, timestamp, window, instruction);
+    const signature = this.signWithKey(() =>
+      this.eddsa(this.encode(payload), this.base64ToBinary(this.secret!).slice(0, SEED_LENGTH)),
+    );
+    return { signature, timestamp, window };
   }
 
   /** The text to sign: each order behind the instruction, with its fields sorted, and the time at the end. */

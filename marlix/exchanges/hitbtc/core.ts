@@ -32,6 +32,7 @@ export class HitbtcCore extends HitbtcApi {
       version: '3',
       rateLimit: 3.333,
       rollingWindowSize: 1000,
+      pro: true,
       orderRules: { types: 'any' },
       moneyOperations: ['convertCurrencyNetwork'],
       has: {
