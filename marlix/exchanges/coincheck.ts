@@ -82,6 +82,7 @@ export class coincheck extends CoincheckApi {
       name: 'coincheck',
       countries: ['JP', 'ID'],
       rateLimit: 1500,
+      pro: true,
       has: {
         ...spotOnly(),
         ...supports(`

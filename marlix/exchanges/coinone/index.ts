@@ -33,6 +33,7 @@ export class coinone extends CoinoneApi {
       countries: ['KR'],
       version: 'v2',
       rateLimit: 50,
+      pro: true,
       orderRules: { types: 'any' },
       has: {
         ...spotOnly(),

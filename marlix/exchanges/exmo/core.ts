@@ -19,6 +19,7 @@ export class ExmoCore extends ExmoApi {
       countries: ['LT'],
       version: 'v1.1',
       rateLimit: 100,
+      pro: true,
       orderRules: { types: 'any' },
       has: {
         ...supports(`
