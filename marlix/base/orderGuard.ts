@@ -100,7 +100,17 @@ function plainOrder(exchange: Guarded, operation: string, order: Dict): Dict {
     if (typeof value !== 'number' || (Number.isFinite(value) && (name !== 'amount' || value >= 0))) continue;
     throw new InvalidOrder(`${exchange.id} ${operation}() cannot place an order with the ${name} ${value}`);
   }
+  if (!exchange.orderRules.takesPartialExits) refusePartialExits(exchange, operation, order);
   return { ...order, type, side };
+}
+
+/** Without its amount, an exit that was meant for a part of the order would close all of it. */
+function refusePartialExits(exchange: Guarded, operation: string, { amount, params }: Dict): void {
+  for (const name of ['stopLoss', 'takeProfit']) {
+    const part = exchange.safeNumber(params?.[name], 'amount');
+    if (part === undefined || part === Number(amount)) continue;
+    throw new NotSupported(`${exchange.id} ${operation}() does not support an amount of its own for ${name}`);
+  }
 }
 
 function plainSide(exchange: Guarded, operation: string, given: unknown): string {

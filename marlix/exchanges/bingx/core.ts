@@ -58,6 +58,7 @@ export class BingxCore extends BingxApi {
       pro: true,
       orderRules: {
         types: 'any',
+        takesPartialExits: true,
         idParameters: { cancelOrder: ['clientOrderId', 'clientOrderID'], cancelOrders: ['clientOrderIds'] },
       },
       has: {

@@ -113,8 +113,8 @@ export class DeepcoinOrderRequests extends DeepcoinMarketData {
   private exitTriggerOf(symbol: string, name: string, exit: Dict | undefined): Str {
     if (!exit) return undefined;
     const trigger = this.safeText(exit, 'triggerPrice');
-    const hasMore = this.safeValue2(exit, 'price', 'amount') !== undefined;
-    if (trigger !== undefined && !hasMore) return this.priceToPrecision(symbol, trigger);
+    if (trigger !== undefined && !this.valueIsDefined(exit.price))
+      return this.priceToPrecision(symbol, trigger);
     throw new NotSupported(`${this.id} createOrder() supports a ${name} with a triggerPrice only`);
   }
 

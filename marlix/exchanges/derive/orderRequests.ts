@@ -54,10 +54,10 @@ export class DeriveOrderRequests extends DeriveMarketData {
     });
   }
 
-  /** The order itself waits for this price: there is no second one that could have a price or an amount. */
+  /** The order itself waits for this price: there is no second one that could have a price. */
   private triggerPriceOf(exit: Dict | string | number): string {
     const terms = this.isDictionary(exit) ? exit : { triggerPrice: exit };
-    if (this.safeValue2(terms, 'price', 'amount') !== undefined) {
+    if (this.valueIsDefined(terms.price)) {
       throw new NotSupported(
         `${this.id} createOrder() takes only the triggerPrice of a stopLoss or takeProfit`,
       );

@@ -150,9 +150,6 @@ export class ExtendedOrderRequests extends ExtendedAccount {
       if (value !== undefined) return value;
       throw new ArgumentsRequired(`${this.id} createOrder() requires a ${key} in params["${name}"]`);
     });
-    if (this.valueIsDefined(leg.amount)) {
-      throw new NotSupported(`${this.id} createOrder() cannot send an amount in params["${name}"]`);
-    }
     return {
       triggerPrice,
       price,

@@ -146,9 +146,6 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
     const type = isOfPosition ? 'market' : this.safeStringLower(exit, 'type', 'limit');
     this.checkRequiredArgument('createOrder', trigger, `${name}.triggerPrice`);
     this.checkRequiredArgument('createOrder', type, `${name}.type`, ['limit', 'market']);
-    if (this.safeValue(exit, 'amount') !== undefined) {
-      throw new NotSupported(`${this.id} createOrder() does not support an amount of its own for ${name}`);
-    }
     return this.createOrderRequest(
       order.symbol,
       type,

@@ -102,9 +102,9 @@ export class LighterOrderRequests extends LighterMarketData {
       throw new ArgumentsRequired(`${this.id} createOrder() requires a triggerPrice in params["${name}"]`);
     }
     const type = this.safeStringLower(exit, 'type') || 'limit';
-    if ((type !== 'limit' && type !== 'market') || this.valueIsDefined(exit.amount)) {
+    if (type !== 'limit' && type !== 'market') {
       throw new NotSupported(
-        `${this.id} createOrder() supports only limit and market orders without an amount in params["${name}"]`,
+        `${this.id} createOrder() supports only limit and market orders in params["${name}"]`,
       );
     }
     const price = this.safeNumber2(exit, 'price', priceName, trigger);

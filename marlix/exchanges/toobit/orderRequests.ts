@@ -77,9 +77,6 @@ export class ToobitOrderRequests extends ToobitOrderQueries {
   private attachedExit(symbol: string, name: string, prefix: string, exit: unknown): Dict {
     if (!this.isDictionary(exit)) return { [name]: exit || undefined };
     this.checkRequiredArgument('createOrder', exit.triggerPrice, `${name}.triggerPrice`);
-    if (this.valueIsDefined(exit.amount)) {
-      throw new NotSupported(`${this.id} createOrder() cannot send an amount with ${name}`);
-    }
     const priceType = this.safeString2(exit, 'triggerPriceType', 'priceType');
     const limitPrice = this.priceToPrecision(symbol, this.safeString(exit, 'price'));
     return {

@@ -121,9 +121,9 @@ export class WeexOrderRequests extends WeexOrderQueries {
   private attachedExit(symbol: string, exit: Exit, terms: Dict | undefined): Dict {
     if (!terms) return {};
     const triggerPrice = this.safeText(terms, 'triggerPrice');
-    if (triggerPrice === undefined || this.safeString2(terms, 'price', 'amount') !== undefined) {
+    if (triggerPrice === undefined || this.safeText(terms, 'price') !== undefined) {
       throw new NotSupported(
-        `${this.id} createOrder() takes ${exit} with a triggerPrice, and without price or amount`,
+        `${this.id} createOrder() takes ${exit} with a triggerPrice, and without a price`,
       );
     }
     return {

@@ -62,6 +62,7 @@ test.each<[string, unknown[], typeof ArgumentsRequired]>([
   ['createOrder', ['A/B', 'limit', 'buy', -1, 2], InvalidOrder],
   ['createOrder', ['A/B', 'limit', 'buy', 1, Number.NaN], InvalidOrder],
   ['createOrder', ['A/B', 'market', 'sell', 1, undefined, { trailingAmount: Number.NaN }], InvalidOrder],
+  ['createOrder', ['A/B', 'limit', 'buy', 2, 9, { stopLoss: { triggerPrice: 7, amount: 1 } }], NotSupported],
   ['createOrdersWs', [[{ ...order, side: undefined }]], ArgumentsRequired],
   ['cancelOrder', [''], ArgumentsRequired],
   ['cancelOrder', ['..'], ArgumentsRequired],

@@ -182,6 +182,13 @@ class OrderTrial {
         this.report(`${name} goes out as the plain ${order.type} ${order.side}`);
       }
     }
+    for (const side of ['buy', 'sell']) {
+      const priceless = await this.place({ ...buy, side, price: undefined });
+      for (const other of [{ price: 0 }, { type: 'market', price: undefined }]) {
+        if (!sendTheSame(priceless, await this.place({ ...buy, side, ...other }))) continue;
+        this.report('a limit order without a price goes out at any price');
+      }
+    }
     const [first, second] = [{ clientOrderId: '123' }, { clientOrderId: '456' }];
     if (sendTheSame(await this.place(buy, first), await this.place(buy, second))) {
       this.reportLost('clientOrderId', buy);
@@ -217,7 +224,18 @@ class OrderTrial {
       return false;
     }
     if (name === 'cost') await this.checkCost(order, given.cost);
+    if (name === 'stopLoss' || name === 'takeProfit') await this.checkExit(order, name, given[name]);
     return !(await this.isLeftOver(order, attempt, given, other));
+  }
+
+  /** Without its limit an attached exit would go at the market, without its amount it would close everything. */
+  private async checkExit(order: OrderTerms, name: string, exit: Dict): Promise<void> {
+    for (const [member, value] of Object.entries({ price: Math.floor(exit.triggerPrice), amount: 1 })) {
+      const placeWith = (given: number) => this.place(order, { [name]: { ...exit, [member]: given } });
+      if (sendTheSame(await placeWith(value), await placeWith(value + 1))) {
+        this.reportLost(`the ${member} of ${name}`, order);
+      }
+    }
   }
 
   private async checkCost(order: OrderTerms, cost: number): Promise<void> {

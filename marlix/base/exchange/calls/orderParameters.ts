@@ -8,6 +8,8 @@ export interface OrderRules {
   types?: string[] | 'any';
   /** A new order needs no side while one of these parameters is true: it closes a position. */
   sidelessWith?: string[];
+  /** An attached stop loss or take profit can have an `amount` other than its order's. */
+  takesPartialExits?: boolean;
   /** The parameters that an operation reads in place of ids; of `cancelOrdersForSymbols`, the fields of an entry. */
   idParameters?: { cancelOrder?: string[]; cancelOrders?: string[]; cancelOrdersForSymbols?: string[] };
 }

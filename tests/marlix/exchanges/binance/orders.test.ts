@@ -102,7 +102,6 @@ test.each<[name: string, call: (exchange: binance) => Promise<unknown>, options?
   ['a test on margin by the options', buy(spot, 'limit', { test: true }), { defaultType: 'margin' }],
   ['smart routing of a contract order', buy(linear, 'limit', { sor: true })],
   ['a cost with a trigger', buy(spot, 'market', { cost: 50, triggerPrice: 90 })],
-  ['a trigger that is no number', buy(spot, 'market', { triggerPrice: NaN })],
   ['post-only with a trigger on spot', buy(spot, 'limit', { postOnly: true, triggerPrice: 90 })],
   ['the same in an edit', edit(spot, { postOnly: true, triggerPrice: 90 })],
   ['a trailing limit order on a perpetual', buy(linear, 'limit', { trailingPercent: 1 })],
@@ -125,6 +124,10 @@ test.each<[name: string, call: (exchange: binance) => Promise<unknown>, options?
   ],
 ])('%s is refused before anything is sent', async (_name, call, options) => {
   await expect(call(offline(options))).rejects.toThrow(NotSupported);
+});
+
+test('a trigger that is no number is refused before anything is sent', async () => {
+  await expect(buy(spot, 'market', { triggerPrice: NaN })(offline())).rejects.toThrow(InvalidOrder);
 });
 
 test('a type that the market does not list is refused, in words that name the cause', () => {
