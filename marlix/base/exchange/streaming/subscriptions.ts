@@ -6,6 +6,7 @@ import {
   covers,
   hashOf,
   kindOf,
+  variantOf,
   type CandleFeed,
   type Ending,
   type Feed,
@@ -265,6 +266,10 @@ export class SubscriptionsLink extends ClientsLink {
       if (!isStillFed) this.cleanCache({ topic, symbols: [symbol] });
     } else if (!this.#runs((other) => other.stream === stream)) {
       this.forgetSnapshots((key) => key === stream);
+      if (topic === 'balance') {
+        const account = variantOf(stream);
+        this.balance = account === undefined ? {} : this.omit(this.balance, account);
+      }
       if (!this.#runs(isOfKind)) this.cleanCache({ topic });
     }
   }

@@ -150,6 +150,14 @@ test.each<[name: string, update: Dict, entry: Dict]>([
   expect(before.EUR).toMatchObject({ free: 1, used: 2, total: 3 });
 });
 
+test('the balance of an account ends with its stream, and leaves the others', async () => {
+  const { exchange, client } = unconnected();
+  exchange.keepBalance(client, 'balance/spot', { EUR: { total: '1' } });
+  exchange.keepBalance(client, 'balance/swap', { EUR: { total: '2' } });
+  await exchange.unsubscribeTopics(exchange.feedsOf('balance/spot'));
+  expect(Object.keys(exchange.balance)).toEqual(['swap']);
+});
+
 test.each<[name: string, update: Position[], terms: Dict, heard: string]>([
   ['closed without a side', [position(BTC, undefined, 0)], {}, 'BTC long 0'],
   ['turned', [position(BTC, 'short', 2, { hedged: false })], {}, 'BTC long 0,BTC short 2'],
