@@ -3,7 +3,7 @@ import type { Dict, Int, Market, OHLCV, Strings, Ticker, Trade } from '../../bas
 import { PacificaMarkets } from './markets.ts';
 import { COIN, MOST_CANDLES } from './tables.ts';
 
-const tradeSides = { open_long: 'buy', close_long: 'sell', open_short: 'sell', close_short: 'buy' };
+export const tradeSides = { open_long: 'buy', close_long: 'sell', open_short: 'sell', close_short: 'buy' };
 
 /** Tickers, books, trades and candles. */
 export class PacificaMarketData extends PacificaMarkets {

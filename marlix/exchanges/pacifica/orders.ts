@@ -114,7 +114,7 @@ export class PacificaOrders extends PacificaOrderRequests {
   }
 
   /** What an action tells of its order; answers do not repeat it. */
-  private namesIn(body: Dict | undefined): Dict {
+  protected namesIn(body: Dict | undefined): Dict {
     return {
       id: this.safeString(body, 'order_id'),
       clientOrderId: this.safeString(body, 'client_order_id'),

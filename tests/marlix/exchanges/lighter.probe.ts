@@ -22,4 +22,13 @@ export const probeFixture: ProbeFixture = {
   withdrawal: { address: '' },
   arguments: { cancelAllOrders: { symbol: undefined }, withdraw: { address: '' } },
   orderPlacedAnswer: { code: 200 },
+  // Signed in already: while the module loads, a call does not yet wait on any connection.
+  streaming: {
+    settings: {
+      options: {
+        accountIndex: 7,
+        auths: { 7: { 254: { signer: {}, token: 'stand-in-token', deadline: 4e9 } } },
+      },
+    },
+  },
 };

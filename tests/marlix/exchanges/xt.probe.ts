@@ -14,4 +14,10 @@ export const probeFixture: ProbeFixture = {
     setMarginMode: ofLong,
     fetchLedger: { type: 'swap' },
   },
+  streaming: {
+    answers: {
+      'POST ws-token': { result: { accessToken: 'stand-in-token' } },
+      'GET future/user/v1/user/listen-key': { result: 'stand-in-listen-key' },
+    },
+  },
 };

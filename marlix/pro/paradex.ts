@@ -1,0 +1,155 @@
+import { lacks, supports } from '../base/capabilities.ts';
+import { BadRequest, ExchangeError } from '../base/errors.ts';
+import type { Dict, FundingRate, Int, Market, Order, Str, Strings, Trade } from '../base/records.ts';
+import type { Feed, Topic } from '../base/ws/feeds.ts';
+import type { StreamClient } from '../base/ws/streamClient.ts';
+import { paradex as paradexRest } from '../exchanges/paradex/index.ts';
+
+/** By what stands before the first point of a channel. */
+const handlers = {
+  trades: 'handleTrade',
+  order_book: 'handleOrderBook',
+  markets_summary: 'handleTicker',
+  orders: 'handleOrder',
+  funding_data: 'handleFundingRate',
+} as const;
+
+/** Paradex speaks JSON-RPC over one connection, which the token of the REST side logs in. */
+export class paradex extends paradexRest {
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      has: {
+        ...supports(`
+          ws watchFundingRate watchFundingRates watchOrderBook watchOrders watchTicker watchTickers watchTrades`),
+        ...lacks('watchBalance watchOHLCV watchTradesForSymbols'),
+      },
+      urls: {
+        api: { ws: 'wss://ws.api.prod.{hostname}/v1' },
+        test: { ws: 'wss://ws.api.testnet.{hostname}/v1' },
+      },
+    });
+  }
+
+  /** Without a symbol, the trades of whichever market trades next. */
+  override async watchTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    const subscribe = (feeds: Feed[]) => this.watchChannel(feeds, channelOf('trades', feeds), params);
+    if (symbol) return this.watchRecords('trades', symbol, since, limit, subscribe);
+    await this.loadMarkets();
+    return this.newEntries(await subscribe(this.feedsOf('trades')), undefined, since, limit);
+  }
+
+  /** Every frame is a whole book of up to 15 levels, and `limit` is not used. */
+  override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
+    return this.watchBooks('orderbook', symbol, undefined, (feeds) => {
+      const channel = `${channelOf('order_book', feeds)}.snapshot@15@100ms`;
+      return this.watchChannel([{ ...feeds[0]!, snapshot: 'always' }], channel, params);
+    });
+  }
+
+  override async watchTickers(symbols?: Strings, params: Dict = {}) {
+    const subscribe = (feeds: Feed[]) => this.watchChannel(feeds, 'markets_summary', params);
+    return this.watchLatestForSymbols('ticker', symbols, subscribe, { orAll: true });
+  }
+
+  override async watchFundingRates(symbols?: Strings, params: Dict = {}) {
+    const subscribe = (feeds: Feed[]) => this.watchChannel(feeds, 'funding_data', params);
+    return this.watchLatestForSymbols<FundingRate>('fundingRate', symbols, subscribe, { orAll: true });
+  }
+
+  override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.watchRecords<Order>('orders', symbol, since, limit, async (feeds) => {
+      await this.authenticate();
+      return this.watchChannel(feeds, channelOf('orders', feeds), params);
+    });
+  }
+
+  authenticate(params: Dict = {}) {
+    return this.loginOnce(this.streamUrl(), async (id) => {
+      const bearer = await this.authenticateRest();
+      return this.deepExtend({ jsonrpc: '2.0', id, method: 'auth', params: { bearer } }, params);
+    });
+  }
+
+  private watchChannel(feeds: Omit<Topic, 'name'>[], channel: string, params: Dict) {
+    const topics = feeds.map((feed) => ({ ...feed, name: channel }));
+    return this.subscribeTopics(this.streamUrl(), topics, () =>
+      this.deepExtend({ jsonrpc: '2.0', method: 'subscribe', params: { channel } }, params),
+    );
+  }
+
+  private streamUrl(): string {
+    return this.implodeHostname(this.urls.api.ws);
+  }
+
+  override handleMessage(client: StreamClient, message: Dict) {
+    if (!this.handleErrorMessage(client, message)) return;
+    if (message.result !== undefined) return this.handleAuthenticationMessage(client, message);
+    const kind = this.safeString(message.params, 'channel', '').split('.')[0]!;
+    if (!Object.hasOwn(handlers, kind) || !this.isDictionary(message.params.data)) return;
+    this[handlers[kind as keyof typeof handlers]](client, message);
+  }
+
+  /** Tells whether the frame is free of errors. Only the login has an id: any other refusal concerns everybody. */
+  handleErrorMessage(client: StreamClient, { id, error }: Dict): boolean {
+    if (!this.isDictionary(error)) return true;
+    const ErrorClass = error.code === undefined ? ExchangeError : BadRequest;
+    const refusal = new ErrorClass(`${this.id} ${this.json(error)}`);
+    if (!this.failRequest(client, id, refusal)) this.failRequest(client, undefined, refusal);
+    return false;
+  }
+
+  /** The reply to a subscription names its channel, that to the login its id. */
+  handleAuthenticationMessage(client: StreamClient, { id, result }: Dict) {
+    if (this.isDictionary(result)) this.answerRequest(client, result.channel ?? id);
+  }
+
+  handleTrade(client: StreamClient, { params }: Dict) {
+    const trade = this.parseTrade(params.data);
+    const { id, symbol } = trade;
+    // With the channel of all markets beside that of its own, a trade comes twice.
+    const isDoubled = id && this.topicOf(client, 'trades') && this.topicOf(client, 'trades', symbol);
+    if (isDoubled && this.trades[symbol!]?.findLast((kept: Trade) => kept.id === id)) return;
+    this.keepRecords(client, 'trades', [trade]);
+    const cache = this.trades[symbol!];
+    if (cache) client.resolve(cache, 'trades');
+  }
+
+  handleOrderBook(client: StreamClient, { params: { data } }: Dict) {
+    if (!Array.isArray(data.inserts)) return;
+    const levels = this.recordsOf(data.inserts);
+    this.replaceBook(client, 'orderbook', this.safeSymbol(this.safeString(data, 'market')), {
+      bids: levels.filter(({ side }) => side === 'BUY'),
+      asks: levels.filter(({ side }) => side !== 'BUY'),
+      keys: ['price', 'size'],
+      timestamp: this.safeInteger(data, 'last_updated_at'),
+      nonce: this.safeInteger(data, 'seq_no'),
+    });
+  }
+
+  handleTicker(client: StreamClient, { params }: Dict) {
+    this.keepLatest(client, 'ticker', [this.parseTicker(params.data)]);
+  }
+
+  handleOrder(client: StreamClient, { params }: Dict) {
+    const order = this.parseOrder(params.data);
+    if (order.id) this.keepRecords(client, 'orders', [order]);
+  }
+
+  handleFundingRate(client: StreamClient, { params }: Dict) {
+    this.keepLatest(client, 'fundingRate', [this.parseFundingRateWs(params.data)]);
+  }
+
+  parseFundingRateWs(raw: Dict, market?: Market): FundingRate {
+    const hours = this.safeText(raw, 'funding_period_hours');
+    return this.withDatetimes({
+      info: raw,
+      symbol: this.safeSymbol(this.safeString(raw, 'market'), market),
+      timestamp: this.safeInteger(raw, 'created_at'),
+      fundingRate: this.safeNumber(raw, 'funding_rate'),
+      interestRate: 0,
+      interval: hours && `${hours}h`,
+    });
+  }
+}
+
+const channelOf = (kind: string, [feed]: Feed[]) => `${kind}.${feed!.market?.id ?? 'ALL'}`;

@@ -1,0 +1,395 @@
+import { lacks, supports } from '../base/capabilities.ts';
+import { AuthenticationError, ExchangeError } from '../base/errors.ts';
+import type { Exchange } from '../base/exchange.ts';
+import type {
+  Dict,
+  Int,
+  Market,
+  OHLCV,
+  Order,
+  Position,
+  Str,
+  Strings,
+  Ticker,
+  Trade,
+} from '../base/records.ts';
+import type { Deferred } from '../base/ws/deferred.ts';
+import type { Feed, Stream, Topic } from '../base/ws/feeds.ts';
+import type { StreamClient } from '../base/ws/streamClient.ts';
+import { takeTriggerFlag } from './rowsAndAlgoOrders.ts';
+
+/** Where the exchanges differ by no more than a word. */
+export interface Dialect {
+  /** The topic of the reports on algo orders. */
+  algoReports: string;
+  /** The stream in whose store the best prices are kept. */
+  bestPrices: Stream<'bidsasks' | 'ticker'>;
+  TimeframeError: typeof ExchangeError;
+  /** Further handlers, by event or topic. */
+  handlers?: { [subject: string]: string };
+}
+
+const sharedHandlers = {
+  ping: 'handlePing',
+  pong: 'handlePong',
+  subscribe: 'handleSubscribe',
+  auth: 'handleAuth',
+  orderbook: 'handleOrderBook',
+  ticker: 'handleTicker',
+  tickers: 'handleTickers',
+  bbos: 'handleBidAsk',
+  kline: 'handleOHLCV',
+  trade: 'handleTrade',
+  executionreport: 'handleOrderUpdate',
+  position: 'handlePositions',
+  balance: 'handleBalance',
+};
+
+const streamedTimeframes = ['1m', '5m', '15m', '30m', '1h', '1d', '1w', '1M'];
+
+type UnnamedTopic = Omit<Topic, 'name'>;
+
+/** What {@link withTopicStreams} adds to a REST adapter, and what it wants from the exchange. */
+export declare abstract class TopicStreams {
+  protected abstract streamUrl(access: 'public' | 'private'): string;
+  /** The key and its signature of the time, under the names of the login. */
+  protected abstract loginTerms(timestamp: string): Dict;
+  /** What the exchanges read differently of a report on an order. */
+  protected abstract ownTermsOfReport(raw: Dict): Dict;
+  abstract handlePositions(client: StreamClient, message: Dict): void;
+
+  constructor(...settings: any[]);
+  authenticate(params?: Dict): Deferred;
+  watchPublic(feeds: UnnamedTopic[], topic: string, params: Dict): Deferred;
+  handleOrderBook(client: StreamClient, message: Dict): void;
+}
+
+/**
+ * The streams that woo and the venues of the Orderly network have alike: a public and a private connection, on which
+ * requests carry an `event`, and frames a `topic`, their time `ts` and their `data`.
+ */
+export function withTopicStreams<
+  Rest extends new (...settings: any[]) => Exchange & { parseOrderStatus(status: Str): Str },
+>(RestAdapter: Rest, dialect: Dialect): Rest & typeof TopicStreams {
+  const handlers = new Map<unknown, string>(
+    Object.entries({ ...sharedHandlers, [dialect.algoReports]: 'handleOrderUpdate', ...dialect.handlers }),
+  );
+
+  abstract class Streams extends RestAdapter {
+    protected abstract streamUrl(access: 'public' | 'private'): string;
+    protected abstract loginTerms(timestamp: string): Dict;
+    protected abstract ownTermsOfReport(raw: Dict): Dict;
+
+    override describe(): Dict {
+      return this.deepExtend(super.describe(), {
+        has: {
+          ...supports(`
+            ws watchBalance watchBidsAsks watchMyTrades watchOHLCV watchOrderBook watchOrders watchPositions
+            watchTicker watchTickers watchTrades`),
+          ...lacks('watchTradesForSymbols'),
+        },
+        options: {
+          tradesLimit: 1000,
+          ordersLimit: 1000,
+          watchPositions: { fetchPositionsSnapshot: true, awaitPositionsSnapshot: true },
+        },
+        exceptions: { ws: { exact: { 'Auth is needed.': AuthenticationError } } },
+      });
+    }
+
+    override async watchTicker(symbol: string, params: Dict = {}) {
+      return this.watchLatest('ticker', symbol, (feeds) =>
+        this.watchPublic(feeds, `${feeds[0]!.market.id}@ticker`, params),
+      );
+    }
+
+    override async watchTickers(symbols?: Strings, params: Dict = {}) {
+      const subscribe = (feeds: Feed[]) => this.watchPublic(feeds, 'tickers', params);
+      return this.watchLatestForSymbols('ticker/all', symbols, subscribe, { orAll: true });
+    }
+
+    override async watchBidsAsks(symbols?: Strings, params: Dict = {}) {
+      const subscribe = (feeds: Feed[]) => this.watchPublic(feeds, 'bbos', params);
+      return this.watchLatestForSymbols(dialect.bestPrices, symbols, subscribe, { orAll: true });
+    }
+
+    override async watchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
+      return this.watchRecords('trades', symbol, since, limit, (feeds) =>
+        this.watchPublic(feeds, `${feeds[0]!.market.id}@trade`, params),
+      );
+    }
+
+    override async watchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+      if (!streamedTimeframes.includes(timeframe)) {
+        throw new dialect.TimeframeError(
+          `${this.id} watchOHLCV timeframe argument must be ${streamedTimeframes.join(', ')}`,
+        );
+      }
+      const interval = this.translate(this.timeframes, timeframe);
+      return this.watchCandles('ohlcv', symbol, timeframe, since, limit, (feeds) =>
+        this.watchPublic(feeds, `${feeds[0]!.market.id}@kline_${interval}`, params),
+      );
+    }
+
+    /** The parameter `trigger: true` means algo orders. */
+    override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+      const [topic, rest] = this.reportTopic(params);
+      return this.watchRecords<Order>(ordersOf(topic), symbol, since, limit, (feeds) =>
+        this.watchPrivate(feeds, topic, rest),
+      );
+    }
+
+    /** The parameter `trigger: true` means the trades of algo orders. */
+    override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+      const [topic, rest] = this.reportTopic(params);
+      return this.watchRecords<Trade>('myTrades', symbol, since, limit, (feeds) =>
+        this.watchPrivate(feeds, topic, rest),
+      );
+    }
+
+    private reportTopic(params: Dict): [topic: string, params: Dict] {
+      const [isAlgo, rest] = takeTriggerFlag(params);
+      return [isAlgo ? dialect.algoReports : 'executionreport', rest];
+    }
+
+    /** Its parameters go with the login. */
+    override async watchPositions(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
+      this.checkRequiredCredentials();
+      const subscribe = (feeds: Feed[]) => this.watchPrivate(feeds, 'position', {}, params);
+      const source = { url: this.streamUrl('private'), load: () => this.loadPositionsSnapshot() };
+      return this.watchKeptPositions('positions', symbols, since, limit, subscribe, source);
+    }
+
+    private async loadPositionsSnapshot(): Promise<Position[]> {
+      return (await this.fetchPositions()).filter(({ contracts }) => Number(contracts) > 0);
+    }
+
+    override async watchBalance(params: Dict = {}) {
+      await this.loadMarkets();
+      return this.watchKeptBalance('balance', (feeds) => this.watchPrivate(feeds, 'balance', params));
+    }
+
+    watchPublic(feeds: UnnamedTopic[], topic: string, params: Dict) {
+      return this.watchTopic(this.streamUrl('public'), feeds, topic, params);
+    }
+
+    async watchPrivate(feeds: UnnamedTopic[], topic: string, params: Dict, loginParams: Dict = {}) {
+      await this.authenticate(loginParams);
+      return this.watchTopic(this.streamUrl('private'), feeds, topic, params);
+    }
+
+    private watchTopic(url: string, feeds: UnnamedTopic[], topic: string, params: Dict) {
+      const topics = feeds.map((feed) => ({ ...feed, name: topic }));
+      return this.subscribeTopics(url, topics, (_added, id) => ({
+        id,
+        event: 'subscribe',
+        topic,
+        ...params,
+      }));
+    }
+
+    authenticate(params: Dict = {}) {
+      this.checkRequiredCredentials();
+      return this.loginOnce(this.streamUrl('private'), () => {
+        const timestamp = String(this.nonce());
+        return { event: 'auth', params: { ...this.loginTerms(timestamp), timestamp }, ...params };
+      });
+    }
+
+    override streamRequestId(url: string) {
+      return this.nextRequestId(url);
+    }
+
+    override ping() {
+      return { event: 'ping' };
+    }
+
+    pong(client: StreamClient, message?: Dict) {
+      client.send({ event: 'pong' });
+    }
+
+    /** A topic is a word, or a market id, "@" and a word that may go on: "PERP_BTC_USDC@kline_1m". */
+    override handleMessage(client: StreamClient, message: Dict) {
+      if (this.handleErrorMessage(client, message)) return;
+      const topic = this.safeString(message, 'topic', '');
+      const word = topic.includes('@') ? topic.split('@')[1]!.split('_')[0] : topic;
+      const handler = handlers.get(message.event) ?? (message.data && handlers.get(word));
+      if (handler) (this as Dict)[handler](client, message);
+    }
+
+    /** Tells whether the frame is a refusal. One whose id is unknown concerns everybody. */
+    handleErrorMessage(client: StreamClient, message: Dict): boolean {
+      if (message.success === undefined || message.success || message.event === 'auth') return false;
+      const text = `${this.id} ${this.json(message)}`;
+      const error = this.matchedError(text, { exact: message.errorMsg }, ExchangeError, this.exceptions.ws);
+      return this.failRequest(client, message.id, error) || this.failRequest(client, undefined, error);
+    }
+
+    handleAuth(client: StreamClient, message: Dict) {
+      if (message.success) this.answerRequest(client, 'authenticated');
+      else this.failRequest(client, 'authenticated', new AuthenticationError(this.json(message)));
+    }
+
+    handleSubscribe(client: StreamClient, message: Dict) {
+      this.answerRequest(client, message.id);
+    }
+
+    handlePing(client: StreamClient, message: Dict) {
+      this.pong(client, message);
+    }
+
+    handlePong(client: StreamClient) {
+      client.lastPong = this.milliseconds();
+    }
+
+    /** A frame with a whole book. */
+    handleOrderBook(client: StreamClient, { topic, ts, data }: Dict) {
+      const symbol = this.safeSymbol(data.symbol);
+      if (this.topicOf(client, 'orderbook', symbol)?.name !== topic) return;
+      this.replaceBook(client, 'orderbook', symbol, { bids: data.bids, asks: data.asks, timestamp: ts });
+    }
+
+    handleTicker(client: StreamClient, { ts, data }: Dict) {
+      this.keepLatest(client, 'ticker', [this.parseWsTicker({ ...data, date: ts })]);
+    }
+
+    handleTickers(client: StreamClient, message: Dict) {
+      const tickers = this.safeRecords(message, 'data').map((raw) =>
+        this.parseWsTicker({ ...raw, date: message.ts }),
+      );
+      this.keepLatest(client, 'ticker/all', tickers);
+    }
+
+    parseWsTicker(raw: Dict, market?: Market): Ticker {
+      const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+      const ticker = {
+        symbol: own.symbol,
+        high: this.safeString(raw, 'high'),
+        low: this.safeString(raw, 'low'),
+        open: this.safeString(raw, 'open'),
+        close: this.safeString(raw, 'close'),
+        baseVolume: this.safeString(raw, 'volume'),
+        quoteVolume: this.safeString(raw, 'amount'),
+        info: raw,
+      };
+      return this.safeTicker(ticker, own);
+    }
+
+    handleBidAsk(client: StreamClient, message: Dict) {
+      const prices = this.safeRecords(message, 'data').map((raw) =>
+        this.parseWsBidAsk({ ...raw, ts: message.ts }),
+      );
+      this.keepLatest(client, dialect.bestPrices, prices);
+    }
+
+    parseWsBidAsk(raw: Dict, market?: Market): Ticker {
+      const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+      const ticker = {
+        symbol: own.symbol,
+        timestamp: this.safeInteger(raw, 'ts'),
+        ask: this.safeString(raw, 'ask'),
+        askVolume: this.safeString(raw, 'askSize'),
+        bid: this.safeString(raw, 'bid'),
+        bidVolume: this.safeString(raw, 'bidSize'),
+        info: raw,
+      };
+      return this.safeTicker(ticker, own);
+    }
+
+    handleOHLCV(client: StreamClient, { data }: Dict) {
+      const values = ['open', 'high', 'low', 'close', 'volume'].map((key) => this.safeNumber(data, key));
+      const candle = [this.safeInteger(data, 'startTime'), ...values] as OHLCV;
+      this.keepCandles(client, 'ohlcv', this.safeSymbol(data.symbol), this.findTimeframe(data.type), [
+        candle,
+      ]);
+    }
+
+    handleTrade(client: StreamClient, { ts, data }: Dict) {
+      this.keepRecords(client, 'trades', [this.parseWsTrade({ ...data, timestamp: ts })]);
+    }
+
+    /** Reads a public trade, or the fill in a report on an order. */
+    override parseWsTrade(raw: Dict, market?: Market): Trade {
+      const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+      const isMaker = this.safeBool(raw, 'maker');
+      const fee = this.safeText(raw, 'fee');
+      const feeCurrency = this.safeCurrencyCode(this.safeString2(raw, 'feeAsset', 'feeCurrency'));
+      return this.safeTrade(
+        {
+          id: this.safeString(raw, 'tradeId'),
+          order: this.safeString(raw, 'orderId'),
+          timestamp: this.safeInteger(raw, 'timestamp'),
+          symbol: own.symbol,
+          type: this.safeStringLower(raw, 'type'),
+          side: this.safeStringLower(raw, 'side'),
+          takerOrMaker: isMaker === undefined ? undefined : isMaker ? 'maker' : 'taker',
+          price: this.safeString2(raw, 'executedPrice', 'price'),
+          amount: this.safeString2(raw, 'executedQuantity', 'size'),
+          fee: fee && { cost: fee, currency: feeCurrency },
+          info: raw,
+        },
+        own,
+      );
+    }
+
+    /** One report, or a list of them. */
+    handleOrderUpdate(client: StreamClient, { topic, data }: Dict) {
+      for (const report of this.recordsOf([data].flat())) {
+        if (!this.safeList(this.markets_by_id, report.symbol)) continue;
+        if (this.omitZero(this.safeString(report, 'tradeId'))) this.handleMyTrade(client, report);
+        this.handleOrder(client, report, topic);
+      }
+    }
+
+    handleMyTrade(client: StreamClient, report: Dict) {
+      this.keepRecords(client, 'myTrades', [this.parseWsTrade(report)]);
+    }
+
+    /** A report has only its own time; the order keeps that of the first. */
+    handleOrder(client: StreamClient, report: Dict, topic: string) {
+      const order = this.parseWsOrder(report);
+      const timestamp = this.heldOrder(order.id, order.symbol)?.timestamp ?? order.timestamp;
+      this.keepRecords(client, ordersOf(topic), [{ ...order, timestamp, datetime: this.iso8601(timestamp) }]);
+    }
+
+    override parseWsOrder(raw: Dict, market?: Market): Order {
+      const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
+      const timestamp = this.safeInteger(raw, 'timestamp');
+      const fee = this.safeText(raw, 'totalFee');
+      return this.safeOrder(
+        {
+          id: this.safeString2(raw, 'orderId', 'algoOrderId'),
+          clientOrderId: this.safeString(raw, 'clientOrderId'),
+          timestamp,
+          lastTradeTimestamp: timestamp,
+          symbol: own.symbol,
+          type: this.safeStringLower(raw, 'type'),
+          side: this.safeStringLower(raw, 'side'),
+          price: this.safeString(raw, this.safeString(raw, 'price') === '0' ? 'avgPrice' : 'price'),
+          triggerPrice: this.safeString(raw, 'triggerPrice'),
+          amount: this.safeString(raw, 'quantity'),
+          status: this.parseOrderStatus(this.safeString2(raw, 'status', 'algoStatus')),
+          fee: fee && { cost: fee, currency: this.safeText(raw, 'feeAsset') },
+          ...this.ownTermsOfReport(raw),
+          info: raw,
+        },
+        own,
+      );
+    }
+
+    handleBalance(client: StreamClient, message: Dict) {
+      const entries = this.safeDict(message.data, 'balances');
+      if (entries === undefined) return;
+      const balance = { info: message.data, timestamp: this.safeInteger(message, 'ts') };
+      for (const [id, raw] of Object.entries(entries)) {
+        const entry = { total: this.safeString(raw, 'holding'), used: this.safeString(raw, 'frozen') };
+        this.addBalanceEntry(balance, this.safeCurrencyCode(id), entry);
+      }
+      this.keepBalance(client, 'balance', balance);
+    }
+  }
+  return Streams as unknown as Rest & typeof TopicStreams;
+}
+
+const ordersOf = (topic: string): Stream<'orders'> =>
+  topic === 'executionreport' ? 'orders' : 'orders/algo';
