@@ -107,18 +107,16 @@ export class lighter extends lighterRest {
     return this.watchTradeChannel<Liquidation>('liquidations', symbol, since, limit, params);
   }
 
-  private async watchTradeChannel<Item extends Dict>(
-    stream: Stream,
+  private watchTradeChannel<Item>(
+    stream: 'trades' | 'liquidations',
     symbol: string,
     since: Int,
     limit: Int,
     params: Dict,
-  ): Promise<Item[]> {
-    await this.loadMarkets();
-    const feeds = this.marketFeedsOf(stream, symbol);
-    const { market } = feeds[0]!;
-    const cache: Item[] = await this.subscribePublic(feeds, `trade/${market.id}`, params);
-    return this.filterBySymbolSinceLimit([...cache], market.symbol, since, limit, true);
+  ) {
+    const subscribe = (feeds: Feed[]) =>
+      this.subscribePublic(feeds, `trade/${this.marketId(symbol)}`, params);
+    return this.watchRecords<Item>(stream, symbol, since, limit, subscribe, { givesAll: true });
   }
 
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

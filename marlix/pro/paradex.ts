@@ -33,9 +33,7 @@ export class paradex extends paradexRest {
   /** Without a symbol, the trades of whichever market trades next. */
   override async watchTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
     const subscribe = (feeds: Feed[]) => this.watchChannel(feeds, channelOf('trades', feeds), params);
-    if (symbol) return this.watchRecords('trades', symbol, since, limit, subscribe);
-    await this.loadMarkets();
-    return this.newEntries(await subscribe(this.feedsOf('trades')), undefined, since, limit);
+    return this.watchRecords('trades', symbol, since, limit, subscribe, { orAll: true });
   }
 
   /** Every frame is a whole book of up to 15 levels, and `limit` is not used. */
@@ -110,8 +108,6 @@ export class paradex extends paradexRest {
     const isDoubled = id && this.topicOf(client, 'trades') && this.topicOf(client, 'trades', symbol);
     if (isDoubled && this.trades[symbol!]?.findLast((kept: Trade) => kept.id === id)) return;
     this.keepRecords(client, 'trades', [trade]);
-    const cache = this.trades[symbol!];
-    if (cache) client.resolve(cache, 'trades');
   }
 
   handleOrderBook(client: StreamClient, { params: { data } }: Dict) {

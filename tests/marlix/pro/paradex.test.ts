@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { paradex } from '../../../marlix/pro/paradex.ts';
@@ -45,12 +46,8 @@ testStreams(paradex, settings, markets, {
   'only its own reply settles the login, and its refusal leaves the other streams': {
     call: async (exchange) => {
       const ticker = exchange.watchTicker(btc);
-      await new Promise((resolve) =>
-        exchange
-          .client(url)
-          .connect()
-          .then(() => setImmediate(resolve)),
-      );
+      await exchange.client(url).connect();
+      await nextTurn();
       return [await failureOf(exchange.watchOrders()), await exchange.watchOrders(btc), await ticker];
     },
     streams: {
