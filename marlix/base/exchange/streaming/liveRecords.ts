@@ -31,7 +31,7 @@ interface ListTerms {
 const lists = {
   orders: [SymbolIdCache, ['ordersLimit']],
   triggerOrders: [SymbolIdCache, ['ordersLimit']],
-  myTrades: [SymbolIdCache, ['tradesLimit']],
+  myTrades: [SymbolIdCache, ['myTradesLimit', 'tradesLimit']],
   liquidations: [RecordCache, ['liquidationsLimit']],
   myLiquidations: [RecordCache, ['myLiquidationsLimit', 'liquidationsLimit']],
 } as const;
