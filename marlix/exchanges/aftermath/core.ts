@@ -4,7 +4,7 @@ import { ArgumentsRequired, BadResponse, NotSupported } from '../../base/errors.
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { marketFeatures } from '../../base/features.ts';
-import type { Dict } from '../../base/records.ts';
+import type { Dict, Str } from '../../base/records.ts';
 
 const api = {
   public: { get: ['markets', 'currencies'], post: ['ticker', 'orderbook', 'trades', 'OHLCV'] },
@@ -45,6 +45,8 @@ type TransactionKind =
   | 'Withdraw';
 
 const timeframes = '1m 3m 5m 15m 30m 1h 2h 4h 8h 12h 1d 3d 1w 1M'.split(' ');
+
+export const accountKeys = ['account', 'defaultAccount', 'accountId', 'defaultAccountId'];
 
 /** The first byte of a signature on Sui names its scheme. */
 const ED25519_FLAG = 0;
@@ -102,6 +104,12 @@ export class AftermathCore extends AftermathApi {
     params: Dict,
   ): [accountNumber: string | number, params: Dict] {
     return this.requireAccount(methodName, params, 'accountNumber', 'an accountNumber parameter in params');
+  }
+
+  /** The account of a transaction. A parameter wins over an option, whichever of the two names each has. */
+  protected handleAccountIdAndParams(methodName: string, params: Dict): [accountId: Str, params: Dict] {
+    const [setting, query] = this.handleOptionAndParams2(params, methodName, 'account', 'accountId');
+    return [this.safeValueN(params, accountKeys, setting), this.omit(query, accountKeys)];
   }
 
   /** The venue builds the transaction; we sign it and hand it back. */

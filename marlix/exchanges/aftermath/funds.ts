@@ -1,3 +1,4 @@
+import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import type { Account, Currency, Dict, Str, Transaction, Transfer } from '../../base/records.ts';
 import { AftermathOrders } from './orders.ts';
 
@@ -42,6 +43,7 @@ export class AftermathFunds extends AftermathOrders {
   ) {
     await this.loadMarkets();
     const currency = this.currency(code);
+    this.checkCollateral('transfer', currency);
     const response = await this.transact('Deposit', { accountId: toAccount, amount });
     const transfer = this.requireTransferId(this.parseTransfer(response, currency));
     return { ...transfer, fromAccount: this.walletAddress, toAccount, amount };
@@ -66,10 +68,20 @@ export class AftermathFunds extends AftermathOrders {
     this.checkRequiredCredentials();
     this.checkOwnAddress(address, this.walletAddress);
     const { currency, query } = await this.prepareWithdrawal(code, address, tag, params, { address: false });
-    const [accountId] = this.requireAccount('withdraw', query, 'account', 'a account parameter in params');
+    this.checkCollateral('withdraw', currency);
+    const [accountId] = this.handleAccountIdAndParams('withdraw', query);
+    if (accountId === undefined) {
+      throw new ArgumentsRequired(`${this.id} withdraw() requires a account parameter in params`);
+    }
     const response = await this.transact('Withdraw', { accountId, amount });
     const withdrawal = this.requireWithdrawalId(this.parseTransaction(response, currency));
     return { ...withdrawal, addressFrom: String(accountId), amount };
+  }
+
+  /** A request names no currency: the amount of one that no account can hold would move in the account's own. */
+  private checkCollateral(methodName: string, { code }: Currency): void {
+    if (this.recordsOf(this.markets).some(({ settle }) => settle === code)) return;
+    throw new NotSupported(`${this.id} ${methodName}() cannot move ${code}: no market settles in it`);
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {

@@ -10,6 +10,7 @@ import type {
   OrderType,
   Str,
 } from '../../base/records.ts';
+import { accountKeys } from './core.ts';
 import { AftermathMarketData } from './marketData.ts';
 
 /** Places, cancels and lists orders. */
@@ -24,7 +25,7 @@ export class AftermathOrders extends AftermathMarketData {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const [account, query] = this.handleOptionAndParams(params, 'createOrder', 'account');
+    const [account, query] = this.handleAccountIdAndParams('createOrder', params);
     const description = this.parseCreateEditOrderArgs(undefined, symbol, type, side, amount, price, query);
     const [order] = await this.createOrders([description], { account });
     return this.requireOrderId(order!);
@@ -45,12 +46,12 @@ export class AftermathOrders extends AftermathMarketData {
   /** All in one transaction, and so for one `account`. */
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
-    const [accountId, query] = this.handleOptionAndParams(params, 'createOrders', 'account');
+    const [accountId, query] = this.handleAccountIdAndParams('createOrders', params);
     const response = await this.transact('CreateOrders', {
       accountId,
       orders: orders.map((order) => this.createOrderRequest(order, accountId)),
       deallocateFreeCollateral: false,
-      ...this.refuseUnreadParameters('createOrders', this.omit(query, 'account')),
+      ...this.refuseUnreadParameters('createOrders', query),
     });
     return this.requireOrderIds(this.parseSubmittedOrders(response));
   }
@@ -64,7 +65,7 @@ export class AftermathOrders extends AftermathMarketData {
     if (this.safeText(rest, 'clientOrderId') !== undefined) {
       throw new NotSupported(`${this.id} createOrder() does not support the parameter clientOrderId`);
     }
-    const ownAccount = this.safeString2(rest, 'account', 'defaultAccount');
+    const ownAccount = this.safeStringN(rest, accountKeys);
     if (ownAccount !== undefined && ownAccount !== String(accountId)) {
       throw new NotSupported(
         `${this.id} createOrders() takes the account from its own params, not from an order's`,
@@ -89,7 +90,7 @@ export class AftermathOrders extends AftermathMarketData {
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const chId = this.market(symbol).id;
-    const [accountId] = this.handleOptionAndParams(params, 'cancelOrders', 'account');
+    const [accountId] = this.handleAccountIdAndParams('cancelOrders', params);
     const response = await this.transact('CancelOrders', { accountId, chId, orderIds: ids });
     return this.requireOrderIds(this.parseSubmittedOrders(response), 'cancelOrders');
   }

@@ -58,19 +58,14 @@ export class AftermathPositions extends AftermathFunds {
     await this.loadMarkets();
     const market = this.market(symbol);
     const collateral = this.parseToNumeric(this.currencyToPrecision(market.settle!, amount));
-    return { accountId: this.accountOfPosition(methodName, params), chId: market.id, amount: collateral };
+    const [accountId] = this.handleAccountIdAndParams(methodName, params);
+    return { accountId, chId: market.id, amount: collateral };
   }
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     await this.loadMarkets();
-    const accountId = this.accountOfPosition('setLeverage', params);
+    const [accountId] = this.handleAccountIdAndParams('setLeverage', params);
     return this.transact('SetLeverage', { accountId, chId: this.marketId(symbol), leverage });
-  }
-
-  /** A parameter wins over an option, whichever of the two names each has. */
-  private accountOfPosition(methodName: string, params: Dict): unknown {
-    const [setting] = this.handleOptionAndParams2(params, methodName, 'account', 'accountId');
-    return this.safeValueN(params, ['account', 'defaultAccount', 'accountId', 'defaultAccountId'], setting);
   }
 }

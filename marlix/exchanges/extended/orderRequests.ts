@@ -8,6 +8,7 @@ const ORDER_LIFE_MS = 3_600_000;
 const SETTLEMENT_SECONDS = 1_209_600;
 
 const orderTypes = ['LIMIT', 'MARKET', 'CONDITIONAL', 'TPSL'];
+const timesInForce = ['GTT', 'IOC', 'FOK'];
 const legNames = ['stopLoss', 'takeProfit'];
 const starkTerms = ['syntheticId', 'collateralId', 'syntheticResolution', 'collateralResolution'];
 const builderNames = [
@@ -97,8 +98,6 @@ export class ExtendedOrderRequests extends ExtendedAccount {
         `${this.id} createOrder() cannot send a trigger together with a stop loss or take profit`,
       );
     }
-    const given = this.safeStringUpper(params, 'timeInForce');
-    const usual = type === 'MARKET' ? 'IOC' : 'GTT';
     return {
       id: this.safeString2(params, 'clientOrderId', 'client_id') ?? this.uuid(),
       market: market.id,
@@ -106,7 +105,7 @@ export class ExtendedOrderRequests extends ExtendedAccount {
       side,
       qty: this.amountToPrecision(market.symbol, amount),
       price: this.priceToPrecision(market.symbol, price),
-      timeInForce: !given || given === 'GTC' || given === 'PO' ? usual : given,
+      timeInForce: this.timeInForceOf(type, params),
       expiryEpochMillis: this.safeInteger(params, 'expiryEpochMillis', timestamp + ORDER_LIFE_MS),
       fee: this.safeText(params, 'fee') ?? '0.0005',
       nonce: String(this.nextNonce()),
@@ -121,6 +120,14 @@ export class ExtendedOrderRequests extends ExtendedAccount {
       trigger,
       ...query,
     };
+  }
+
+  /** Post-only has a field of its own. */
+  private timeInForceOf(type: string, params: Dict): string {
+    const timeInForce = this.safeStringUpper(params, 'timeInForce') || 'GTC';
+    if (timesInForce.includes(timeInForce)) return timeInForce;
+    if (timeInForce !== 'PO') this.refuseUnreadParameters('createOrder', { timeInForce });
+    return type === 'MARKET' ? 'IOC' : 'GTT';
   }
 
   /** The options' builder is one of the main net: in the sandbox only the call can name one. */

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, OrderNotFound } from '../../base/errors.ts';
+import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { ExtendedOrderRequests } from './orderRequests.ts';
 
@@ -12,6 +12,8 @@ const orderStatuses = {
   REJECTED: 'rejected',
   EXPIRED: 'expired',
 };
+
+const conditionNames = ['trigger', 'stopLoss', 'takeProfit'];
 
 /** Places and replaces orders, and reads what the exchange tells of them. */
 export class ExtendedOrders extends ExtendedOrderRequests {
@@ -30,7 +32,10 @@ export class ExtendedOrders extends ExtendedOrderRequests {
     );
   }
 
-  /** A new order takes the place of the old one, which lends it the terms that the call leaves open. */
+  /**
+   * A new order takes the place of the old one, which lends it the terms that the call leaves open. A trigger, stop
+   * loss or take profit must be given again.
+   */
   override async editOrder(
     id: string,
     symbol: string,
@@ -75,7 +80,15 @@ export class ExtendedOrders extends ExtendedOrderRequests {
       cancelId,
       expiryEpochMillis: given.expiry ?? this.safeInteger(old, 'expireTime'),
     });
+    this.refuseLostConditions(old, built.request);
     return this.sendOrder('editOrder', built);
+  }
+
+  /** A waiting order would be filled at once, and a position would be left without its exit. */
+  private refuseLostConditions(old: Dict, request: Dict): void {
+    const lost = conditionNames.find((name) => this.safeText(old[name], 'triggerPrice') && !request[name]);
+    if (lost === undefined) return;
+    throw new NotSupported(`${this.id} editOrder() would lose the ${lost} of the order: give it again`);
   }
 
   /** The answer holds only the ids. */

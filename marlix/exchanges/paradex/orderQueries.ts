@@ -1,4 +1,4 @@
-import { ArgumentsRequired } from '../../base/errors.ts';
+import { ArgumentsRequired, InvalidOrder, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Order, Str } from '../../base/records.ts';
 import { ParadexOrders } from './orders.ts';
 import { clientIdListNames, clientIdNames } from './tables.ts';
@@ -57,10 +57,15 @@ export class ParadexOrderQueries extends ParadexOrders {
     if (!clientId && !id) throw new ArgumentsRequired(`${this.id} fetchOrder() requires an id argument`);
     await this.logInAndLoadMarkets();
     const query = this.omit(params, clientIdNames);
-    const response = clientId
-      ? await this.privateGetOrdersByClientIdClientId({ client_id: clientId, ...query })
-      : await this.privateGetOrdersOrderId({ order_id: id, ...query });
-    return this.parseFoundOrder(response);
+    try {
+      const response = clientId
+        ? await this.privateGetOrdersByClientIdClientId({ client_id: clientId, ...query })
+        : await this.privateGetOrdersOrderId({ order_id: id, ...query });
+      return this.parseFoundOrder(response);
+    } catch (cause) {
+      if (!(cause instanceof InvalidOrder && cause.message.includes('ORDER_ID_NOT_FOUND'))) throw cause;
+      throw new OrderNotFound(cause.message, { cause });
+    }
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {

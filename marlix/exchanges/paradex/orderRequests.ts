@@ -21,7 +21,7 @@ export class ParadexOrderRequests extends ParadexMarketData {
       symbol,
       params,
     );
-    const { reduceOnly, reduce_only, ...rest } = this.omit(
+    const { reduceOnly, reduce_only, flags, ...rest } = this.omit(
       terms,
       clientIdNames,
       'postOnly',
@@ -45,7 +45,7 @@ export class ParadexOrderRequests extends ParadexMarketData {
       client_id: this.safeStringN(params, clientIdNames),
       trigger_price: stopLossPrice ?? takeProfitPrice ?? triggerPrice,
       size: exit ? '0' : this.amountToPrecision(symbol, amount),
-      flags: exit || (reduceOnly ?? reduce_only) ? ['REDUCE_ONLY'] : undefined,
+      flags: exit || (reduceOnly ?? reduce_only) ? this.unique([flags ?? [], 'REDUCE_ONLY'].flat()) : flags,
       ...query,
     };
   }

@@ -8,5 +8,6 @@ export const probeFixture: ProbeFixture = {
   settings: { options: { publicKey: 'ab'.repeat(32), account: '0xacc', accountNumber: 1 } },
   answers: Object.fromEntries(kinds.map((kind) => [`POST build/${kind}`, built])),
   withdrawal: { address: standInCredentials.walletAddress },
+  arguments: { transfer: { code: 'USDT' }, withdraw: { code: 'USDT' } },
   ownNames: ['reduceOnly'],
 };

@@ -33,7 +33,10 @@ function transaction(kind: string, request: object, answer: unknown) {
 }
 
 const catalogue = {
-  'GET /api/marlix/currencies': { USDC: { id: '0xusdc', code: 'USDC', precision: 0.000001 } },
+  'GET /api/marlix/currencies': {
+    USDC: { id: '0xusdc', code: 'USDC', precision: 0.000001 },
+    BTC: { id: 'BTC', code: 'BTC' },
+  },
   'GET /api/marlix/markets': [
     {
       ...market,
@@ -84,6 +87,11 @@ testAdapter(aftermath, credentials, undefined, {
     dialogue: {},
     throws: new InvalidAddress(),
   },
+  'an amount of a coin that settles nothing is not withdrawn in collateral': {
+    call: (exchange) => exchange.withdraw('BTC', 5, '0xabc1'),
+    dialogue: catalogue,
+    throws: new NotSupported('aftermath withdraw() cannot move BTC: no market settles in it'),
+  },
   'a transfer without an id is not done': {
     call: (exchange) => exchange.transfer('USDC', 5, 'wallet', 'C'),
     dialogue: { ...catalogue, ...transaction('deposit', { accountId: 'C', amount: 5 }, {}) },
@@ -103,9 +111,9 @@ testAdapter(aftermath, credentials, undefined, {
 });
 
 testAdapter(aftermath, credentials, [market], {
-  'an order is built by the venue, signed and submitted': {
+  "an order is built by the venue for the call's account, signed and submitted": {
     call: (exchange) =>
-      exchange.createOrder(symbol, 'limit', 'sell', 2.09, 100.54, { account: 'B', reduceOnly: true }),
+      exchange.createOrder(symbol, 'limit', 'sell', 2.09, 100.54, { accountId: 'B', reduceOnly: true }),
     dialogue: transaction(
       'createOrders',
       {

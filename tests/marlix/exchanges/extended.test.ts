@@ -194,6 +194,16 @@ testAdapter(extended, credentials, undefined, {
     },
     body: { ...sale, reduceOnly: true, cancelId: 'c0' },
   },
+  'an edit does not make a waiting order one that is filled at once': {
+    call: (exchange) => exchange.editOrder('5', symbol, 'limit', 'sell', 0.002),
+    dialogue: {
+      ...account,
+      'GET /api/v1/user/orders/5': {
+        data: { externalId: 'c0', price: '47900', trigger: { triggerPrice: '48000' } },
+      },
+    },
+    throws: new NotSupported('extended editOrder() would lose the trigger of the order: give it again'),
+  },
   'an edit that finds nothing to replace places no second order': {
     call: (exchange) => exchange.editOrder('5', symbol, 'limit', 'sell', 0.001, 50000),
     dialogue: { 'GET /api/v1/user/orders/5': { status: 'OK' } },

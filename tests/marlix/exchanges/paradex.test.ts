@@ -4,6 +4,7 @@ import {
   AuthenticationError,
   BadResponse,
   NotSupported,
+  OrderNotFound,
   PermissionDenied,
 } from '../../../marlix/base/errors.ts';
 import { paradex } from '../../../marlix/exchanges/paradex/index.ts';
@@ -200,6 +201,17 @@ testAdapter(paradex, loggedIn, markets, {
     call: (exchange) => exchange.editOrder(longId, symbol, 'limit', 'sell', 0.2, 66000, { reduceOnly: true }),
     dialogue: {},
     throws: new NotSupported(),
+  },
+  "the caller's own flags do not take the place of reduce-only": {
+    call: (exchange) =>
+      exchange.createOrderRequest(symbol, 'limit', 'sell', 1, 66000, { reduceOnly: true, flags: ['OWN'] }),
+    dialogue: {},
+    returns: { flags: ['OWN', 'REDUCE_ONLY'] },
+  },
+  'a query for an unknown order says so': {
+    call: (exchange) => exchange.fetchOrder('', undefined, { clientOrderId: 'c1' }),
+    dialogue: { 'GET /v1/orders/by_client_id/c1': { error: 'CLIENT_ORDER_ID_NOT_FOUND' } },
+    throws: new OrderNotFound('paradex {"error":"CLIENT_ORDER_ID_NOT_FOUND"}'),
   },
   'a limit order needs its price': {
     call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1),
