@@ -4,7 +4,7 @@ import { ArgumentsRequired, BadResponse, NotSupported } from '../../base/errors.
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { marketFeatures } from '../../base/features.ts';
-import type { Dict, Str } from '../../base/records.ts';
+import type { Dict } from '../../base/records.ts';
 
 const api = {
   public: { get: ['markets', 'currencies'], post: ['ticker', 'orderbook', 'trades', 'OHLCV'] },
@@ -107,7 +107,10 @@ export class AftermathCore extends AftermathApi {
   }
 
   /** The account of a transaction. A parameter wins over an option, whichever of the two names each has. */
-  protected handleAccountIdAndParams(methodName: string, params: Dict): [accountId: Str, params: Dict] {
+  protected handleAccountIdAndParams(
+    methodName: string,
+    params: Dict,
+  ): [accountId: string | number | undefined, params: Dict] {
     const [setting, query] = this.handleOptionAndParams2(params, methodName, 'account', 'accountId');
     return [this.safeValueN(params, accountKeys, setting), this.omit(query, accountKeys)];
   }

@@ -57,7 +57,7 @@ export class AftermathOrders extends AftermathMarketData {
   }
 
   /** One entry of a transaction for the account. */
-  createOrderRequest(order: OrderRequest, accountId?: Str): Dict {
+  createOrderRequest(order: OrderRequest, accountId?: string | number): Dict {
     const { symbol, amount, price, params, ...others } = order;
     this.checkRequiredArgument('createOrder', amount, 'amount');
     const [reduceOnly, rest] = this.handleParamBool(params ?? {}, 'reduceOnly');
