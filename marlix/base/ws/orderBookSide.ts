@@ -199,6 +199,12 @@ export abstract class IndexedOrderBookSide extends SortedSide {
     throw new Error('IndexedOrderBook.store() is not supported, use storeArray([price, size, id]) instead');
   }
 
+  /** The level of the order with this id, if it is on this side. */
+  levelOf(id: unknown): Level | undefined {
+    const key = this.hashmap.get(id);
+    return key === undefined ? undefined : this[this.placeOf(key, id)];
+  }
+
   protected override prepare(): void {
     setHidden<IndexedOrderBookSide>(this, { hashmap: new Map() });
   }
