@@ -8,4 +8,5 @@ export const probeFixture: ProbeFixture = {
     { symbol: 'BTC/USDT:USDT', id: 'BTCUSDT' },
   ],
   params: { withdraw: { fee: '1' } },
+  streaming: { answers: { 'POST subscribe/get_key': { result: true, data: 'subscribe-key' } } },
 };

@@ -4,4 +4,5 @@ export const probeFixture: ProbeFixture = {
   params: { fetchLedger: { id: '1' } },
   arguments: { createMarketOrder: { side: 'sell' } },
   marketBuySpendsAmount: true,
+  loginCarriesSecret: true,
 };

@@ -6,4 +6,5 @@ export const probeFixture: ProbeFixture = {
     withdraw: { network: 'ERC20' },
     fetchTradingFees: { type: 'swap', symbol: 'BTC/USDT:USDT' },
   },
+  streaming: { answers: { 'POST api/v1/userDataStream': { listenKey: 'listen-key' } } },
 };

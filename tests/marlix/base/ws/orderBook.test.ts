@@ -1,7 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import { numberOf } from '../../../../marlix/base/ws/bookUpdates.ts';
 import { CountedOrderBook, IndexedOrderBook, OrderBook } from '../../../../marlix/base/ws/orderBook.ts';
-import { AskSide, BidSide, CountedAskSide, type IndexedBidSide, type Level } from '../../../../marlix/base/ws/orderBookSide.ts';
+import {
+  AskSide,
+  BidSide,
+  CountedAskSide,
+  IndexedBidSide,
+  type Level,
+} from '../../../../marlix/base/ws/orderBookSide.ts';
 
 const levels: Level[] = [
   [100, 1],
@@ -70,7 +76,8 @@ test('an order-by-order book moves, keeps and forgets single orders', () => {
     [100, 1, 'b'],
     [99, 3, 'c'],
   ]);
-  expect([(bids as IndexedBidSide).levelOf('b'), (bids as IndexedBidSide).levelOf('x')]).toEqual([[100, 1, 'b'], undefined]);
+  const side = new IndexedBidSide([...bids]);
+  expect([side.levelOf('b'), side.levelOf('x')]).toEqual([[100, 1, 'b'], undefined]);
   bids.storeArray([undefined, 5, 'b']);
   bids.storeArray([98, 2, 'a']);
   bids.storeArray([101, 1, 'd']);
