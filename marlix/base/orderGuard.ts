@@ -47,6 +47,11 @@ const checkCancelsForSymbols: Check = (exchange, operation, [orders, ...others])
   throw lacking(exchange, operation, 'an id for each order');
 };
 
+const checkCancelAll: Check = (exchange, operation, values) => {
+  if (!exchange.orderRules.cancelsTriggersApart) exchange.refuseCancelOfTriggers(operation, values[1] ?? {});
+  return values;
+};
+
 /** Each holds for the operation's twin that ends in "Ws" as well. */
 const checks: { [operation: string]: Check } = {
   createOrder: checkOrderAt(1),
@@ -61,6 +66,7 @@ const checks: { [operation: string]: Check } = {
   cancelContractOrder: checkCancel,
   cancelOrders: checkCancels,
   cancelOrdersForSymbols: checkCancelsForSymbols,
+  cancelAllOrders: checkCancelAll,
 };
 
 const guarded = new WeakSet<Function>();

@@ -183,7 +183,7 @@ export interface TradingOperations {
   cancelOrdersForSymbols(orders: CancellationRequest[], params?: Dict): Promise<Order[]>;
   /**
    * With a `symbol` it raises `NotSupported` where the orders of other markets would go too. Where the exchange keeps
-   * trigger orders apart, the parameter `trigger: true` means those.
+   * trigger orders apart, the parameter `trigger: true` means those; elsewhere it raises `NotSupported` too.
    */
   cancelAllOrders(symbol?: Str, params?: Dict): Promise<Order[]>;
   cancelAllSpotOrders(symbol?: Str, params?: Dict): Promise<Order[]>;

@@ -77,6 +77,9 @@ const orderStatuses = {
   failed: 'failed',
 };
 
+const PRICE_REQUIRED =
+  'createOrder() requires the price argument for market buy orders to calculate the total cost to spend (amount * price), alternatively set the createMarketBuyOrderRequiresPrice option of param to false and pass the cost to spend in the amount argument';
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CryptomusApi extends Endpoints<typeof api> {}
 export class CryptomusApi extends Exchange {}
@@ -282,7 +285,9 @@ export class cryptomus extends CryptomusApi {
     }
     const { clientOrderId, ...rest } = params;
     const [value, others] =
-      !isLimit && side === 'buy' ? this.marketBuyCost(amount, price, rest) : [undefined, rest];
+      !isLimit && side === 'buy'
+        ? this.marketBuyCost(amount, price, rest, { refusal: PRICE_REQUIRED })
+        : [undefined, rest];
     const request = {
       market: market.id,
       direction: side,

@@ -62,6 +62,7 @@ export class BinanceCore extends BinanceApi {
       optionName,
       orderRules: {
         types: 'any',
+        cancelsTriggersApart: true,
         idParameters: {
           cancelOrder: ['clientOrderId', 'origClientOrderId', 'newClientStrategyId', 'clientAlgoId'],
           cancelOrders: ['clientOrderIds', 'origClientOrderIdList'],

@@ -58,7 +58,11 @@ export class BitgetCore extends BitgetApi {
       hostname: 'bitget.com',
       certified: true,
       pro: true,
-      orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'clientOid'] } },
+      orderRules: {
+        types: 'any',
+        cancelsTriggersApart: true,
+        idParameters: { cancelOrder: ['clientOrderId', 'clientOid'] },
+      },
       has: {
         ...supports(`
           spot margin swap future addMargin borrowCrossMargin borrowIsolatedMargin cancelAllOrders cancelOrder

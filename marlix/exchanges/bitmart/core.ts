@@ -59,6 +59,7 @@ export class BitmartCore extends BitmartApi {
       pro: true,
       orderRules: {
         types: 'any',
+        cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId', 'client_order_id'], cancelOrders: ['clientOrderIds'] },
       },
       has: {

@@ -41,6 +41,7 @@ export class BybitCore extends BybitApi {
       certified: true,
       orderRules: {
         types: 'any',
+        cancelsTriggersApart: true,
         idParameters: {
           cancelOrder: ['clientOrderId', 'orderLinkId'],
           cancelOrders: ['clientOrderIds', 'clientOids'],

@@ -1,4 +1,3 @@
-import { NotSupported } from '../../base/errors.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { CoinexBalance } from './balance.ts';
 
@@ -107,12 +106,7 @@ export class CoinexOrderQueries extends CoinexBalance {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelAllOrders', symbol);
-    const [isTrigger, rest] = this.handleParamBool2(params, 'stop', 'trigger');
-    if (isTrigger) {
-      throw new NotSupported(
-        `${this.id} cancelAllOrders() cannot cancel trigger orders alone, use cancelOrders()`,
-      );
-    }
+    const rest = this.omit(params, 'stop', 'trigger');
     const [account, query] = this.accountAndParams('cancelAllOrders', market.type, rest);
     const request = { market: market.id, market_type: account, ...query };
     return [

@@ -54,7 +54,10 @@ export class DeepcoinOrderRequests extends DeepcoinMarketData {
       const reduceOnly = others.reduceOnly ? true : undefined;
       return { ...request, sz: this.amountToPrecision(symbol, amount), ...terms, reduceOnly, ...query };
     }
-    const { cost, ...rest } = others;
+    const { cost, marginMode, ...rest } = others;
+    if (marginMode) {
+      throw new NotSupported(`${this.id} createOrder() does not support a marginMode on plain spot orders`);
+    }
     const total = this.costToPrecision(symbol, cost as Str);
     if (total !== undefined && type !== 'market') {
       throw new BadRequest(`${this.id} createOrder() accepts a cost parameter for spot market orders only`);

@@ -17,6 +17,7 @@ export class DeltaOrders extends DeltaMarketData {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
+    else this.refuseUnsentPrice('createOrder', type, price);
     const { clientOrderId, client_order_id, reduceOnly, ...rest } = params;
     const response = await this.privatePostOrders({
       product_id: this.productId(market),

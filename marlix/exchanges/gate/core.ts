@@ -58,6 +58,7 @@ export class GateCore extends GateApi {
       },
       api,
       orderRules: {
+        cancelsTriggersApart: true,
         sidelessWith: ['close'],
         idParameters: {
           cancelOrder: ['clientOrderId', 'text'],

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
 import type { Bool, Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { HashkeyBalance } from './balance.ts';
 
@@ -42,11 +42,9 @@ export class HashkeyOrderQueries extends HashkeyBalance {
   /** The parameter `side` leaves the orders of the other side alone. */
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelAllOrders', symbol, 'symbol');
-    const [isTrigger, query] = this.handleTriggerAndParams(params);
-    if (isTrigger) throw new NotSupported(`${this.id} cancelAllOrders() cannot cancel trigger orders alone`);
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { symbol: market.id, ...query };
+    const request = { symbol: market.id, ...params };
     const response = this.isSwapType('cancelAllOrders', market.type)
       ? await this.privateDeleteApiV1FuturesBatchOrders(request)
       : await this.privateDeleteApiV1SpotOpenOrders(request);

@@ -203,6 +203,7 @@ export class HtxCancel extends HtxOrders {
 
   /** The exchange cancels a hundred orders at a time and names the next one that is left. */
   override async cancelAllSpotOrders(symbol?: Str, params: Dict = {}) {
+    this.refuseCancelOfTriggers('cancelAllOrders', params);
     await this.loadMarkets();
     const request = { symbol: this.marketOrNull(symbol)?.id, ...params };
     const results: Order[] = [];

@@ -46,7 +46,7 @@ export class HtxCore extends HtxApi {
       userAgent: this.userAgents.chrome100,
       certified: true,
       pro: true,
-      orderRules: { types: 'any', idParameters },
+      orderRules: { types: 'any', cancelsTriggersApart: true, idParameters },
       has: {
         ...supports(`
           spot margin swap future borrowCrossMargin borrowIsolatedMargin cancelAllOrders cancelAllOrdersAfter

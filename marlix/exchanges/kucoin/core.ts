@@ -49,6 +49,7 @@ export class KucoinCore extends KucoinApi {
       quoteJsonNumbers: false,
       orderRules: {
         types: 'any',
+        cancelsTriggersApart: true,
         idParameters: {
           cancelOrder: ['clientOrderId', 'clientOid'],
           cancelOrders: ['clientOrderIds', 'clientOids'],

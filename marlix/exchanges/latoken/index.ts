@@ -49,7 +49,7 @@ export class latoken extends LatokenApi {
       countries: ['KY'],
       version: 'v2',
       rateLimit: 1000,
-      orderRules: { types: 'any' },
+      orderRules: { types: 'any', cancelsTriggersApart: true },
       has: {
         ...spotOnly(),
         ...supports(`

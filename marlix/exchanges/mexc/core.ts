@@ -36,7 +36,11 @@ export class MexcCore extends MexcApi {
       rateLimit: 50,
       certified: true,
       pro: true,
-      orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] } },
+      orderRules: {
+        types: 'any',
+        cancelsTriggersApart: true,
+        idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] },
+      },
       has: {
         ...supports(`
           spot margin swap addMargin cancelAllOrders cancelOrder cancelOrders createDepositAddress

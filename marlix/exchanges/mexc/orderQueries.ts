@@ -237,6 +237,7 @@ export class MexcOrderQueries extends MexcBalance {
     if (market === undefined) {
       throw new ArgumentsRequired(`${this.id} cancelAllOrders() requires a symbol argument on spot`);
     }
+    this.refuseCancelOfTriggers('cancelAllOrders', query);
     const request = { symbol: market.id, ...query };
     return this.parseOrders(await this.callSpot('cancelAllOrders', marginMode, request), market);
   }

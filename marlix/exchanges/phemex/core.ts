@@ -38,7 +38,11 @@ export class PhemexCore extends PhemexApi {
       rateLimit: 120.5,
       hostname: 'api.phemex.com',
       pro: true,
-      orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'clOrdID'] } },
+      orderRules: {
+        types: 'any',
+        cancelsTriggersApart: true,
+        idParameters: { cancelOrder: ['clientOrderId', 'clOrdID'] },
+      },
       has: {
         ...supports(`
           spot swap cancelAllOrders cancelOrder createConvertTrade createOrder createReduceOnlyOrder

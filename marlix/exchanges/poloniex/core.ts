@@ -23,7 +23,11 @@ export class PoloniexCore extends PoloniexApi {
       countries: ['US'],
       rateLimit: 5,
       pro: true,
-      orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId'] } },
+      orderRules: {
+        types: 'any',
+        cancelsTriggersApart: true,
+        idParameters: { cancelOrder: ['clientOrderId'] },
+      },
       has: {
         ...supports(`
           spot swap future addMargin cancelAllOrders cancelOrder createDepositAddress

@@ -28,6 +28,7 @@ export class WeexCore extends WeexApi {
       pro: true,
       orderRules: {
         types: 'any',
+        cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId'], cancelOrders: ['clientOrderIds'] },
       },
       has: {

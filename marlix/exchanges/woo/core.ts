@@ -28,7 +28,7 @@ export class WooCore extends WooApi {
       hostname: 'woox.io',
       certified: true,
       pro: true,
-      orderRules: { types: 'any', idParameters: { cancelOrder: clientIdNames } },
+      orderRules: { types: 'any', cancelsTriggersApart: true, idParameters: { cancelOrder: clientIdNames } },
       moneyOperations: ['repayMargin'],
       has: {
         ...supports(`

@@ -40,7 +40,7 @@ export class XtCore extends XtApi {
       version: 'v4',
       rateLimit: 100,
       pro: true,
-      orderRules: { types: 'any' },
+      orderRules: { types: 'any', cancelsTriggersApart: true },
       has: {
         ...supports(`
           spot margin swap future addMargin cancelAllOrders cancelOrder cancelOrders

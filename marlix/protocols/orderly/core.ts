@@ -30,6 +30,7 @@ export class OrderlyCore extends OrderlyApi {
       dex: true,
       orderRules: {
         types: 'any',
+        cancelsTriggersApart: true,
         idParameters: {
           cancelOrder: ['clientOrderId', 'clOrdID', 'client_order_id'],
           cancelOrders: ['clientOrderIds', 'clOrdIDs', 'client_order_ids'],

@@ -16,7 +16,14 @@ class venue extends Exchange {
     return raw.error ? this.rejectedOrder(raw) : this.safeOrder(raw);
   }
 }
-for (const name of ['createOrder', 'createOrders', 'editOrder', 'cancelOrder', 'cancelOrders']) {
+for (const name of [
+  'createOrder',
+  'createOrders',
+  'editOrder',
+  'cancelOrder',
+  'cancelOrders',
+  'cancelAllOrders',
+]) {
   for (const twin of [name, `${name}Ws`])
     (venue.prototype as Dict)[twin] = async (...terms: unknown[]) => terms;
 }
@@ -64,6 +71,7 @@ test.each<[string, unknown[], typeof ArgumentsRequired]>([
   ['createOrder', ['A/B', 'market', 'sell', 1, undefined, { trailingAmount: Number.NaN }], InvalidOrder],
   ['createOrder', ['A/B', 'limit', 'buy', 2, 9, { stopLoss: { triggerPrice: 7, amount: 1 } }], NotSupported],
   ['createOrdersWs', [[{ ...order, side: undefined }]], ArgumentsRequired],
+  ['cancelAllOrders', ['A/B', { stop: true }], NotSupported],
   ['cancelOrder', [''], ArgumentsRequired],
   ['cancelOrder', ['..'], ArgumentsRequired],
   ['cancelOrderWs', [null, 'A/B', { clientOrderId: ' ' }], ArgumentsRequired],

@@ -1,7 +1,7 @@
 import { ArgumentsRequired } from '../../../marlix/base/errors.ts';
 import type { Dict, Market } from '../../../marlix/base/records.ts';
 import { Probe } from '../probe.ts';
-import { attemptOf, isDeclined, isSent, sendTheSame, storyOf } from './attempts.ts';
+import { attemptOf, isDeclined, isSent, sendTheSame, storyOf, type Attempt } from './attempts.ts';
 
 /** The arguments before the params with which each operation names these orders. */
 const waysToCancel: { [operation: string]: (ids: unknown[], symbol?: string) => unknown[] } = {
@@ -58,14 +58,16 @@ export async function cancelAllFaults(given: Probe, ending: Ending = ''): Promis
     const neighbour = listed ?? neighbourOf(market);
     const probe = new Probe(given.ExchangeClass, { ...fixture, markets: [market, neighbour] });
     for (const params of [{}, { trigger: true }] as Dict[]) {
-      const cancel = (symbol?: string) =>
+      const cancel = (symbol?: string, asked = params) =>
         attemptOf(probe, (exchange) =>
-          exchange[`cancelAllOrders${ending}`](symbol, probe.paramsOf('cancelAllOrders', params)),
+          exchange[`cancelAllOrders${ending}`](symbol, probe.paramsOf('cancelAllOrders', asked)),
         );
       const own = await cancel(market.symbol);
       const call = `${market.type}: cancelAllOrders${ending}${params.trigger ? ' of trigger orders' : ''}`;
       if (sendTheSame(own, await cancel()) || sendTheSame(own, await cancel(neighbour.symbol))) {
         faults.push(`${call} does not name its market: ${storyOf(own)}`);
+      } else if (params.trigger && isAlikeButForTrigger(own, await cancel(market.symbol, {}))) {
+        faults.push(`${call} hits the plain ones`);
       } else if (!isSent(own) && !params.trigger && !isDeclined(own)) {
         faults.push(`${call} was not seen: ${storyOf(own)}`);
       }
@@ -73,6 +75,13 @@ export async function cancelAllFaults(given: Probe, ending: Ending = ''): Promis
   }
   return faults;
 }
+
+/** A `trigger` that travels as it was given has not been read. */
+const withoutTrigger = ({ sent, fields }: Attempt): string =>
+  JSON.stringify([sent, fields], (name, value) => (name === 'trigger' ? undefined : value));
+
+const isAlikeButForTrigger = (one: Attempt, other: Attempt): boolean =>
+  isSent(one) && withoutTrigger(one) === withoutTrigger(other);
 
 /** The same kind of market for another coin, under other ids. */
 function neighbourOf(market: Market): Market {

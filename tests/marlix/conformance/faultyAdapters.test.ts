@@ -20,7 +20,8 @@ type Slip = (fields: Dict, call: Dict) => Dict;
 class awkward extends Exchange {
   override describe(): Dict {
     const has = { swap: true, createOrder: true, cancelOrder: true, cancelAllOrders: true };
-    return this.deepExtend(super.describe(), { id: 'awkward', rateLimit: 1000, has });
+    const orderRules = { cancelsTriggersApart: true };
+    return this.deepExtend(super.describe(), { id: 'awkward', rateLimit: 1000, has, orderRules });
   }
 
   override sign(path: string, _api: string, method: string, fields: Dict) {
@@ -62,7 +63,11 @@ class awkward extends Exchange {
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
-    return this.send('cancelAll', { market: this.marketOrNull(symbol)?.id }, { symbol, params });
+    return this.send(
+      'cancelAll',
+      { market: this.marketOrNull(symbol)?.id, waiting: params.trigger },
+      { symbol, params },
+    );
   }
 
   private async send(path: string, fields: Dict, call: Dict = {}) {
@@ -145,6 +150,7 @@ const slips: [fault: string, slip: Slip][] = [
   ['the same order gives two different requests', (fields) => ({ ...fields, count: counter++ })],
   ['the id of cancelOrder was not seen', without('id')],
   ['cancelAllOrders does not name its market', without('market')],
+  ['cancelAllOrders of trigger orders hits the plain ones', unread('waiting', 'trigger')],
   [
     'cancelAllOrders does not name its market',
     (fields, { symbol }) => ({ ...fields, market: symbol && 'all swaps' }),

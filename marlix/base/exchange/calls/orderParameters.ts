@@ -8,6 +8,8 @@ export interface OrderRules {
   types?: string[] | 'any';
   /** A new order needs no side while one of these parameters is true: it closes a position. */
   sidelessWith?: string[];
+  /** `cancelAllOrders` reads the parameter `trigger`, and then leaves the plain orders alone. */
+  cancelsTriggersApart?: boolean;
   /** An attached stop loss or take profit can have an `amount` other than its order's. */
   takesPartialExits?: boolean;
   /** The parameters that an operation reads in place of ids; of `cancelOrdersForSymbols`, the fields of an entry. */
@@ -166,6 +168,12 @@ export class OrderParametersLink extends EmulationLink {
     throw new NotSupported(
       `${this.id} ${methodName}() does not support a symbol: it would cancel the orders of all markets`,
     );
+  }
+
+  /** For requests that cancel the plain orders, whatever they are told. */
+  refuseCancelOfTriggers(methodName: string, params: Dict = {}): void {
+    if (!params.trigger && !params.stop) return;
+    throw new NotSupported(`${this.id} ${methodName}() cannot cancel trigger orders alone`);
   }
 
   /** For exchanges that want an order's id as a number. Rounded, or read as hexadecimal, it would name another order. */
