@@ -40,6 +40,7 @@ export interface BigoneApi extends Endpoints<typeof api> {}
 export class BigoneApi extends Exchange {}
 
 const sides = { BID: 'buy', ASK: 'sell' };
+const triggerNames = ['triggerPrice', 'stopPrice', 'stop_price'];
 const typesWithTrigger = { LIMIT: 'STOP_LIMIT', MARKET: 'STOP_MARKET' };
 
 /** BigONE: spot trading; of its perpetual contracts only markets, tickers and order books. The login is a signed token. */
@@ -411,9 +412,8 @@ export class bigone extends BigoneApi {
       afterCost,
     );
     const isImmediate = type === 'limit' && this.safeStringUpper(params, 'timeInForce') === 'IOC';
-    const { triggerPrice, stopPrice, stop_price, triggerDirection, clientOrderId, post_only, ...rest } =
-      afterPostOnly;
-    const trigger = this.priceToPrecision(symbol, triggerPrice ?? stopPrice ?? stop_price);
+    const { triggerDirection, clientOrderId, post_only, ...rest } = this.omit(afterPostOnly, triggerNames);
+    const trigger = this.priceToPrecision(symbol, this.safeStringN(params, triggerNames));
     const query = this.refuseUnreadParameters('createOrder', {
       ...rest,
       ...(isImmediate && { timeInForce: undefined }),

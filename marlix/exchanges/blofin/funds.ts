@@ -1,4 +1,5 @@
 import { Precise } from '../../base/precise.ts';
+import { DECIMAL_PLACES, ROUND } from '../../base/precision.ts';
 import type {
   Balance,
   Currency,
@@ -192,7 +193,8 @@ export class BlofinFunds extends BlofinMarketData {
     const currency = this.currency(code);
     const response = await this.privatePostAssetTransfer({
       currency: currency.id,
-      amount: this.currencyToPrecision(code, amount),
+      // The precision of a currency stems from the markets here, whose steps count contracts, not coins.
+      amount: this.decimalToPrecision(amount, ROUND, 8, DECIMAL_PLACES),
       fromAccount: this.translate(this.options.accountsByType, fromAccount),
       toAccount: this.translate(this.options.accountsByType, toAccount),
       ...params,

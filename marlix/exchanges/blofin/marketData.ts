@@ -17,7 +17,7 @@ import { BlofinCore } from './core.ts';
 export class BlofinMarketData extends BlofinCore {
   override async fetchMarkets(params: Dict = {}) {
     const response = await this.publicGetMarketInstruments(params);
-    return this.parseMarkets(response.data);
+    return this.withoutSpotLookalikes(this.parseMarkets(response.data), ({ spot, swap }) => spot || swap);
   }
 
   override parseMarket(raw: Dict): Market {
@@ -26,7 +26,7 @@ export class BlofinMarketData extends BlofinCore {
     const fees = this.safeDict2(this.fees, type ?? 'trading', 'trading');
     const maxLeverage = Precise.stringMax(this.safeText(raw, 'maxLeverage') ?? '100', '1');
     const isContract = type === 'swap' || type === 'future';
-    return this.buildMarket({
+    const market = this.buildMarket({
       id: this.safeString(raw, 'instId'),
       baseId: this.safeString(raw, 'baseCurrency'),
       quoteId,
@@ -45,6 +45,8 @@ export class BlofinMarketData extends BlofinCore {
       },
       info: raw,
     });
+    // No expiry is told, so with its settle currency a future would take the symbol of the swap.
+    return market.future && market.symbol ? { ...market, symbol: `${market.base}/${market.quote}` } : market;
   }
 
   override async fetchTicker(symbol: string, params: Dict = {}) {
@@ -109,14 +111,17 @@ export class BlofinMarketData extends BlofinCore {
         since,
         limit,
         params,
-        'tradeId',
+        'oldestId',
         'after',
         undefined,
         100,
       );
     }
     const response = await this[method]({ instId: market.id, limit, ...query });
-    return this.parseTrades(response.data, market, since, limit);
+    // `after` leads to older trades, but parsing puts the newest one last.
+    const page = this.recordsOf(response.data);
+    const oldestId = this.safeString(page.at(-1), 'tradeId');
+    return this.parseTrades(this.withPageCursor(page, 'oldestId', oldestId), market, since, limit);
   }
 
   override parseTrade(raw: Dict, given?: Market): Trade {

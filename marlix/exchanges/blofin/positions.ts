@@ -37,7 +37,7 @@ export class BlofinPositions extends BlofinOrders {
   override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const terms = {
-      instId: symbols?.length === 1 ? this.marketId(symbols[0]!) : undefined,
+      instId: this.soleMarketId(symbols),
       limit: limit && Math.min(limit, 100),
       begin: since,
     };

@@ -1,6 +1,6 @@
 import { lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ArgumentsRequired, AuthenticationError, BadRequest, ExchangeError } from '../../base/errors.ts';
+import { ArgumentsRequired, AuthenticationError, BadRequest } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int } from '../../base/records.ts';
@@ -99,6 +99,8 @@ export class BullishCore extends BullishApi {
   }
 
   protected async loadMarketsAndToken(): Promise<void> {
+    // Loading the markets measures the exchange's time, with which the login is signed.
+    if (this.options.adjustForTimeDifference) await this.loadMarkets();
     await Promise.all([this.loadMarkets(), this.handleToken()]);
   }
 
@@ -144,7 +146,7 @@ export class BullishCore extends BullishApi {
     }
     const timestamp = String(this.getTimestamp());
     const nonce = String(this.nextNonce(this.microseconds()));
-    // The path is signed as the endpoint table has it, with its placeholders.
+    // The path is signed with its placeholders unfilled, and no query is signed. Only GET paths have placeholders.
     const payload = `${timestamp}${nonce}${method}/trading-api/${path}`;
     const headersOf = (signed: string) => ({
       'BX-TIMESTAMP': timestamp,
@@ -170,7 +172,7 @@ export class BullishCore extends BullishApi {
     if (successCodes.includes(code ?? '0') && type !== 'HttpInvalidParameterException') return;
     const name = this.safeText(response, 'errorCodeName') ?? type;
     this.throwMatchedException(message, { exact: name, broad: name }, null);
-    this.throwMatchedException(message, { exact: code }, ExchangeError);
+    this.throwMatchedException(message, { exact: code });
   }
 
   /** The smallest size of a page that holds so many records, at most 100. */

@@ -200,7 +200,9 @@ export class BullishFunds extends BullishOrders {
       toTradingAccountId: toAccount,
       ...params,
     });
-    const transfer = this.requireTransferId(this.parseTransfer(response, currency));
+    const transfer = this.parseTransfer(response, currency);
+    // The acknowledgement may come without an id.
+    if (transfer.status !== 'ok') this.requireTransferId(transfer);
     return this.fillFromRequest('transfer', transfer, {
       fromAccount,
       toAccount,

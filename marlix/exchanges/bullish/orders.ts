@@ -37,7 +37,7 @@ export class BullishOrders extends BullishMarketData {
       { ...others, timeInForce: wantedTime },
     );
     const query = this.refuseUnreadParameters('createOrder', rest);
-    const trigger = this.priceToPrecision(symbol, triggerPrice ?? stopPrice);
+    const trigger = this.priceToPrecision(symbol, this.safeString2(params, 'triggerPrice', 'stopPrice'));
     if (trigger !== undefined && ownType !== 'LIMIT' && ownType !== 'STOP_LIMIT') {
       throw new NotSupported(
         `${this.id} createOrder() does not support ${ownType?.toLowerCase()} trigger orders`,

@@ -130,7 +130,9 @@ export class HitbtcCore extends HitbtcApi {
     market: Market | undefined,
     params: Dict,
   ): [type: string, marginMode: Str, params: Dict] {
-    const [type, others] = this.handleMarketTypeAndParams(methodName, market, params);
+    // A call that asks for margin must not reach the swaps only because the options prefer those.
+    const asked = params.margin === true ? 'margin' : undefined;
+    const [type, others] = this.handleMarketTypeAndParams(methodName, market, params, asked);
     const [marginMode, query] = this.handleMarginModeAndParams(methodName, others);
     return [market?.swap ? 'swap' : type, marginMode, this.omit(query, 'marginMode', 'margin')];
   }

@@ -10,7 +10,8 @@ export class HitbtcMarkets extends HitbtcCore {
     const entries = this.entriesOf(await this.publicGetPublicSymbol(params)).filter(
       ([id]) => !id.endsWith('_BQX'),
     );
-    return this.parseMarkets(entries, ([id, raw]) => this.parseMarketOf(id, raw));
+    const markets = this.parseMarkets(entries, ([id, raw]) => this.parseMarketOf(id, raw));
+    return this.withoutSpotLookalikes(markets, ({ spot, contract }) => spot || contract);
   }
 
   private parseMarketOf(id: string, raw: Dict): Market {

@@ -14,6 +14,7 @@ const orderStatuses = {
 const limitTypes = ['limit', 'stopLimit', 'takeProfitLimit'];
 const marketTypes = ['market', 'stopMarket', 'takeProfitMarket'];
 const waitingTypes = ['stopLimit', 'stopMarket', 'takeProfitLimit', 'takeProfitMarket'];
+const triggerNames = ['triggerPrice', 'stopPrice', 'stop_price'];
 const typesWithTrigger = { limit: 'stopLimit', market: 'stopMarket' };
 
 /** Places, changes, cancels and lists orders, and lists their fills. An order's id is its client order id. */
@@ -56,20 +57,10 @@ export class HitbtcOrders extends HitbtcMarketData {
     params: Dict = {},
   ): [request: Dict, params: Dict] {
     if (market.future) throw this.unsupportedType('createOrder');
-    const {
-      triggerPrice,
-      stopPrice,
-      stop_price,
-      timeInForce,
-      reduceOnly,
-      postOnly,
-      post_only,
-      margin,
-      ...rest
-    } = params;
+    const { timeInForce, reduceOnly, postOnly, post_only, margin, ...rest } = this.omit(params, triggerNames);
     const query = this.refuseUnreadParameters('createOrder', rest);
     const isPostOnly = this.isPostOnly(type === 'market', undefined, params);
-    const trigger = this.priceToPrecision(market.symbol, triggerPrice ?? stopPrice ?? stop_price);
+    const trigger = this.priceToPrecision(market.symbol, this.safeStringN(params, triggerNames));
     if (this.valueIsDefined(reduceOnly) && market.type !== 'swap' && market.type !== 'margin') {
       throw new InvalidOrder(
         `${this.id} createOrder() does not support reduce_only for ${market.type} orders, reduce_only orders are supported for swap and margin markets only`,

@@ -21,14 +21,15 @@ export class HitbtcPositions extends HitbtcFunds {
   /** Without symbols, the parameter `type: 'margin'` or a `marginMode` asks for margin positions in place of swaps. */
   override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
-    const market = this.getMarketFromSymbols(symbols);
-    const [type, marginMode, query] = this.accountTerms('fetchPositions', market, params);
-    const section = this.sectionOf('fetchPositions', type, marginMode);
-    const isMargin = section === 'Margin' || (section === 'Spot' && market !== undefined);
-    const response = await (isMargin
-      ? this.privateGetMarginAccount(query)
-      : this.privateGetFuturesAccount(query));
-    return this.parsePositions(response, market && symbols);
+    const [type, marginMode, query] = this.accountTerms('fetchPositions', undefined, params);
+    const wanted = symbols?.length ? symbols : undefined;
+    const sections: PositionSection[] = wanted
+      ? this.marketsForSymbols(wanted).map(({ contract }) => (contract ? 'Futures' : 'Margin'))
+      : [this.sectionOf('fetchPositions', type, marginMode) === 'Margin' ? 'Margin' : 'Futures'];
+    const responses = await Promise.all(
+      this.unique(sections).map((section) => this[`privateGet${section}Account`](query)),
+    );
+    return responses.flatMap((response) => this.parsePositions(response, wanted));
   }
 
   override async fetchPosition(symbol: string, params: Dict = {}) {
@@ -102,6 +103,7 @@ export class HitbtcPositions extends HitbtcFunds {
 
   /** Reads the margin of the isolated position and sets the sum. Swaps need the parameter `leverage`. */
   override async addMargin(symbol: string, amount: number, params: Dict = {}) {
+    if (amount < 0) throw new BadRequest(`${this.id} addMargin() requires an amount that is not below 0`);
     return this.modifyMarginHelper(symbol, amount, 'add', params);
   }
 
@@ -137,6 +139,9 @@ export class HitbtcPositions extends HitbtcFunds {
       leverage,
       ...query,
     });
+    // The answer has no id: it is the account.
+    const proof = this.safeString2(response, 'symbol', 'updated_at') ?? this.marginBalanceOf(response);
+    this.requireProof(`${type}Margin`, proof);
     return { ...this.parseMarginModification(response, market), amount: this.parseNumber(amount), type };
   }
 

@@ -122,8 +122,9 @@ testAdapter(bigone, credentials, markets, {
     },
     returns: { id: '1', type: 'limit', status: 'open', triggerPrice: 95 },
   },
-  'a market buy names what it spends, and is read back so': {
-    call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 2, 100, { stopPrice: 105 }),
+  'a market buy names what it spends, and is read back so; an empty trigger hides no other': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'market', 'buy', 2, 100, { triggerPrice: '', stopPrice: 105 }),
     dialogue: {
       'POST /api/v3/viewer/orders': ok({
         id: 1,

@@ -20,7 +20,7 @@ const sent = { instId: 'BTC-USDT', side: 'buy', size: '2', marginMode: 'cross' }
 const placed = ok([{ orderId: '1', code: '0' }]);
 
 testAdapter(blofin, credentials, undefined, {
-  'markets settle in their quote currency and take the fees of swaps': {
+  'swaps settle in their quote currency and have fees of their own; no future takes their place': {
     call: (exchange) => exchange.loadMarkets(),
     dialogue: {
       'GET /api/v1/market/instruments': ok([
@@ -34,10 +34,12 @@ testAdapter(blofin, credentials, undefined, {
           tickSize: '0.5',
           state: 'live',
         },
+        { instId: 'BTC-USDT-0328', instType: 'FUTURE', baseCurrency: 'BTC', quoteCurrency: 'USDT' },
       ]),
     },
     returns: {
       [symbol]: {
+        id: 'BTC-USDT',
         linear: true,
         active: true,
         contractSize: 0.001,
@@ -266,6 +268,20 @@ testAdapter(blofin, credentials, markets, {
       maintenanceMarginPercentage: 0.0013,
       marginRatio: 0.021,
     },
+  },
+  'a transfer is not rounded to the step of contracts': {
+    call: (exchange) => exchange.transfer('BTC', 0.06, 'funding', 'swap'),
+    dialogue: { 'POST /api/v1/asset/transfer': ok({ transferId: 't1' }) },
+    body: { currency: 'BTC', amount: '0.06', fromAccount: 'funding', toAccount: 'futures' },
+    returns: { id: 't1' },
+  },
+  'pages of trades go on from the oldest one': {
+    call: (exchange) => exchange.fetchTrades(symbol, undefined, undefined, { paginate: true }),
+    dialogue: {
+      'GET /api/v1/market/trades?instId=BTC-USDT&limit=100': ok([3, 2].map((ts) => ({ tradeId: ts, ts }))),
+      'GET /api/v1/market/trades?instId=BTC-USDT&limit=100&after=2': ok([]),
+    },
+    returns: [{ id: '3' }, { id: '2' }],
   },
   'the message of an error counts before its code': {
     call: (exchange) => exchange.createOrder(symbol, 'market', 'buy', 2),

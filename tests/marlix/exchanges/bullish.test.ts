@@ -56,6 +56,20 @@ testAdapter(bullish, keys, undefined, {
       { symbol: 'BTC/USDC:USDC-250328-60000-P', optionType: 'put', strike: 60000 },
     ],
   },
+  "the first login waits for the exchange's time": {
+    call: (exchange) => exchange.fetchAccounts(),
+    settings: { options: { adjustForTimeDifference: true } },
+    dialogue: {
+      'GET /trading-api/v1/time': { timestamp: now - 9000 },
+      'GET /trading-api/v1/assets': [],
+      'GET /trading-api/v1/markets': [],
+      'GET /trading-api/v1/users/hmac/login': reply({
+        expects: { headers: { 'bx-timestamp': `${now - 9000}` } },
+        body: { token: 't1' },
+      }),
+      'GET /trading-api/v1/accounts/trading-accounts': [],
+    },
+  },
 });
 
 testAdapter(bullish, keys, markets, {
@@ -213,9 +227,9 @@ testAdapter(bullish, signedIn, markets, {
   'a transfer is told by its acknowledgement': {
     call: (exchange) => exchange.transfer('USDC', 5, '1', '2'),
     dialogue: {
-      'POST /trading-api/v2/command': { requestId: 'r1', message: 'Command acknowledged - TransferAsset' },
+      'POST /trading-api/v2/command': { message: 'Command acknowledged - TransferAsset' },
     },
-    returns: { id: 'r1', status: 'ok', amount: 5, fromAccount: '1', toAccount: '2' },
+    returns: { status: 'ok', amount: 5, fromAccount: '1', toAccount: '2' },
   },
   'the name of an error counts before its code': {
     call: (exchange) => exchange.fetchOrder('5'),

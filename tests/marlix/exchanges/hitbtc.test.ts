@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto';
 import {
   BadRequest,
+  BadResponse,
   ExchangeNotAvailable,
   InsufficientFunds,
   NotSupported,
@@ -52,6 +53,7 @@ testAdapter(hitbtc, credentials, undefined, {
           tick_size: '0.1',
           margin_trading: true,
         },
+        BTCUSDT_NEW: { type: 'new', base_currency: 'BTC', quote_currency: 'USDT' },
         ETHUSDT_BQX: { type: 'spot', base_currency: 'ETH', quote_currency: 'USDT' },
         BTCUSDT_PERP: { ...contract, max_initial_leverage: '100' },
         BTCUSDT_0328: { ...contract, fee_currency: 'BTC', expiry: 1743148800000 },
@@ -152,14 +154,30 @@ testAdapter(hitbtc, credentials, markets, {
     dialogue: { [`GET ${isolatedSwap}`]: refusal(503) },
     throws: new ExchangeNotAvailable(),
   },
+  'nor is it reported as set without the account in return': {
+    call: (exchange) => exchange.addMargin(swap, 5, { leverage: 10 }),
+    dialogue: { [`GET ${isolatedSwap}`]: account('BTCUSDT_PERP', '1'), [`PUT ${isolatedSwap}`]: {} },
+    throws: new BadResponse(),
+  },
   'margin can only be taken out whole': {
     call: (exchange) => exchange.reduceMargin(swap, 5, { leverage: 10 }),
     dialogue: {},
     throws: new BadRequest(),
   },
-  'positions are those of the symbols': {
-    call: (exchange) => exchange.fetchPositions([swap], { marginMode: 'isolated' }),
+  'and not by adding less than nothing': {
+    call: (exchange) => exchange.addMargin(swap, -5, { leverage: 10 }),
+    dialogue: {},
+    throws: new BadRequest(),
+  },
+  'cancelling all margin orders spares the swaps, also where those are the default': {
+    call: (exchange) => exchange.cancelAllOrders(undefined, { margin: true }),
+    settings: { options: { defaultType: 'swap' } },
+    dialogue: { 'DELETE /api/3/margin/order': [] },
+  },
+  'positions are those of the symbols, each from its section': {
+    call: (exchange) => exchange.fetchPositions([swap, 'BTC/USDT'], { marginMode: 'isolated' }),
     dialogue: {
+      'GET /api/3/margin/account': [account('BTCUSDT', '4')],
       'GET /api/3/futures/account': [
         account('ETHUSDT_PERP', '1'),
         {
@@ -168,7 +186,10 @@ testAdapter(hitbtc, credentials, markets, {
         },
       ],
     },
-    returns: [{ symbol: swap, contracts: 2, entryPrice: 90, collateral: 9 }],
+    returns: [
+      { symbol: swap, contracts: 2, entryPrice: 90, collateral: 9 },
+      { symbol: 'BTC/USDT', collateral: 4 },
+    ],
   },
   'a USDT withdrawal translates its network': {
     call: (exchange) => exchange.withdraw('USDT', 5, 'Taddress', 'memo', { network: 'trc20' }),
