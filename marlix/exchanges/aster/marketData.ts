@@ -28,7 +28,8 @@ export class AsterMarketData extends AsterMarkets {
   override async fetchLastPrices(symbols?: Strings, params: Dict = {}) {
     const { entries, type, query } = await this.fetchQuotes('fetchLastPrices', 'Price', symbols, params);
     const parse = (raw: Dict) => this.parseLastPrice(raw, this.marketOf(raw, undefined, type));
-    return this.filterByArray(this.parseEach(entries, parse, query), 'symbol', this.marketSymbols(symbols));
+    const prices = this.parseEach(entries, parse, this.omit(query, 'symbol'));
+    return this.filterByArray(prices, 'symbol', this.marketSymbols(symbols));
   }
 
   /** Those of all markets of one type, whatever the symbols. */

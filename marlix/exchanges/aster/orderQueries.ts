@@ -74,7 +74,7 @@ export class AsterOrderQueries extends AsterMarketData {
     const [type, query] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
     const request = { symbol: market?.id, ...this.rangeQuery(since, limit, query) };
     const response = await this[`${this.serviceOf({ type })}PrivateGetV3UserTrades`](request);
-    return this.parseTrades(response, market, since, limit, this.omit(query, 'until', 'till'));
+    return this.parseTrades(response, market, since, limit, this.omit(query, 'until', 'till', 'symbol'));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -87,10 +87,10 @@ export class AsterOrderQueries extends AsterMarketData {
   /** `params.origClientOrderIdList` may stand in for the ids. */
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrders', symbol);
-    const request = { symbol: market.id, orderIdList: params.origClientOrderIdList ? undefined : ids };
-    // On spot it is the request for all orders of the market, narrowed by the list.
+    const orderIdList = params.origClientOrderIdList ? undefined : ids;
+    // On spot it is the request for all orders of the market, narrowed by the list: no parameter may empty that.
     const endpoint = market.swap ? 'fapiPrivateDeleteV3BatchOrders' : 'sapiPrivateDeleteV3AllOpenOrders';
-    const response = await this[endpoint]({ ...request, ...params });
+    const response = await this[endpoint]({ symbol: market.id, ...params, orderIdList });
     if (this.safeString(response, 'code') === '200') return [this.safeOrder({ info: response })];
     return this.parseBatch('cancelOrders', response, () => market);
   }

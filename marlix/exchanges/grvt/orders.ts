@@ -44,12 +44,13 @@ export class GrvtOrders extends GrvtMarketData {
     this.checkOrderArguments(market, type, side, amount, price);
     const isBuy = side === 'buy';
     const [trigger, afterTrigger] = this.triggerOf(symbol, isBuy, params);
-    const { clientOrderId, accountId, builderFee, reduceOnly, postOnly, post_only, timeInForce, ...rest } =
-      afterTrigger;
-    const query = this.refuseUnreadParameters('createOrder', rest);
+    const { clientOrderId, builderFee, reduceOnly, postOnly, post_only, timeInForce, ...rest } = afterTrigger;
+    const { sub_account_id, ...query } = this.withSubAccount(
+      this.refuseUnreadParameters('createOrder', rest),
+    );
     const builder = this.builderAddress(params);
     const order = {
-      sub_account_id: this.getSubAccountId(params),
+      sub_account_id,
       time_in_force: this.timeInForceOf(params),
       legs: [
         {

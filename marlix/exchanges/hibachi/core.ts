@@ -1,9 +1,11 @@
 import { lacks, supports } from '../../base/capabilities.ts';
 import { paddedSignature } from '../../base/crypto/ecdsa.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
+import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Currencies, Dict, Str } from '../../base/records.ts';
+import { refuseSignedNames } from '../../protocols/signedFields.ts';
 import { api, COIN, errorCodes, features, NETWORK, timeframes, tradingFees } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
@@ -93,6 +95,11 @@ export class HibachiCore extends HibachiApi {
     return `${r}${s}0${v}`;
   }
 
+  protected withUnsigned(signed: Dict, params: Dict): Dict {
+    refuseSignedNames(this, signed, params);
+    return { ...signed, ...params };
+  }
+
   override sign(path: string, group = 'public', method = 'GET', params: Dict = {}): SignedRequest {
     if (group === 'private') this.checkRequiredCredentials();
     const url = `${this.urls.api[group]}/${path}`;
@@ -109,9 +116,12 @@ export class HibachiCore extends HibachiApi {
     };
   }
 
-  override checkResponse(response: Dict, message: string) {
-    if (this.safeString(response, 'status') !== 'failed') return;
-    const exact = [this.safeString(response, 'errorCode'), this.safeString(response, 'message')];
-    this.throwMatchedException(message, { broad: message, exact });
+  override checkResponse(response: Dict, message: string, httpCode: number) {
+    if (this.safeString(response, 'status') === 'failed') {
+      const exact = [this.safeString(response, 'errorCode'), this.safeString(response, 'message')];
+      this.throwMatchedException(message, { broad: message, exact });
+    }
+    // Any answer that raises nothing is the proof of an edit, a cancel or a withdrawal.
+    if (httpCode >= 400 && !(httpCode in this.httpExceptions)) throw new ExchangeError(message);
   }
 }

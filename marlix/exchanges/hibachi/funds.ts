@@ -52,20 +52,14 @@ export class HibachiFunds extends HibachiBalance {
     if (fee === undefined)
       throw new BadResponse(`${this.id} withdraw() was not told the fee, and has sent nothing`);
     const [quantity, maxFees] = [this.cutToCoin(amount), this.cutToCoin(fee)];
-    const response = await this.privatePostCapitalWithdraw({
-      accountId,
-      coin: COIN,
-      network: NETWORK,
-      withdrawAddress,
-      selfWithdrawal: false,
-      quantity,
-      maxFees,
-      signature: this.signMessage(
-        this.encodeWithdrawMessage(quantity, maxFees, withdrawAddress),
-        this.privateKey,
+    const message = this.encodeWithdrawMessage(quantity, maxFees, withdrawAddress);
+    const signature = this.signMessage(message, this.privateKey);
+    const response = await this.privatePostCapitalWithdraw(
+      this.withUnsigned(
+        { coin: COIN, withdrawAddress, quantity, maxFees, signature },
+        { accountId, network: NETWORK, selfWithdrawal: false, ...query },
       ),
-      ...query,
-    });
+    );
     return this.withDatetimes({
       info: response,
       type: 'withdrawal',

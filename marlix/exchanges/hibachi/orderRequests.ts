@@ -68,9 +68,9 @@ export class HibachiOrderRequests extends HibachiMarketData {
     params: Dict = {},
   ): Dict {
     const market = this.market(symbol);
-    const { reduceOnly, reduce_only, postOnly, post_only, timeInForce, stopPrice, triggerPrice, ...rest } =
-      params;
-    return {
+    const { reduceOnly, reduce_only, postOnly, post_only, timeInForce, orderFlags, ...rest } = params;
+    const [triggerPrice, query] = this.handleParamString2(rest, 'triggerPrice', 'stopPrice');
+    const signed = {
       symbol: market.id,
       nonce,
       side: side === 'buy' ? 'BID' : 'ASK',
@@ -78,22 +78,29 @@ export class HibachiOrderRequests extends HibachiMarketData {
       quantity: this.amountToPrecision(symbol, amount),
       price: price ? this.priceToPrecision(symbol, price) : '',
       ...this.signOrder('createOrder', nonce, { market, type, side, amount, price }),
-      orderFlags: this.flagOf(type === 'market', params),
-      triggerPrice: this.safeString2(params, 'triggerPrice', 'stopPrice'),
-      ...this.refuseUnreadParameters('createOrder', rest),
     };
+    return this.withUnsigned(signed, {
+      orderFlags: this.flagOf(type === 'market', params),
+      triggerPrice,
+      ...this.refuseUnreadParameters('createOrder', query),
+    });
   }
 
   /** An order has room for one flag. */
   private flagOf(isMarket: boolean, params: Dict): Str {
     const isPostOnly = this.isPostOnly(isMarket, undefined, params);
     const timeInForce = this.safeStringUpper(params, 'timeInForce');
-    const flag = isPostOnly ? 'POST_ONLY' : timeInForce === 'IOC' ? 'IOC' : undefined;
     if (timeInForce !== 'PO' && timeInForce !== 'IOC')
       this.refuseUnreadParameters('createOrder', { timeInForce });
-    if (!this.safeValue2(params, 'reduceOnly', 'reduce_only')) return flag;
-    if (flag === undefined) return 'REDUCE_ONLY';
-    throw new NotSupported(`${this.id} createOrder() does not support reduceOnly together with ${flag}`);
+    const asked = [
+      this.safeValue2(params, 'reduceOnly', 'reduce_only') && 'REDUCE_ONLY',
+      isPostOnly && 'POST_ONLY',
+      timeInForce === 'IOC' && 'IOC',
+      params.orderFlags,
+    ];
+    const [flag, second] = this.unique(asked.filter(Boolean));
+    if (second === undefined) return flag;
+    throw new NotSupported(`${this.id} createOrder() does not support ${flag} together with ${second}`);
   }
 
   editOrderRequest(
@@ -108,14 +115,14 @@ export class HibachiOrderRequests extends HibachiMarketData {
   ): Dict {
     this.checkRequiredArgument('editOrder', id || undefined, 'id');
     const market = this.market(symbol);
-    return {
+    const signed = {
       orderId: id,
       nonce,
       updatedQuantity: this.amountToPrecision(symbol, amount),
       updatedPrice: this.priceToPrecision(symbol, price),
       ...this.signOrder('editOrder', nonce, { market, type, side, amount, price }),
-      ...this.refuseUnreadParameters('editOrder', params),
     };
+    return this.withUnsigned(signed, this.refuseUnreadParameters('editOrder', params));
   }
 
   cancelOrderRequest(id: string): Dict {

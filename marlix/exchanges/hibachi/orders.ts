@@ -85,7 +85,7 @@ export class HibachiOrders extends HibachiOrderRequests {
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
-    const request = this.withAccount({ ...this.cancelOrderRequest(id), ...params });
+    const request = this.withAccount(this.withUnsigned(this.cancelOrderRequest(id), params));
     return this.safeOrder({ info: await this.privateDeleteTradeOrder(request), id, status: 'canceled' });
   }
 
@@ -106,13 +106,10 @@ export class HibachiOrders extends HibachiOrderRequests {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const nonce = this.nextNonce();
-    const request = {
-      accountId: this.getAccountId(),
-      nonce,
-      signature: this.signMessage(this.numberToBE(nonce, 8), this.privateKey),
-      contractId: this.marketOrNull(symbol)?.numericId,
-    };
-    return [this.safeOrder({ info: await this.privateDeleteTradeOrders({ ...request, ...params }) })];
+    const query = this.withAccount({ contractId: this.marketOrNull(symbol)?.numericId, ...params });
+    const signature = this.signMessage(this.numberToBE(nonce, 8), this.privateKey);
+    const request = this.withUnsigned({ nonce, signature }, query);
+    return [this.safeOrder({ info: await this.privateDeleteTradeOrders(request) })];
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -1,6 +1,7 @@
 import { InvalidProxySettings } from '../../base/errors.ts';
 import type { Bool, Dict, Str } from '../../base/records.ts';
 import { approveBuilderOnce } from '../../protocols/builderApproval.ts';
+import { refuseSignedNames } from '../../protocols/signedFields.ts';
 import { HyperliquidSigning } from './signing.ts';
 
 /** What is set up on the first use of a key, and the kind of the account. */
@@ -106,10 +107,7 @@ export class HyperliquidAccount extends HyperliquidSigning {
   }
 
   async setAgentAbstraction(abstraction: string, params: Dict = {}): Promise<Dict> {
-    return this.changeAbstraction({
-      ...this.l1Request({ type: 'agentSetAbstraction', abstraction }),
-      ...params,
-    });
+    return this.changeAbstraction(this.requestWith({ type: 'agentSetAbstraction', abstraction }, params));
   }
 
   private async changeAbstraction(request: Dict): Promise<Dict> {
@@ -119,9 +117,7 @@ export class HyperliquidAccount extends HyperliquidSigning {
   }
 
   override async createSubAccount(name: string, params: Dict = {}): Promise<Dict> {
-    const [expiresAfter, query] = this.handleParamInteger(params, 'expiresAfter');
-    const request = this.l1Request({ type: 'createSubAccount', name }, { expiresAfter });
-    return this.privatePostExchange({ ...request, ...query });
+    return this.privatePostExchange(this.requestWith({ type: 'createSubAccount', name }, params));
   }
 
   /** Pays `initialUsd` USDC into the new vault. General retry settings never repeat it. */
@@ -130,15 +126,24 @@ export class HyperliquidAccount extends HyperliquidSigning {
     await this.loadMarkets();
     const nonce = this.nextNonce();
     const action = { type: 'createVault', name, description, initialUsd: this.microUsd(initialUsd), nonce };
-    return this.privatePostExchange({ ...this.l1Request(action, { nonce }), ...params });
+    return this.privatePostExchange(this.requestWith(action, params, nonce));
   }
 
   /** Buys room under the rate limit of actions. General retry settings never repeat it. */
   async reserveRequestWeight(weight: number, params: Dict = {}): Promise<Dict> {
-    return this.privatePostExchange({
-      ...this.l1Request({ type: 'reserveRequestWeight', weight }),
-      ...params,
+    return this.privatePostExchange(this.requestWith({ type: 'reserveRequestWeight', weight }, params));
+  }
+
+  /** The parameters travel beside the action. The exchange hashes two of them with it, so those are signed too. */
+  private requestWith(action: Dict, params: Dict, nonce = this.nextNonce()): Dict {
+    const query = this.omit(params, 'vaultAddress', 'expiresAfter');
+    const request = this.l1Request(action, {
+      nonce,
+      vaultAddress: this.formatVaultAddress(this.safeText(params, 'vaultAddress')),
+      expiresAfter: this.safeInteger(params, 'expiresAfter'),
     });
+    refuseSignedNames(this, request, query);
+    return { ...request, ...query };
   }
 
   protected microUsd(amount: number | string): number {

@@ -101,8 +101,8 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
   createOrdersRequest(orders: OrderRequest[], params: Dict = {}): SignedAction {
     this.checkRequiredCredentials();
     this.checkBatch('createOrders', orders, params);
-    const groupings = this.unique(orders.flatMap((order) => this.groupingOf(order.params) ?? []));
-    if (groupings.length > 1) {
+    const [grouping = 'na', ...others] = orders.flatMap((order) => this.groupingOf(order.params) ?? []);
+    if ([...others, this.safeString(params, 'grouping', grouping)].some((asked) => asked !== grouping)) {
       throw new NotSupported(`${this.id} createOrders() requires all orders to have the same grouping`);
     }
     const builder = this.options.approvedBuilderFee === true ? this.builderAddress() : undefined;
@@ -111,7 +111,7 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
       orders: orders.flatMap((order) =>
         this.withExits(order, { slippage: params.slippage, ...order.params }),
       ),
-      grouping: groupings[0] ?? 'na',
+      grouping,
       builder: builder && { b: builder.toLowerCase(), f: this.safeInteger(this.options, 'feeInt', 10) },
     };
     return this.l1Request(action, { vaultAddress: this.vaultOfBatch('createOrder', orders, params) });

@@ -99,7 +99,20 @@ export class PacificaCore extends PacificaApi {
     );
   }
 
-  /** The records of a page, each with the cursor of the next: a filter by symbol may leave any of them. */
+  /** For histories of all markets. The symbol is applied last: a page without it would pass for the end. */
+  protected async fetchPagesOfMarket<Method extends string>(
+    method: Method,
+    symbol: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ) {
+    const market = this.marketOrNull(symbol);
+    const records = await this.fetchPages(method, undefined, since, undefined, params);
+    return this.filterBySymbolSinceLimit(records, market?.symbol, since, limit) as typeof records;
+  }
+
+  /** The records of a page, each with the cursor of the next: a filter may leave any of them. */
   addPaginationCursorToResult(response: Dict): Dict[] {
     const records = this.safeRecords(response, 'data');
     const cursor = this.safeBool(response, 'has_more') ? this.safeText(response, 'next_cursor') : undefined;

@@ -1,5 +1,6 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import type { Dict, Str } from '../../base/records.ts';
+import { refuseSignedNames } from '../../protocols/signedFields.ts';
 import { PacificaCore } from './core.ts';
 
 /** What `postActionRequest` reads of the parameters. */
@@ -47,6 +48,8 @@ export class PacificaSigning extends PacificaCore {
     }
     const builderCode = this.builderCodeFor(type);
     const data = builderCode ? { ...fields, builder_code: builderCode } : fields;
+    // Orders read these two under the names of their fields.
+    refuseSignedNames(this, data, this.omit(params, 'reduce_only', 'slippage_percent'));
     const times = {
       timestamp: this.safeInteger(params, 'timestamp', this.milliseconds()),
       expiry_window: this.expiryWindowOf('postActionRequest', params),

@@ -165,6 +165,16 @@ testAdapter(aster, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
+  'nor may a parameter take the list away': {
+    call: (exchange) => exchange.cancelOrders(['1'], spot, { orderIdList: undefined }),
+    dialogue: { 'DELETE /api/v3/allOpenOrders': { code: 200 } },
+    body: signed('symbol=BTCUSDT&orderIdList=%5B%221%22%5D'),
+  },
+  'a last price keeps its unified symbol although the parameters name its id': {
+    call: (exchange) => exchange.fetchLastPrices([swap], { symbol: 'BTCUSDT' }),
+    dialogue: { 'GET /fapi/v3/ticker/price?symbol=BTCUSDT': { symbol: 'BTCUSDT', price: '100' } },
+    returns: { [swap]: { symbol: swap, price: 100 } },
+  },
   ...Object.fromEntries(
     [{ chainId: 42161 }, { network: 'ARBONE' }, { network: 'arbitrum', chainId: '42161' }].map((chain) => [
       `a withdrawal signs name and id of its chain, given ${JSON.stringify(chain)}`,

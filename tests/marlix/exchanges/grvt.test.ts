@@ -201,6 +201,18 @@ testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
     dialogue: {},
     returns: ['STOP_LOSS', 'TAKE_PROFIT', 'TAKE_PROFIT', 'STOP_LOSS'],
   },
+  'an order is for the sub-account that the call names, as a cancel is': {
+    call: (exchange) =>
+      [{ accountId: 8 }, { sub_account_id: '8' }].map((params) => {
+        const { order, ...others } = exchange.createOrderRequest(symbol, 'limit', 'buy', 1, 100, params);
+        return [order.sub_account_id, Object.keys(others)];
+      }),
+    dialogue: {},
+    returns: [
+      ['8', []],
+      ['8', []],
+    ],
+  },
   'an unknown direction is none': {
     call: (exchange) =>
       exchange.createOrder(symbol, 'limit', 'buy', 1, 100, {

@@ -2,12 +2,14 @@ import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
 import {
   ArgumentsRequired,
+  BadRequest,
+  ExchangeError,
   InvalidAddress,
   NotSupported,
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { hibachi } from '../../../marlix/exchanges/hibachi/index.ts';
-import { now, testAdapter } from '../harness.ts';
+import { now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', accountId: '128', privateKey: `${'k'.repeat(43)}=` };
 const signed = (...fields: string[]) =>
@@ -132,6 +134,17 @@ testAdapter(hibachi, credentials, markets, {
   'two flags for one order': refused(new NotSupported(), (exchange) =>
     exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { timeInForce: 'IOC', reduceOnly: true }),
   ),
+  "the exchange's own flag does not replace reduce-only": refused(new NotSupported(), (exchange) =>
+    exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { orderFlags: 'IOC', reduceOnly: true }),
+  ),
+  'no parameter is sent in place of what was signed': refused(new BadRequest(), (exchange) =>
+    exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { maxFeesPercent: '0.001' }),
+  ),
+  'an unusual HTTP failure is no cancel': {
+    call: (exchange) => exchange.cancelOrder('1'),
+    dialogue: { 'DELETE /trade/order': reply({ status: 412, body: { message: 'No.' } }) },
+    throws: new ExchangeError('hibachi {"message":"No."}'),
+  },
   'an edit without a side': refused(new ArgumentsRequired(), (exchange) =>
     exchange.editOrder('1', symbol, 'limit', '', 1, 100),
   ),

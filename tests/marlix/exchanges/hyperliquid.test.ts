@@ -241,6 +241,21 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
       { ...limitBuy, params: { stopLoss: { triggerPrice: 90 }, grouping: 'positionTpsl' } },
     ]),
   ),
+  "a batch's own grouping would be lost, and the order placed": refused(new NotSupported(), (exchange) =>
+    exchange.createOrders([{ ...limitBuy, params: { stopLoss: { triggerPrice: 90 } } }], {
+      grouping: 'positionTpsl',
+    }),
+  ),
+  'an expiry that travels beside an action is signed with it': {
+    call: async (exchange) => {
+      await exchange.reserveRequestWeight(10, { expiresAfter: now + 1000 });
+      const { action, nonce, expiresAfter, signature } = JSON.parse(exchange.last_request_body);
+      return signature.r === exchange.signL1Action(action, nonce, undefined, expiresAfter).r;
+    },
+    dialogue: { 'POST /exchange': ok },
+    body: signed({ type: 'reserveRequestWeight', weight: 10 }, { expiresAfter: now + 1000 }),
+    returns: true,
+  },
   'two accounts in one batch': refused(new NotSupported(), (exchange) =>
     exchange.createOrders([limitBuy, { ...limitBuy, params: { vaultAddress: other } }]),
   ),

@@ -162,6 +162,9 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
     body: { actions: [{ type: 'Create', data: expect.objectContaining({ account: other }) }] },
     returns: [{ id: '1', symbol, status: 'open' }],
   },
+  'a parameter named like a signed field is not dropped from a batch': refused(new BadRequest(), (exchange) =>
+    exchange.createOrders([{ ...limitBuy, params: { tif: 'IOC' } }]),
+  ),
   'cancels are signed one by one, and a refused one is not closed': {
     call: (exchange) => exchange.cancelOrders(['42'], symbol, { clientOrderIds: ['a'] }),
     dialogue: {
@@ -202,20 +205,20 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
     dialogue: { 'GET /api/v1/orders/history_by_id?order_id=42': { data: [] } },
     throws: new OrderNotFound(),
   },
-  'pages go on although the first record is of another market': {
+  'pages go on although one holds only other markets': {
     call: (exchange) =>
       exchange.fetchFundingHistory(symbol, undefined, undefined, { paginate: true, account: other }),
     dialogue: {
       [`GET /api/v1/funding/history?account=${other}&limit=100`]: {
-        data: [
-          { symbol: 'DELISTED', history_id: 3, created_at: 3 },
-          { symbol: 'BTC', history_id: 2, created_at: 2 },
-        ],
+        data: [{ symbol: 'DELISTED', history_id: 3, created_at: 3 }],
         has_more: true,
         next_cursor: 'next',
       },
       [`GET /api/v1/funding/history?account=${other}&limit=100&cursor=next`]: {
-        data: [{ symbol: 'BTC', history_id: 1, created_at: 1 }],
+        data: [
+          { symbol: 'BTC', history_id: 2, created_at: 2 },
+          { symbol: 'BTC', history_id: 1, created_at: 1 },
+        ],
       },
     },
     returns: [{ id: '2' }, { id: '1' }],
