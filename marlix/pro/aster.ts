@@ -236,7 +236,10 @@ export class aster extends asterRest {
   }
 
   private async watchOwn(methodName: string, feeds: Feed[], params: Dict) {
-    const [type, query] = this.handleKnownType(methodName, feeds[0]!.market, params);
+    const { market } = feeds[0]!;
+    const [type, query] = this.handleKnownType(methodName, market, params);
+    // The other account would never tell of this market.
+    if (market) this.marketSymbols([market.symbol], type);
     return this.watchAccount(await this.authenticate(type, query), feeds);
   }
 

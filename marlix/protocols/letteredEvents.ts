@@ -53,7 +53,8 @@ export function parseTradeEvent(exchange: Exchange, raw: Dict, market: Market): 
       exchange.safeStringLower(raw, 'S') ?? (isMaker === undefined ? undefined : isMaker ? 'sell' : 'buy'),
     takerOrMaker: isMaker === undefined ? undefined : isMaker ? 'maker' : 'taker',
     price: exchange.safeString2(raw, 'L', 'p'),
-    amount: exchange.safeString2(raw, 'l', 'q'),
+    // In an aggregated public trade, "l" is the id of its last part.
+    amount: exchange.safeStringN(raw, raw.x === 'TRADE' ? ['l', 'q'] : ['q']),
     cost: exchange.safeString(raw, 'Y'),
     fee: fee && { cost: fee, currency: exchange.safeCurrencyCode(exchange.safeString(raw, 'N')) },
   };

@@ -109,6 +109,12 @@ export class BinanceStreamCore extends binanceRest {
     return side ? typesOfSides[side] : type;
   }
 
+  /** Under another type, the same id would be that of another market. */
+  protected checkTypeOfMarket(methodName: string, market: Market, type: string): void {
+    if (type === this.getMarketType(methodName, market)) return;
+    throw new BadRequest(`${this.id} ${methodName} cannot take ${market.symbol} for a ${type} market`);
+  }
+
   /** Which market streams tell of this market; without one, the parameters and options choose. */
   protected streamTypeOf(methodName: string, market: Market | undefined, params: Dict = {}, usual?: string) {
     const type = this.getMarketType(methodName, market, market ? {} : params, usual);

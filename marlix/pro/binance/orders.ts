@@ -49,7 +49,8 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const call = this.accountCall('editOrderWs', scopes.all, market, params);
+    const restOperation = market.spot ? 'editOrder' : 'editContractOrder';
+    const call = this.accountCall('editOrderWs', scopes.all, market, params, restOperation);
     const terms = [id, symbol, type, side, amount, price] as const;
     const { clientOrderId, newClientOrderId, origClientOrderId, ...rest } = call.query;
     const request = market.spot

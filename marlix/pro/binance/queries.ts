@@ -45,10 +45,7 @@ export class BinanceStreamQueries extends BinanceStreamAccount {
   ): SocketCall {
     const type = this.getMarketType(operation, market, params);
     if (!scope.types.includes(type)) throw new BadRequest(`${this.id} ${operation} ${scope.refusal(type)}`);
-    // There, the same id would be that of another market.
-    if (market && type !== this.getMarketType(operation, market)) {
-      throw new BadRequest(`${this.id} ${operation} cannot take ${market.symbol} for a ${type} market`);
-    }
+    if (market) this.checkTypeOfMarket(operation, market, type);
     const [returnRateLimits, query] = this.handleOptionAndParams(
       params,
       operation,
@@ -64,10 +61,11 @@ export class BinanceStreamQueries extends BinanceStreamAccount {
     scope: Scope,
     market: Market | undefined,
     params: Dict,
+    restOperation = operation.replace(/Ws$/, ''),
   ): SocketCall {
     const call = this.socketCall(operation, scope, market, params);
     const line = lines[call.type as keyof typeof lines];
-    for (const name of [operation, operation.replace(/Ws$/, '')]) {
+    for (const name of [operation, restOperation]) {
       const { account, isPortfolio } = market
         ? this.orderRoute(name, market, params)
         : this.routeOfLine(name, line, call.type, params);

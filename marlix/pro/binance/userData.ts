@@ -51,6 +51,7 @@ export class BinanceStreamUserData extends BinanceStreamMarketData {
     const isOnMargin = market?.spot && this.options.defaultType === 'margin';
     const chosen =
       given ?? this.getMarketType(methodName, market, isOnMargin ? { type: 'margin', ...params } : params);
+    if (market) this.checkTypeOfMarket(methodName, market, chosen === 'margin' ? 'spot' : chosen);
     const [isPortfolio, others] = this.handlePortfolioMargin(methodName, params);
     const [marginMode, { symbol, ...rest }] = this.handleMarginModeAndParams(methodName, others);
     const type = chosen === 'spot' && marginMode !== undefined ? 'margin' : chosen;

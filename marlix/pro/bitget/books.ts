@@ -15,12 +15,12 @@ const textOf = (level: string[]) => `${level[0]}:${level[1]}`;
 
 /** Order books. Each channel has its own: those of a fixed depth send it whole every time. */
 export class BitgetStreamBooks extends BitgetStreamMarketData {
-  /** A limit of 1, 5, 15 or 50 gives a book of that depth, any other the whole book. */
+  /** A limit of 1, 5, 15 or 50 has a channel of its own; any other cuts a copy of the whole book. */
   override async watchOrderBookForSymbols(symbols: string[], limit?: Int, params: Dict = {}) {
     const methodName = 'watchOrderBookForSymbols';
     const channel = channelForLimit(limit);
     const [uta, query] = this.handleUtaAndParams(methodName, params);
-    return this.watchBooks(`orderbook/${channel}`, symbols, undefined, (feeds) =>
+    return this.watchBooks(`orderbook/${channel}`, symbols, limit, (feeds) =>
       this.watchPublic(methodName, uta, feeds, channel, uta ? { ...query, uta } : query),
     );
   }

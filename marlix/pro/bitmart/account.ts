@@ -61,6 +61,14 @@ export class BitmartStreamAccount extends BitmartStreamBooks {
     });
   }
 
+  /** What an earlier connection has told of the balance is out of date. */
+  override onConnected({ url }: StreamClient) {
+    for (const [type, addresses] of this.entriesOf(this.urls.api.ws)) {
+      if (url === this.implodeHostname(this.safeString(addresses, 'private', '')))
+        delete (this.balance as Dict)[type];
+    }
+  }
+
   handleBalance(client: StreamClient, message: Dict) {
     const type = typeOf(message);
     const entries = this.entriesOfFrame(message);
@@ -84,6 +92,8 @@ export class BitmartStreamAccount extends BitmartStreamBooks {
     return this.watchRecords<Order>('orders', symbol, since, limit, (feeds) => {
       const { market } = feeds[0]!;
       const [type, query] = this.handleMarketTypeAndParams('watchOrders', market, params);
+      // The other service would never tell of this market.
+      if (market) this.marketSymbols([market.symbol], type);
       const spotTopic = market ? `spot/user/order:${market.id}` : 'spot/user/orders:ALL_SYMBOLS';
       return this.watchPrivate(type, feeds, [type === 'spot' ? spotTopic : 'futures/order'], query);
     });

@@ -12,14 +12,14 @@ const depthOf = (channel: string): Int => depths.find((depth) => channel.include
 const channelFor = (type: string, depth: string) =>
   type === 'swap' && depth === USUAL_DEPTH ? 'depth50' : depth;
 
-/** Order books, one for each channel. The channel alone sets their depth: `limit` is not read. */
+/** Order books, one for each channel. The channel sets their depth: `limit` only cuts what the caller gets. */
 export class BitmartStreamBooks extends BitmartStreamMarketData {
   /** The option `depth` of this operation names the channel, such as "depth5". */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [type, query] = this.handleMarketTypeAndParams('watchOrderBook', this.market(symbol), params);
     const depth = this.safeString(this.options.watchOrderBook, 'depth', USUAL_DEPTH);
-    return this.watchChannel([symbol], channelFor(type, depth), type, query);
+    return this.watchChannel([symbol], limit, channelFor(type, depth), type, query);
   }
 
   /** The parameter or option `depth` names the channel. */
@@ -27,11 +27,11 @@ export class BitmartStreamBooks extends BitmartStreamMarketData {
     await this.loadMarkets();
     const [wanted, type, rest] = this.getParamsForMultipleSub('watchOrderBookForSymbols', symbols, params);
     const [depth, query] = this.handleOptionAndParams(rest, 'watchOrderBookForSymbols', 'depth', USUAL_DEPTH);
-    return this.watchChannel(wanted, channelFor(type, depth), type, query);
+    return this.watchChannel(wanted, limit, channelFor(type, depth), type, query);
   }
 
-  private watchChannel(symbols: string[], channel: string, type: string, params: Dict) {
-    return this.watchBooks(`orderbook/${channel}`, symbols, undefined, (feeds) =>
+  private watchChannel(symbols: string[], limit: Int, channel: string, type: string, params: Dict) {
+    return this.watchBooks(`orderbook/${channel}`, symbols, limit, (feeds) =>
       this.subscribeMultiple(feeds, channel, type, params),
     );
   }

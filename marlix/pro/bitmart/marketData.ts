@@ -23,8 +23,9 @@ export class BitmartStreamMarketData extends BitmartStreamCore {
 
   /** Those of contracts come with the tickers of all markets. */
   override async watchBidsAsks(symbols?: Strings, params: Dict = {}) {
-    return this.watchLatestForSymbols('bidsasks', symbols, (feeds) => {
-      const [type] = this.handleMarketTypeAndParams('watchBidsAsks', feeds[0]!.market, params);
+    await this.loadMarkets();
+    const [wanted, type] = this.symbolsOfOneType('watchBidsAsks', symbols, params);
+    return this.watchLatestForSymbols('bidsasks', wanted, (feeds) => {
       if (type === 'spot') return this.subscribeMultiple(feeds, 'bookTicker', type, {});
       const topics = feeds.map((feed) => ({ ...feed, name: 'futures/ticker' }));
       return this.subscribe(this.addressOf(type, 'public'), topics);

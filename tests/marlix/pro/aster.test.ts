@@ -92,14 +92,19 @@ testStreams(aster, credentials, markets, {
         { gets: { error: { code: 2, msg: 'Invalid request' }, id: null } },
         sends('SUBSCRIBE', 'btcusdt@kline_1h'),
         push('kline', { k: { i: '1h', t: T, o: '1', h: '4', l: '1', c: '2', v: '9' } }),
-        push('aggTrade', { a: 2, p: '100', q: '2', m: true }),
+        push('aggTrade', { a: 2, p: '100', q: '2', f: 76, l: 77, m: true }),
       ],
     },
     returns: [
       expect.stringMatching(/^ExchangeError/),
       [[T, 1, 4, 1, 2, 9]],
-      [{ id: '2', symbol: spot, side: 'sell', cost: 200 }],
+      [{ id: '2', symbol: spot, side: 'sell', amount: 2, cost: 200 }],
     ],
+  },
+  'a call for a market of the other account is refused': {
+    call: (exchange) => failureOf(exchange.watchOrders(spot, undefined, undefined, { type: 'swap' })),
+    streams: {},
+    returns: expect.stringMatching(/^BadRequest/),
   },
   'calls share a key for as long as it is renewed, and an order counts each fee once': {
     settings: { options: { listenKeyRefreshRate: { spot: 20_000 } } },

@@ -284,6 +284,17 @@ testStreams(binance, credentials, markets, {
       },
     ],
   },
+  'an account that would never tell of the market is refused': {
+    call: (exchange) =>
+      Promise.all(
+        [
+          exchange.watchOrders(spot, undefined, undefined, { type: 'future' }),
+          exchange.watchPositions([linear], undefined, undefined, { subType: 'inverse' }),
+        ].map(failureOf),
+      ),
+    streams: {},
+    returns: [failure('BadRequest'), failure('BadRequest')],
+  },
   'a change of the balance keeps what is locked, and alone it is no balance': {
     call: async (exchange) => [await exchange.watchBalance(), await exchange.watchBalance()],
     streams: {
@@ -562,7 +573,9 @@ testStreams(binance, credentials, markets, {
     ],
   },
   'what would become another order, or cancel more, does not go out': {
-    settings: { options: { editOrder: { marginMode: 'cross' } } },
+    settings: {
+      options: { editOrder: { marginMode: 'cross' }, editContractOrder: { portfolioMargin: true } },
+    },
     call: (exchange) => {
       const buy = (symbol: string, params: Dict) =>
         exchange.createOrderWs(symbol, 'limit', 'buy', 1, 100, params);
@@ -572,6 +585,7 @@ testStreams(binance, credentials, markets, {
         buy(spot, { sor: true }),
         buy(linear, { test: true, triggerPrice: 90 }),
         exchange.editOrderWs('7', spot, 'limit', 'buy', 1, 99),
+        exchange.editOrderWs('7', linear, 'limit', 'buy', 1, 99),
         exchange.cancelAllOrdersWs(spot, { trigger: true }),
         exchange.fetchBalanceWs({ method: 'openOrders.cancelAll' }),
         buy(spot, { type: 'future' }),
@@ -580,7 +594,7 @@ testStreams(binance, credentials, markets, {
       return Promise.all(calls.map(failureOf));
     },
     streams: {},
-    returns: [...Array(7).fill(failure('NotSupported')), failure('BadRequest'), failure('BadRequest')],
+    returns: [...Array(8).fill(failure('NotSupported')), failure('BadRequest'), failure('BadRequest')],
   },
   'a failure of the server ends the connection for all': {
     call: (exchange) =>

@@ -60,7 +60,7 @@ const MONDAY = 4 * 24 * HOUR;
 testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, {
   'the book of a pair begins with a snapshot, and again after a frame that could not be read': {
     call: async (exchange) => [
-      await levelsOf(exchange.watchOrderBook(BTC)),
+      await levelsOf(exchange.watchOrderBook(BTC, 1)),
       await levelsOf(exchange.watchOrderBook(BTC)),
       await failureOf(exchange.watchOrderBook(BTC)),
       await levelsOf(exchange.watchOrderBook(BTC)),
@@ -69,7 +69,14 @@ testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, 
       [pairs]: [
         says('subscribe', 'spot/depth/increase100:BTC_USDT'),
         table('depth/increase100', { type: 'update', bids: [['1', '1']] }),
-        table('depth/increase100', { type: 'snapshot', bids: [['100', '1']], asks: [['101', '2']] }),
+        table('depth/increase100', {
+          type: 'snapshot',
+          bids: [
+            ['100', '1'],
+            ['98', '4'],
+          ],
+          asks: [['101', '2']],
+        }),
         table('depth/increase100', {
           type: 'update',
           bids: [
@@ -85,7 +92,7 @@ testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, 
       ],
     },
     oddFrames: 1,
-    returns: ['100,1 / 101,2', '99,3 / 101,2', expect.stringMatching(/^BadResponse/), '90,1 / '],
+    returns: ['100,1 / 101,2', '99,3 98,4 / 101,2', expect.stringMatching(/^BadResponse/), '90,1 / '],
   },
   'the book of a contract waits for both sides, and keeps none of them over an unsubscription': {
     call: async (exchange) => [
@@ -167,6 +174,17 @@ testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, 
       expect.stringMatching(/^ExchangeError/),
     ],
   },
+  'a service that would never tell of a market is refused': {
+    call: (exchange) =>
+      Promise.all(
+        [
+          exchange.watchOrders(BTC, undefined, undefined, { type: 'swap' }),
+          exchange.watchBidsAsks([swap, BTC]),
+        ].map(failureOf),
+      ),
+    streams: {},
+    returns: Array(2).fill(expect.stringMatching(/^BadRequest/)),
+  },
   'the balance covers every currency of its snapshot, under what was streamed meanwhile': {
     call: async (exchange) => {
       await exchange.watchBalance();
@@ -187,6 +205,23 @@ testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, 
       ],
     },
     returns: { free: { BTC: 2, ETH: 1 }, total: { BTC: 5, ETH: 1 } },
+  },
+  'without a snapshot, the balance holds nothing of an earlier connection': {
+    settings: { options: { watchBalance: { fetchBalanceSnapshot: false } } },
+    call: async (exchange) => {
+      await exchange.watchBalance();
+      await failureOf(exchange.watchBalance());
+      return Object.keys((await exchange.watchBalance()).total);
+    },
+    streams: {
+      [privately(pairs)]: ['BTC', 'ETH'].flatMap((ccy) => [
+        ...spotLogin,
+        says('subscribe', 'spot/user/balance:BALANCE_UPDATE'),
+        table('user/balance', { balance_details: [{ ccy, av_bal: '2', fz_bal: '3' }] }),
+        { closes: 1001 },
+      ]),
+    },
+    returns: ['ETH'],
   },
   'a refused login is tried again; an order stays open and keeps its fills until it is filled': {
     call: async (exchange) => [
