@@ -192,9 +192,8 @@ export class alpaca extends AlpacaApi {
 
   /** Reads a public trade, whose keys are letters, or one of the account's fills. */
   override parseTrade(raw: Dict, market?: Market): Trade {
-    const marketId = this.safeString2(raw, 'S', 'symbol');
     // The account also trades shares, and their fills must not pass for those of the market that was asked for.
-    const own = this.safeMarket(marketId, marketId === undefined ? market : undefined);
+    const own = this.safeNamedMarket(this.safeString2(raw, 'S', 'symbol'), market);
     return this.safeTrade(
       {
         id: this.safeString2(raw, 'i', 'id'),
@@ -284,12 +283,15 @@ export class alpaca extends AlpacaApi {
         `${this.id} createOrder() does not support stop orders for ${type} orders, only stop_limit orders are supported`,
       );
     }
+    const isLimit = type.includes('limit');
+    if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
+    else this.refuseUnsentPrice('createOrder', type, price);
     const notional = this.costToPrecision(symbol, cost);
     return {
       symbol: this.marketId(symbol),
       side,
       type: terms.stop_price ? 'stop_limit' : type,
-      limit_price: type.includes('limit') ? this.priceToPrecision(symbol, price) : undefined,
+      limit_price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
       ...(notional === undefined ? { qty: this.amountToPrecision(symbol, amount) } : { notional }),
       ...terms,
       ...query,

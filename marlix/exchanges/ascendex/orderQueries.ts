@@ -110,7 +110,9 @@ export class AscendexOrderQueries extends AscendexMarketData {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     const { market, account, endpoint, query } = await this.loadRoute('cancelAllOrders', symbol, params);
     const request = { ...account, time: this.milliseconds(), symbol: market?.id, ...query };
-    return [this.safeOrder({ info: await this[`${endpoint('Delete')}OrderAll`](request) })];
+    const response = await this[`${endpoint('Delete')}OrderAll`](request);
+    this.requireOrderProof(this.safeString(response, 'code') === '0', 'cancelAllOrders');
+    return [this.safeOrder({ info: response })];
   }
 
   /** The order in the answer to a placement or a cancel. */

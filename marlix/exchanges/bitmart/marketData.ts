@@ -61,7 +61,9 @@ export class BitmartMarketData extends BitmartMarkets {
   /** Reads a dictionary, or the row that stands in its `result`. */
   override parseTicker(raw: Dict, market?: Market) {
     const row = this.safeList(raw, 'result');
-    const fields = row ? Object.fromEntries(tickerColumns.map((name, place) => [name, row[place]])) : raw;
+    const fields = row?.[0]
+      ? Object.fromEntries(tickerColumns.map((name, place) => [name, row[place]]))
+      : raw;
     const own = this.safeMarket(this.safeString2(fields, 'symbol', 'contract_symbol'), market);
     const volume = this.safeStringN(fields, ['base_volume_24h', 'v_24h', 'volume_24h']);
     const quoteVolume = this.safeStringLowerN(fields, ['quote_volume_24h', 'qv_24h', 'turnover_24h']);

@@ -94,19 +94,17 @@ export class BitmartOrderQueries extends BitmartBalance {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     const { market, type, query: others } = await this.scopeOf('cancelAllOrders', symbol, params);
     const { kindToCancel, query } = this.waitingFlags(others);
-    const request = { symbol: market?.id, type: kindToCancel, ...query };
-    if (type === 'spot') {
-      const endpoint = kindToCancel ? 'privatePostSpotV4AlgoCancelAll' : 'privatePostSpotV4CancelAll';
-      return [this.safeOrder({ info: await this[endpoint](request) })];
+    const isSwap = type === 'swap';
+    if (!isSwap && type !== 'spot') throw this.typeRefusal('cancelAllOrders', type, 'spot and swap');
+    if (isSwap) this.checkRequiredArgument('cancelAllOrders', symbol, 'symbol');
+    if (query.trailing || (isSwap && kindToCancel)) {
+      throw new NotSupported(`${this.id} cancelAllOrders() cannot cancel such ${type} orders alone`);
     }
-    if (type !== 'swap') throw this.typeRefusal('cancelAllOrders', type, 'spot and swap');
-    this.checkRequiredArgument('cancelAllOrders', symbol, 'symbol');
-    if (kindToCancel || query.trailing) {
-      throw new NotSupported(
-        `${this.id} cancelAllOrders() cannot choose the waiting orders of a swap market`,
-      );
-    }
-    return [this.safeOrder({ info: await this.privatePostContractPrivateCancelOrders(request) })];
+    const spotEndpoint = kindToCancel ? 'privatePostSpotV4AlgoCancelAll' : 'privatePostSpotV4CancelAll';
+    const endpoint = isSwap ? 'privatePostContractPrivateCancelOrders' : spotEndpoint;
+    const response = await this[endpoint]({ symbol: market?.id, type: kindToCancel, ...query });
+    this.requireOrderProof(this.isSuccess(response), 'cancelAllOrders');
+    return [this.safeOrder({ info: response })];
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -217,9 +215,9 @@ export class BitmartOrderQueries extends BitmartBalance {
 
   /** Where both flags are set, a cancel means the exits and a list the trigger orders. */
   private waitingFlags({ stop, trigger, stopLossTakeProfit, ...query }: Dict) {
-    const isTrigger = (stop ?? trigger) === true;
+    const isTrigger = Boolean(stop || trigger);
     const triggers: WaitingKind = isTrigger ? 'trigger' : undefined;
-    const exits: WaitingKind = stopLossTakeProfit === true ? 'tp/sl' : undefined;
+    const exits: WaitingKind = stopLossTakeProfit ? 'tp/sl' : undefined;
     return { isTrigger, kindToCancel: exits ?? triggers, kindToList: triggers ?? exits, query };
   }
 

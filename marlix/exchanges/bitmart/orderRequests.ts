@@ -48,13 +48,14 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
     }
     const ownType = this.replaceType(type, waitingType ?? limitType);
     const isLimit = type === 'limit' || limitType !== undefined;
+    if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
     const isMarketBuy = isMarket && side === 'buy';
     const [cost, query] = isMarketBuy ? this.spotBuyCost(amount, price, rest) : [undefined, rest];
     return {
       symbol: this.marketId(symbol),
       side,
       type: ownType,
-      trigger_type: waitingType && type,
+      trigger_type: waitingType && (isLimit ? 'limit' : 'market'),
       trigger_price: trigger ?? exit,
       size: isLimit || (isMarket && !isMarketBuy) ? this.amountToPrecision(symbol, amount) : undefined,
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
@@ -97,6 +98,7 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
     if (isTrailing && isLimit) {
       throw new NotSupported(`${this.id} createOrder() trailing orders cannot be limit orders`);
     }
+    if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
     const [trailing, rest] = isTrailing ? this.trailingTerms(symbol, price, others) : [{}, others];
     const ownType = this.replaceType(type, exitType ?? (isTrailing ? 'trailing' : undefined));
     const isBuy = side === 'buy';

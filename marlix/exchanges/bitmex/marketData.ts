@@ -106,7 +106,7 @@ export class BitmexMarketData extends BitmexMarkets {
     if (this.wantsPages('fetchOHLCV', params)) {
       return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
     }
-    const shiftMs = this.options.fetchOHLCVOpenTimestamp ? this.parseTimeframe(timeframe) * 1000 : 0;
+    const shiftMs = this.candleShiftMs(timeframe);
     const [endTime, query] = this.endTimeAndParams(params);
     const request = {
       symbol: market.id,
@@ -121,6 +121,23 @@ export class BitmexMarketData extends BitmexMarkets {
       time && time - shiftMs,
       ...values,
     ]);
+  }
+
+  /** A page ends before its last candle closes, and the next one begins after it has opened: both would lack it. */
+  override async safeDeterministicCall(
+    method: string,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    timeframe = '1m',
+    params: Dict = {},
+  ) {
+    const until = params.until && params.until + this.candleShiftMs(timeframe);
+    return super.safeDeterministicCall(method, symbol, since, limit, timeframe, { ...params, until });
+  }
+
+  private candleShiftMs(timeframe: string): number {
+    return this.options.fetchOHLCVOpenTimestamp ? this.parseTimeframe(timeframe) * 1000 : 0;
   }
 
   override parseOHLCV(raw: Dict, market?: Market): OHLCV {

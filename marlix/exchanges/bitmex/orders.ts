@@ -8,11 +8,12 @@ const ownTimesInForce = invertFlatStringDictionary(timesInForce);
 /** A stop buys above the market and sells below it; the other kind waits for a better price. */
 const stopTypes = { limit: 'StopLimit', market: 'Stop' };
 const touchTypes = { limit: 'LimitIfTouched', market: 'MarketIfTouched' };
+const directions = { ascending: 'above', descending: 'below' };
 const pricedTypes = new Set(['Limit', 'StopLimit', 'LimitIfTouched']);
 
 /** Places and changes orders. */
 export class BitmexOrders extends BitmexOrderQueries {
-  /** An order that waits or trails needs the parameter `triggerDirection`: "above" or "below". */
+  /** An order that waits or trails needs the parameter `triggerDirection`: "ascending" ("above") or "descending" ("below"). */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -72,6 +73,7 @@ export class BitmexOrders extends BitmexOrderQueries {
       ? this.waitingType('createOrder', type, side, triggerDirection)
       : this.capitalize(type);
     if (pricedTypes.has(ordType)) this.checkRequiredArgument('createOrder', price, 'price');
+    else this.refuseUnsentPrice('createOrder', type, price);
     const instructions = [reduceOnly && 'ReduceOnly', isPostOnly && 'ParticipateDoNotInitiate', execInst];
     return {
       symbol: market.id,
@@ -151,11 +153,13 @@ export class BitmexOrders extends BitmexOrderQueries {
   }
 
   /** The exchange's type of an order that waits for the price to go in that direction. */
-  private waitingType(methodName: string, type: OrderType, side: OrderSide, direction: Str): string {
+  private waitingType(methodName: string, type: OrderType, side: OrderSide, triggerDirection: Str): string {
     this.checkRequiredArgument(methodName, type, 'type');
     this.checkRequiredArgument(methodName, side, 'side', ['buy', 'sell']);
     const isUnified = type === 'limit' || type === 'market';
-    if (!isUnified && direction === undefined) return this.capitalize(type);
+    if (!isUnified && triggerDirection === undefined) return this.capitalize(type);
+    const [unified] = this.handleTriggerDirectionAndParams({ triggerDirection }, undefined, true);
+    const direction = unified && directions[unified];
     this.checkRequiredArgument(methodName, direction, 'triggerDirection', ['above', 'below']);
     const types = (side === 'buy') === (direction === 'above') ? stopTypes : touchTypes;
     const ordType = this.translate(types, type);

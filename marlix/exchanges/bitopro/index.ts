@@ -308,13 +308,15 @@ export class bitopro extends BitoproApi {
         `${this.id} createOrder() requires a ${missing} parameter for STOP_LIMIT orders`,
       );
     }
+    const isLimit = isStop || type === 'limit';
+    if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
     return {
       type,
       pair: this.marketId(symbol),
       action: side,
       amount: this.amountToPrecision(symbol, amount),
       timestamp: this.milliseconds(),
-      price: isStop || type === 'limit' ? this.priceToPrecision(symbol, price) : undefined,
+      price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
       stopPrice: isStop ? this.priceToPrecision(symbol, trigger) : undefined,
       timeInForce: this.isPostOnly(type === 'market', false, params) ? 'POST_ONLY' : timeInForce,
       ...this.refuseUnreadParameters('createOrder', isStop ? rest : { ...rest, triggerPrice, stopPrice }),

@@ -333,6 +333,7 @@ export class hollaex extends HollaexApi {
       this.safeBool(meta, 'post_only') || post_only,
       rest,
     );
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     return {
       symbol: this.marketId(symbol),
       side,

@@ -103,6 +103,11 @@ testAdapter(alpaca, credentials, markets, {
       'alpaca createOrder() does not support stop orders for market orders, only stop_limit orders are supported',
     ),
   },
+  'a type without a limit would lose its price': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'trailing_stop', 'sell', 1, 95, { trail_percent: 1 }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'the fills of a share are not those of the market': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USD'),
     dialogue: {

@@ -168,6 +168,12 @@ testAdapter(ascendex, { ...credentials, options: { 'account-group': 4 } }, marke
     dialogue: { 'DELETE /4/api/pro/v1/margin/order': answer({ info: { orderId: 'o1' } }) },
     body: { symbol: 'BTC/USDT', time: now, id: 'foobar', orderId: 'o1' },
   },
+  'only the code 0 proves a cancel of all orders': {
+    call: (exchange) => exchange.cancelAllOrders(swap),
+    dialogue: { 'DELETE /4/api/pro/v2/futures/order/all': {} },
+    body: { time: now, symbol: 'BTC-PERP' },
+    throws: new BadResponse(),
+  },
   'spot has no isolated margin': {
     call: (exchange) => exchange.cancelAllOrders(spot, { marginMode: 'isolated' }),
     dialogue: {},

@@ -309,6 +309,27 @@ testAdapter(bitmart, credentials, markets, {
   'a trigger flag must not cancel the plain orders of a swap': refused((exchange) =>
     exchange.cancelAllOrders(swap, { trigger: true }),
   ),
+  'nor those of spot, under either of its names': {
+    call: (exchange) => exchange.cancelAllOrders(spot, { stop: false, trigger: true }),
+    dialogue: { 'POST /spot/v4/algo/cancel_all': ok() },
+    body: { symbol: 'BTC_USDT', type: 'trigger' },
+  },
+  'nor must the trailing flag': refused((exchange) => exchange.cancelAllOrders(spot, { trailing: true })),
+  'a cancel of all orders needs the word of success': {
+    call: (exchange) => exchange.cancelAllOrders(swap),
+    dialogue: { 'POST /contract/private/cancel-orders': {} },
+    throws: new BadResponse(),
+  },
+  'a limit stop loss needs its price': refused(
+    (exchange) => exchange.createOrder(swap, 'limit', 'sell', 2, undefined, { stopLossPrice: 90 }),
+    new ArgumentsRequired(),
+  ),
+  'an edit cannot attach both exits': refused((exchange) =>
+    exchange.editOrder('1', swap, 'limit', 'buy', undefined, undefined, {
+      stopLoss: { triggerPrice: 90 },
+      takeProfit: { triggerPrice: 110 },
+    }),
+  ),
   'an edit sends a long id as an integer with every digit': {
     call: (exchange) => exchange.editOrder('12345678901234567891', swap, 'limit', 'buy', 2, 100),
     dialogue: {

@@ -61,6 +61,20 @@ const sent = { symbol: 'XBTUSD', orderQty: 100, text: 'MARLIX' };
 const placed = (body: Dict) => reply({ expects: { body: { ...sent, ...body } }, body: { orderID: 'o1' } });
 const trails = { pegPriceType: 'TrailingStopPeg' };
 
+const atHour = (hour: number) => Date.UTC(2025, 0, 1, hour);
+const closedAt = (hour: number) => ({
+  timestamp: new Date(atHour(hour)).toISOString(),
+  open: 1,
+  high: 1,
+  low: 1,
+  close: 1,
+  volume: 1,
+});
+function pageOf(start: string, end: string) {
+  const range = new URLSearchParams({ endTime: `2025-01-01T${end}Z`, startTime: `2025-01-01T${start}Z` });
+  return `GET /api/v1/trade/bucketed?symbol=XBTUSD&binSize=1h&partial=true&count=2&${range}`;
+}
+
 testAdapter(bitmex, credentials, undefined, {
   'contract sizes are real amounts, also when markets are asked for alone; public requests are signed': {
     call: (exchange) => exchange.fetchMarkets(),
@@ -113,9 +127,14 @@ testAdapter(bitmex, credentials, undefined, {
   'side and direction choose the type of a waiting order and the sign of its distance': {
     call: async (exchange) => {
       const sell = (params: Dict) => exchange.createOrder(swap, 'market', 'sell', 100, undefined, params);
-      await sell({ trailingAmount: 10, triggerDirection: 'above' });
+      await sell({ trailingAmount: 10, triggerDirection: 'ascending' });
       await sell({ trailingAmount: 10, triggerDirection: 'below' });
-      await sell({ triggerPrice: 90, triggerDirection: 'below', reduceOnly: true, execInst: 'LastPrice' });
+      await sell({
+        triggerPrice: 90,
+        triggerDirection: 'descending',
+        reduceOnly: true,
+        execInst: 'LastPrice',
+      });
       await exchange.createOrder(swap, 'limit', 'buy', 100, 95, {
         stopPrice: 96.1,
         triggerDirection: 'below',
@@ -152,6 +171,11 @@ testAdapter(bitmex, credentials, undefined, {
         trailingAmount: 5,
         triggerDirection: 'above',
       }),
+    dialogue: loading,
+    throws: new NotSupported(),
+  },
+  'a stop at the market would lose its limit': {
+    call: (exchange) => exchange.createOrder(swap, 'Stop', 'sell', 100, 89, { stopPx: 90 }),
     dialogue: loading,
     throws: new NotSupported(),
   },
@@ -243,6 +267,20 @@ testAdapter(bitmex, credentials, undefined, {
         [{ timestamp: '2025-01-01T01:00:00Z', open: 1, high: 4, low: 0.5, close: 2, volume: 50000000 }],
     },
     returns: [[Date.UTC(2025, 0, 1), 1, 4, 0.5, 2, 0.5]],
+  },
+  'no candle is lost between two pages': {
+    call: (exchange) =>
+      exchange.fetchOHLCV(swap, '1h', atHour(0), undefined, {
+        paginate: true,
+        until: atHour(3),
+        maxEntriesPerRequest: 2,
+      }),
+    dialogue: {
+      ...loading,
+      [pageOf('01:00:00.000', '02:59:59.999')]: [closedAt(1), closedAt(2)],
+      [pageOf('02:59:59.999', '04:00:00.000')]: [closedAt(3), closedAt(4)],
+    },
+    returns: [0, 1, 2, 3].map((hour) => [atHour(hour), 1, 1, 1, 1, 1]),
   },
   'liquidations, which have no time, are not sorted out by it': {
     call: (exchange) => exchange.fetchLiquidations(swap, 5),
