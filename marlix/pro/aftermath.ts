@@ -33,12 +33,12 @@ export class aftermath extends aftermathRest {
     );
   }
 
-  /** The depth is `params.limit`, which is sent too, or the option `watchOrderBookLimit`; `limit` has no effect. */
+  /** The depth is `params.limit`, which is sent too, or the option `watchOrderBookLimit`. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const depth =
       this.safeInteger(params, 'limit') ?? this.safeInteger(this.options, 'watchOrderBookLimit', 1000);
     const snapshot = { delay: 0, limit: depth, params: this.safeDict(params, 'params', {}) };
-    return this.watchBooks('orderbook', symbol, depth, ([feed]) =>
+    return this.watchBooks('orderbook', symbol, Math.min(limit ?? depth, depth), ([feed]) =>
       this.watchMarket('orderbook', { ...feed!, snapshot }, params),
     );
   }

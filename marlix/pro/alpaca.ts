@@ -60,10 +60,9 @@ export class alpaca extends alpacaRest {
     );
   }
 
-  /** The exchange has one depth: `limit` has no effect. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) => this.watchMarket('orderbooks', feed!, params);
-    return this.watchBooks('orderbook', symbol, undefined, subscribe, params);
+    return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

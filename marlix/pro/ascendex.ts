@@ -66,14 +66,13 @@ export class ascendex extends ascendexRest {
     );
   }
 
-  /** The exchange has one depth: `limit` has no effect. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) => {
       const isOverRest = feed!.market.contract || this.options.defaultType === 'swap';
       const load = () => this[isOverRest ? 'fetchOrderBookSnapshotCustom' : 'watchOrderBookSnapshot'](symbol);
       return this.watchPublic('depth', [{ ...feed!, snapshot: { load } }], params);
     };
-    return this.watchBooks('orderbook', symbol, undefined, subscribe, params);
+    return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
   /** Asks for the whole book once, over the socket. */

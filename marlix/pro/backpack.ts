@@ -124,14 +124,14 @@ export class backpack extends backpackRest {
     return this.unWatchMarkets('trades', symbols, params);
   }
 
-  /** The exchange has one depth: `limit` has no effect. The first book comes after `snapshotDelay` updates. */
+  /** The first book comes after `snapshotDelay` updates. */
   override async watchOrderBookForSymbols(symbols: string[], limit?: Int, params: Dict = {}) {
     const subscribe = (feeds: MarketFeed[]) => {
       const snapshot = { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 10) };
       const topics = topicsOf('depth', feeds).map((topic) => ({ ...topic, snapshot }));
       return this.watchPublic(topics, params);
     };
-    return this.watchBooks('orderbook', symbols, undefined, subscribe, params);
+    return this.watchBooks('orderbook', symbols, limit, subscribe, params);
   }
 
   override async unWatchOrderBookForSymbols(symbols: string[], params: Dict = {}): Promise<unknown> {

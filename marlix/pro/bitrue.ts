@@ -70,13 +70,13 @@ export class bitrue extends BitrueStreamApi {
     });
   }
 
-  /** Amounts of perpetuals are not counted in contracts. The exchange has one depth: `limit` has no effect. */
+  /** Amounts of perpetuals are not counted in contracts. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) => {
       const channel = feed!.market.swap ? 'depth_step0' : 'simple_depth_step0';
       return this.watchPublic(channel, { ...feed!, snapshot: 'always' }, params);
     };
-    return this.watchBooks('orderbook', symbol, undefined, subscribe, params);
+    return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
   /** Only for perpetuals. */

@@ -48,13 +48,13 @@ export class bitstamp extends bitstampRest {
     );
   }
 
-  /** The exchange has one depth: `limit` has no effect. The first book comes after `snapshotDelay` updates. */
+  /** The first book comes after `snapshotDelay` updates. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) => {
       const snapshot = { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 6) };
       return this.subscribe({ ...feed!, name: `diff_order_book_${feed!.market.id}`, snapshot }, params);
     };
-    return this.watchBooks('orderbook', symbol, undefined, subscribe, params);
+    return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -40,13 +40,13 @@ export class HitbtcStreamMarketData extends HitbtcStreamCore {
 
   /**
    * Reads `params.method`, the channel, and for "orderbook/{depth}/{speed}" also `params.depth` (20) and `params.speed`
-   * (100, in milliseconds). `limit` has no effect.
+   * (100, in milliseconds).
    */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const [method, others] = this.channelOf('watchOrderBook', params, 'orderbook/full');
     const { depth = '20', speed = '100', ...query } = others;
     const channel = this.implodeParams(method, { depth: `D${depth}`, speed: `${speed}ms` });
-    return this.watchBooks('orderbook', symbol, undefined, (feeds) =>
+    return this.watchBooks('orderbook', symbol, limit, (feeds) =>
       this.subscribePublic(channel, feeds, query),
     );
   }
@@ -107,7 +107,8 @@ export class HitbtcStreamMarketData extends HitbtcStreamCore {
     };
   }
 
-  handleOrderBook(client: StreamClient, { snapshot, update }: Dict) {
+  /** The channels with a depth bring whole books, under `data`. */
+  handleOrderBook(client: StreamClient, { data, snapshot = data, update }: Dict) {
     for (const [{ symbol }, raw] of this.byMarket(snapshot ?? update)) {
       this[snapshot ? 'replaceBook' : 'updateBook'](client, 'orderbook', symbol, {
         bids: raw.b,

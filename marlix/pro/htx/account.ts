@@ -22,7 +22,9 @@ export class HtxStreamAccount extends HtxStreamOrders {
     const [isUnified, afterUnified] = this.handleParamBool2(params, 'isUnifiedAccount', 'unified', false);
     const route = this.routeOf('watchBalance', undefined, afterUnified);
     const [account, channel, rest] =
-      route.type === 'spot' ? this.spotBalanceChannel(route) : this.contractBalanceChannel(route, isUnified === true);
+      route.type === 'spot'
+        ? this.spotBalanceChannel(route)
+        : this.contractBalanceChannel(route, isUnified === true);
     return this.watchKeptBalance(`balance/${account}`, (feeds) =>
       this.subscribePrivate(route, channel, feeds, rest),
     );

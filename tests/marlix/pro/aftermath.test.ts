@@ -27,7 +27,7 @@ testStreams(aftermath, credentials, markets, {
   'changes that came during the snapshot are replayed, and a gap starts the book afresh': {
     call: async (exchange) => [
       await bidsOf(exchange.watchOrderBook(btc, undefined, { limit: 1 })),
-      await bidsOf(exchange.watchOrderBook(btc, 1)),
+      await bidsOf(exchange.watchOrderBook(btc)),
       await failureOf(exchange.watchOrderBook(btc)),
       await bidsOf(exchange.watchOrderBook(btc)),
     ],

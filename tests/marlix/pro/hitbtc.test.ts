@@ -71,6 +71,22 @@ testStreams(hitbtc, credentials, markets, {
     returns: [['100 1', '99 2'], { bids: [[99, 2]], nonce: 7, timestamp: 5 }],
   },
 
+  'each frame of a channel with a depth is the whole book, and the limit cuts it': {
+    settings: { options: { watchOrderBook: { method: 'orderbook/{depth}/{speed}' } } },
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(btc, 1)),
+      await bidsOf(exchange.watchOrderBook(btc)),
+    ],
+    streams: {
+      [market]: [
+        subscribes('orderbook/D20/100ms'),
+        book('data', 1, '100 1', '99 2'),
+        book('data', 2, '98 1', '97 2'),
+      ],
+    },
+    returns: [['100 1'], ['98 1', '97 2']],
+  },
+
   'a refused subscription fails its own caller alone': {
     call: (exchange) =>
       Promise.all([
