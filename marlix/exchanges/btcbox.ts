@@ -308,7 +308,8 @@ export class btcbox extends BtcboxApi {
   }
 
   override checkResponse(response: Dict, message: string, httpCode: number) {
-    if (httpCode >= 400 || (response.result ?? true) === true) return;
+    const isLeftToStatus = httpCode in this.httpExceptions;
+    if (isLeftToStatus || (response.result ?? true) === true) return;
     this.throwExactlyMatchedException(this.exceptions, this.safeString(response, 'code'), message);
     throw new ExchangeError(message);
   }

@@ -180,7 +180,7 @@ export class btcturk extends BtcturkApi {
         id: this.safeString2(raw, 'tid', 'id'),
         order: this.safeString(raw, 'orderId'),
         timestamp: this.safeInteger2(raw, 'date', 'timestamp'),
-        symbol: this.safeSymbol(this.safeString(raw, 'pair'), market),
+        symbol: this.safeNamedMarket(this.safeString(raw, 'pair'), market).symbol,
         side: this.safeString2(raw, 'side', 'orderType'),
         price: this.safeString(raw, 'price'),
         amount: Precise.stringAbs(this.safeString(raw, 'amount')),

@@ -171,7 +171,7 @@ export const commonCurrencies = {
 };
 
 export const features = spotOnlyFeatures({
-  createOrder: { marketBuyByCost: true },
+  createOrder: { marketBuyByCost: true, marketBuyRequiresPrice: true },
   fetchMyTrades: { limit: 100, daysBack: 120, untilDays: 2 },
   fetchOrder: {},
   fetchOpenOrders: { symbolRequired: true },

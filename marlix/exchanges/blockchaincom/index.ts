@@ -417,9 +417,11 @@ export class blockchaincom extends BlockchaincomApi {
     };
   }
 
-  override checkResponse(response: Dict, message: string) {
+  override checkResponse(response: Dict, message: string, httpCode: number) {
     if (response.text === 'Insufficient Balance') throw new InsufficientFunds(message);
     const keys = { exact: this.safeString(response, 'status'), broad: this.safeString(response, 'error') };
-    this.throwMatchedException(message, keys, null);
+    // The status is all that tells whether a cancel has worked, so no failing one may pass.
+    const isUnlistedFailure = httpCode >= 400 && !(httpCode in this.httpExceptions);
+    this.throwMatchedException(message, keys, isUnlistedFailure ? ExchangeError : null);
   }
 }

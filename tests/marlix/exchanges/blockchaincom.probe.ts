@@ -1,7 +1,7 @@
 import type { ProbeFixture } from '../probeFixture.ts';
 
 export const probeFixture: ProbeFixture = {
-  // This exchange's secret is a token that must travel.
-  settings: { secret: 'api-token' },
+  secretHeader: 'X-API-Token',
+  loginCarriesSecret: true,
   ownNames: ['timeInForce'],
 };

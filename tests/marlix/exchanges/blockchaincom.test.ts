@@ -6,7 +6,7 @@ import {
   NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { blockchaincom } from '../../../marlix/exchanges/blockchaincom/index.ts';
-import { inTurn, testAdapter } from '../harness.ts';
+import { inTurn, reply, testAdapter } from '../harness.ts';
 
 const credentials = { secret: 'api-token' };
 const markets = [{ id: 'XLM-USD', symbol: 'XLM/USD' }];
@@ -105,6 +105,11 @@ testAdapter(blockchaincom, credentials, markets, {
     call: (exchange) => exchange.cancelAllOrders('XLM/USD'),
     dialogue: { 'DELETE /v3/exchange/orders?symbol=XLM-USD': {} },
     body: { symbol: 'XLM-USD' },
+  },
+  'a cancel is not done under a failing status, however rare': {
+    call: (exchange) => exchange.cancelOrder('7'),
+    dialogue: { 'DELETE /v3/exchange/orders/7': reply({ status: 415, body: { error: 'no' } }) },
+    throws: new ExchangeError('blockchaincom {"error":"no"}'),
   },
   'a deposit address may have its tag before it': {
     call: async (exchange) => [

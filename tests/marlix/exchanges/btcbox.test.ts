@@ -1,5 +1,5 @@
 import { createHash, createHmac } from 'node:crypto';
-import { ExchangeError, InsufficientFunds } from '../../../marlix/base/errors.ts';
+import { DDoSProtection, ExchangeError, InsufficientFunds } from '../../../marlix/base/errors.ts';
 import { btcbox } from '../../../marlix/exchanges/btcbox.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
@@ -75,6 +75,11 @@ testAdapter(btcbox, credentials, markets, {
     call: (exchange) => exchange.createOrder('ETH/JPY', 'limit', 'buy', 1, 5),
     dialogue: { 'POST /api/v1/trade_add': { result: false, code: 200 } },
     throws: new InsufficientFunds('btcbox {"result":false,"code":200}'),
+  },
+  'so does one under a status that tells nothing by itself': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'POST /api/v1/balance': reply({ status: 402, body: { result: false, code: 402 } }) },
+    throws: new DDoSProtection(),
   },
   'plain text is a failure': {
     call: (exchange) => exchange.fetchOpenOrders('ETH/JPY'),

@@ -72,6 +72,18 @@ testAdapter(btcturk, credentials, markets, {
     },
     returns: { id: '7', side: 'sell', type: 'market', amount: 2 },
   },
+  'own trades of a market that is no longer listed do not pass for those of another': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/TRY'),
+    dialogue: {
+      'GET /api/v1/users/transactions/trade': {
+        data: [
+          { id: 1, pair: 'OLDTRY', amount: '5' },
+          { id: 2, pair: 'BTCTRY', amount: '-2', fee: '-0.5', denominatorSymbol: 'TRY' },
+        ],
+      },
+    },
+    returns: [{ id: '2', symbol: 'BTC/TRY', amount: 2, fee: { cost: 0.5, currency: 'TRY' } }],
+  },
   'the newest candles come as one list for each value': {
     call: (exchange) => exchange.fetchOHLCV('BTC/TRY'),
     dialogue: {
