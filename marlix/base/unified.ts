@@ -589,9 +589,10 @@ export interface SocketRequests {
   ): Promise<Order>;
   /** Entries and result are those of {@link TradingOperations.createOrders}. */
   createOrdersWs(orders: OrderRequest[], params?: Dict): Promise<Order[]>;
-  cancelOrderWs(id: string, symbol?: Str, params?: Dict): Promise<Order>;
-  cancelOrdersWs(ids: string[], symbol?: Str, params?: Dict): Promise<Order[]>;
-  cancelAllOrdersWs(symbol?: Str, params?: Dict): Promise<Order[]>;
+  /** Some exchanges give their own answer in place of orders, here and for the other cancels. */
+  cancelOrderWs(id: string, symbol?: Str, params?: Dict): Promise<Order | Dict>;
+  cancelOrdersWs(ids: string[], symbol?: Str, params?: Dict): Promise<Order[] | Dict>;
+  cancelAllOrdersWs(symbol?: Str, params?: Dict): Promise<Order[] | Dict>;
   /** Units and parameters are those of {@link AccountOperations.withdraw}. */
   withdrawWs(
     code: string,

@@ -91,9 +91,8 @@ export class coinbase extends coinbaseRest {
     return this.unSubscribe(this.marketFeedsOf('trades', symbols));
   }
 
-  /** Gives the whole book, whatever the limit. */
-  override async watchOrderBookForSymbols(symbols: string[], _limit?: Int, _params: Dict = {}) {
-    return this.watchBooks('orderbook', symbols, undefined, (feeds) => this.subscribe(feeds));
+  override async watchOrderBookForSymbols(symbols: string[], limit?: Int, _params: Dict = {}) {
+    return this.watchBooks('orderbook', symbols, limit, (feeds) => this.subscribe(feeds));
   }
 
   override async unWatchOrderBook(symbol: string, _params: Dict = {}) {

@@ -214,13 +214,13 @@ export class cryptocom extends cryptocomRest {
   }
 
   /** Gives the exchange's answer as it is, which lists no orders. */
-  override async cancelAllOrdersWs(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllOrdersWs(symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const request = { ...params, ...(market && { instrument_name: market.id }) };
     const answer = await this.watchPrivateRequest('private/cancel-all-orders', request);
     this.requireOrderProof(this.safeString(answer, 'code') === '0', 'cancelAllOrdersWs');
-    return answer as Order[];
+    return answer;
   }
 
   private async askAboutOrder(methodName: string, method: string, request: Dict, market?: Market) {
@@ -408,15 +408,11 @@ export class cryptocom extends cryptocomRest {
       });
       return;
     }
-    const follows = (nonce: number) =>
-      nonce === this.safeInteger(raw, 'pu') || !this.handleOption('watchOrderBook', 'checksum', true)
-        ? 'next'
-        : 'gap';
     this.updateBook(client, 'orderbook', symbol, {
       bids: raw.update?.bids,
       asks: raw.update?.asks,
       last,
-      follows,
+      follows: (nonce) => (nonce === this.safeInteger(raw, 'pu') ? 'next' : 'gap'),
     });
   }
 

@@ -97,6 +97,7 @@ export class BybitStreamMarketData extends BybitStreamCore {
       const topics = feeds.map((feed) => ({
         ...feed,
         name: `kline.${this.translate(this.timeframes, feed.timeframe)}.${feed.market.id}`,
+        only: feed.timeframe,
       }));
       return this.watchTopics(url, topics, params);
     });

@@ -109,19 +109,19 @@ export class GateStreamAccount extends GateStreamBooks {
 
   handleBalance(client: StreamClient, message: Dict) {
     const { settleId } = this.productAt(client.url);
+    const balance: Dict = {};
     for (const raw of this.resultsOf(message)) {
       const code = this.safeCurrencyCode(this.safeText(raw, 'currency') ?? settleId);
       if (code === undefined) continue;
-      this.keepBalance(client, `balance/${this.accountAt(client.url)}`, {
-        info: message.result,
-        timestamp: this.safeInteger2(raw, 'time_ms', 'timestamp_ms'),
-        [code]: {
-          used: this.safeString(raw, 'freeze'),
-          free: this.safeString(raw, 'available'),
-          total: this.safeString2(raw, 'total', 'balance'),
-        },
-      });
+      balance.timestamp = this.safeInteger2(raw, 'time_ms', 'timestamp_ms');
+      balance[code] = {
+        used: this.safeString(raw, 'freeze'),
+        free: this.safeString(raw, 'available'),
+        total: this.safeString2(raw, 'total', 'balance'),
+      };
     }
+    if (this.isEmpty(balance)) return;
+    this.keepBalance(client, `balance/${this.accountAt(client.url)}`, { ...balance, info: message.result });
   }
 
   override async watchPositions(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {

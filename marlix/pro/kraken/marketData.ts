@@ -71,7 +71,11 @@ export class KrakenStreamMarketData extends KrakenStreamCore {
   override async watchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     const interval = this.safeValue(this.timeframes, timeframe, timeframe);
     return this.watchCandles('ohlcv', symbol, timeframe, since, limit, (feeds) => {
-      const topics = feeds.map((feed) => ({ ...feed, name: candlesName(feed.symbol, interval) }));
+      const topics = feeds.map((feed) => ({
+        ...feed,
+        name: candlesName(feed.symbol, interval),
+        only: timeframe,
+      }));
       return this.subscribeTopics(this.urls.api.ws.publicV2, topics, (added, id) => {
         const request = { channel: 'ohlc', symbol: [added[0]!.symbol], interval };
         return this.deepExtend({ method: 'subscribe', params: request }, params, { req_id: id });

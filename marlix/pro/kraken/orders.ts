@@ -1,5 +1,5 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
-import type { Dict, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import type { Dict, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { KrakenStreamAccount } from './account.ts';
 
 /** What an order can wait for, and the type that this gives it. */
@@ -163,24 +163,21 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
     return this.parseNumber(this.priceToPrecision(symbol, price));
   }
 
-  /** Gives the exchange's answer as it is, as do the other cancels. */
-  override async cancelOrderWs(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
+  /** Gives the exchange's answer as it is. */
+  override async cancelOrderWs(id: string, symbol?: Str, params: Dict = {}): Promise<Dict> {
     return this.cancelByIds('cancelOrderWs', id ? [id] : [], symbol, params);
   }
 
-  override async cancelOrdersWs(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  /** Gives the exchange's answer as it is. */
+  override async cancelOrdersWs(ids: string[], symbol?: Str, params: Dict = {}): Promise<Dict> {
     return this.cancelByIds('cancelOrdersWs', ids, symbol, params);
   }
 
-  override async cancelAllOrdersWs(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  /** Gives the exchange's answer as it is. */
+  override async cancelAllOrdersWs(symbol?: Str, params: Dict = {}): Promise<Dict> {
     if (symbol) {
       throw new NotSupported(
         `${this.id} cancelAllOrdersWs () does not support cancelling orders in a specific market.`,
-      );
-    }
-    if (params.trigger || params.stop) {
-      throw new NotSupported(
-        `${this.id} cancelAllOrdersWs () does not support cancelling only trigger orders.`,
       );
     }
     return this.askToCancel('cancelAllOrdersWs', 'cancel_all', {});
@@ -204,7 +201,7 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
     return answer;
   }
 
-  private async askPrivately(method: string, request: Dict, params: Dict = {}): Promise<any> {
+  private async askPrivately(method: string, request: Dict, params: Dict = {}): Promise<Dict> {
     const token = await this.authenticate();
     return this.ask(this.urls.api.ws.privateV2, (id) => ({
       method,

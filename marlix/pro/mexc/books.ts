@@ -6,10 +6,10 @@ import { MexcStreamMarketData } from './marketData.ts';
 
 /** Order books: the stream brings only changes, which join a snapshot over REST. */
 export class MexcStreamBooks extends MexcStreamMarketData {
-  /** Gives the whole book, whatever the limit. `frequency` is the pace of a pair's updates ("100ms"). */
-  override async watchOrderBook(symbol: string, _limit?: Int, params: Dict = {}) {
+  /** `frequency` is the pace of a pair's updates ("100ms"). */
+  override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) => this.subscribeBook(feed!, params);
-    return this.watchBooks('orderbook', symbol, undefined, subscribe, params);
+    return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
   private subscribeBook(feed: MarketFeed, params: Dict) {

@@ -100,6 +100,11 @@ export class OkxStreamAccount extends OkxStreamBooks {
     });
   }
 
+  /** A market can have a cross and an isolated position at once, on the same side or on both. */
+  protected override knowsPositionsById() {
+    return true;
+  }
+
   handlePositions(client: StreamClient, message: Dict) {
     const positions = this.safeRecords(message, 'data').map((raw) => this.parsePosition(raw));
     this.keepPositions(client, 'positions', positions);

@@ -1,4 +1,4 @@
-import { ArgumentsRequired } from '../../base/errors.ts';
+import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import type { Dict, FundingRate, Int, Liquidation, Market, Strings, Ticker } from '../../base/records.ts';
 import type { CandleFeed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
@@ -38,6 +38,9 @@ export class OkxStreamMarketData extends OkxStreamCore {
 
   override async watchBidsAsks(symbols?: Strings, params: Dict = {}) {
     const [channel, rest] = this.tickerChannel('watchBidsAsks', params, 'tickers');
+    if (channel === 'mark-price' || channel === 'index-tickers') {
+      throw new NotSupported(`${this.id} watchBidsAsks() gets no bids and asks from the channel ${channel}`);
+    }
     return this.watchLatestForSymbols('bidsasks', symbols, (feeds) =>
       this.subscribeMultiple('public', channel, feeds, rest),
     );
@@ -164,7 +167,8 @@ export class OkxStreamMarketData extends OkxStreamCore {
   }
 
   private subscribeCandles(feeds: CandleFeed[], selectors: Dict = {}) {
-    return this.subscribe('business', feeds, ({ market, timeframe }) => ({
+    const timed = feeds.map((feed) => ({ ...feed, only: feed.timeframe }));
+    return this.subscribe('business', timed, ({ market, timeframe }) => ({
       channel: `candle${this.translate(this.timeframes, timeframe)}`,
       instId: market.id,
       ...selectors,
@@ -174,8 +178,8 @@ export class OkxStreamMarketData extends OkxStreamCore {
   handleOHLCV(client: StreamClient, message: Dict) {
     const market = this.marketOfFrame(message);
     const timeframe =
-      this.findTimeframe(message.arg.channel.replace('candle', '')) ??
-      client.subscriptions[nameOf(message.arg)]?.timeframe;
+      client.subscriptions[nameOf(message.arg)]?.timeframe ??
+      this.findTimeframe(message.arg.channel.replace('candle', ''));
     const candles = this.dataOf(message).map((raw) => this.parseOHLCV(raw, market));
     this.keepCandles(client, 'ohlcv', market.symbol, timeframe, candles);
   }
@@ -186,6 +190,11 @@ export class OkxStreamMarketData extends OkxStreamCore {
       this.marketSymbols(symbols, undefined, true, true);
       const [type] = this.handleMarketTypeAndParams('watchliquidationsForSymbols', feeds[0]!.market, params);
       const instType = this.translate({ spot: 'swap', future: 'futures' }, type).toUpperCase();
+      if (feeds[0]!.market?.spot && instType !== 'MARGIN') {
+        throw new NotSupported(
+          `${this.id} watchLiquidationsForSymbols() supports spot markets only with the type margin`,
+        );
+      }
       return this.subscribe('public', feeds, () => ({ channel: 'liquidation-orders', instType }));
     });
   }

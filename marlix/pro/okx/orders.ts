@@ -1,5 +1,5 @@
 import { BadRequest, NotSupported } from '../../base/errors.ts';
-import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { OkxStreamAccount } from './account.ts';
 
 const MOST_CANCELS = 20;
@@ -66,7 +66,7 @@ export class OkxStreamOrders extends OkxStreamAccount {
   }
 
   /** Only for options, and for market makers; gives the exchange's answer as it is. */
-  override async cancelAllOrdersWs(symbol?: Str, params: Dict = {}): Promise<Order[]> {
+  override async cancelAllOrdersWs(symbol?: Str, params: Dict = {}): Promise<Dict[]> {
     const market = await this.marketOfCancel('cancelAllOrdersWs', symbol, params);
     if (!market.option) {
       throw new BadRequest(

@@ -56,7 +56,7 @@ const tokenOf = (issued: number) => ({
 testStreams(coinbase, { apiKey: 'key', secret: 'secret' }, markets, {
   'a book begins with its snapshot; one that has missed a frame is subscribed anew': {
     call: async (exchange) => [
-      await bookOf(exchange.watchOrderBook('BTC/USDC')),
+      await bookOf(exchange.watchOrderBook('BTC/USDC', 1)),
       await bookOf(exchange.watchOrderBook('BTC/USDC')),
       await failureOf(exchange.watchOrderBook('BTC/USDC')),
       await bookOf(exchange.watchOrderBook('BTC/USDC')),
@@ -75,7 +75,7 @@ testStreams(coinbase, { apiKey: 'key', secret: 'secret' }, markets, {
     },
     oddFrames: 1,
     returns: [
-      'BTC/USD | 100,1 99,2 | 101,3',
+      'BTC/USD | 100,1 | 101,3',
       'BTC/USD | 99,2 | 101,3 102,1',
       expect.stringMatching(/^BadResponse/),
       'BTC/USD | 90,1 | 91,1',

@@ -99,7 +99,7 @@ testStreams(cryptocom, credentials, markets, {
       true,
     ],
   },
-  'without the check an update applies over a gap': {
+  'without the check a gap starts the book afresh': {
     settings: { options: { watchOrderBook: { checksum: false } } },
     call: async (exchange) => {
       await exchange.watchOrderBook(pair, 10, { bookUpdateFrequency: 100 });
@@ -110,9 +110,12 @@ testStreams(cryptocom, credentials, markets, {
         subscribes('book.BTC_USD.10', { ...bookTerms, bookUpdateFrequency: 100 }),
         snapshot(5, '100 1 1'),
         change(7, 8, '99 1 1'),
+        subscribes('book.BTC_USD.10', { ...bookTerms, bookUpdateFrequency: 100 }),
+        change(8, 9, '98 1 1'),
+        snapshot(20, '90 1 1'),
       ],
     },
-    returns: '8: 100,1,1 99,1,1',
+    returns: '20: 90,1,1',
   },
   'the best prices outlive the ticker and the refusal of another channel; heartbeats are answered': {
     call: async (exchange) => [

@@ -151,7 +151,7 @@ testStreams(gate, credentials, markets, {
     },
     returns: ['open', 'closed', 'canceled'],
   },
-  'each address has a balance of its own': {
+  'each address has a balance of its own, which comes with all changes of a frame': {
     call: async (exchange) => [
       await totalsOf(exchange.watchBalance()),
       await totalsOf(exchange.watchBalance({ type: 'future', subType: 'inverse' })),
@@ -160,7 +160,10 @@ testStreams(gate, credentials, markets, {
     streams: {
       [spotUrl]: [
         subscribesSigned('spot.balances'),
-        push('spot.balances', [{ currency: 'USDT', available: '4', freeze: '1' }]),
+        push('spot.balances', [
+          { currency: 'USDT', available: '4', freeze: '1' },
+          { currency: 'BTC', total: '3' },
+        ]),
       ],
       [contractUrl('delivery/btc')]: [
         subscribesSigned('futures.balances', ['7']),
@@ -171,7 +174,7 @@ testStreams(gate, credentials, markets, {
         push('futures.balances', [{ balance: 30 }]),
       ],
     },
-    returns: ['USDT,5', 'BTC,2', 'USDT,30'],
+    returns: ['USDT,5 BTC,3', 'BTC,2', 'USDT,30'],
   },
   'positions begin with those of their currency; one side empties alone, and a single one turns': {
     call: async (exchange) => {

@@ -116,7 +116,7 @@ testStreams(mexc, { apiKey: 'key', secret: 'secret' }, markets, {
   'the book of a contract refuses a snapshot that is too old, and is not checked afterwards': {
     settings: soon(),
     call: async (exchange) => [
-      await bookOf(exchange.watchOrderBook(swap)),
+      await bookOf(exchange.watchOrderBook(swap, 1)),
       await bookOf(exchange.watchOrderBook(swap)),
       await exchange.unWatchOrderBook(swap),
     ],
@@ -137,7 +137,7 @@ testStreams(mexc, { apiKey: 'key', secret: 'secret' }, markets, {
         asks('unsub.depth'),
       ],
     },
-    returns: ['11: 10 1,9 2', '20: 9 2', undefined],
+    returns: ['11: 10 1', '20: 9 2', undefined],
   },
   'the ticker and the best prices share a channel, which ends with the last of them': {
     call: async (exchange) => [

@@ -42,6 +42,11 @@ const purchase = { side: 'buy', ordType: 'limit', px: '100', sz: '1', tdMode: 'c
 const anyOrders = { channel: 'orders', instType: 'ANY' };
 const positions = { channel: 'positions', instType: 'ANY' };
 const netPosition = (pos: string) => ({ instId: 'BTC-USDT-SWAP', instType: 'SWAP', posSide: 'net', pos });
+const positionIn = (mgnMode: string, pos: string) => ({
+  ...netPosition(pos),
+  mgnMode,
+  posId: `of-${mgnMode}`,
+});
 const numbered = markets.map((market) => (market.symbol === swap ? { ...market, instIdCode: 7 } : market));
 
 testStreams(okx, credentials, numbered, {
@@ -121,11 +126,11 @@ testStreams(okx, credentials, numbered, {
       { [spot]: { bid: 98 } },
     ],
   },
-  'candles come from the business address, and can be subscribed again': {
+  'candles come from the business address, and can be subscribed again under the name that they have there': {
     call: async (exchange) => [
       await exchange.watchOHLCV(spot, '1h'),
       await exchange.unWatchOHLCV(spot, '1h'),
-      await exchange.watchOHLCVForSymbols([[spot, '1h']]),
+      await exchange.watchOHLCVForSymbols([[spot, '1H']]),
     ],
     streams: {
       [at('business')]: [
@@ -136,7 +141,7 @@ testStreams(okx, credentials, numbered, {
         push(on('candle1H'), [ts, '1', '4', '1', '3', '7', '8']),
       ],
     },
-    returns: [[[Number(ts), 1, 4, 1, 2, 5]], true, { [spot]: { '1h': [[Number(ts), 1, 4, 1, 3, 7]] } }],
+    returns: [[[Number(ts), 1, 4, 1, 2, 5]], true, { [spot]: { '1H': [[Number(ts), 1, 4, 1, 3, 7]] } }],
   },
   'every detail is a liquidation, and the own ones are kept apart': {
     call: async (exchange) => [
@@ -232,6 +237,36 @@ testStreams(okx, credentials, numbered, {
       },
       returns: [{ BTC: { used: 0.5 }, total: { BTC: 2, USDT: 9 } }, [{ side: 'short', contracts: 0 }], 1],
     },
+  'a cross and an isolated position of one market leave each other alone': {
+    settings: { options: { newUpdates: false } },
+    call: async (exchange) => {
+      const next = async () =>
+        (await exchange.watchPositions()).map(
+          ({ marginMode, side, contracts }) => `${marginMode} ${side} ${contracts}`,
+        );
+      return [await next(), await next(), await next()];
+    },
+    streams: {
+      [at('private')]: [
+        ...loggedIn,
+        subscribes(positions),
+        push(positions, positionIn('isolated', '-2'), positionIn('cross', '3')),
+        push(positions, positionIn('cross', '-1')),
+        push(positions, positionIn('cross', '0')),
+      ],
+    },
+    returns: ['cross long 3', 'cross short 1', 'cross short 0'].map((cross) => ['isolated short 2', cross]),
+  },
+  'what no frame would ever answer is refused': {
+    call: (exchange) =>
+      Promise.all(
+        [exchange.watchBidsAsks([spot], { channel: 'mark-price' }), exchange.watchLiquidations(spot)].map(
+          failureOf,
+        ),
+      ),
+    streams: {},
+    returns: Array(2).fill(expect.stringMatching(/^NotSupported/)),
+  },
   'replies are judged as over REST, and an echo finds its request': {
     call: async (exchange) => {
       const buy = () => exchange.createOrderWs(swap, 'limit', 'buy', 1, 100, { clientOrderId: 'c1' });
