@@ -74,7 +74,8 @@ testStreams(bydfi, { apiKey: 'key', secret: 'secret' }, markets, {
   'a refused login is sent again; then every position is read, and balances are kept while nobody waits': {
     call: async (exchange) => [
       await failureOf(exchange.watchOrders()),
-      await exchange.watchOrders(btc),
+      // An order has no time but that of its update.
+      await exchange.watchOrders(btc, now),
       await exchange.watchPositions(),
       await exchange.watchBalance(),
     ],
@@ -84,6 +85,7 @@ testStreams(bydfi, { apiKey: 'key', secret: 'secret' }, markets, {
         { gets: { code: 101001, msg: 'no such key' } },
         login(2),
         confirmed,
+        { gets: { e: 'ORDER_TRADE_UPDATE', T: now - 1, o: { s, o: 'o0' } } },
         {
           gets: {
             e: 'ORDER_TRADE_UPDATE',

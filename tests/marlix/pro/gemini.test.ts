@@ -136,4 +136,21 @@ testStreams(gemini, { apiKey: 'account-key', secret: 'secret' }, markets, {
     },
     returns: ['open 1 PO', 'open 1 PO', 'closed 3 PO', undefined],
   },
+  'an error costs no book that is running, for its next change would pass for a whole one': {
+    call: async (exchange) => {
+      await Promise.race([failureOf(exchange.watchTrades(BTC)), exchange.watchOHLCV(BTC)]);
+      return [await failureOf(exchange.watchOrderBook(BTC)), await exchange.watchOrderBook(BTC)];
+    },
+    streams: {
+      [marketData]: [
+        subscribes('l2'),
+        subscribes('candles_1m'),
+        l2(['buy 100 1', 'sell 101 3']),
+        { gets: { type: 'candles_1m_updates', symbol: 'BTCUSD', changes: [[60, 1, 4, 1, 2, 9]] } },
+        { gets: { result: 'error' } },
+        l2(['buy 100 2']),
+      ],
+    },
+    returns: [expect.stringMatching(/^ExchangeError/), { bids: [[100, 2]], asks: [[101, 3]] }],
+  },
 });

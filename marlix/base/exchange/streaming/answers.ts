@@ -130,7 +130,10 @@ export class AnswersLink extends SubscriptionsLink {
       client.onError(error);
     } else {
       client.reject(error);
-      this.failSubscriptions(client, client.topics.unanswered(), error);
+      // A channel that has filled a book is running, though it may not have woken anybody yet.
+      const hasBook = ({ hashes }: Subscription) => [...hashes].some((hash) => client.books.get(hash)?.isWhole);
+      const unanswered = client.topics.unanswered().filter((subscription) => !hasBook(subscription));
+      this.failSubscriptions(client, unanswered, error);
     }
   }
 

@@ -237,13 +237,11 @@ export class LiveRecordsLink extends LiveBooksLink {
       ? (cache as any[]).filter((record) => !symbols || symbols.includes(record.symbol))
       : cache.unread(StreamClient.round, symbols);
     if (since === undefined && limit === undefined) return records;
-    return this.filterBySinceLimit(
-      records,
-      since,
-      limit,
-      cache instanceof CandleCache ? 0 : 'timestamp',
-      true,
-    );
+    // A pushed record that tells no time is news: held back, it would leave its caller waiting for ever.
+    const timeOf = (record: any): Int =>
+      cache instanceof CandleCache ? record[0] : (record.timestamp ?? record.lastUpdateTimestamp);
+    const recent = since ? records.filter((record) => (timeOf(record) ?? since) >= since) : records;
+    return this.filterBySinceLimit(recent, undefined, limit, undefined, true);
   }
 
   /** Finds the order that the update is about, and sees to it that what stays of that does not contradict it. */
