@@ -216,10 +216,12 @@ export class bullish extends bullishRest {
     const account = this.safeString(message, 'tradingAccountId');
     const isOfOther = ({ info }: Position) =>
       account !== undefined && this.safeString(info, 'tradingAccountId', account) !== account;
-    const covers = ({ symbol }: Market) =>
-      !this.positions.some((held: Position) => held.symbol === symbol && isOfOther(held));
+    const covers = ({ symbol }: Market | Position) =>
+      !this.positions?.some((held: Position) => held.symbol === symbol && held.contracts && isOfOther(held));
     const isComplete = message.type === 'snapshot';
-    this.keepPositions(client, 'positions', positions, { isOneWay: true, isComplete, covers });
+    // Where another account holds the market too, the opposite side may be that account's.
+    const isOneWay = positions.every(covers);
+    this.keepPositions(client, 'positions', positions, { isOneWay, isComplete, covers });
   }
 
   /** An update is one record, a snapshot a list. */

@@ -14,6 +14,7 @@ import type {
 } from '../base/records.ts';
 import type { Feed, MarketFeed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
+import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { grvt as grvtRest } from '../exchanges/grvt/index.ts';
 
 const USUAL_INTERVAL_MS = 500;
@@ -177,11 +178,21 @@ export class grvt extends grvtRest {
   private async watchAccount(stream: string, feeds: Feed[], params: Dict) {
     await this.authenticate();
     const account = this.getSubAccountId(params);
+    if (stream === 'v1.position') this.refuseSecondAccount(account);
     const selected = feeds.map((feed) => ({
       ...feed,
+      account,
       selector: feed.market ? `${account}-${feed.market.id}` : account,
     }));
     return this.subscribeMultiple('privateTrading', stream, selected, this.omit(params, 'accountId'));
+  }
+
+  /** A position is known by its market alone, so that of one sub-account would pass for that of another. */
+  private refuseSecondAccount(account: string) {
+    const topics: HeldTopic[] = this.client(this.streamUrl('privateTrading')).topics.all;
+    if (topics.some((topic) => topic.stream === 'positions' && topic.account !== account)) {
+      throw new NotSupported(`${this.id} watchPositions() can follow only one sub-account at a time`);
+    }
   }
 
   /** Two streams may have the same selector, so a topic is named after both. */

@@ -111,7 +111,7 @@ export class CexStreamAccount extends CexStreamMarketData {
       lastTradeTimestamp: trade?.timestamp,
       status: isCanceled ? 'canceled' : Precise.stringEq(remaining, '0') ? 'closed' : 'open',
       side: held?.side ?? this.safeString(raw, 'type'),
-      price: held?.price ?? this.safeString(raw, 'price'),
+      price: trade ? (held?.price ?? trade.price) : (this.safeString(raw, 'price') ?? held?.price),
       amount,
       remaining,
       // Trades may lag behind the remainder: they tell what is filled only where nothing else does, and never the amount.

@@ -25,11 +25,11 @@ const asset = (assetSymbol: string, availableQuantity: string, lockedQuantity: s
   availableQuantity,
   lockedQuantity,
 });
-const position = (side: string, quantity: string) => ({
+const position = (side: string, quantity: string, tradingAccountId = '1') => ({
   symbol: 'BTC-USDC-PERP',
   side,
   quantity,
-  tradingAccountId: '1',
+  tradingAccountId,
 });
 const sizesOf = async (call: Promise<Dict[]>) =>
   (await call).map(({ side, contracts }) => `${side} ${contracts}`);
@@ -160,5 +160,20 @@ testStreams(bullish, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
     returns: [['long 2'], ['long 0', 'short 1'], ['short 0']],
+  },
+  'the short position of one account does not end the long one of another': {
+    call: async (exchange) => [
+      await sizesOf(exchange.watchPositions()),
+      await sizesOf(exchange.watchPositions()),
+    ],
+    dialogue: { [signIn]: { token: 'token' } },
+    streams: {
+      [account]: [
+        subscribes(1, 'derivativesPositionsV2'),
+        push('V1TAPerpetualPosition', 'update', position('BUY', '2'), '1'),
+        push('V1TAPerpetualPosition', 'update', position('SELL', '1', '2'), '2'),
+      ],
+    },
+    returns: [['long 2'], ['short 1']],
   },
 });

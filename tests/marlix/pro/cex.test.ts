@@ -187,4 +187,16 @@ testStreams(cex, { apiKey: 'key', secret: 'secret' }, markets, {
       [{ id: 'o2' }],
     ],
   },
+  'an order that was first heard of through a fill gets its own price later': {
+    call: (exchange) => exchange.watchOrders('BTC/USD').then(() => exchange.watchOrders('BTC/USD')),
+    streams: {
+      [url]: [
+        ...loggedIn,
+        asks('open-orders', 'BTC/USD', { pair }),
+        sale('t1', 'o1'),
+        update({ id: 'o1', price: '45' }),
+      ],
+    },
+    returns: [{ id: 'o1', price: 45, trades: [{ price: 50 }] }],
+  },
 });

@@ -104,6 +104,7 @@ testStreams(grvt, credentials, [{ id: instrument, symbol }], {
           await open(),
           await open(),
           exchange.positions.filter(({ contracts }: Dict) => contracts),
+          await failureOf(exchange.watchPositions([symbol], undefined, undefined, { accountId: '8' })),
           await exchange.watchMyTrades(undefined, undefined, undefined, { accountId: '8' }),
           await exchange.watchTrades(symbol),
         ];
@@ -132,6 +133,7 @@ testStreams(grvt, credentials, [{ id: instrument, symbol }], {
         [{ side: 'short', contracts: 2 }],
         [],
         [],
+        expect.stringMatching(/^NotSupported/),
         [{ id: 'own', side: 'buy' }],
         [{ id: 'public' }],
       ],

@@ -131,7 +131,8 @@ export class AnswersLink extends SubscriptionsLink {
     } else {
       client.reject(error);
       // A channel that has filled a book is running, though it may not have woken anybody yet.
-      const hasBook = ({ hashes }: Subscription) => [...hashes].some((hash) => client.books.get(hash)?.isWhole);
+      const hasBook = ({ hashes }: Subscription) =>
+        [...hashes].some((hash) => client.books.get(hash)?.isWhole);
       const unanswered = client.topics.unanswered().filter((subscription) => !hasBook(subscription));
       this.failSubscriptions(client, unanswered, error);
     }
