@@ -7,6 +7,7 @@ const ofSpot = marketFeatures({
     marginMode: true,
     timeInForce: { IOC: true, PO: true },
     marketBuyByCost: true,
+    marketBuyRequiresPrice: true,
     leverage: true,
   },
   createOrders: { max: 10 },

@@ -417,11 +417,9 @@ export class blockchaincom extends BlockchaincomApi {
     };
   }
 
-  override checkResponse(response: Dict, message: string, httpCode: number) {
+  override checkResponse(response: Dict, message: string) {
     if (response.text === 'Insufficient Balance') throw new InsufficientFunds(message);
     const keys = { exact: this.safeString(response, 'status'), broad: this.safeString(response, 'error') };
-    // The status is all that tells whether a cancel has worked, so no failing one may pass.
-    const isUnlistedFailure = httpCode >= 400 && !(httpCode in this.httpExceptions);
-    this.throwMatchedException(message, keys, isUnlistedFailure ? ExchangeError : null);
+    this.throwMatchedException(message, keys, null);
   }
 }

@@ -49,6 +49,7 @@ const features = spotOnlyFeatures({
     triggerPrice: true,
     timeInForce: { IOC: true, FOK: true },
     marketBuyByCost: true,
+    marketBuyRequiresPrice: true,
     selfTradePrevention: true,
   },
   fetchMyTrades: history,

@@ -4,7 +4,7 @@ const history = { marginMode: true, daysBack: 100000, untilDays: 30 };
 
 export const features = {
   default: marketFeatures({
-    createOrder: { marginMode: true, timeInForce: { PO: true } },
+    createOrder: { marginMode: true, timeInForce: { PO: true }, marketBuyRequiresPrice: true },
     createOrders: { max: 10 },
     fetchMyTrades: { ...history, limit: 500 },
     fetchOrder: { marginMode: true, marketType: true, symbolRequired: true },
@@ -15,6 +15,7 @@ export const features = {
   spot: { extends: 'default' },
   forDerivatives: {
     extends: 'default',
+    createOrder: { marketBuyRequiresPrice: false },
     createOrders: { max: 20, marginMode: false },
     fetchMyTrades: { marginMode: false, limit: 100, untilDays: 100000 },
     fetchOrder: { marginMode: false },

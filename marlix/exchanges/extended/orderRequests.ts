@@ -19,6 +19,8 @@ const builderNames = [
   'defaultBuilderId',
 ];
 
+const directions = { ASCENDING: 'UP', DESCENDING: 'DOWN' };
+
 /** What does not travel under its own name. */
 const unsentNames = `
   clientOrderId client_id timeInForce postOnly post_only reduceOnly reduce_only fee nonce expiryEpochMillis
@@ -172,7 +174,7 @@ export class ExtendedOrderRequests extends ExtendedAccount {
       market.symbol,
       params,
     );
-    const direction = this.safeStringUpper(params, 'triggerDirection');
+    const direction = this.translate(directions, this.safeStringUpper(params, 'triggerDirection'));
     if (triggerPrice !== undefined) {
       if (direction) return { triggerPrice, direction };
       throw new ArgumentsRequired(`${this.id} createOrder() requires triggerDirection for trigger order`);

@@ -1,7 +1,6 @@
 import { lacks, supports } from '../../base/capabilities.ts';
 import { paddedSignature } from '../../base/crypto/ecdsa.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Currencies, Dict, Str } from '../../base/records.ts';
@@ -116,12 +115,9 @@ export class HibachiCore extends HibachiApi {
     };
   }
 
-  override checkResponse(response: Dict, message: string, httpCode: number) {
-    if (this.safeString(response, 'status') === 'failed') {
-      const exact = [this.safeString(response, 'errorCode'), this.safeString(response, 'message')];
-      this.throwMatchedException(message, { broad: message, exact });
-    }
-    // Any answer that raises nothing is the proof of an edit, a cancel or a withdrawal.
-    if (httpCode >= 400 && !(httpCode in this.httpExceptions)) throw new ExchangeError(message);
+  override checkResponse(response: Dict, message: string) {
+    if (this.safeString(response, 'status') !== 'failed') return;
+    const exact = [this.safeString(response, 'errorCode'), this.safeString(response, 'message')];
+    this.throwMatchedException(message, { broad: message, exact });
   }
 }

@@ -55,7 +55,7 @@ export const options = {
 };
 
 export const features = spotOnlyFeatures({
-  createOrder: {},
+  createOrder: { marketBuyRequiresPrice: true },
   fetchOrder: { symbolRequired: true },
   fetchOpenOrders: {},
   fetchClosedOrders: { limit: 1000, daysBack: 100000, daysBackCanceled: 1, symbolRequired: true },

@@ -4,7 +4,7 @@ const anyOrder = { timeInForce: { IOC: true, FOK: true, PO: true }, selfTradePre
 
 const ofSpot = marketFeatures({
   sandbox: true,
-  createOrder: { ...anyOrder, triggerPrice: true, marketBuyByCost: true },
+  createOrder: { ...anyOrder, triggerPrice: true, marketBuyByCost: true, marketBuyRequiresPrice: true },
   fetchMyTrades: { limit: 1000, daysBack: 100000, untilDays: 100000 },
   fetchOrder: {},
   fetchOpenOrders: { limit: 2000 },

@@ -84,12 +84,12 @@ testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
     dialogue: { 'GET /time': reply({ status: 429, body: { wait: 1 } }) },
     throws: new errors.RateLimitExceeded(`venue GET ${timeUrl} 429 Too Many Requests {"wait":1}`),
   },
-  'an unlisted failure passes with JSON': {
+  'a failing status that the table lacks does not pass with JSON': {
     call: time,
     dialogue: { 'GET /time': reply({ status: 507, body: { a: 'b' } }) },
-    returns: { a: 'b' },
+    throws: new errors.ExchangeNotAvailable(`venue GET ${timeUrl} 507 Insufficient Storage {"a":"b"}`),
   },
-  'but not with an HTML page of the server': {
+  'nor with an HTML page of the server': {
     call: time,
     dialogue: { 'GET /time': reply({ status: 507, body: '<html>' }) },
     throws: new errors.ExchangeNotAvailable(`venue GET ${timeUrl} 507 Insufficient Storage <html>`),

@@ -52,11 +52,13 @@ test.each(['exchanges', 'pro'] as const)('the registry of %s is in alphabetical 
   expect(ids).toEqual(ids.toSorted());
 });
 
+const streamingIds = new Set(entriesOf('pro').map(([id]) => id));
+
 describe.each(await probesOf('exchanges'))('%s', (id, { ExchangeClass }) => {
   const exchange = new ExchangeClass();
 
-  test('carries its id', () => {
-    expect([exchange.id, ExchangeClass.name]).toEqual([id, id]);
+  test('carries its id, and tells whether it has streams', () => {
+    expect([exchange.id, ExchangeClass.name, exchange.pro]).toEqual([id, id, streamingIds.has(id)]);
   });
 
   test('has a working body for every operation that it claims', async () => {

@@ -109,7 +109,7 @@ testAdapter(blockchaincom, credentials, markets, {
   'a cancel is not done under a failing status, however rare': {
     call: (exchange) => exchange.cancelOrder('7'),
     dialogue: { 'DELETE /v3/exchange/orders/7': reply({ status: 415, body: { error: 'no' } }) },
-    throws: new ExchangeError('blockchaincom {"error":"no"}'),
+    throws: new ExchangeError(),
   },
   'a deposit address may have its tag before it': {
     call: async (exchange) => [

@@ -143,7 +143,7 @@ testAdapter(hibachi, credentials, markets, {
   'an unusual HTTP failure is no cancel': {
     call: (exchange) => exchange.cancelOrder('1'),
     dialogue: { 'DELETE /trade/order': reply({ status: 412, body: { message: 'No.' } }) },
-    throws: new ExchangeError('hibachi {"message":"No."}'),
+    throws: new ExchangeError(),
   },
   'an edit without a side': refused(new ArgumentsRequired(), (exchange) =>
     exchange.editOrder('1', symbol, 'limit', '', 1, 100),

@@ -50,6 +50,19 @@ export class MarketsLink extends MarketTermsLink {
     return this.valueIsDefined(symbol) ? this.market(symbol) : undefined;
   }
 
+  /** For an operation that cannot do without its symbol; loads the markets. */
+  protected async requiredMarket(methodName: string, symbol: Str): Promise<Market> {
+    this.checkRequiredArgument(methodName, symbol, 'symbol');
+    await this.loadMarkets();
+    return this.market(symbol);
+  }
+
+  protected swapMarket(methodName: string, symbol: Str): Market {
+    const market = this.market(symbol);
+    if (market.swap) return market;
+    throw new BadSymbol(`${this.id} ${methodName}() supports swap contracts only`);
+  }
+
   getMarketFromSymbols(symbols?: Strings): Market | undefined {
     return this.marketOrNull(symbols?.[0]);
   }

@@ -63,7 +63,8 @@ export class ResponsesLink extends EndpointsLink {
     );
     if (!isHandled) {
       this.handleHttpStatusCode(status, statusText, url, method, body);
-      if (status >= 400 && parsed === undefined) {
+      // A status that the table lacks is a failure too: often nothing else tells whether a cancel has worked.
+      if (status >= 400) {
         const FailureClass = status >= 500 ? ExchangeNotAvailable : ExchangeError;
         throw new FailureClass(this.statusMessage(status, statusText, url, method, body));
       }
