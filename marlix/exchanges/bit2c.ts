@@ -309,9 +309,7 @@ export class bit2c extends Bit2cApi {
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOpenOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOpenOrders', symbol);
     const response = await this.privateGetOrderMyOrders({ pair: market.id, ...params });
     const orders = ['ask', 'bid'].flatMap((side) => this.safeRecords(response[market.id], side));
     return this.parseOrders(orders, market, since, limit);

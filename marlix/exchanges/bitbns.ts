@@ -218,12 +218,6 @@ export class bitbns extends BitbnsApi {
     return this.parseTrades(response.data, market, since, limit);
   }
 
-  private async requiredMarket(methodName: string, symbol: Str): Promise<Market> {
-    this.checkRequiredArgument(methodName, symbol, 'symbol');
-    await this.loadMarkets();
-    return this.market(symbol);
-  }
-
   override parseTrade(raw: Dict, market?: Market): Trade {
     const id = this.safeString2(raw, 'id', 'tradeId');
     const kind = this.safeStringLower(raw, 'type');

@@ -210,9 +210,7 @@ export class bitflyer extends BitflyerApi {
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
     const response = await this.privateGetGetexecutions({ product_code: market.id, count: limit, ...params });
     return this.parseTrades(response, market, since, limit);
   }
@@ -327,9 +325,7 @@ export class bitflyer extends BitflyerApi {
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit: Int = 100, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrders', symbol);
     const response = await this.privateGetGetchildorders({
       product_code: market.id,
       count: limit,

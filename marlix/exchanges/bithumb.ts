@@ -334,9 +334,7 @@ export class bithumb extends BithumbApi {
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrder', symbol);
     const request = { order_id: id, count: 1, ...this.pairOf(market), ...params };
     const raw = this.recordOf((await this.privatePostInfoOrderDetail(request)).data);
     // The details do not name their order.
@@ -347,9 +345,7 @@ export class bithumb extends BithumbApi {
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOpenOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOpenOrders', symbol);
     const request = { count: limit ?? 100, ...this.pairOf(market), after: since };
     const response = await this.privatePostInfoOrders({ ...request, ...params });
     return this.parseOrders(response.data, market, since, limit);

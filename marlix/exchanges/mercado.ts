@@ -296,12 +296,6 @@ export class mercado extends MercadoApi {
     return orders.flatMap(({ trades }) => trades);
   }
 
-  private async requiredMarket(methodName: string, symbol: Str): Promise<Market> {
-    this.checkRequiredArgument(methodName, symbol, 'symbol');
-    await this.loadMarkets();
-    return this.market(symbol);
-  }
-
   private async listOrders(market: Market, params: Dict, since?: Int, limit?: Int): Promise<Order[]> {
     const response = await this.privatePostListOrders({ coin_pair: market.id, ...params });
     return this.parseOrders(this.safeList(response.response_data, 'orders'), market, since, limit);

@@ -329,9 +329,7 @@ export class p2b extends P2bApi {
 
   /** Of 24 hours at most, between `since` and the parameter `until`. */
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
     const { start, range, query } = this.dayWindow('fetchMyTrades', since, params);
     const request = { market: market.id, ...range, limit };
     const response = await this.privatePostAccountMarketDealHistory({ ...request, ...query });

@@ -1,5 +1,5 @@
 import { lacks, supports } from '../base/capabilities.ts';
-import { ArgumentsRequired, AuthenticationError, ExchangeError, type BaseError } from '../base/errors.ts';
+import { AuthenticationError, ExchangeError, type BaseError } from '../base/errors.ts';
 import type { Dict, Int, Market, OHLCV, Order, Str, Strings, Trade } from '../base/records.ts';
 import type { Feed, MarketFeed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
@@ -110,11 +110,6 @@ export class apex extends apexRest {
       url,
       load: () => this.fetchPositions(),
     });
-  }
-
-  private requireSymbols(methodName: string, symbols: Strings): void {
-    if (symbols?.length) return;
-    throw new ArgumentsRequired(`${this.id} ${methodName}() requires a non-empty array of symbols`);
   }
 
   private watchMarkets(channel: string, feeds: MarketFeed[], params: Dict) {

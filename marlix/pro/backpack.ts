@@ -160,11 +160,6 @@ export class backpack extends backpackRest {
     return this.unWatchAccount('positions', symbols, params);
   }
 
-  private requireSymbols(methodName: string, symbols: Strings): void {
-    if (symbols?.length) return;
-    throw new ArgumentsRequired(`${this.id} ${methodName}() requires a non-empty array of symbols`);
-  }
-
   private requirePairs(methodName: string, pairs: unknown[] | undefined): void {
     if (Array.isArray(pairs?.[0])) return;
     throw new ArgumentsRequired(

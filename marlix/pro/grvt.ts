@@ -118,11 +118,7 @@ export class grvt extends grvtRest {
 
   /** Reads the parameters or options `channel`, `interval` (in milliseconds) and, for "v1.book.s", `limit`. */
   override async watchOrderBookForSymbols(symbols: string[], limit?: Int, params: Dict = {}) {
-    if (!symbols?.length) {
-      throw new ArgumentsRequired(
-        `${this.id} watchOrderBookForSymbols() requires a non-empty array of symbols`,
-      );
-    }
+    this.requireSymbols('watchOrderBookForSymbols', symbols);
     const methodName = 'watchOrderBook';
     const [stream, afterChannel] = this.handleOptionAndParams(params, methodName, 'channel', 'v1.book.d');
     const [depth, afterLimit] = this.handleOptionAndParams(afterChannel, methodName, 'limit', 100);

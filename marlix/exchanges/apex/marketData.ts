@@ -125,9 +125,7 @@ export class ApexMarketData extends ApexMarkets {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     const response = await this.publicGetV3HistoryFunding(this.historyRequest(market, since, limit, params));
     return this.parseFundingRateHistories(this.safeList(response.data, 'historyFunds'), market, since, limit);
   }

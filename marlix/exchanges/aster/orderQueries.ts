@@ -121,7 +121,7 @@ export class AsterOrderQueries extends AsterMarketData {
     };
   }
 
-  protected async requiredMarket(operation: string, symbol: Str): Promise<Market> {
+  protected override async requiredMarket(operation: string, symbol: Str): Promise<Market> {
     this.checkRequiredArgument(operation, symbol, 'symbol');
     await this.loadMarketsAndSignIn();
     return this.market(symbol);

@@ -247,9 +247,7 @@ export class BackpackMarketData extends BackpackCore {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     const request = { symbol: market.id, limit: limit && Math.min(limit, MOST_RECORDS), ...params };
     return this.parseFundingRateHistories(
       await this.publicGetApiV1FundingRates(request),

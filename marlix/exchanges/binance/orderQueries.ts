@@ -128,12 +128,6 @@ export class BinanceOrderQueries extends BinanceMarketData {
     return [triggerFlags.some((name) => params[name] === true), this.omit(params, triggerFlags)];
   }
 
-  private async requiredMarket(operation: string, symbol: Str): Promise<Market> {
-    this.checkRequiredArgument(operation, symbol, 'symbol');
-    await this.loadMarkets();
-    return this.market(symbol);
-  }
-
   /** A client id takes the place of the id; what both are called depends on where the order is kept. */
   protected idField(market: Market, keeper: 'book' | 'algo' | 'strategy', id: Str, clientOrderId: Str): Dict {
     const [idName, clientIdName] = {

@@ -61,9 +61,7 @@ export class BingxOrderQueries extends BingxOrders {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelOrders', symbol);
     const { clientOrderIds, twap, ...query } = params;
     this.refuseTwap('cancelOrders', twap);
     const names = [clientOrderIds ?? ids].flat().map(String);
@@ -192,9 +190,7 @@ export class BingxOrderQueries extends BingxOrders {
 
   /** The trades of an inverse swap are told by order: they need the parameter `orderId`. */
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
     const [isInverse, rest] = this.handleInverseAndParams('fetchMyTrades', market, params);
     if (isInverse) {
       if (!rest.orderId) {

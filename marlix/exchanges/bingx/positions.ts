@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, BadSymbol, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
 import type {
   Dict,
   Int,
@@ -245,8 +245,7 @@ export class BingxPositions extends BingxFunds {
   override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setMarginMode', symbol, 'symbol');
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap) throw new BadSymbol(`${this.id} setMarginMode() supports swap contracts only`);
+    const market = this.swapMarket('setMarginMode', symbol);
     const marginType = this.translate({ CROSS: 'CROSSED' }, marginMode.toUpperCase());
     if (marginType !== 'ISOLATED' && marginType !== 'CROSSED') {
       throw new BadRequest(`${this.id} setMarginMode() marginMode argument should be isolated or cross`);

@@ -98,9 +98,7 @@ export class BitfinexOrderQueries extends BitfinexOrders {
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrderTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrderTrades', symbol);
     const response = await this.privatePostAuthROrderSymbolIdTrades({ id, symbol: market.id, ...params });
     return this.parseTrades(this.wrappedRowsOf(response), market, since, limit);
   }

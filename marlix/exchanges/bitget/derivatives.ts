@@ -1,4 +1,4 @@
-import { BadRequest, BadSymbol } from '../../base/errors.ts';
+import { BadRequest } from '../../base/errors.ts';
 import type {
   Dict,
   FundingHistoryEntry,
@@ -193,9 +193,7 @@ export class BitgetDerivatives extends BitgetConversions {
     limit?: Int,
     params: Dict = {},
   ) {
-    this.checkRequiredArgument('fetchLongShortRatioHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchLongShortRatioHistory', symbol);
     const request = { symbol: market.id, period: timeframe, ...params };
     const response =
       market.swap || market.future
@@ -215,11 +213,5 @@ export class BitgetDerivatives extends BitgetConversions {
 
   private contractSymbolOf(raw: Dict, market?: Market): string {
     return this.marketOfRecord(raw, market, 'contract').symbol;
-  }
-
-  private swapMarket(methodName: string, symbol: string): Market {
-    const market = this.market(symbol);
-    if (market.swap) return market;
-    throw new BadSymbol(`${this.id} ${methodName}() supports swap contracts only`);
   }
 }

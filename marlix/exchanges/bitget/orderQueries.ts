@@ -152,9 +152,7 @@ export class BitgetOrderQueries extends BitgetFunds {
   }
 
   private async cancelRoute(methodName: string, symbol: Str, params: Dict) {
-    this.checkRequiredArgument(methodName, symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket(methodName, symbol);
     const route = this.routeOf(methodName, market, params);
     return { ...route, ...this.waitingFlags(route.query), market, place: this.placeOf(route, market.spot) };
   }
@@ -200,9 +198,7 @@ export class BitgetOrderQueries extends BitgetFunds {
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrder', symbol);
     const route = this.routeOf('fetchOrder', market, params);
     this.checkMarketType('fetchOrder', this.placeOf(route, market.spot), market.type);
     const [name, query] = this.handleOrderName(id, route.query);

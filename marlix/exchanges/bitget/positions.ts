@@ -268,9 +268,7 @@ export class BitgetPositions extends BitgetOrders {
   }
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
-    this.checkRequiredArgument('setLeverage', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('setLeverage', symbol);
     const { isUta, productType, category, query } = this.routeOf('setLeverage', market, params);
     const request = {
       symbol: market.id,

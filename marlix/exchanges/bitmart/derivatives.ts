@@ -1,4 +1,4 @@
-import { BadRequest, BadSymbol } from '../../base/errors.ts';
+import { BadRequest } from '../../base/errors.ts';
 import type {
   Dict,
   FundingHistoryEntry,
@@ -37,8 +37,7 @@ export class BitmartDerivatives extends BitmartPositions {
 
   override async fetchFundingRate(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap) throw new BadSymbol(`${this.id} fetchFundingRate() supports swap contracts only`);
+    const market = this.swapMarket('fetchFundingRate', symbol);
     const response = await this.publicGetContractPublicFundingRate({ symbol: market.id, ...params });
     return this.parseFundingRate(this.recordOf(response.data), market);
   }
@@ -57,9 +56,7 @@ export class BitmartDerivatives extends BitmartPositions {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     const response = await this.publicGetContractPublicFundingRateHistory({
       symbol: market.id,
       limit,

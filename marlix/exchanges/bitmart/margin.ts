@@ -77,9 +77,7 @@ export class BitmartMargin extends BitmartFunds {
   }
 
   override async fetchBorrowInterest(code?: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchBorrowInterest', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchBorrowInterest', symbol);
     const request = { symbol: market.id, N: limit, start_time: since };
     const response = await this.privateGetSpotV1MarginIsolatedBorrowRecord({ ...request, ...params });
     const interests = this.parseBorrowInterests(this.safeRecords(response.data, 'records'), market);

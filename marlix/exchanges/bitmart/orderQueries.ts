@@ -35,9 +35,7 @@ type WaitingKind = 'trigger' | 'tp/sl' | undefined;
 export class BitmartOrderQueries extends BitmartBalance {
   /** The parameters `trigger`, `stopLossTakeProfit` (spot) and `trailing` (swaps) mean orders of these kinds. */
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelOrder', symbol);
     const { isTrigger, kindToCancel, query } = this.waitingFlags(params);
     const { clientOrderId, client_order_id, trailing, ...rest } = query;
     const clientId = clientOrderId ?? client_order_id;
@@ -73,9 +71,7 @@ export class BitmartOrderQueries extends BitmartBalance {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelOrders', symbol);
     if (!market.spot) throw this.typeRefusal('cancelOrders', market.type, 'spot');
     const request = { symbol: market.id, orderIds: params.clientOrderIds ? undefined : ids };
     const { data } = await this.privatePostSpotV4CancelOrders({ ...request, ...params });
@@ -172,9 +168,7 @@ export class BitmartOrderQueries extends BitmartBalance {
     limit?: Int,
     params: Dict = {},
   ) {
-    this.checkRequiredArgument('fetchOrdersByStatus', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrdersByStatus', symbol);
     if (!market.spot) throw this.typeRefusal('fetchOrdersByStatus', market.type, 'spot');
     const request = { symbol: market.id, offset: 1, N: 100, status: this.translate(statusFilters, status) };
     const response = await this.privateGetSpotV3Orders({ ...request, ...params });

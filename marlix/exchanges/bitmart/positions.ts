@@ -1,4 +1,4 @@
-import { BadSymbol, NotSupported } from '../../base/errors.ts';
+import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Liquidation, Market, Position, Str, Strings } from '../../base/records.ts';
 import { BitmartMargin } from './margin.ts';
@@ -52,8 +52,7 @@ export class BitmartPositions extends BitmartMargin {
     const [marginMode, query] = this.handleMarginModeAndParams('setLeverage', params);
     this.checkRequiredArgument('setLeverage', marginMode, 'marginMode', ['isolated', 'cross']);
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap) throw new BadSymbol(`${this.id} setLeverage() supports swap contracts only`);
+    const market = this.swapMarket('setLeverage', symbol);
     const request = { symbol: market.id, leverage: String(leverage), open_type: marginMode };
     return this.privatePostContractPrivateSubmitLeverage({ ...request, ...query });
   }
@@ -70,9 +69,7 @@ export class BitmartPositions extends BitmartMargin {
   }
 
   override async fetchMyLiquidations(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyLiquidations', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyLiquidations', symbol);
     if (!market.swap) throw new NotSupported(`${this.id} fetchMyLiquidations() supports swap markets only`);
     const request = this.contractHistoryRequest('fetchMyLiquidations', market, since, params);
     const orders = this.safeRecords(await this.privateGetContractPrivateOrderHistory(request), 'data');

@@ -388,12 +388,6 @@ export class bitopro extends BitoproApi {
     return this.parseTrades(response.data, market, since, limit);
   }
 
-  private async requiredMarket(methodName: string, symbol: Str): Promise<Market> {
-    this.checkRequiredArgument(methodName, symbol, 'symbol');
-    await this.loadMarkets();
-    return this.market(symbol);
-  }
-
   parseOrderStatus(status: Str): Str {
     return this.safeString(orderStatuses, status ?? '');
   }

@@ -36,9 +36,7 @@ export class BitrueOrderQueries extends BitrueMarketData {
 
   /** Of spot markets only: all that are no longer open. The exchange counts the open ones toward `limit`. */
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchClosedOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchClosedOrders', symbol);
     if (!market.spot) throw new NotSupported(`${this.id} fetchClosedOrders only support spot markets`);
     const request = { symbol: market.id, startTime: since, limit, ...params };
     const orders = this.parseOrders(await this.spotV1PrivateGetAllOrders(request), market);
@@ -79,7 +77,7 @@ export class BitrueOrderQueries extends BitrueMarketData {
     return orders;
   }
 
-  private async requiredMarket(operation: string, symbol: Str): Promise<Market> {
+  protected override async requiredMarket(operation: string, symbol: Str): Promise<Market> {
     this.checkRequiredArgument(operation, symbol, 'symbol');
     return this.loadMarket(operation, symbol);
   }

@@ -96,9 +96,7 @@ export class BitvavoOrders extends BitvavoOrderRequests {
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrder', symbol);
     const request = { market: market.id, orderId: this.orderIdOf('fetchOrder', id, params) };
     return this.parseFoundOrder(await this.privateGetOrder({ ...request, ...params }), market);
   }

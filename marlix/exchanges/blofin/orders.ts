@@ -95,9 +95,7 @@ export class BlofinOrders extends BlofinOrderRequests {
 
   /** Here both `trigger: true` and `tpsl: true` mean the stops of a position. */
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelOrders', symbol);
     const [usual, others] = this.handleMethodAndParams(
       params,
       'cancelOrders',

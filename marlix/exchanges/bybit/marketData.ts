@@ -34,9 +34,7 @@ export class BybitMarketData extends BybitBalance {
 
   /** Loads the markets and names one of them, with its category, in the request. */
   protected async requestForSymbol(operation: string, symbol: Str, params: Dict): Promise<[Market, Dict]> {
-    this.checkRequiredArgument(operation, symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket(operation, symbol);
     const [category, query] = this.getBybitType(operation, market, params);
     return [market, { symbol: market.id, category, ...query }];
   }

@@ -40,9 +40,7 @@ export class BybitOrderQueries extends BybitOrders {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelOrders', symbol);
     await this.requireUnifiedAccount('cancelOrders');
     const [category, others] = this.getBybitType('cancelOrders', market, params);
     if (category === 'inverse') {

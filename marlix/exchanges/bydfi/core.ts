@@ -2,7 +2,7 @@ import { lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { Dict, Int, Market, Str } from '../../base/records.ts';
+import type { Dict, Int, Str } from '../../base/records.ts';
 import { api, exceptions, features, options } from './tables.ts';
 
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
@@ -104,12 +104,6 @@ export class BydfiCore extends BydfiApi {
 
   protected isSuccess(response: Dict): boolean {
     return this.safeString(response, 'code') === '200';
-  }
-
-  protected async requiredMarket(methodName: string, symbol: Str): Promise<Market> {
-    this.checkRequiredArgument(methodName, symbol, 'symbol');
-    await this.loadMarkets();
-    return this.market(symbol);
   }
 
   /** The request with these settings, each from its own fields, the options of the operation or the options. */

@@ -114,12 +114,6 @@ export class CoinexOrderQueries extends CoinexBalance {
     ];
   }
 
-  protected async requiredMarket(methodName: string, symbol: Str): Promise<Market> {
-    this.checkRequiredArgument(methodName, symbol, 'symbol');
-    await this.loadMarkets();
-    return this.market(symbol);
-  }
-
   protected historyRequest(terms: Dict, since: Int, limit: Int, params: Dict): Dict {
     const [request, query] = this.handleUntilOption(
       'end_time',

@@ -247,9 +247,7 @@ export class coinmate extends CoinmateApi {
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrders', symbol);
     const response = await this.privatePostOrderHistory({ currencyPair: market.id, limit, ...params });
     return this.parseOrders(response.data, market, since, limit);
   }

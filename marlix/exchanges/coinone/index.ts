@@ -168,9 +168,7 @@ export class coinone extends CoinoneApi {
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
     const response = await this.v2PrivatePostOrderCompleteOrders({ currency: market.id, ...params });
     return this.parseTrades(response.completeOrders, market, since, limit);
   }
@@ -264,9 +262,7 @@ export class coinone extends CoinoneApi {
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrder', symbol);
     const response = await this.v2PrivatePostOrderQueryOrder({
       order_id: id,
       currency: market.id,

@@ -124,9 +124,7 @@ export class CoinsphOrders extends CoinsphMarketData {
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelAllOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelAllOrders', symbol);
     return this.parseOrders(
       await this.privateDeleteOpenapiV1OpenOrders({ symbol: market.id, ...params }),
       market,
@@ -142,18 +140,14 @@ export class CoinsphOrders extends CoinsphMarketData {
 
   /** Canceled orders are among them. */
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchClosedOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchClosedOrders', symbol);
     const request = this.historyRequest(market, since, limit);
     const response = await this.privateGetOpenapiV1HistoryOrders({ ...request, ...params });
     return this.parseOrders(response, market, since, limit);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
     const request = this.historyRequest(market, since, limit);
     const response = await this.privateGetOpenapiV1MyTrades({ ...request, ...params });
     return this.parseTrades(response, market, since, limit);

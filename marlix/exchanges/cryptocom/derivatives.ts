@@ -1,4 +1,4 @@
-import { BadRequest, BadSymbol } from '../../base/errors.ts';
+import { BadRequest } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -116,12 +116,6 @@ export class CryptocomDerivatives extends CryptocomFunds {
       fundingRate: this.safeNumber(raw, 'v'),
       timestamp: this.safeInteger(raw, 't'),
     });
-  }
-
-  private swapMarket(methodName: string, symbol: string): Market {
-    const market = this.market(symbol);
-    if (market.swap) return market;
-    throw new BadSymbol(`${this.id} ${methodName}() supports swap contracts only`);
   }
 
   override async fetchSettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -54,9 +54,7 @@ export class DeepcoinDerivatives extends DeepcoinPositions {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     const response = await this.publicGetDeepcoinTradeFundRateHistory({
       instId: market.id,
       size: limit,

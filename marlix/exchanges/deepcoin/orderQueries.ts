@@ -6,9 +6,7 @@ import { DeepcoinOrders } from './orders.ts';
 /** Cancels and lists orders and own trades. */
 export class DeepcoinOrderQueries extends DeepcoinOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelOrder', symbol);
     const { trigger, ...rest } = params;
     const request = { instId: market.id, ordId: id, ...rest };
     const response = trigger
@@ -61,18 +59,14 @@ export class DeepcoinOrderQueries extends DeepcoinOrders {
   }
 
   private async findOrder(operation: string, endpoint: Endpoint, id: string, symbol: Str, params: Dict) {
-    this.checkRequiredArgument(operation, symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket(operation, symbol);
     const response = await endpoint.call(this, { instId: market.id, ordId: id, ...params });
     return this.parseFoundOrder(this.recordOf(response.data), market);
   }
 
   /** The parameter `index` is the page, from 1. */
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOpenOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOpenOrders', symbol);
     const { trigger, ...rest } = params;
     const request = { instId: market.id, limit };
     const instType = this.convertToInstrumentType(market.type);

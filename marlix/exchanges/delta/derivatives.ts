@@ -1,4 +1,4 @@
-import { BadRequest, BadSymbol } from '../../base/errors.ts';
+import { BadRequest } from '../../base/errors.ts';
 import type {
   Currency,
   Dict,
@@ -17,8 +17,7 @@ import { DeltaPositions } from './positions.ts';
 export class DeltaDerivatives extends DeltaPositions {
   override async fetchFundingRate(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap) throw new BadSymbol(`${this.id} fetchFundingRate() supports swap contracts only`);
+    const market = this.swapMarket('fetchFundingRate', symbol);
     return this.parseFundingRate(await this.fetchRawTicker(market, params), market);
   }
 

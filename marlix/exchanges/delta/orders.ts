@@ -54,9 +54,7 @@ export class DeltaOrders extends DeltaMarketData {
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelOrder', symbol);
     const request = { id: this.orderIdAsNumber('cancelOrder', id), product_id: this.productId(market) };
     const response = await this.privateDeleteOrders({ ...request, ...params });
     return this.requireOrderId(this.parseOrder(this.resultOf(response), market), 'cancelOrder');

@@ -74,9 +74,7 @@ export class DeribitPositions extends DeribitFunds {
   }
 
   override async fetchMyLiquidations(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyLiquidations', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyLiquidations', symbol);
     const request = this.bankruptcyRequest('fetchMyLiquidations', market, since, limit);
     const response = await this.privateGetGetSettlementHistoryByInstrument({ ...request, ...params });
     return this.parseLiquidations(

@@ -5,9 +5,7 @@ import { PAGE_SIZE } from './tables.ts';
 /** Cancels orders, and lists them and their trades. */
 export class DeriveOrderQueries extends DeriveOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
-    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelOrder', symbol);
     const [isTrigger, afterTrigger] = this.handleParamBool2(params, 'trigger', 'stop');
     const [label, rest] = this.handleParamString2(afterTrigger, 'label', 'clientOrderId');
     const [subaccountId, query] = this.handleDeriveSubaccountId('cancelOrder', rest);

@@ -1,4 +1,4 @@
-import { BadRequest, BadSymbol } from '../../base/errors.ts';
+import { BadRequest } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -16,8 +16,7 @@ import { DigifinexPositions } from './positions.ts';
 export class DigifinexDerivatives extends DigifinexPositions {
   override async fetchFundingRate(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap) throw new BadSymbol(`${this.id} fetchFundingRate() supports swap contracts only`);
+    const market = this.swapMarket('fetchFundingRate', symbol);
     const response = await this.publicSwapGetPublicFundingRate({ instrument_id: market.id, ...params });
     return this.parseFundingRate(this.recordOf(response.data), market);
   }
@@ -45,9 +44,7 @@ export class DigifinexDerivatives extends DigifinexPositions {
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap)
-      throw new BadSymbol(`${this.id} fetchFundingRateHistory() supports swap contracts only`);
+    const market = this.swapMarket('fetchFundingRateHistory', symbol);
     const request = { ...this.scopeOf('swap', market, since), limit };
     const { data } = this.recordOf(
       await this.publicSwapGetPublicFundingRateHistory({ ...request, ...params }),

@@ -1,4 +1,4 @@
-import { BadRequest, BadSymbol } from '../../base/errors.ts';
+import { BadRequest } from '../../base/errors.ts';
 import type {
   Dict,
   LeverageTier,
@@ -82,8 +82,7 @@ export class DigifinexPositions extends DigifinexMargin {
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap) throw new BadSymbol(`${this.id} setLeverage() supports swap contracts only`);
+    const market = this.swapMarket('setLeverage', symbol);
     if (leverage < 1 || leverage > 100)
       throw new BadRequest(`${this.id} leverage should be between 1 and 100`);
     const [given, query] = this.handleOptionAndParams(params, 'setLeverage', 'marginMode');

@@ -89,9 +89,7 @@ export class DydxMarketData extends DydxCore {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     const [until, query] = this.handleParamInteger(params, 'until');
     const request = { market: market.id, limit, effectiveBeforeOrAt: this.iso8601(until) };
     const response = await this.indexerGetHistoricalFundingMarket({ ...request, ...query });

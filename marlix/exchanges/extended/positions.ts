@@ -75,9 +75,7 @@ export class ExtendedPositions extends ExtendedFunds {
   }
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Leverage> {
-    this.checkRequiredArgument('setLeverage', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('setLeverage', symbol);
     const request = { market: market.id, leverage: this.numberToString(leverage) };
     const response = await this.v1PrivatePatchUserLeverage({ ...request, ...params });
     return this.parseLeverage(this.recordOf(response.data), market);

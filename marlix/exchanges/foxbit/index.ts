@@ -485,9 +485,7 @@ export class foxbit extends FoxbitApi {
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
     const request = { market_symbol: market.id, ...this.pageOf(since, limit) };
     const response = await this.v3PrivateGetTrades({ ...request, ...params });
     return this.parseTrades(response.data, market, since, limit);

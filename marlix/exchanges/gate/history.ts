@@ -149,9 +149,7 @@ export class GateHistory extends GateFunds {
   }
 
   override async fetchSettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchSettlementHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchSettlementHistory', symbol);
     const [type, query] = this.handleProductAndParams('fetchSettlementHistory', market, params);
     if (type !== 'option') {
       throw new NotSupported(`${this.id} fetchSettlementHistory() supports option markets only`);
@@ -206,9 +204,7 @@ export class GateHistory extends GateFunds {
   }
 
   override async fetchMyLiquidations(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyLiquidations', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyLiquidations', symbol);
     const [request] = this.prepareRequest(market);
     if (market.option) request.underlying = this.underlyingOf(market);
     else request.limit = limit;

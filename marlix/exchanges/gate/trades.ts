@@ -1,4 +1,3 @@
-import { BadSymbol } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -114,7 +113,7 @@ export class GateTrades extends GateMarketData {
 
   override async fetchFundingRate(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
-    const [request] = this.prepareRequest(this.swapMarket(symbol, 'fetchFundingRate'));
+    const [request] = this.prepareRequest(this.swapMarket('fetchFundingRate', symbol));
     return this.parseFundingRate(
       await this.publicFuturesGetSettleContractsContract({ ...request, ...params }),
     );
@@ -125,12 +124,6 @@ export class GateTrades extends GateMarketData {
     const [request, rest] = this.prepareListRequest('swap', params, this.getMarketFromSymbols(symbols));
     const response = await this.publicFuturesGetSettleContracts({ ...request, ...rest });
     return this.parseFundingRates(response, this.marketSymbols(symbols));
-  }
-
-  private swapMarket(symbol: string, methodName: string): Market {
-    const market = this.market(symbol);
-    if (market.swap) return market;
-    throw new BadSymbol(`${this.id} ${methodName}() supports swap contracts only`);
   }
 
   override parseFundingRate(raw: Dict, market?: Market): FundingRate {
@@ -162,7 +155,7 @@ export class GateTrades extends GateMarketData {
         query,
       );
     }
-    const market = this.swapMarket(symbol, 'fetchFundingRateHistory');
+    const market = this.swapMarket('fetchFundingRateHistory', symbol);
     const [base] = this.prepareRequest(market);
     const [range, rest] = this.prepareRange(since, limit, query);
     const response = await this.publicFuturesGetSettleFundingRate({ ...base, ...range, ...rest });

@@ -120,9 +120,7 @@ export class gemini extends GeminiMarkets {
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
     const request = { symbol: market.id, limit_trades: limit, timestamp: since && Math.floor(since / 1000) };
     const response = await this.privatePostV1Mytrades({ ...request, ...params });
     return this.parseTrades(response, market, since, limit);

@@ -41,9 +41,7 @@ export class HashkeyOrderQueries extends HashkeyBalance {
 
   /** The parameter `side` leaves the orders of the other side alone. */
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelAllOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelAllOrders', symbol);
     const request = { symbol: market.id, ...params };
     const response = this.isSwapType('cancelAllOrders', market.type)
       ? await this.privateDeleteApiV1FuturesBatchOrders(request)

@@ -49,9 +49,7 @@ export class HashkeyPositions extends HashkeyFunds {
   }
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Leverage> {
-    this.checkRequiredArgument('setLeverage', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('setLeverage', symbol);
     const response = await this.privatePostApiV1FuturesLeverage({ leverage, symbol: market.id, ...params });
     return this.parseLeverage(response, market);
   }

@@ -176,9 +176,7 @@ export class HibachiMarketData extends HibachiCore {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     const response = await this.publicGetMarketDataFundingRates({ symbol: market.id, ...params });
     return this.parseFundingRateHistories(response.data, market, since, limit);
   }

@@ -1,4 +1,4 @@
-import { BadSymbol, NotSupported } from '../../base/errors.ts';
+import { NotSupported } from '../../base/errors.ts';
 import type {
   Dict,
   FundingRate,
@@ -23,8 +23,7 @@ export class HitbtcDerivatives extends HitbtcPositions {
 
   private async fetchSwapInfo(methodName: string, symbol: string, params: Dict): Promise<[Dict, Market]> {
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap) throw new BadSymbol(`${this.id} ${methodName}() supports swap contracts only`);
+    const market = this.swapMarket(methodName, symbol);
     return [await this.publicGetPublicFuturesInfoSymbol({ symbol: market.id, ...params }), market];
   }
 

@@ -207,8 +207,7 @@ export class HitbtcPositions extends HitbtcFunds {
       );
     }
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap) throw new BadSymbol(`${this.id} setLeverage() supports swap contracts only`);
+    const market = this.swapMarket('setLeverage', symbol);
     const most = this.safeInteger(market.limits.leverage, 'max', 50);
     if (leverage < 1 || leverage > most) {
       throw new BadRequest(`${this.id} setLeverage() leverage should be between 1 and ${most} for ${symbol}`);

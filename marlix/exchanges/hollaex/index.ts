@@ -353,9 +353,7 @@ export class hollaex extends HollaexApi {
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelAllOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelAllOrders', symbol);
     return this.parseOrders(await this.privateDeleteOrderAll({ symbol: market.id, ...params }), market);
   }
 

@@ -184,9 +184,7 @@ export class HtxOrderQueries extends HtxMarketData {
   }
 
   async fetchContractOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
-    this.checkRequiredArgument('fetchContractOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchContractOrders', symbol);
     const [condition, afterCondition] = this.handleConditionAndParams(Boolean(market.linear), params);
     const [range, query] = this.handleUntilOption('end_time', { start_time: since }, afterCondition);
     const response = market.linear

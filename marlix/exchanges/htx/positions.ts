@@ -163,9 +163,7 @@ export class HtxPositions extends HtxCancel {
   }
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
-    this.checkRequiredArgument('setLeverage', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('setLeverage', symbol);
     const [type, afterType] = this.handleMarketTypeAndParams('setLeverage', market, params);
     const request = { lever_rate: leverage, ...this.contractField(market) };
     if (market.linear) {

@@ -145,9 +145,7 @@ export class HtxStatistics extends HtxLoans {
   }
 
   override async fetchSettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchSettlementHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchSettlementHistory', symbol);
     const [range, query] = this.handleUntilOption('end_time', { start_time: since }, params);
     let response: Dict;
     if (market.linear) {

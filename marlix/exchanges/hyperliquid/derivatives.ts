@@ -33,9 +33,7 @@ export class HyperliquidDerivatives extends HyperliquidPositions {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     const startTime = since ?? this.milliseconds() - (limit ?? 500) * HOUR_MS;
     const terms = { type: 'fundingHistory', coin: market.baseName, startTime };
     const [request, query] = this.handleUntilOption('endTime', terms, params);

@@ -23,9 +23,7 @@ export class HyperliquidOrderQueries extends HyperliquidOrders {
   }
 
   async cancelTwapOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
-    this.checkRequiredArgument('cancelTwapOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelTwapOrder', symbol);
     const action = {
       type: 'twapCancel',
       a: this.assetOf(market),

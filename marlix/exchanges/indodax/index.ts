@@ -270,9 +270,7 @@ export class indodax extends IndodaxApi {
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
-    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrder', symbol);
     const response = await this.privatePostGetOrder({ pair: market.id, order_id: id, ...params });
     return { ...this.parseFoundOrder(this.safeDict(response.return, 'order'), market), info: response };
   }
@@ -290,9 +288,7 @@ export class indodax extends IndodaxApi {
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchClosedOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchClosedOrders', symbol);
     const response = await this.privatePostOrderHistory({ pair: market.id, ...params });
     const orders = this.parseOrders(this.recordOf(response.return).orders, market);
     return this.filterBySinceLimit(this.filterBy(orders, 'status', 'closed'), since, limit);

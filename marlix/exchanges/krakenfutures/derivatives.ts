@@ -38,9 +38,7 @@ export class KrakenfuturesDerivatives extends KrakenfuturesPositions {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     if (!market.swap)
       throw new BadRequest(`${this.id} fetchFundingRateHistory() supports swap contracts only`);
     const response = await this.publicGetHistoricalfundingrates({

@@ -66,9 +66,7 @@ export class KrakenfuturesPositions extends KrakenfuturesFunds {
   }
 
   override async fetchLeverage(symbol: string, params: Dict = {}) {
-    this.checkRequiredArgument('fetchLeverage', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchLeverage', symbol);
     const response = await this.privateGetLeveragepreferences({ symbol: market.id.toUpperCase(), ...params });
     return this.parseLeverage(this.recordOf(this.safeList(response, 'leveragePreferences')), market);
   }

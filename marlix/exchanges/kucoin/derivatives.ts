@@ -59,9 +59,7 @@ export class KucoinDerivatives extends KucoinFunds {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     const [isUta, rest] = this.handleOptionAndParams(params, 'fetchFundingRateHistory', 'uta', false);
     const start = since ?? 0;
     const end = this.safeInteger2(rest, 'until', 'till', this.milliseconds());

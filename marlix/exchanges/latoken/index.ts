@@ -337,9 +337,7 @@ export class latoken extends LatokenApi {
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOpenOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOpenOrders', symbol);
     const [kind, query] = this.handleOrderKind(params);
     const method = `privateGetAuth${kind}PairCurrencyQuoteActive` as const;
     return this.parseOrders(await this[method]({ ...this.pairOf(market), ...query }), market, since, limit);

@@ -1,17 +1,11 @@
 import { BadRequest } from '../../base/errors.ts';
-import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import type { Dict, Int, Order, Str } from '../../base/records.ts';
 import { LbankBalance } from './balance.ts';
 
 const DAY_MS = 86_400_000;
 
 /** Finds and cancels orders, and lists own trades. Each needs the symbol. */
 export class LbankOrderQueries extends LbankBalance {
-  private async requiredMarket(methodName: string, symbol: Str): Promise<Market> {
-    this.checkRequiredArgument(methodName, symbol, 'symbol');
-    await this.loadMarkets();
-    return this.market(symbol);
-  }
-
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
     const sources = ['fetchOrderSupplement', 'fetchOrderDefault'] as const;
     const [method, query] = this.handleMethodAndParams(params, 'fetchOrder', sources, {

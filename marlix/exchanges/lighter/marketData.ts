@@ -4,9 +4,7 @@ import { LighterMarkets } from './markets.ts';
 /** Tickers, books, candles and funding rates. */
 export class LighterMarketData extends LighterMarkets {
   override async fetchTicker(symbol: string, params: Dict = {}) {
-    this.checkRequiredArgument('fetchTicker', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchTicker', symbol);
     const [raw = {}] = await this.fetchMarketDetails({ market_id: market.id, ...params });
     return this.parseTicker(raw, market);
   }
@@ -34,9 +32,7 @@ export class LighterMarketData extends LighterMarkets {
   }
 
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrderBook', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrderBook', symbol);
     const request = { market_id: market.id, limit: this.cappedLimit(limit) };
     const response = await this.publicGetOrderBookOrders({ ...request, ...params });
     return this.parseOrderBook(
@@ -51,9 +47,7 @@ export class LighterMarketData extends LighterMarkets {
   }
 
   override async fetchOHLCV(symbol: string, timeframe = '1h', since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOHLCV', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOHLCV', symbol);
     const { start, end, until, query } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: 100,
     });

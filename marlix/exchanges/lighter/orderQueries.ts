@@ -53,18 +53,14 @@ export class LighterOrderQueries extends LighterOrders {
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOpenOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOpenOrders', symbol);
     const query = await this.authorized('fetchOpenOrders', params);
     const response = await this.privateGetAccountActiveOrders({ market_id: market.id, ...query });
     return this.parseOrders(this.listOf(response, 'orders'), market, since, limit);
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchClosedOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchClosedOrders', symbol);
     const query = await this.authorized('fetchClosedOrders', params);
     const request = {
       market_id: market.id,

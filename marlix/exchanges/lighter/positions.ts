@@ -105,9 +105,7 @@ export class LighterPositions extends LighterFunds {
         `${this.id} setMargin() requires a direction parameter either 1 (increase margin) or 0 (decrease margin)`,
       );
     }
-    this.checkRequiredArgument('setMargin', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('setMargin', symbol);
     const fields = {
       market_index: this.wholeNumber(market.id),
       usdc_amount: this.unitsOf('setMargin', 'USDC', amount),

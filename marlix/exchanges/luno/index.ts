@@ -168,9 +168,7 @@ export class luno extends LunoApi {
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
     const response = await this.privateGetListtrades({ pair: market.id, since, limit, ...params });
     return this.parseTrades(response.trades, market, since, limit);
   }

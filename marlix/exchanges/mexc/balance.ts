@@ -100,9 +100,7 @@ export class MexcBalance extends MexcMarketData {
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
     const [type, afterType] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
     if (isSpotType(type)) {
       const start = { symbol: market.id, startTime: since, limit };

@@ -182,9 +182,7 @@ export class MexcDerivatives extends MexcOrders {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     const request = { symbol: market.id, page_size: limit, ...params };
     const { data } = await this.contractPublicGetFundingRateHistory(request);
     return this.parseFundingRateHistories(this.safeList(data, 'resultList', []), market, since, limit);

@@ -83,9 +83,7 @@ export class MexcOrderQueries extends MexcBalance {
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrder', symbol);
     const [isSpot, marginMode, query] = this.handleSpotAndParams('fetchOrder', market, params);
     if (!isSpot) {
       const request = { order_id: id, symbol: market.id, ...query };

@@ -236,9 +236,7 @@ export class OkxDerivatives extends OkxPositions {
   }
 
   override async fetchSettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchSettlementHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchSettlementHistory', symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchSettlementHistory', market, params);
     const instType = this.convertToInstrumentType(type);
     if (instType !== 'FUTURES' && instType !== 'OPTION') {

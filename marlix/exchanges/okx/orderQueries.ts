@@ -97,9 +97,7 @@ export class OkxOrderQueries extends OkxOrders {
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrder', symbol);
     const { isAlgo, query } = this.orderKind('fetchOrder', params);
     const { ordType, ...rest } = this.omit(query, clientIdKeys);
     const clientId = this.textOf(query, ...clientIdKeys);

@@ -155,9 +155,7 @@ export class ParadexMarketData extends ParadexMarkets {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     const request = this.historyRequest(market.id, since, Math.min(limit ?? 1000, 5000), params);
     return this.parseFundingRateHistories(
       this.resultsOf(await this.publicGetFundingData(request)),

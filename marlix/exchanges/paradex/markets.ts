@@ -51,9 +51,7 @@ export class ParadexMarkets extends ParadexSession {
   }
 
   override async fetchTradingFee(symbol: string, params: Dict = {}) {
-    this.checkRequiredArgument('fetchTradingFee', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchTradingFee', symbol);
     const response = await this.publicGetMarkets({ market: market.id, ...params });
     return this.parseTradingFee(this.recordOf(response.results), market);
   }

@@ -1,4 +1,4 @@
-import { BadRequest, BadSymbol } from '../../base/errors.ts';
+import { BadRequest } from '../../base/errors.ts';
 import type {
   Dict,
   FundingHistoryEntry,
@@ -14,8 +14,7 @@ import { PhemexPositions } from './positions.ts';
 export class PhemexDerivatives extends PhemexPositions {
   override async fetchFundingRate(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap) throw new BadSymbol(`${this.id} fetchFundingRate() supports swap contracts only`);
+    const market = this.swapMarket('fetchFundingRate', symbol);
     const method = market.linear ? 'v2GetMdV2Ticker24hr' : 'v1GetMdTicker24hr';
     const response = await this[method]({ symbol: market.id, ...params });
     return this.parseFundingRate(this.recordOf(response.result), market);

@@ -1,17 +1,11 @@
 import { OrderNotFound } from '../../base/errors.ts';
-import type { Dict, Int, Market, Str } from '../../base/records.ts';
+import type { Dict, Int, Str } from '../../base/records.ts';
 import { PhemexOrders } from './orders.ts';
 
 const MOST_TRADES = 200;
 
 /** Cancels and looks up orders, and lists the user's own trades. */
 export class PhemexOrderQueries extends PhemexOrders {
-  protected async requiredMarket(methodName: string, symbol: Str): Promise<Market> {
-    this.checkRequiredArgument(methodName, symbol, 'symbol');
-    await this.loadMarkets();
-    return this.market(symbol);
-  }
-
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrder', symbol);
     const [order, query] = this.namedOrder('cancelOrder', id, market, params);

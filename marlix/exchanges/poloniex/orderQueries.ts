@@ -5,9 +5,7 @@ import { PoloniexOrders } from './orders.ts';
 /** Cancels and looks up orders, and lists the user's own trades. */
 export class PoloniexOrderQueries extends PoloniexOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelOrder', symbol);
     const { clientOrderId, trigger, stop, ...query } = params;
     let raw;
     if (market.spot) {

@@ -47,9 +47,7 @@ export class PoloniexPositions extends PoloniexFunds {
 
   /** Needs the parameter `marginMode`; with `hedged` also `posSide` ("LONG", "SHORT"). */
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
-    this.checkRequiredArgument('setLeverage', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('setLeverage', symbol);
     const [mgnMode, { hedged, ...query }] = this.requiredMarginMode('setLeverage', params);
     if (hedged === true && !query.posSide) {
       throw new ArgumentsRequired(

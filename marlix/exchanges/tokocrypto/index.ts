@@ -376,9 +376,7 @@ export class tokocrypto extends TokocryptoApi {
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrders', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrders', symbol);
     const response = await this.privateGetOpenV1Orders({
       symbol: market.id,
       startTime: since,
@@ -397,9 +395,7 @@ export class tokocrypto extends TokocryptoApi {
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
     const [endTime, query] = this.handleParamInteger2(params, 'until', 'endTime');
     const request = { symbol: market.id, startTime: since, endTime, limit, ...query };
     return this.parseTrades(

@@ -56,9 +56,7 @@ export class ToobitOrderQueries extends ToobitBalance {
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchOrder', symbol);
     const request = { orderId: id || undefined, ...params };
     const response = market.spot
       ? await this.privateGetApiV1SpotOrder(request)
@@ -105,9 +103,7 @@ export class ToobitOrderQueries extends ToobitBalance {
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchMyTrades', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchMyTrades', symbol);
     const [type, rest] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
     const [request, query] = this.handleUntilOption(
       'endTime',

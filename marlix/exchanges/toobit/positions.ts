@@ -1,4 +1,4 @@
-import { BadRequest, BadSymbol } from '../../base/errors.ts';
+import { BadRequest } from '../../base/errors.ts';
 import type { Dict, Leverage, Market, Position, Str, Strings } from '../../base/records.ts';
 import { positionTerms } from '../../protocols/coinsAndContracts.ts';
 import { ToobitFunds } from './funds.ts';
@@ -8,8 +8,7 @@ export class ToobitPositions extends ToobitFunds {
   override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setMarginMode', symbol, 'symbol');
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap) throw new BadSymbol(`${this.id} setMarginMode() supports swap contracts only`);
+    const market = this.swapMarket('setMarginMode', symbol);
     const request = { symbol: market.id, marginType: marginMode.toUpperCase() };
     return this.privatePostApiV1FuturesMarginType({ ...request, ...params });
   }

@@ -42,9 +42,7 @@ export class WeexDerivatives extends WeexPositions {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
     const response = await this.contractGetCapiV3MarketFundingRate(
       this.historyRequest(market, since, limit, params),
     );

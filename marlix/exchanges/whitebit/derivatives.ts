@@ -67,9 +67,7 @@ export class WhitebitDerivatives extends WhitebitPositions {
   }
 
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('fetchFundingHistory', symbol);
     const terms = { market: market.id, startDate: since, limit };
     const [request, query] = this.handleUntilOption('endDate', terms, params);
     const response = await this.v4PrivatePostCollateralAccountFundingHistory({ ...request, ...query });

@@ -6,9 +6,7 @@ import { WhitebitOrders } from './orders.ts';
 /** Cancels and looks up orders, and lists the user's own trades. */
 export class WhitebitOrderQueries extends WhitebitOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('cancelOrder', symbol);
     const request = { market: market.id, orderId: this.orderIdAsNumber('cancelOrder', id) };
     const response = await this.v4PrivatePostOrderCancel({ ...request, ...params });
     return this.requireOrderId(this.parseOrder(this.recordOf(response), market), 'cancelOrder');

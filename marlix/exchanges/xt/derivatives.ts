@@ -1,4 +1,3 @@
-import { BadSymbol } from '../../base/errors.ts';
 import type {
   Dict,
   FundingHistoryEntry,
@@ -17,8 +16,7 @@ export class XtDerivatives extends XtPositions {
   private async swapRouteOf(methodName: string, symbol: Str, params: Dict) {
     this.checkRequiredArgument(methodName, symbol, 'symbol');
     await this.loadMarkets();
-    const market = this.market(symbol);
-    if (!market.swap) throw new BadSymbol(`${this.id} ${methodName}() supports swap contracts only`);
+    const market = this.swapMarket(methodName, symbol);
     const [family, query] = this.contractFamilyOf(methodName, market, params);
     return { market, family, query };
   }

@@ -74,9 +74,7 @@ export class XtPositions extends XtFunds {
 
   /** "cross" or "isolated". The parameter `positionSide` ("LONG", "SHORT") is required. */
   override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<Dict> {
-    this.checkRequiredArgument('setMarginMode', symbol, 'symbol');
-    await this.loadMarkets();
-    const market = this.market(symbol);
+    const market = await this.requiredMarket('setMarginMode', symbol);
     // Only the linear family has this path; it serves both.
     const [, query] = this.contractFamilyOf('setMarginMode', market, params);
     const positionType = this.safeString(

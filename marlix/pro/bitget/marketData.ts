@@ -1,4 +1,4 @@
-import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, OHLCV, Strings, Ticker, Trade } from '../../base/records.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
@@ -121,9 +121,7 @@ export class BitgetStreamMarketData extends BitgetStreamCore {
 
   override async watchTradesForSymbols(symbols: string[], since?: Int, limit?: Int, params: Dict = {}) {
     const methodName = 'watchTradesForSymbols';
-    if (!symbols?.length) {
-      throw new ArgumentsRequired(`${this.id} watchTradesForSymbols() requires a non-empty array of symbols`);
-    }
+    this.requireSymbols('watchTradesForSymbols', symbols);
     const [uta, query] = this.handleUtaAndParams(methodName, params);
     const trades = await this.watchRecords('trades', symbols, since, limit, (feeds) =>
       uta

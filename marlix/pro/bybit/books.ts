@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
+import { BadRequest } from '../../base/errors.ts';
 import type { Dict, Int, Market, OrderBook, Strings, Ticker } from '../../base/records.ts';
 import type { MarketFeed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
@@ -10,11 +10,7 @@ const optionDepths = { offered: [25, 100], standard: 100 };
 /** Order books, and the best prices, which are a book of one level. Updates apply as they come. */
 export class BybitStreamBooks extends BybitStreamMarketData {
   override async watchOrderBookForSymbols(symbols: string[], limit?: Int, params: Dict = {}) {
-    if (!symbols?.length) {
-      throw new ArgumentsRequired(
-        `${this.id} watchOrderBookForSymbols() requires a non-empty array of symbols`,
-      );
-    }
+    this.requireSymbols('watchOrderBookForSymbols', symbols);
     return this.watchBooks(
       'orderbook',
       symbols,

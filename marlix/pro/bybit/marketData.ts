@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
+import { BadRequest } from '../../base/errors.ts';
 import type { Dict, Int, Liquidation, Market, OHLCV, Strings, Trade } from '../../base/records.ts';
 import type { MarketFeed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
@@ -46,9 +46,7 @@ export class BybitStreamMarketData extends BybitStreamCore {
   }
 
   override async watchTradesForSymbols(symbols: string[], since?: Int, limit?: Int, params: Dict = {}) {
-    if (!symbols?.length) {
-      throw new ArgumentsRequired(`${this.id} watchTradesForSymbols() requires a non-empty array of symbols`);
-    }
+    this.requireSymbols('watchTradesForSymbols', symbols);
     return this.watchRecords('trades', symbols, since, limit, (feeds) =>
       this.watchPublic('watchTrades', feeds, 'publicTrade', params),
     );

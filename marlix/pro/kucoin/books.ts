@@ -1,4 +1,4 @@
-import { ArgumentsRequired, ExchangeError } from '../../base/errors.ts';
+import { ExchangeError } from '../../base/errors.ts';
 import type { Dict, Int } from '../../base/records.ts';
 import type { BookUpdate } from '../../base/ws/bookUpdates.ts';
 import type { BookSource, MarketFeed, Stream } from '../../base/ws/feeds.ts';
@@ -26,11 +26,7 @@ export class KucoinStreamBooks extends KucoinStreamMarketData {
 
   /** Always on the classic streams. */
   override async watchOrderBookForSymbols(symbols: string[], limit?: Int, params: Dict = {}) {
-    if (!symbols?.length) {
-      throw new ArgumentsRequired(
-        `${this.id} watchOrderBookForSymbols() requires a non-empty array of symbols`,
-      );
-    }
+    this.requireSymbols('watchOrderBookForSymbols', symbols);
     if (!offeredLimits.has(limit)) {
       throw new ExchangeError(
         `${this.id} watchOrderBook 'limit' argument must be undefined, 5, 20, 50 or 100`,

@@ -181,9 +181,7 @@ export class KucoinStreamMarketData extends KucoinStreamCore {
 
   /** Always on the classic streams. */
   override async watchTradesForSymbols(symbols: string[], since?: Int, limit?: Int, params: Dict = {}) {
-    if (!symbols?.length) {
-      throw new ArgumentsRequired(`${this.id} watchTradesForSymbols() requires a non-empty array of symbols`);
-    }
+    this.requireSymbols('watchTradesForSymbols', symbols);
     return this.watchRecords('trades', symbols, since, limit, (feeds) => {
       const channel = feeds[0]!.market.contract ? '/contractMarket/execution' : '/market/match';
       return this.subscribeMultiple(channel, this.ofOneType(feeds), params);

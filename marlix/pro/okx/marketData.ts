@@ -100,9 +100,7 @@ export class OkxStreamMarketData extends OkxStreamCore {
 
   /** The `channel` "trades-all" tells each trade apart, and needs credentials. */
   override async watchTradesForSymbols(symbols: string[], since?: Int, limit?: Int, params: Dict = {}) {
-    if (!symbols?.length) {
-      throw new ArgumentsRequired(`${this.id} watchTradesForSymbols() requires a non-empty array of symbols`);
-    }
+    this.requireSymbols('watchTradesForSymbols', symbols);
     const channel = this.tradeChannel(params);
     return this.watchRecords(tradeStreams[channel], symbols, since, limit, async (feeds) => {
       const access = channel === 'trades-all' ? 'business' : 'public';

@@ -186,7 +186,7 @@ testStreams(weex, { apiKey: 'key', secret: 'secret', password: 'phrase' }, marke
   },
 
   'positions on one side are kept apart by their ids': {
-    settings: { newUpdates: false },
+    settings: { options: { newUpdates: false } },
     call: async (exchange) => [
       await sizesOf(exchange.watchPositions([])),
       await sizesOf(exchange.watchPositions([swap])),

@@ -1,4 +1,4 @@
-import { NotSupported, RequestTimeout, UnsubscribeError } from '../../errors.ts';
+import { ArgumentsRequired, NotSupported, RequestTimeout, UnsubscribeError } from '../../errors.ts';
 import type { Str } from '../../records.ts';
 import { Deferred } from '../../ws/deferred.ts';
 import {
@@ -126,6 +126,11 @@ export class SubscriptionsLink extends ClientsLink {
       if (subject !== undefined || subscription.leaving!.id === oldest)
         this.#finishLeaving(client, subscription);
     }
+  }
+
+  protected requireSymbols(methodName: string, symbols: Symbols): void {
+    if (symbols?.length) return;
+    throw new ArgumentsRequired(`${this.id} ${methodName}() requires a non-empty array of symbols`);
   }
 
   protected sendSubscription(client: StreamClient, subscriptions: Subscription[]): void {
