@@ -4,6 +4,7 @@ const checks = [
   ['oxfmt', '--check', '.'],
   ['oxlint', '--type-aware', '--deny-warnings'],
   ['tsc', '--noEmit'],
+  ['tsx', 'scripts/exchangeTable.ts', '--check'],
 ];
 
 const results = await Promise.all(checks.map(runCheck));

@@ -41,7 +41,7 @@ const page = `# Exchanges
 
 ${rows.length} exchanges, ${streamingClasses.size} of them with streams. The id is the name of the class.
 
-- **Credentials** are the settings that private calls need.
+- **Credentials** are the settings that private calls need. dydx takes \`walletAddress\` to read and \`privateKey\` to sign; the streams of bitopro also need \`login\`.
 - **Sandbox:** "sandbox" is turned on by \`setSandboxMode(true)\`, "demo" by \`enableDemoTrading(true)\`.
 - **Streams** come from the class of the same id in \`pro\`. With "trading" it also places orders over its connection.
 

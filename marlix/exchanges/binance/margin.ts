@@ -10,7 +10,7 @@ import type {
   Market,
   Str,
 } from '../../base/records.ts';
-import { BinanceConvert } from './convert.ts';
+import { BinanceConversions } from './conversions.ts';
 import type { EndpointName } from './core.ts';
 
 /** Rates are daily. */
@@ -18,7 +18,7 @@ const DAY = 86_400_000;
 const MOST_RATES = 93;
 
 /** Borrowing on cross and isolated margin. */
-export class BinanceMargin extends BinanceConvert {
+export class BinanceMargin extends BinanceConversions {
   override async fetchBorrowRateHistory(code: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const count = limit ?? MOST_RATES;

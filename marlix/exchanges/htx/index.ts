@@ -1,4 +1,4 @@
-import { HtxStatistics } from './statistics.ts';
+import { HtxDerivatives } from './derivatives.ts';
 
 /** HTX: spot and margin on one host; linear and inverse contracts on another. */
-export class htx extends HtxStatistics {}
+export class htx extends HtxDerivatives {}

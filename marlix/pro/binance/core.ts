@@ -8,7 +8,7 @@ import { binance as binanceRest } from '../../exchanges/binance/index.ts';
 import { streamDescription } from './description.ts';
 
 /** What the streams call the two sides of the futures. */
-export const typesOfSides = { linear: 'future', inverse: 'delivery' } as const;
+const typesOfSides = { linear: 'future', inverse: 'delivery' } as const;
 
 /** The futures send these channels, which are the busiest, from an address of their own. */
 const publicChannels = new Set(['depth', 'rpiDepth', 'bookTicker', 'trade']);

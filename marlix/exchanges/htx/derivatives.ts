@@ -11,12 +11,12 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
-import { HtxLoans } from './loans.ts';
+import { HtxMargin } from './margin.ts';
 
 const openInterestPeriods = { '1h': '60min', '4h': '4hour', '12h': '12hour', '1d': '1day' };
 
 /** Public data about contracts: leverage tiers, open interest, settlements and liquidations. */
-export class HtxStatistics extends HtxLoans {
+export class HtxDerivatives extends HtxMargin {
   override async fetchLeverageTiers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.contractPublicGetLinearSwapApiV1SwapAdjustfactor(params);

@@ -19,7 +19,7 @@ interface GiftCode {
 }
 
 /** Conversions without an order book, and gift cards. */
-export class BinanceConvert extends BinanceFees {
+export class BinanceConversions extends BinanceFees {
   override async fetchConvertCurrencies(params: Dict = {}): Promise<Currencies> {
     await this.loadMarkets();
     const response = await this.sapiGetConvertAssetInfo(params);

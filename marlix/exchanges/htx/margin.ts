@@ -24,7 +24,7 @@ const fundingHistoryEndpoints = {
 } as const;
 
 /** What borrowed money and open contracts cost: margin loans and funding. */
-export class HtxLoans extends HtxFunds {
+export class HtxMargin extends HtxFunds {
   override async fetchIsolatedBorrowRates(params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.spotPrivateGetV1MarginLoanInfo(params);
