@@ -55,6 +55,10 @@ const checkCancelAll: Check = (exchange, operation, values) => {
 /** Each holds for the operation's twin that ends in "Ws" as well. */
 const checks: { [operation: string]: Check } = {
   createOrder: checkOrderAt(1),
+  createSpotOrder: checkOrderAt(1),
+  createContractOrder: checkOrderAt(1),
+  createSwapOrder: checkOrderAt(1),
+  createUtaOrder: checkOrderAt(1),
   editOrder: checkOrderAt(2),
   createTwapOrder: checkTwap,
   createOrders: checkBatch,

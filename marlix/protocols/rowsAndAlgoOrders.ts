@@ -1,15 +1,17 @@
 import { ArgumentsRequired, NotSupported } from '../base/errors.ts';
 import type { Exchange } from '../base/exchange.ts';
 import { Precise } from '../base/precise.ts';
-import type { Dict, ExchangeStatus, Market, Str, TradingFees } from '../base/records.ts';
+import type { Dict, ExchangeStatus, Int, Market, Str, TradingFees } from '../base/records.ts';
 import {
   isDictionary,
   omit,
   safeBool2,
+  safeInteger,
   safeRecords,
   safeString,
   safeStringN,
   safeText,
+  safeTimestamp,
 } from '../base/support/index.ts';
 
 // What woo and the venues of the Orderly network say alike: answers come as { success, data: { rows } }, and an order
@@ -29,31 +31,6 @@ export const timeframes = {
   '1y': '1y',
 };
 
-export const orderStatuses = {
-  NEW: 'open',
-  PARTIAL_FILLED: 'open',
-  INCOMPLETE: 'open',
-  FILLED: 'closed',
-  COMPLETED: 'closed',
-  CANCEL_SENT: 'canceled',
-  CANCEL_ALL_SENT: 'canceled',
-  CANCELLED: 'canceled',
-  REJECTED: 'rejected',
-};
-
-/** By order type. */
-export const timesInForce = { ioc: 'IOC', fok: 'FOK', post_only: 'PO' };
-
-export const transactionStatuses = {
-  NEW: 'pending',
-  CONFIRMING: 'pending',
-  PROCESSING: 'pending',
-  COMPLETED: 'ok',
-  CANCELED: 'canceled',
-};
-
-export const ledgerTypes = { BALANCE: 'transaction', COLLATERAL: 'transfer' };
-
 export const clientIdNames = ['clOrdID', 'clientOrderId', 'client_order_id'];
 
 /** An edit has one trigger, under any of these names. */
@@ -62,6 +39,10 @@ export const editedTriggerNames = ['triggerPrice', 'stopPrice', 'takeProfitPrice
 export const rowsOf = (response: Dict): Dict[] => safeRecords(response.data, 'rows');
 
 export const isSuccess = (response: Dict): boolean => response.success === true;
+
+/** A time with a fraction is in seconds, one without in milliseconds. */
+export const timeOf = (raw: Dict, key: string): Int =>
+  safeString(raw, key)?.includes('.') ? safeTimestamp(raw, key) : safeInteger(raw, key);
 
 /** The client id under any of its names, and the parameters without them. */
 export const takeClientId = (params: Dict): [clientOrderId: Str, params: Dict] => [
@@ -132,6 +113,12 @@ export function takeOrderType(
   const isImmediateAnyway = given === 'MARKET' && wanted === 'IOC' && !isAlgo;
   if (!isImmediateAnyway) exchange.refuseUnreadParameters(methodName, { timeInForce, postOnly: isPostOnly });
   return [given, query];
+}
+
+/** A limit order needs its price, also where its type is its time in force. */
+export function checkLimitPrice(exchange: Exchange, orderType: string, price: unknown): void {
+  const isLimit = ['LIMIT', 'POST_ONLY', 'IOC', 'FOK'].includes(orderType);
+  if (isLimit) exchange.checkRequiredArgument('createOrder', price, 'price');
 }
 
 interface Exit {

@@ -22,6 +22,7 @@ export class WhitebitOrderQueries extends WhitebitOrders {
     if (kind === undefined)
       throw new NotSupported(`${this.id} cancelAllOrders() does not support ${type} type`);
     const response = await this.v4PrivatePostOrderCancelAll({ market: market?.id, type: [kind], ...query });
+    this.requireOrderProof(this.isObject(response), 'cancelAllOrders');
     return this.parseOrders(response, market);
   }
 

@@ -3,20 +3,21 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { Dict, Int, Str } from '../../base/records.ts';
+import type { Dict, Str } from '../../base/records.ts';
+import { withRowRecords, type RowRecords } from '../../protocols/rowRecords.ts';
 import { clientIdNames, isSuccess, timeframes } from '../../protocols/rowsAndAlgoOrders.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
 
-/** Gives this exchange's endpoint operations their types; adds no members. */
-export interface WooApi extends Endpoints<typeof api> {}
-export class WooApi extends Exchange {}
+/** Gives this exchange's endpoint operations and the shared parsers their types. */
+export interface WooApi extends Endpoints<typeof api>, RowRecords {}
+export class WooApi extends withRowRecords(Exchange) {}
 
 /** The field for the broker's id, by the path of a new order. */
 const brokerFields = { 'trade/order': 'broker_id', 'trade/algoOrder': 'brokerId' };
 
-/** First link: description, signing, errors, and how the exchange writes times, fees and margin modes. */
+/** First link: description, signing, errors, and how the exchange writes margin modes. */
 export class WooCore extends WooApi {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
@@ -133,20 +134,6 @@ export class WooCore extends WooApi {
     const isRefused = response.success === false && this.httpExceptions[httpCode] === undefined;
     const keys = { broad: message, exact: this.safeString(response, 'code') };
     this.throwMatchedException(message, keys, isRefused ? ExchangeError : null);
-  }
-
-  /** A time with a fraction is in seconds, one without in milliseconds. */
-  protected timeOf(raw: Dict, key: string): Int {
-    return this.safeString(raw, key)?.includes('.')
-      ? this.safeTimestamp(raw, key)
-      : this.safeInteger(raw, key);
-  }
-
-  /** The fee of a record that names an amount. */
-  parseTokenAndFeeTemp(raw: Dict, currencyKeys: string[], costKeys: string[]): Dict | undefined {
-    const cost = this.safeStringN(raw, costKeys);
-    if (cost === undefined) return undefined;
-    return { cost, currency: this.safeCurrencyCode(this.safeStringN(raw, currencyKeys)) };
   }
 
   encodeMarginMode(marginMode: Str): Str {

@@ -4,7 +4,6 @@ import type {
   Dict,
   FundingHistoryEntry,
   FundingRate,
-  FundingRateHistoryEntry,
   Int,
   Market,
   Str,
@@ -21,10 +20,6 @@ export class WooDerivatives extends WooPositions {
     const [raw] = rowsOf(await this.v3PublicGetFundingRate({ symbol: market.id, ...params }));
     if (!raw) throw new NullResponse(`${this.id} fetchFundingRate() returned no data for ${market.symbol}`);
     return this.parseFundingRate(raw, market);
-  }
-
-  override async fetchFundingInterval(symbol: string, params: Dict = {}) {
-    return this.fetchFundingRate(symbol, params);
   }
 
   override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
@@ -63,15 +58,6 @@ export class WooDerivatives extends WooPositions {
     );
     const response = await this.v3PublicGetFundingRateHistory({ ...request, ...query });
     return this.parseFundingRateHistories(rowsOf(response), market, since, limit);
-  }
-
-  override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
-    return this.withDatetimes({
-      info: raw,
-      symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
-      fundingRate: this.safeNumber(raw, 'fundingRate'),
-      timestamp: this.safeInteger(raw, 'fundingRateTimestamp'),
-    });
   }
 
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

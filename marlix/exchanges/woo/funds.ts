@@ -9,7 +9,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
-import { ledgerTypes, rowsOf, transactionStatuses } from '../../protocols/rowsAndAlgoOrders.ts';
+import { rowsOf } from '../../protocols/rowsAndAlgoOrders.ts';
 import { WooOrderQueries } from './orderQueries.ts';
 
 /** Filters of the history that are read, or whose names our records have too. */
@@ -72,14 +72,10 @@ export class WooFunds extends WooOrderQueries {
         direction: this.safeString(raw, 'tokenSide') === 'DEPOSIT' ? 'in' : 'out',
         amount: this.safeString(raw, 'amount'),
         status: this.parseTransactionStatus(this.safeString(raw, 'status')),
-        fee: this.parseTokenAndFeeTemp(raw, ['feeToken'], ['feeAmount']),
+        fee: this.parseTokenAndFeeTemp(raw, 'feeToken', 'feeAmount'),
       },
       this.safeCurrency(this.safeString(raw, 'token'), currency),
     );
-  }
-
-  parseLedgerEntryType(type: Str): Str {
-    return this.translate(ledgerTypes, type);
   }
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -152,10 +148,6 @@ export class WooFunds extends WooOrderQueries {
     });
   }
 
-  parseTransactionStatus(status: Str): Str {
-    return this.translate(transactionStatuses, status);
-  }
-
   /**
    * The accounts are named by their application ids, as {@link fetchAccounts} gives them. `amount` is in the currency
    * `code`. General retry settings never repeat it.
@@ -204,6 +196,6 @@ export class WooFunds extends WooOrderQueries {
   }
 
   parseTransferStatus(status: Str): Str {
-    return this.translate(transactionStatuses, status);
+    return this.parseTransactionStatus(status);
   }
 }

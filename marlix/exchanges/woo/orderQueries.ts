@@ -71,14 +71,6 @@ export class WooOrderQueries extends WooOrders {
     return this.parseOrders(rowsOf(response), market, since, limit);
   }
 
-  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrders(symbol, since, limit, { ...params, status: 'INCOMPLETE' });
-  }
-
-  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrders(symbol, since, limit, { ...params, status: 'COMPLETED' });
-  }
-
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);

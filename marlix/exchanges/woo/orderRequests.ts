@@ -2,6 +2,7 @@ import { ArgumentsRequired } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType } from '../../base/records.ts';
 import {
+  checkLimitPrice,
   editedTriggerNames,
   exitsOf,
   takeClientId,
@@ -46,6 +47,7 @@ export class WooOrderRequests extends WooBalance {
     const worth = Precise.stringMul(this.numberToString(amount), this.numberToString(price));
     const cost = takesCost ? this.costToPrecision(symbol, givenCost ?? worth) : undefined;
     const closesPosition = params.algoType === 'POSITIONAL_TP_SL' && (isAlgo || !isMarket);
+    if (!closesPosition) checkLimitPrice(this, orderType, price ?? query.price);
     return {
       symbol: market.id,
       side: side.toUpperCase(),

@@ -2,10 +2,9 @@ import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../
 import {
   editedTriggerNames,
   isSuccess,
-  orderStatuses,
   placedOrderOf,
   takeClientId,
-  timesInForce,
+  timeOf,
 } from '../../protocols/rowsAndAlgoOrders.ts';
 import { WooOrderRequests } from './orderRequests.ts';
 
@@ -123,8 +122,8 @@ export class WooOrders extends WooOrderRequests {
       {
         id: this.safeStringN(raw, idKeys),
         clientOrderId: this.omitZero(this.safeString2(raw, 'clientOrderId', 'clientAlgoOrderId')),
-        timestamp: this.timeOf(raw, 'createdTime') ?? this.safeInteger(raw, 'timestamp'),
-        lastUpdateTimestamp: this.timeOf(raw, 'updatedTime'),
+        timestamp: timeOf(raw, 'createdTime') ?? this.safeInteger(raw, 'timestamp'),
+        lastUpdateTimestamp: timeOf(raw, 'updatedTime'),
         status: this.parseOrderStatus(this.safeString2(raw, 'status', 'algoStatus')),
         symbol: own.symbol,
         type,
@@ -142,13 +141,5 @@ export class WooOrders extends WooOrderRequests {
       },
       own,
     );
-  }
-
-  parseOrderStatus(status: Str): Str {
-    return this.translate(orderStatuses, status);
-  }
-
-  parseTimeInForce(type: Str): Str {
-    return this.safeString(timesInForce, type ?? '');
   }
 }

@@ -1,5 +1,6 @@
 import { Precise } from '../../base/precise.ts';
 import type { ADLRank, Dict, Market, Position, Str, Strings } from '../../base/records.ts';
+import { timeOf } from '../../protocols/rowsAndAlgoOrders.ts';
 import { WooMargin } from './margin.ts';
 
 /** Positions, and their places in the queue for auto-deleveraging. */
@@ -42,7 +43,7 @@ export class WooPositions extends WooMargin {
     return this.safePosition({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
-      timestamp: this.timeOf(raw, 'timestamp'),
+      timestamp: timeOf(raw, 'timestamp'),
       side: size && side,
       hedged: this.safeString(raw, 'positionSide') !== 'BOTH',
       contracts: this.parseNumber(size),

@@ -28,6 +28,7 @@ export class XtOrderRequests extends XtBalance {
     params: Dict,
   ): Dict {
     const isMarket = type === 'market';
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     const [cost, afterCost] =
       isMarket && side === 'buy' ? this.costOfPurchase(amount, price, params) : [undefined, params];
     const { timeInForce, ...rest } = this.withBizType('createOrder', afterCost);
@@ -77,11 +78,19 @@ export class XtOrderRequests extends XtBalance {
         `${this.id} createOrder() does not support ${type} orders that wait for a price`,
       );
     }
+    if (type === 'limit' && !exit) this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
+    // The side of the position is all that makes an order reduce.
+    const positionSide = (side === 'buy') === Boolean(reduceOnly) ? 'SHORT' : 'LONG';
+    if (reduceOnly && this.safeStringUpper(params, 'positionSide', positionSide) !== positionSide) {
+      throw new InvalidOrder(
+        `${this.id} createOrder() a ${side} order cannot reduce a ${params.positionSide} position`,
+      );
+    }
     const request = {
       symbol: market.id,
       origQty: this.amountToPrecision(symbol, amount),
       timeInForce,
-      positionSide: (side === 'buy') === Boolean(reduceOnly) ? 'SHORT' : 'LONG',
+      positionSide,
     };
     if (exit) return ['profit', { ...request, ...exit, ...query }];
     const order = { ...request, price: this.priceToPrecision(symbol, price), orderSide: side.toUpperCase() };

@@ -141,7 +141,7 @@ export class XtOrders extends XtOrderRequests {
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {
-    const isContract = raw.result !== undefined || raw.positionSide !== undefined;
+    const isContract = market?.contract ?? (raw.result !== undefined || raw.positionSide !== undefined);
     const own = this.safeMarket(
       this.safeString(raw, 'symbol'),
       market,

@@ -388,6 +388,7 @@ export class zebpay extends ZebpayApi {
     });
     if (isMarket && sum === undefined)
       throw new ExchangeError(`${this.id} spot market orders require cost in params`);
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     const size = isMarket
       ? { quoteOrderAmount: this.costToPrecision(symbol, sum) }
       : {
@@ -457,8 +458,10 @@ export class zebpay extends ZebpayApi {
     const query = this.spotOnlyQuery('cancelAllOrders', undefined, params);
     this.refuseCancelBySymbol('cancelAllOrders', symbol);
     await this.loadMarkets();
-    const { data } = await this.privateSpotDeleteV2ExOrdersCancelAll(query);
-    return [this.parseOrder(this.recordOf(data))];
+    const response = await this.privateSpotDeleteV2ExOrdersCancelAll(query);
+    const isAnswered = this.safeValueN(response, ['data', 'code', 'statusCode']) !== undefined;
+    this.requireOrderProof(isAnswered, 'cancelAllOrders');
+    return [this.parseOrder(this.recordOf(response.data))];
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {

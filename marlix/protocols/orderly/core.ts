@@ -3,14 +3,15 @@ import { EthereumExchange } from '../../base/chains/ethereum.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict } from '../../base/records.ts';
+import { withRowRecords, type RowRecords } from '../rowRecords.ts';
 import { isSuccess, timeframes } from '../rowsAndAlgoOrders.ts';
 import { api } from './endpoints.ts';
 import { errorCodes } from './errors.ts';
 import { features } from './features.ts';
 
-/** Gives the network's endpoint operations their types; adds no members. */
-export interface OrderlyApi extends Endpoints<typeof api> {}
-export class OrderlyApi extends EthereumExchange {}
+/** Gives the network's endpoint operations and the shared parsers their types. */
+export interface OrderlyApi extends Endpoints<typeof api>, RowRecords {}
+export class OrderlyApi extends withRowRecords(EthereumExchange) {}
 
 const KEY_PREFIX = 'ed25519:';
 
@@ -129,12 +130,5 @@ export class OrderlyCore extends OrderlyApi {
   override checkResponse(response: Dict, message: string) {
     if (isSuccess(response)) return;
     this.throwMatchedException(message, { broad: message, exact: this.safeString(response, 'code') });
-  }
-
-  /** The fee of a record that names an amount. */
-  parseTokenAndFeeTemp(raw: Dict, currencyKey: string, costKey: string): Dict | undefined {
-    const cost = this.safeText(raw, costKey);
-    if (cost === undefined) return undefined;
-    return { cost, currency: this.safeCurrencyCode(this.safeString(raw, currencyKey)) };
   }
 }

@@ -3,7 +3,6 @@ import type {
   Dict,
   FundingHistoryEntry,
   FundingRate,
-  FundingRateHistoryEntry,
   Int,
   Market,
   Str,
@@ -19,10 +18,6 @@ export class OrderlyDerivatives extends OrderlyPositions {
     const market = this.market(symbol);
     const response = await this.v1PublicGetPublicFundingRateSymbol({ symbol: market.id, ...params });
     return this.parseFundingRate(this.recordOf(response.data), market);
-  }
-
-  override async fetchFundingInterval(symbol: string, params: Dict = {}) {
-    return this.fetchFundingRate(symbol, params);
   }
 
   override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
@@ -59,15 +54,6 @@ export class OrderlyDerivatives extends OrderlyPositions {
     const [request, query] = this.handleUntilOption('end_t', terms, params, 0.001);
     const response = await this.v1PublicGetPublicFundingRateHistory({ ...request, ...query });
     return this.parseFundingRateHistories(rowsOf(response), market, since, limit);
-  }
-
-  override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
-    return this.withDatetimes({
-      info: raw,
-      symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
-      fundingRate: this.safeNumber(raw, 'funding_rate'),
-      timestamp: this.safeInteger(raw, 'funding_rate_timestamp'),
-    });
   }
 
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -1,6 +1,6 @@
 import { BadRequest, NotSupported } from '../../base/errors.ts';
 import type { Currency, Dict, Int, LedgerEntry, Num, Str, Transaction } from '../../base/records.ts';
-import { ledgerTypes, readAccountFees, rowsOf, transactionStatuses } from '../rowsAndAlgoOrders.ts';
+import { readAccountFees, rowsOf } from '../rowsAndAlgoOrders.ts';
 import { OrderlyOrderQueries } from './orderQueries.ts';
 
 const withdrawalTypes = {
@@ -78,10 +78,6 @@ export class OrderlyFunds extends OrderlyOrderQueries {
     );
   }
 
-  parseLedgerEntryType(type: Str): Str {
-    return this.translate(ledgerTypes, type);
-  }
-
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchDepositsWithdrawals(code, since, limit, { side: 'DEPOSIT', ...params });
   }
@@ -112,10 +108,6 @@ export class OrderlyFunds extends OrderlyOrderQueries {
       updated: this.safeInteger(raw, 'updated_time'),
       fee: fee && this.parseFeeNumeric(fee),
     });
-  }
-
-  parseTransactionStatus(status: Str): Str {
-    return this.translate(transactionStatuses, status);
   }
 
   /**

@@ -1,4 +1,4 @@
-import type { Currency, Dict, Int, Market, Network, OHLCV, Trade } from '../../base/records.ts';
+import type { Currency, Dict, Int, Market, Network } from '../../base/records.ts';
 import { partsOfMarketId, readSystemStatus, rowsOf } from '../rowsAndAlgoOrders.ts';
 import { OrderlyCore } from './core.ts';
 
@@ -83,42 +83,10 @@ export class OrderlyMarketData extends OrderlyCore {
     return this.parseOHLCVs(rowsOf(response), market, timeframe, since, limit);
   }
 
-  override parseOHLCV(raw: Dict, market?: Market): OHLCV {
-    return [
-      this.safeInteger(raw, 'start_timestamp'),
-      this.safeNumber(raw, 'open'),
-      this.safeNumber(raw, 'high'),
-      this.safeNumber(raw, 'low'),
-      this.safeNumber(raw, 'close'),
-      this.safeNumber(raw, 'volume'),
-    ];
-  }
-
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.v1PublicGetPublicMarketTrades({ symbol: market.id, limit, ...params });
     return this.parseTrades(rowsOf(response), market, since, limit);
-  }
-
-  override parseTrade(raw: Dict, market?: Market): Trade {
-    const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
-    // Only the user's own trades have an id.
-    const id = this.safeString(raw, 'id');
-    return this.safeTrade(
-      {
-        id,
-        order: this.safeString(raw, 'order_id'),
-        timestamp: this.safeInteger(raw, 'executed_timestamp'),
-        symbol: own.symbol,
-        side: this.safeStringLower(raw, 'side'),
-        takerOrMaker: id && (this.safeString(raw, 'is_maker') === '1' ? 'maker' : 'taker'),
-        price: this.safeString(raw, 'executed_price'),
-        amount: this.safeString(raw, 'executed_quantity'),
-        fee: this.parseTokenAndFeeTemp(raw, 'fee_asset', 'fee'),
-        info: raw,
-      },
-      own,
-    );
   }
 }

@@ -1,6 +1,12 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import type { Dict, Market, Num, OrderSide, OrderType } from '../../base/records.ts';
-import { editedTriggerNames, exitsOf, takeClientId, takeOrderType } from '../rowsAndAlgoOrders.ts';
+import {
+  checkLimitPrice,
+  editedTriggerNames,
+  exitsOf,
+  takeClientId,
+  takeOrderType,
+} from '../rowsAndAlgoOrders.ts';
 import { OrderlyMarketData } from './marketData.ts';
 
 /** Builds the requests for orders. Plain orders and algo orders have other names for type, price and amount. */
@@ -28,6 +34,7 @@ export class OrderlyOrderRequests extends OrderlyMarketData {
     if (trigger !== undefined) this.refuseUnreadParameters('createOrder', { stopLoss, takeProfit });
     const closesPosition = params.algoType === 'POSITIONAL_TP_SL' && (isAlgo || orderType !== 'MARKET');
     const prefix = isAlgo ? '' : 'order_';
+    if (!closesPosition) checkLimitPrice(this, orderType, price ?? query[`${prefix}price`]);
     return {
       symbol: market.id,
       side: side.toUpperCase(),

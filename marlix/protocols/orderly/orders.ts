@@ -9,7 +9,7 @@ import type {
   OrderType,
   Str,
 } from '../../base/records.ts';
-import { isSuccess, orderStatuses, placedOrderOf, rowsOf, timesInForce } from '../rowsAndAlgoOrders.ts';
+import { isSuccess, placedOrderOf, rowsOf } from '../rowsAndAlgoOrders.ts';
 import { OrderlyOrderRequests } from './orderRequests.ts';
 
 const idKeys = ['order_id', 'orderId', 'algoOrderId', 'algo_order_id'];
@@ -111,15 +111,7 @@ export class OrderlyOrders extends OrderlyOrderRequests {
     return this.safeString2(raw, 'status', 'algoStatus') ?? (isSuccess(raw) ? 'NEW' : undefined);
   }
 
-  parseOrderStatus(status: Str): Str {
-    return this.translate(orderStatuses, status);
-  }
-
   parseOrderType(type: Str): Str {
     return this.translate({ post_only: 'limit' }, type?.toLowerCase());
-  }
-
-  parseTimeInForce(type: Str): Str {
-    return this.safeString(timesInForce, type ?? '');
   }
 }

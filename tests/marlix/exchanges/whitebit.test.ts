@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto';
 import {
+  BadResponse,
   DDoSProtection,
   ExchangeError,
   InsufficientFunds,
@@ -8,7 +9,7 @@ import {
 } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { whitebit } from '../../../marlix/exchanges/whitebit/index.ts';
-import { now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const spot = 'BTC/USDT';
@@ -125,6 +126,15 @@ testAdapter(whitebit, credentials, markets, {
   'a stop-limit order does not lose its margin': refused(
     order(spot, 'limit', 'buy', { stopPrice: 105, marginMode: 'cross' }),
   ),
+  'an empty list proves a cancel of all orders, an empty answer does not': {
+    call: async (exchange) => [
+      await exchange.cancelAllOrders(swap),
+      await exchange.cancelAllOrders(swap).catch((error) => error.constructor),
+    ],
+    dialogue: { 'POST /api/v4/order/cancel/all': inTurn([], '') },
+    body: bodyOf('order/cancel/all', { nonce: String(now + 1), market: 'BTC_PERP', type: ['futures'] }),
+    returns: [[], BadResponse],
+  },
   'past orders keep their own status': {
     call: (exchange) => exchange.fetchClosedOrders(),
     dialogue: {

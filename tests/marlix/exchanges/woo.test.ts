@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto';
 import {
+  ArgumentsRequired,
   ExchangeError,
   ExchangeNotAvailable,
   NotSupported,
@@ -81,6 +82,45 @@ testAdapter(woo, credentials, markets, {
     body: byCost,
     headers: signed(`${now}POST/v3/trade/order${byCost}`),
     returns: { id: '7', clientOrderId: undefined, timestamp: now, symbol: spot },
+  },
+  'a limit order without a price is not sent': {
+    call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 1, undefined, { timeInForce: 'IOC' }),
+    dialogue: {},
+    throws: new ArgumentsRequired('woo createOrder() requires a price argument'),
+  },
+  'the trades of both versions read alike': {
+    call: async (exchange) => [
+      ...(await exchange.fetchOrderTrades('7', spot)),
+      ...(await exchange.fetchMyTrades(spot)),
+    ],
+    dialogue: {
+      'GET /v1/order/7/trades': {
+        success: true,
+        rows: [
+          {
+            id: 1,
+            executed_timestamp: '1700000000.5',
+            executed_price: 10,
+            executed_quantity: 2,
+            is_maker: 1,
+            fee: 0.1,
+            fee_asset: 'BTC',
+          },
+        ],
+      },
+      'GET /v3/trade/transactionHistory?symbol=SPOT_BTC_USDT': rows({
+        id: 2,
+        executedTimestamp: 1700000000600,
+        executedPrice: 10,
+        executedQuantity: 3,
+        isMaker: 0,
+        fee: '',
+      }),
+    },
+    returns: [
+      { timestamp: 1700000000500, cost: 20, takerOrMaker: 'maker', fee: { cost: 0.1, currency: 'BTC' } },
+      { timestamp: 1700000000600, cost: 30, takerOrMaker: 'taker' },
+    ],
   },
   'exits make a bracket': {
     call: (exchange) =>

@@ -1,5 +1,6 @@
 import { createPrivateKey, sign } from 'node:crypto';
 import {
+  ArgumentsRequired,
   AuthenticationError,
   BadRequest,
   BadResponse,
@@ -191,6 +192,11 @@ testAdapter(woofipro, credentials, markets, {
       ],
     },
     returns: { id: '8' },
+  },
+  'a limit order that waits is not sent without its price': {
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1, undefined, { triggerPrice: 90 }),
+    dialogue: {},
+    throws: new ArgumentsRequired('woofipro createOrder() requires a price argument'),
   },
   'the limit price of an exit cannot be sent': {
     call: (exchange) =>

@@ -1,9 +1,11 @@
 import { createHmac } from 'node:crypto';
 import {
+  ArgumentsRequired,
   AuthenticationError,
   BadResponse,
   BadSymbol,
   InsufficientFunds,
+  InvalidOrder,
   NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { xt } from '../../../marlix/exchanges/xt/index.ts';
@@ -137,6 +139,34 @@ testAdapter(xt, credentials, markets, {
     },
     returns: { id: '8', symbol: swap },
   },
+  'and cannot be told to open the short one': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'market', 'sell', 3, undefined, { reduceOnly: true, positionSide: 'SHORT' }),
+    dialogue: {},
+    throws: new InvalidOrder('xt createOrder() a sell order cannot reduce a SHORT position'),
+  },
+  'a limit order without a price is not sent': {
+    call: (exchange) =>
+      Promise.all(
+        [spot, swap].map((symbol) =>
+          exchange.createOrder(symbol, 'limit', 'buy', 3).catch((error) => error.constructor),
+        ),
+      ),
+    dialogue: {},
+    returns: [ArgumentsRequired, ArgumentsRequired],
+  },
+  'the side of an order that is placed on contracts directly counts in any letter case': {
+    call: (exchange) => exchange.createContractOrder(swap, 'MARKET', 'BUY', 3),
+    dialogue: { 'POST /future/trade/v1/order/create': ofContracts('8') },
+    body: {
+      symbol: 'btc_usdt',
+      origQty: '3',
+      positionSide: 'LONG',
+      orderSide: 'BUY',
+      orderType: 'MARKET',
+      clientMedia: 'MARLIX',
+    },
+  },
   'an exit is an order of its own, and a yes is no id': {
     call: (exchange) => exchange.createOrder(swap, 'market', 'buy', 3, undefined, { stopLoss: 90 }),
     dialogue: { 'POST /future/trade/v1/entrust/create-profit': ofContracts(true) },
@@ -169,7 +199,6 @@ testAdapter(xt, credentials, markets, {
           {
             orderId: '9',
             symbol: 'btc_usdt',
-            positionSide: 'LONG',
             origQty: '10',
             executedQty: '4',
             avgPrice: '100',

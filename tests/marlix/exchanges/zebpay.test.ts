@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto';
 import {
   ArgumentsRequired,
+  BadResponse,
   DDoSProtection,
   ExchangeError,
   NotSupported,
@@ -106,6 +107,19 @@ testAdapter(zebpay, credentials, markets, {
     call: (exchange) => exchange.cancelAllOrders(spot),
     dialogue: {},
     throws: new NotSupported(),
+  },
+  'an empty answer is no cancel of all orders': {
+    call: async (exchange) => [
+      await exchange.cancelAllOrders(),
+      await exchange.cancelAllOrders().catch((error) => error.constructor),
+    ],
+    dialogue: { 'DELETE /api/v2/ex/orders/cancelAll?*': inTurn(ok([]), '') },
+    returns: [[{}], BadResponse],
+  },
+  'a limit order on spot is not sent without its price': {
+    call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 1),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
   },
   'of the trades of all swaps those of the symbol are left, each with its order': {
     call: (exchange) => exchange.fetchMyTrades(swap),
