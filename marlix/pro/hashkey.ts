@@ -72,10 +72,9 @@ export class hashkey extends hashkeyRest {
     );
   }
 
-  /** The exchange has one depth: `limit` has no effect. */
   override watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = (feeds: MarketFeed[]) => this.wathPublic(feeds, 'depth', params);
-    return this.watchBooks('orderbook', symbol, undefined, subscribe, params);
+    return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, _params: Dict = {}) {

@@ -37,11 +37,10 @@ export class hollaex extends hollaexRest {
     });
   }
 
-  /** The exchange has one depth: `limit` has no effect. */
   override watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) =>
       this.watchPublic('orderbook', { ...feed!, snapshot: 'always' }, params);
-    return this.watchBooks('orderbook', symbol, undefined, subscribe, params);
+    return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
   override async watchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {

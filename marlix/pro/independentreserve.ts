@@ -36,7 +36,7 @@ export class independentreserve extends independentreserveRest {
   override watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const depth = limit ?? 100;
     const subscribe = ([feed]: MarketFeed[]) => this.connectTo(`/orderbook/${depth}?subscribe=`, feed!);
-    return this.watchBooks(`orderbook/${depth}`, symbol, undefined, subscribe, params);
+    return this.watchBooks(`orderbook/${depth}`, symbol, limit, subscribe, params);
   }
 
   private connectTo(start: string, feed: MarketFeed) {

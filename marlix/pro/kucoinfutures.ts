@@ -7,7 +7,10 @@ const rest = kucoinfuturesRest.prototype;
 /** KuCoin's streams with contracts as the usual markets, and the REST operations that this id has of its own. */
 export class kucoinfutures extends kucoin {
   override describe(): Dict {
-    return this.deepExtend(super.describe(), kucoinfuturesDescription);
+    return this.deepExtend(super.describe(), kucoinfuturesDescription, {
+      // With this, deposits and withdrawals are those of the contract account.
+      options: { defaultAccountType: 'contract' },
+    });
   }
 
   override fetchBidsAsks(...values: Parameters<typeof rest.fetchBidsAsks>) {

@@ -76,9 +76,9 @@ export class lbank extends lbankRest {
   }
 
   override async watchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
-    const request = { subscribe: 'kbar', kbar: this.translate(this.streamTimeframes(), timeframe) };
-    return this.watchCandles('ohlcv', symbol, timeframe, since, limit, ([feed]) =>
-      this.watchPublic(feed!, request, params),
+    const kbar = this.translate(this.streamTimeframes(), timeframe);
+    return this.watchCandles('ohlcv', symbol, this.timeframeOf(kbar), since, limit, ([feed]) =>
+      this.watchPublic(feed!, { subscribe: 'kbar', kbar }, params),
     );
   }
 
@@ -93,6 +93,10 @@ export class lbank extends lbankRest {
 
   private streamTimeframes(): Dict {
     return this.safeDict(this.options.watchOHLCV, 'timeframes', {});
+  }
+
+  private timeframeOf(interval: string): string {
+    return this.findTimeframe(interval, this.streamTimeframes()) ?? interval;
   }
 
   /** A running book keeps the depth with which it began. */
@@ -110,7 +114,9 @@ export class lbank extends lbankRest {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { request: 'depth', depth: limit, pair: market.id };
-    return this.askFor(`fetchOrderbook:${market.symbol}`, request, params);
+    const book = await this.askFor<OrderBook>(`fetchOrderbook:${market.symbol}`, request, params);
+    // A deeper frame of the subscription may have come first.
+    return { ...book, bids: book.bids.slice(0, limit), asks: book.asks.slice(0, limit) };
   }
 
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -259,8 +265,7 @@ export class lbank extends lbankRest {
       const read = () => this.sortBy(this.parseWsOHLCVs(records), 0);
       this.answerOldest(client, `fetchOHLCV:${symbol}:${kbar}`, read);
     } else if (this.isDictionary(kbar)) {
-      const timeframe = this.findTimeframe(kbar.slot, this.streamTimeframes()) ?? kbar.slot;
-      this.keepCandles(client, 'ohlcv', symbol, timeframe, [this.parseWsOHLCV(kbar)]);
+      this.keepCandles(client, 'ohlcv', symbol, this.timeframeOf(kbar.slot), [this.parseWsOHLCV(kbar)]);
     }
   }
 
@@ -270,14 +275,15 @@ export class lbank extends lbankRest {
     return [time !== undefined && time < EARLIEST_MS ? time * 1000 : time, ...values] as OHLCV;
   }
 
-  /** Each frame is the whole book, for those who have asked and those who watch alike. */
+  /** Each frame is the whole book. An answer, which has no `depth`, may hold fewer levels than are watched. */
   handleOrderBook(client: StreamClient, message: Dict) {
     const { symbol } = this.marketOfFrame(message);
     const { bids, asks } = this.safeDict(message, 'depth', message);
     if (!bids && !asks) return;
     const snapshot = { bids, asks, timestamp: this.timeOfFrame(message).timestamp };
     const read = () => this.parseOrderBook(snapshot, symbol, snapshot.timestamp);
-    this.answerOldest(client, `fetchOrderbook:${symbol}`, read);
+    const wasAsked = this.answerOldest(client, `fetchOrderbook:${symbol}`, read);
+    if (wasAsked && !this.isDictionary(message.depth)) return;
     this.replaceBook(client, 'orderbook', symbol, snapshot);
   }
 

@@ -26,16 +26,10 @@ export class luno extends lunoRest {
     return this.watchRecords('trades', symbol, since, limit, ([feed]) => this.watchMarket(feed!, params));
   }
 
-  /** Each level is one order: price, amount and id. `limit` has no effect. */
+  /** Each level is one order: price, amount and id. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     this.checkRequiredCredentials();
-    return this.watchBooks(
-      'orderbook',
-      symbol,
-      undefined,
-      ([feed]) => this.watchMarket(feed!, params),
-      params,
-    );
+    return this.watchBooks('orderbook', symbol, limit, ([feed]) => this.watchMarket(feed!, params), params);
   }
 
   private watchMarket(feed: MarketFeed, params: Dict) {

@@ -85,8 +85,8 @@ export class toobit extends toobitRest {
   }
 
   /**
-   * The parameter `channel` chooses whole books ("depth") or changes ("diffDepth"). Not `limit`, but `orderBookLimit` of
-   * the option `ws` says how many levels the caller gets.
+   * The parameter `channel` chooses whole books ("depth") or changes ("diffDepth"). The caller gets at most as many
+   * levels as `orderBookLimit` of the option `ws` says.
    */
   override async watchOrderBookForSymbols(symbols: string[], limit?: Int, params: Dict = {}) {
     const { watchOrderBookForSymbols: usual, orderBookLimit = 1000 } = this.options.ws;
@@ -102,7 +102,8 @@ export class toobit extends toobitRest {
       );
     }
     const subscribe = (feeds: MarketFeed[]) => this.watchPublic(feeds, channel, rest);
-    return this.watchBooks(`orderbook/${channel}`, symbols, orderBookLimit, subscribe, rest);
+    const levels = Math.min(limit || Infinity, orderBookLimit);
+    return this.watchBooks(`orderbook/${channel}`, symbols, levels, subscribe, rest);
   }
 
   /** Every `type` but "spot" means the contract account. */

@@ -47,13 +47,13 @@ export class upbit extends upbitRest {
     return symbols?.length ? symbols : this.symbols;
   }
 
-  /** The depth is not `limit`, but `limit` of the option `watchOrderBook`. */
+  /** A book is at most as deep as `limit` of the option `watchOrderBook` says, by default 15. */
   override watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = (feeds: MarketFeed[]) => {
       const terms = { snapshot: 'always', depth: this.safeInteger(this.options.watchOrderBook, 'limit', 15) };
       return this.watchPublicMultiple([{ ...feeds[0]!, ...terms }], 'orderbook');
     };
-    return this.watchBooks('orderbook', symbol, undefined, subscribe, params);
+    return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
   /** Only the timeframe "1s" is streamed. */

@@ -25,9 +25,15 @@ export class KucoinBalance extends KucoinMarketData {
     const [type, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, afterUta);
     const accountType = this.translate(this.options.accountsByType, type);
     if (accountType === 'contract') return this.fetchContractBalance(afterType);
-    const [isHf, afterHf] = this.handleHfAndParams(afterType);
-    const [marginMode, afterMode] = this.handleMarginModeAndParams('fetchBalance', afterHf);
-    const [code, query] = this.handleParamString(afterMode, 'code');
+    const [marginMode, query] = this.handleMarginModeAndParams('fetchBalance', afterType);
+    return this.fetchAccountBalance(accountType, query, marginMode);
+  }
+
+  /** One account of a classic user, unless a margin mode names another. */
+  protected async fetchAccountBalance(accountType: string, params: Dict = {}, marginMode?: Str) {
+    if (accountType === 'contract') return this.fetchContractBalance(params);
+    const [isHf, afterHf] = this.handleHfAndParams(params);
+    const [code, query] = this.handleParamString(afterHf, 'code');
     const currency = code && this.currencyId(code);
     if (marginMode === 'isolated' || accountType === 'isolated') {
       const response = await this.privateGetIsolatedAccounts({ balanceCurrency: currency, ...query });

@@ -22,7 +22,8 @@ export class KucoinStreamAccount extends KucoinStreamOrders {
       uta
         ? this.subscribePrivateUta(url, feeds, { channel: 'balance', accountType: type }, rest)
         : this.subscribePrivate(isContract, isContract ? CONTRACT_WALLET : '/account/balance', feeds, rest);
-    const load = () => this.fetchBalance({ type, uta });
+    // `fetchBalance` would follow a margin mode in the options to another account than the one whose events come.
+    const load = () => (uta ? this.fetchUtaBalance({ type }) : this.fetchAccountBalance(type));
     return this.watchKeptBalance(`balance/${type}`, subscribe, { url, load });
   }
 
@@ -85,7 +86,8 @@ export class KucoinStreamAccount extends KucoinStreamOrders {
       url: await this.negotiate(true),
       load: () => this.loadPositionSnapshot(market.symbol),
       piece: market.symbol,
-      covers: (other) => other.symbol === market.symbol,
+      // The snapshot tells of one position, so it cannot close the other of two.
+      covers: (other) => other.symbol === market.symbol && this.openPositions(market.symbol).length < 2,
       isWanted: option('fetchPositionSnapshot'),
       isAwaited: option('awaitPositionSnapshot') && !this.getCurrentPosition(market.symbol),
     });
@@ -104,6 +106,10 @@ export class KucoinStreamAccount extends KucoinStreamOrders {
 
   private heldPositions(symbol: string): Position[] {
     return this.positions?.filter((position: Position) => position.symbol === symbol) ?? [];
+  }
+
+  private openPositions(symbol: string): Position[] {
+    return this.heldPositions(symbol).filter(({ contracts }) => contracts);
   }
 
   /** Always on the unified private stream, which serves classic accounts too. */
@@ -131,16 +137,20 @@ export class KucoinStreamAccount extends KucoinStreamOrders {
     this.keepPosition(client, this.parseWsUtaPosition(d));
   }
 
-  /** Only the sign of its size tells the side of a position, and many frames tell no size. */
+  /**
+   * Only the sign of its size tells the side of a position, and many frames tell no size. A position with an id of its
+   * own stands beside the open one, which it neither turns nor closes.
+   */
   private keepPosition(client: StreamClient, position: Position) {
     const { symbol, id } = position;
-    const open = this.heldPositions(symbol).filter(({ contracts }) => contracts);
-    const isOneWay = open.length < 2;
-    if (isOneWay) {
-      position.contracts ??= this.getCurrentPosition(symbol)?.contracts;
-    } else {
-      position.side ??= open.find((held) => id !== undefined && held.id === id)?.side;
-      if (position.side === undefined && position.contracts === undefined) return;
+    const held = this.heldPositions(symbol);
+    const open = this.openPositions(symbol);
+    const isOneWay = open.length < 2 && !open.some((other) => id && other.id && other.id !== id);
+    const before = currentOf(isOneWay ? held : held.filter((other) => id && other.id === id));
+    position.contracts ??= before?.contracts;
+    if (!isOneWay) {
+      position.side ??= before?.side;
+      if (position.side === undefined && (id || position.contracts === undefined)) return;
     }
     this.keepPositions(client, 'positions', [position], { isOneWay });
   }

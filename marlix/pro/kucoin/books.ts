@@ -18,7 +18,7 @@ export class KucoinStreamBooks extends KucoinStreamMarketData {
     if (!isUta) return this.watchOrderBookForSymbols([symbol], limit, afterUta);
     const [depth, rest] = this.handleOptionAndParams(afterUta, 'watchOrderBook', 'utaDepth', 'increment');
     const subscribe = ([feed]: MarketFeed[]) => {
-      const book = { ...feed!, snapshot: depth === 'increment' ? this.restSource(limit, true) : 'always' };
+      const book = { ...feed!, snapshot: depth === 'increment' ? this.restSource(true) : 'always' };
       return this.subscribePublicUta(book, 'obu', rest, { depth });
     };
     return this.watchBooks(utaBooks(depth), symbol, limit, subscribe, rest);
@@ -33,8 +33,11 @@ export class KucoinStreamBooks extends KucoinStreamMarketData {
       );
     }
     const subscribe = (feeds: MarketFeed[]) => {
-      const [channel, rest] = this.bookChannel(feeds[0]!.market.contract, limit, params);
-      const snapshot = channel.includes('Depth') ? 'always' : this.restSource(limit, false);
+      const { contract } = feeds[0]!.market;
+      const [channel, rest] = this.bookChannel(contract, limit, params);
+      // A level that the snapshot lacks comes only when it changes, so the caller's limit may only make it deeper.
+      const depth = contract && limit === 100 ? limit : undefined;
+      const snapshot = channel.includes('Depth') ? 'always' : this.restSource(false, depth);
       const books = feeds.map((feed) => ({ ...feed, snapshot }));
       return this.subscribeMultiple(channel, books, rest);
     };
@@ -54,7 +57,7 @@ export class KucoinStreamBooks extends KucoinStreamMarketData {
   }
 
   /** The snapshot comes from the interface that numbers the updates, whatever kind the account is of. */
-  private restSource(limit: Int, uta: boolean): BookSource {
+  private restSource(uta: boolean, limit?: Int): BookSource {
     return { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 5), limit, params: { uta } };
   }
 

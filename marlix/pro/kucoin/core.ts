@@ -4,6 +4,7 @@ import type { Dict, Market, Str } from '../../base/records.ts';
 import type { Ending, Feed, MarketFeed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import type { HeldTopic, RequestId } from '../../base/ws/topicTable.ts';
+import { isSpotType } from '../../exchanges/kucoin/core.ts';
 import { kucoin as kucoinRest } from '../../exchanges/kucoin/index.ts';
 
 /** By the `connectId` of a classic connection, the request that tells its address. */
@@ -87,6 +88,13 @@ export class KucoinStreamCore extends kucoinRest {
     return this.safeString(data, 'token');
   }
 
+  /** Whether a call belongs on the classic connection of contracts. The other would never tell of its market. */
+  protected isForContracts(type: string, market: Market | undefined): boolean {
+    const isContract = !isSpotType(type);
+    if (market && isContract !== market.contract) this.marketSymbols([market.symbol], type);
+    return isContract;
+  }
+
   /** The token of the unified private stream. */
   async authenticateUta(): Promise<string> {
     this.checkRequiredCredentials();
@@ -115,12 +123,12 @@ export class KucoinStreamCore extends kucoinRest {
     return this.subscribe(url, channel, ofMarkets, params);
   }
 
-  /** `terms` is what the channel wants beside the market, such as an interval. */
+  /** `terms` is what the channel wants beside the market, such as an interval; frames are known by it. */
   subscribePublicUta(feed: MarketFeed, channel: string, params: Dict, terms: Dict = {}) {
     return this.subscribeTopics(
       this.publicUtaUrl(feed.market),
       [publicUtaTopic(feed, channel, terms)],
-      ([topic], id) => ({ id, action: 'subscribe', ...topic!.fields, ...params }),
+      ([topic], id) => ({ id, action: 'subscribe', ...topic!.fields, ...params, ...terms }),
     );
   }
 

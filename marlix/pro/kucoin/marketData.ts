@@ -2,7 +2,6 @@ import { ArgumentsRequired } from '../../base/errors.ts';
 import type { Dict, Int, Market, OHLCV, Strings, Ticker, Trade } from '../../base/records.ts';
 import type { Feed, MarketFeed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
-import { isSpotType } from '../../exchanges/kucoin/core.ts';
 import { KucoinStreamCore, partsOfTopic, utaTopicName } from './core.ts';
 
 const CONTRACT_TICKERS = '/contractMarket/ticker';
@@ -37,7 +36,7 @@ export class KucoinStreamMarketData extends KucoinStreamCore {
     const market = this.getMarketFromSymbols(this.marketSymbols(symbols, undefined, true, true));
     const [type, afterType] = this.handleMarketTypeAndParams('watchTickers', market, params);
     const [isUta, afterUta] = this.handleOptionAndParams(afterType, 'watchTickers', 'uta', false);
-    const isContract = !isSpotType(type);
+    const isContract = this.isForContracts(type, market);
     if (!market && (isContract || isUta)) {
       throw new ArgumentsRequired(
         `${this.id} watchTickers() requires a list of symbols for ${type} markets and unified trading account (uta)`,

@@ -2,7 +2,6 @@ import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
-import { isSpotType } from '../../exchanges/kucoin/core.ts';
 import { KucoinStreamBooks } from './books.ts';
 import { partsOfTopic } from './core.ts';
 
@@ -42,7 +41,7 @@ export class KucoinStreamOrders extends KucoinStreamBooks {
       );
     }
     const kind = this.safeBool2(params, 'stop', 'trigger') ? 'triggerOrders' : 'orders';
-    const isContract = !isSpotType(type);
+    const isContract = this.isForContracts(type, market);
     const channel = orderChannels[isContract ? 'contract' : 'spot'][kind];
     return this.watchRecords<Order>(kind, symbol, since, limit, (feeds) =>
       this.subscribePrivate(isContract, channel, feeds, rest),
@@ -56,8 +55,9 @@ export class KucoinStreamOrders extends KucoinStreamBooks {
     if (order.symbol === undefined) return;
     const isTrigger = order.triggerPrice || partsOfTopic(message)[0].endsWith('advancedOrders');
     const kind = isTrigger ? 'triggerOrders' : 'orders';
-    // The last match may arrive after the word that the order is filled.
-    if (this.heldOrder(order.id, order.symbol, kind)?.status === 'closed') order.status = 'closed';
+    // The last match may arrive after the word that the order has ended.
+    const before = this.heldOrder(order.id, order.symbol, kind)?.status;
+    if (before === 'closed' || (before === 'canceled' && order.status === 'open')) order.status = before;
     this.keepRecords(client, kind, [order]);
   }
 
@@ -126,7 +126,7 @@ export class KucoinStreamOrders extends KucoinStreamBooks {
     const [isUta, afterUta] = await this.handleUtaAndParams('watchMyTrades', params);
     const market = this.marketOrNull(symbol);
     const [type, afterType] = this.handleMarketTypeAndParams('watchMyTrades', market, afterUta);
-    const isContract = !isSpotType(type);
+    const isContract = this.isForContracts(type, market);
     const [channel, rest] = this.handleOptionAndParams2(
       afterType,
       'watchMyTrades',

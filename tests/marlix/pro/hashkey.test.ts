@@ -36,7 +36,7 @@ testStreams(hashkey, { apiKey: 'key', secret: 'secret' }, markets, {
   'each frame is the whole book, and a refused subscription is tried again': {
     call: async (exchange) => [
       await failureOf(exchange.watchOrderBook(spot)),
-      (await exchange.watchOrderBook(spot)).bids.length,
+      (await exchange.watchOrderBook(spot, 1)).bids.length,
       await exchange.watchOrderBook(spot),
     ],
     streams: {
@@ -58,7 +58,7 @@ testStreams(hashkey, { apiKey: 'key', secret: 'secret' }, markets, {
         push('depth', [{ t: 5, b: [['98', '2']], a: [] }], { id: 9 }),
       ],
     },
-    returns: [expect.stringMatching(/^BadRequest/), 2, { bids: [[98, 2]], asks: [], timestamp: 5, nonce: 9 }],
+    returns: [expect.stringMatching(/^BadRequest/), 1, { bids: [[98, 2]], asks: [], timestamp: 5, nonce: 9 }],
   },
 
   'tickers, candles, and trades in the order of their times, from the sandbox': {

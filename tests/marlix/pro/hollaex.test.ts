@@ -26,7 +26,7 @@ testStreams(hollaex, { apiKey: 'key', secret: 'secret' }, markets, {
     call: async (exchange) => [
       await failureOf(exchange.watchTrades(symbol)),
       await exchange.watchTrades(symbol),
-      (await exchange.watchOrderBook(symbol)).bids.length,
+      (await exchange.watchOrderBook(symbol, 1)).bids.length,
       await exchange.watchOrderBook(symbol),
     ],
     streams: {
@@ -52,7 +52,7 @@ testStreams(hollaex, { apiKey: 'key', secret: 'secret' }, markets, {
     returns: [
       expect.stringMatching(/^BadRequest: hollaex/),
       [{ symbol, cost: 200, timestamp: 4000 }],
-      2,
+      1,
       { bids: [[98, 2]], asks: [], timestamp: 5000 },
     ],
   },

@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { BadRequest } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { kucoin } from '../../../marlix/pro/kucoin/index.ts';
 import { kucoinfutures } from '../../../marlix/pro/kucoinfutures.ts';
@@ -68,34 +69,35 @@ const sizesOf = async (call: Promise<Dict[]>) =>
   (await call).map(({ side, contracts }) => `${side} ${contracts}`);
 
 testStreams(kucoin, credentials, markets, {
-  'the sixth update asks for the snapshot, which the later ones follow; a gap fails the book': {
-    call: async (exchange) => [
-      await bidsOf(exchange.watchOrderBook(pair, 20)),
-      await bidsOf(exchange.watchOrderBook(pair, 20)),
-      await failureOf(exchange.watchOrderBook(pair, 20)),
-    ],
-    dialogue: {
-      ...publicSpot,
-      'GET /api/v1/market/orderbook/level2_20?symbol=BTC-USDT': inTurn(
-        restBook(1, '1 1'),
-        restBook(15, '100 1', '99 2'),
-      ),
-    },
-    streams: {
-      [classic('public')]: [
-        subscribes(1, '/market/level2:BTC-USDT'),
-        acknowledged,
-        ...[10, 11, 12, 13, 14].map((sequence) => pairDelta(sequence, sequence, '1 1')),
-        pairDelta(15, 16, '98 3 16'),
-        { after: 'GET /api/v1/market/orderbook/level2_20?symbol=BTC-USDT' },
-        { after: 'GET /api/v1/market/orderbook/level2_20?symbol=BTC-USDT' },
-        pairDelta(16, 16, '1 1'),
-        pairDelta(17, 17, '100 0 17'),
-        pairDelta(19, 19, '1 1'),
+  'the sixth update asks for a snapshot that no limit cuts, and the later ones follow; a gap fails the book':
+    {
+      call: async (exchange) => [
+        await bidsOf(exchange.watchOrderBook(pair, 20)),
+        await bidsOf(exchange.watchOrderBook(pair, 20)),
+        await failureOf(exchange.watchOrderBook(pair, 20)),
       ],
+      dialogue: {
+        ...publicSpot,
+        'GET /api/v3/market/orderbook/level2?symbol=BTC-USDT': inTurn(
+          restBook(1, '1 1'),
+          restBook(15, '100 1', '99 2'),
+        ),
+      },
+      streams: {
+        [classic('public')]: [
+          subscribes(1, '/market/level2:BTC-USDT'),
+          acknowledged,
+          ...[10, 11, 12, 13, 14].map((sequence) => pairDelta(sequence, sequence, '1 1')),
+          pairDelta(15, 16, '98 3 16'),
+          { after: 'GET /api/v3/market/orderbook/level2?symbol=BTC-USDT' },
+          { after: 'GET /api/v3/market/orderbook/level2?symbol=BTC-USDT' },
+          pairDelta(16, 16, '1 1'),
+          pairDelta(17, 17, '100 0 17'),
+          pairDelta(19, 19, '1 1'),
+        ],
+      },
+      returns: [['100 1', '99 2', '98 3'], ['99 2', '98 3'], expect.stringMatching(/^ChecksumError/)],
     },
-    returns: [['100 1', '99 2', '98 3'], ['99 2', '98 3'], expect.stringMatching(/^ChecksumError/)],
-  },
   'a contract goes by its sequence, and without `checksum` starts afresh after a gap': {
     settings: withoutDelay({ checksum: false }),
     call: async (exchange) => [
@@ -140,7 +142,7 @@ testStreams(kucoin, credentials, markets, {
   'the unified streams: a book of each depth, a ticker, candles and trades': {
     settings: { options: { uta: true, watchOrderBook: { snapshotDelay: 0 } } },
     call: async (exchange) => [
-      await bidsOf(exchange.watchOrderBook(pair, undefined, { utaDepth: '5' })),
+      await bidsOf(exchange.watchOrderBook(pair, undefined, { utaDepth: '5', depth: '50' })),
       await bidsOf(exchange.watchOrderBook(pair)),
       await exchange.watchTicker(pair),
       await exchange.watchOHLCV(pair, '1h'),
@@ -251,13 +253,15 @@ testStreams(kucoin, credentials, markets, {
       [{ id: 'o1', status: 'open' }],
     ],
   },
-  'plain and trigger orders stay apart, and a late match is a trade that leaves its order closed': {
+  'plain and trigger orders stay apart, and a late match is a trade that leaves its order ended': {
     call: async (exchange) => {
       const both = await Promise.all([
         exchange.watchOrders(pair),
         exchange.watchOrders(pair, undefined, undefined, { trigger: true }),
       ]);
-      return [...both, await exchange.watchMyTrades(pair)];
+      const trades = await exchange.watchMyTrades(pair);
+      while (exchange.heldOrder('o2')?.filled !== 1) await exchange.watchOrders(pair);
+      return [...both, trades, exchange.heldOrder('o2')];
     },
     dialogue: privateSpot,
     streams: {
@@ -270,15 +274,25 @@ testStreams(kucoin, credentials, markets, {
         ),
         orderChange({ type: 'filled', filledSize: '2' }),
         orderChange({ type: 'match', filledSize: '2', tradeId: 't1', matchPrice: '99', matchSize: '1' }),
+        orderChange({ orderId: 'o2', type: 'canceled' }),
+        orderChange({ orderId: 'o2', type: 'match', filledSize: '1' }),
       ],
     },
     returns: [
       [{ id: 'o1', status: 'closed', filled: 2 }],
       [{ id: 's1', status: 'canceled', triggerPrice: 90 }],
       [{ id: 't1', order: 'o1', price: 99, amount: 1 }],
+      { status: 'canceled' },
     ],
   },
-  'each balance event goes to its own account, on top of the snapshot': {
+  'a type whose connection would never tell of the market is refused': {
+    call: (exchange) => exchange.watchOrders(swap, undefined, undefined, { type: 'margin' }),
+    streams: {},
+    throws: new BadRequest(),
+  },
+
+  'each balance event goes to its own account, on top of the snapshot of that account': {
+    settings: { options: { uta: false, defaultMarginMode: 'cross' } },
     call: async (exchange) => [await exchange.watchBalance(), exchange.balance],
     dialogue: {
       ...privateSpot,
@@ -355,13 +369,29 @@ testStreams(kucoin, credentials, markets, {
       { USDT: { free: 4, used: 1, total: 5 }, timestamp: ts },
     ],
   },
-  'of two open sides only the one that is meant closes; a single one turns': {
+  'the snapshot of one position leaves the other side open': {
+    call: async (exchange) => {
+      await exchange.watchPositions();
+      await exchange.watchPosition(swap);
+      return sizesOf(exchange.positions);
+    },
+    dialogue: {
+      ...utaToken,
+      ...privateSpot,
+      'GET /api/v1/positions': success([2, -3].map((currentQty) => ({ symbol: 'XBTUSDTM', currentQty }))),
+      'GET /api/v1/position?symbol=XBTUSDTM': success({ symbol: 'XBTUSDTM', currentQty: 1 }),
+    },
+    streams: { [classic('private')]: [subscribes(1, '/contract/position:XBTUSDTM', own)] },
+    returns: ['short 3', 'long 1'],
+  },
+
+  'a position closes or turns only by its own id': {
     settings: unified,
-    call: async (exchange) => [
-      await sizesOf(exchange.watchPositions()),
-      await sizesOf(exchange.watchPositions()),
-      await sizesOf(exchange.watchPositions()),
-    ],
+    call: async (exchange) => {
+      const seen = [];
+      while (seen.length < 6) seen.push(await sizesOf(exchange.watchPositions()));
+      return seen;
+    },
     dialogue: {
       ...utaToken,
       'GET /api/ua/v1/unified/position/open-list?limit=200': success([
@@ -372,11 +402,12 @@ testStreams(kucoin, credentials, markets, {
     streams: {
       [utaPrivate]: [
         utaSubscribes(1, 'positionAll', { tradeType: 'UNIFIED' }),
-        utaPush('positionAll.UNIFIED', { s: 'XBTUSDTM', pi: 'p1', q: '0' }),
-        utaPush('positionAll.UNIFIED', { s: 'XBTUSDTM', pi: 'p3', q: '4' }),
+        ...levels(['p1 0', 'p1 0', 'p3 4', 'p2 0', 'p3 -1']).map(([pi, q]) =>
+          utaPush('positionAll.UNIFIED', { s: 'XBTUSDTM', pi, q }),
+        ),
       ],
     },
-    returns: [['long 2', 'short 3'], ['long 0'], ['short 0', 'long 4']],
+    returns: [['long 2', 'short 3'], ['long 0'], ['long 0'], ['long 4'], ['short 0'], ['long 0', 'short 1']],
   },
 });
 

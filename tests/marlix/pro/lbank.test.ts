@@ -17,6 +17,10 @@ const requests = (request: string, more: Dict = {}) => ({
 });
 const push = (type: string, members: Dict) => ({ gets: { type, pair, TS, ...members } });
 
+const deep = [
+  [100, 1],
+  [99, 2],
+];
 const newKey = 'POST /v2/subscribe/get_key.do';
 const key = (data: string) => ({ result: true, data });
 const listens = (subscribeKey: string) => subscribes('orderUpdate', { subscribeKey, pair: 'all' });
@@ -94,11 +98,29 @@ testStreams(lbank, { apiKey: 'key', secret: 'secret' }, [{ id: pair, symbol }], 
     ],
   },
 
+  'a shallow answer leaves the watched book alone, and a deeper push is cut for who has asked': {
+    call: async (exchange) => [
+      ...(await Promise.all([exchange.watchOrderBook(symbol), exchange.fetchOrderBookWs(symbol, 1)])),
+      await exchange.fetchOrderBookWs(symbol, 1),
+    ],
+    streams: {
+      [stream]: [
+        requests('depth', { depth: 1 }),
+        subscribes('depth', { depth: 100 }),
+        push('depth', { bids: deep.slice(1), asks: [] }),
+        push('depth', { depth: { bids: deep, asks: [] } }),
+        requests('depth', { depth: 1 }),
+        push('depth', { depth: { bids: deep, asks: [] } }),
+      ],
+    },
+    returns: [{ bids: deep }, { bids: [[99, 2]] }, { bids: [[100, 1]] }],
+  },
+
   'trades and candles that were asked for stay apart from those that are watched': {
     call: async (exchange) => [
       await exchange.fetchTradesWs(symbol),
       await exchange.watchTrades(symbol),
-      await exchange.watchOHLCV(symbol, '1h'),
+      await exchange.watchOHLCV(symbol, '1hr'),
       await exchange.fetchOHLCVWs(symbol, '1h', 3_600_500, 2),
       exchange.ohlcvs[symbol]!['1h']!.length,
     ],

@@ -33,7 +33,7 @@ const asksOf = async (call: Promise<Dict>) => (await call).asks.map((level: numb
 testStreams(luno, { apiKey: 'key', secret: 'secret' }, [{ id: 'XBTZAR', symbol }], {
   'orders are created, traded and deleted one by one, but not before the snapshot': {
     call: async (exchange) => [
-      await asksOf(exchange.watchOrderBook(symbol)),
+      await asksOf(exchange.watchOrderBook(symbol, 2)),
       await asksOf(exchange.watchOrderBook(symbol)),
       await exchange.watchOrderBook(symbol),
     ],
@@ -48,7 +48,7 @@ testStreams(luno, { apiKey: 'key', secret: 'secret' }, [{ id: 'XBTZAR', symbol }
       ],
     },
     returns: [
-      ['100 0.3 a', '100 1 b', '101 1 c'],
+      ['100 0.3 a', '100 1 b'],
       ['100 0.2 a', '100 2 d', '101 1 c'],
       {
         bids: [[100, 2, 'e']],

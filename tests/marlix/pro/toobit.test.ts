@@ -39,7 +39,7 @@ testStreams(toobit, { apiKey: 'key', secret: 'secret' }, markets, {
     settings: { options: { ws: { orderBookLimit: 2 } } },
     call: async (exchange) => [
       await bidsOf(exchange.watchOrderBook(spot, undefined, changes)),
-      await bidsOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot, 1)),
       await bidsOf(exchange.watchOrderBook(spot, undefined, changes)),
       await failureOf(exchange.watchOrderBook(spot, undefined, { channel: 'mergedDepth' })),
     ],
@@ -49,7 +49,7 @@ testStreams(toobit, { apiKey: 'key', secret: 'secret' }, markets, {
         book('diffDepth', ['1 1']),
         book('diffDepth', ['100 1', '99 2', '98 3'], true),
         subscribes('depth'),
-        book('depth', ['50 1']),
+        book('depth', ['50 1', '49 1']),
         book('diffDepth', ['100 0']),
       ],
     },

@@ -48,13 +48,13 @@ const report = (members: Dict) =>
   push('myOrder', { uuid: 'o1', ask_bid: 'BID', order_type: 'limit', price: 100, ...members });
 
 testStreams(upbit, { apiKey: 'key', secret: 'secret' }, markets, {
-  'any frame is the whole book, as deep as the option says': {
+  'any frame is the whole book, as deep as the option and the limit say': {
     settings: { options: { watchOrderBook: { limit: 2 } } },
     call: async (exchange) => [
       (await exchange.watchOrderBook(symbol)).bids.length,
-      await exchange.watchOrderBook(symbol),
+      await exchange.watchOrderBook(symbol, 1),
     ],
-    streams: { [stream]: [subscribes('orderbook KRW-BTC'), book(100, 99, 98), book(90)] },
+    streams: { [stream]: [subscribes('orderbook KRW-BTC'), book(100, 99, 98), book(90, 89)] },
     returns: [2, { bids: [[90, 1]], asks: [[210, 2]], timestamp: 5 }],
   },
 
