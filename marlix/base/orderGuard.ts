@@ -110,6 +110,15 @@ function plainOrder(exchange: Guarded, operation: string, order: Dict): Dict {
     if (typeof value !== 'number' || (Number.isFinite(value) && (name !== 'amount' || value >= 0))) continue;
     throw new InvalidOrder(`${exchange.id} ${operation}() cannot place an order with the ${name} ${value}`);
   }
+  // Only a parameter, such as a cost, can tell the size in place of the amount.
+  if (
+    !isEdit &&
+    !exchange.valueIsDefined(order.amount) &&
+    exchange.isEmpty(order.params) &&
+    !operation.includes('Orders')
+  ) {
+    throw lacking(exchange, operation, 'an amount argument');
+  }
   if (!exchange.orderRules.takesPartialExits) refusePartialExits(exchange, operation, order);
   return { ...order, type, side };
 }

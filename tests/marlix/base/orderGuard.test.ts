@@ -61,6 +61,7 @@ test.each<[string, unknown[], unknown[]]>([
 });
 
 test.each<[string, unknown[], typeof ArgumentsRequired]>([
+  ['createOrder', ['A/B', 'market', 'sell'], ArgumentsRequired],
   ['createOrder', ['A/B', 'limit', 'short', 1, 2], ArgumentsRequired],
   ['createOrder', ['A/B', 'limit', '', 1, 2], ArgumentsRequired],
   ['createOrderWs', ['A/B', 'market', '', 1, 2, { close: false }], ArgumentsRequired],
