@@ -64,7 +64,7 @@ export class hyperliquid extends withChannelStreams(hyperliquidRest) {
     });
   }
 
-  /** The markets of a HIP-3 DEX have only their mid price; the parameter `dex` asks for all of one. */
+  /** The markets of a HIP-3 DEX have only their mid price; without symbols, the parameter `dex` asks for all of one. */
   override async watchTickers(symbols?: Strings, params: Dict = {}) {
     const [type, { dex: namedDex, ...rest }] = this.handleOptionAndParams(
       params,
@@ -73,7 +73,7 @@ export class hyperliquid extends withChannelStreams(hyperliquidRest) {
       'webData2',
     );
     const topicOf = ({ symbol, market }: Feed) => {
-      const dex = this.safeText(market?.info, 'dex') ?? namedDex;
+      const dex = market ? this.safeText(market.info, 'dex') : namedDex;
       const terms = { type: dex ? 'allMids' : type, user: this.options.zeroAddress, dex };
       return { ...this.feedsOf(tickersOf(dex), symbol)[0]!, name: nameOf(terms), terms };
     };
@@ -128,11 +128,11 @@ export class hyperliquid extends withChannelStreams(hyperliquidRest) {
     return this.setUpOnce(`kind of ${user}`, ask, (isUnified) => isUnified !== undefined);
   }
 
-  /** Those of one DEX: the main one, that of the symbols, or the parameter `dex`. */
+  /** Those of one DEX: that of the symbols, else the parameter `dex`, else the main one. */
   override async watchPositions(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     return this.watchKeptPositions('positions', symbols, since, limit, (feeds) => {
       const [user, rest] = this.handlePublicAddress('watchPositions', params);
-      const dex = this.getDexFromSymbols('watchPositions', symbols) ?? rest.dex;
+      const dex = symbols?.length ? this.getDexFromSymbols('watchPositions', symbols) : rest.dex;
       const channel = userChannel({ type: 'clearinghouseState', user, dex });
       return this.watchChannels(
         feeds.map((feed) => ({ ...feed, ...channel })),
@@ -354,11 +354,11 @@ export class hyperliquid extends withChannelStreams(hyperliquidRest) {
     }
   }
 
-  /** The entry of a token, or that of the perpetuals' state, under its currency. */
+  /** The entry of a token, or that of the perpetuals' state, under its currency: UBTC is BTC, as in the symbols. */
   parseWsBalance(raw: Dict): Dict {
     if (raw.coin) {
       const entry = { used: this.safeString(raw, 'hold'), total: this.safeString(raw, 'total') };
-      return { [this.safeCurrencyCode(raw.coin)]: entry };
+      return { [this.updateSpotCurrencyCode(this.safeCurrencyCode(raw.coin))!]: entry };
     }
     const free = this.safeString(raw, 'withdrawable');
     const used = this.safeString(raw.marginSummary, 'totalMarginUsed');

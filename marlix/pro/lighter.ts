@@ -44,9 +44,8 @@ export class lighter extends lighterRest {
     });
   }
 
-  /** `limit` is not used. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-    return this.watchBooks('orderbook', symbol, undefined, (feeds) =>
+    return this.watchBooks('orderbook', symbol, limit, (feeds) =>
       this.subscribePublic(feeds, `order_book/${feeds[0]!.market.id}`, params),
     );
   }

@@ -84,7 +84,7 @@ export class p2b extends p2bRest {
 
   /** `limit` tells the exchange how deep to send, the parameter `interval` by what step to group the prices. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-    return this.watchBooks('orderbook', symbol, undefined, (feeds) => {
+    return this.watchBooks('orderbook', symbol, limit, (feeds) => {
       const values = [
         feeds[0]!.market.id,
         limit ?? USUAL_DEPTH,

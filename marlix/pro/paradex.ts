@@ -36,9 +36,9 @@ export class paradex extends paradexRest {
     return this.watchRecords('trades', symbol, since, limit, subscribe, { orAll: true });
   }
 
-  /** Every frame is a whole book of up to 15 levels, and `limit` is not used. */
+  /** Every frame is a whole book of up to 15 levels. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-    return this.watchBooks('orderbook', symbol, undefined, (feeds) => {
+    return this.watchBooks('orderbook', symbol, limit, (feeds) => {
       const channel = `${channelOf('order_book', feeds)}.snapshot@15@100ms`;
       return this.watchChannel([{ ...feeds[0]!, snapshot: 'always' }], channel, params);
     });

@@ -58,10 +58,10 @@ export class phemex extends phemexRest {
     );
   }
 
-  /** The exchange decides the depth; `limit` is not used. */
-  override async watchOrderBook(symbol: string, _limit?: Int, params: Dict = {}) {
+  /** The exchange decides the depth; `limit` cuts what the caller gets. */
+  override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) => this.watchMarket(feed!, 'orderbook', params);
-    return this.watchBooks('orderbook', symbol, undefined, subscribe, params);
+    return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
   override async watchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
@@ -105,13 +105,16 @@ export class phemex extends phemexRest {
     return this.watchKeptBalance(`balance/${kind}`, subscribe);
   }
 
-  /** The parameters may choose another channel for a market; its records are filed under its own family anyway. */
+  /** The parameters may choose the other channel for a swap; its records are filed under its own family anyway. */
   private async accountOf(methodName: string, symbol: Str, params: Dict) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, { settle, ...rest }] = this.handleMarketTypeAndParams(methodName, market, params);
     const isPerpetual = settle === 'USDT' || market?.settle === 'USDT' || type === 'perpetual';
     const asked = isPerpetual ? 'perpetual' : type === 'spot' ? 'spot' : 'swap';
+    // The spot account never tells of a swap, nor the others of a spot market.
+    if (market && market.spot !== (asked === 'spot'))
+      this.marketSymbols([market.symbol], market.spot ? 'swap' : 'spot');
     return {
       kind: market ? familyOf(market) : asked,
       subscribe: (feeds: Feed[]) => this.subscribePrivate(asked, feeds, rest),

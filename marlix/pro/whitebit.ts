@@ -96,7 +96,7 @@ export class whitebit extends whitebitRest {
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const { priceInterval, ...rest } = params;
     const interval = this.numberToString(priceInterval ?? this.options.watchOrderBook?.priceInterval ?? '0');
-    return this.watchBooks('orderbook', symbol, undefined, (feeds) => {
+    return this.watchBooks('orderbook', symbol, limit, (feeds) => {
       // The last value keeps the books of the other markets running.
       const values = [feeds[0]!.market.id, limit ?? USUAL_DEPTH, interval, true];
       return subscribeByMethod(this, feeds, 'depth_subscribe', values, rest);
@@ -247,7 +247,9 @@ export class whitebit extends whitebitRest {
     const filled = this.safeString(raw, 'deal_stock');
     // The amount of a market order may be a sum to spend.
     const remaining = type === 'market' ? '0' : this.safeString(raw, 'left');
-    const ending = Precise.stringEq(remaining, '0') ? 'closed' : 'canceled';
+    // A stop-market order may end without having traded at all.
+    const isFilled = Precise.stringEq(remaining, '0') && !Precise.stringEq(filled, '0');
+    const ending = isFilled ? 'closed' : 'canceled';
     const side = this.safeInteger(raw, 'side');
     const fee = this.safeText(raw, 'deal_fee');
     return this.safeOrder(

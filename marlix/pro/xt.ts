@@ -69,13 +69,16 @@ export class xt extends xtRest {
   }
 
   /**
-   * Of the first symbol's kind, else of the parameter `type`; without symbols it gives all that are kept. Contracts also
+   * Of the symbols' one kind, else of the parameter `type`; without symbols it gives all that are kept. Contracts also
    * have the `method` "agg_tickers".
    */
   override async watchTickers(symbols?: Strings, params: Dict = {}): Promise<Tickers> {
     await this.loadMarkets();
     const [method, rest] = this.handleOptionAndParams(params, 'watchTickers', 'method', 'tickers');
     const [kind] = this.kindOfCall('watchTickers', this.marketOrNull(symbols?.[0]), rest);
+    // The connection would never tell of a market of the other kind.
+    const stranger = symbols?.find((symbol) => !this.market(symbol)[kind]);
+    if (stranger) this.marketSymbols([symbols![0]!, stranger], undefined, false, true);
     const subscribe = (feeds: Feed[]) => this.subscribe(method, 'public', 'watchTickers', feeds, rest);
     const tickers = await this.watchLatestForSymbols(`ticker/${kind} ${method}`, symbols, subscribe, {
       orAll: true,
@@ -120,10 +123,10 @@ export class xt extends xtRest {
     return this.unSubscribe(this.candleFeedsOf('ohlcv', [[symbol, timeframe]]), params);
   }
 
-  /** The parameter `levels` asks for the channel of that depth; `limit` is not used. */
+  /** The parameter `levels` asks for the channel of that depth. */
   override async watchOrderBook(symbol: string, limit?: Int, { levels, ...rest }: Dict = {}) {
     const snapshot = { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 25) };
-    return this.watchBooks('orderbook', symbol, undefined, ([feed]) => {
+    return this.watchBooks('orderbook', symbol, limit, ([feed]) => {
       const { id } = feed!.market;
       const name = levels ? `depth@${id},${levels}` : `depth_update@${id}`;
       return this.subscribe(name, 'public', 'watchOrderBook', [{ ...feed!, snapshot }], rest);

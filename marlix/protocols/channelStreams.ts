@@ -63,9 +63,9 @@ export function withChannelStreams<Rest extends new (...settings: any[]) => Exch
       });
     }
 
-    /** Every frame is a whole book, and `limit` is not used. */
+    /** Every frame is a whole book. */
     override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-      return this.watchBooks('orderbook', symbol, undefined, ([feed]) => {
+      return this.watchBooks('orderbook', symbol, limit, ([feed]) => {
         const [channel, rest] = this.channelOf(feed!, 'watchOrderBook', params);
         return this.watchChannels([{ ...feed!, ...channel, snapshot: 'always' }], rest);
       });

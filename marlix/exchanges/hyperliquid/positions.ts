@@ -19,18 +19,13 @@ export class HyperliquidPositions extends HyperliquidFunds {
     return this.parsePositions(response.assetPositions, symbols);
   }
 
-  /** The first HIP-3 DEX among the symbols; all that follow must be of it too. */
+  /** The one DEX of the symbols, none for the main one. A query of one DEX would show no position in the others. */
   getDexFromSymbols(methodName: string, symbols: Strings = []): Str {
-    let dex: Str;
-    for (const market of this.marketsForSymbols(symbols)) {
-      const own = this.getDexFromHip3Symbol(market);
-      dex ??= own;
-      if (own === dex) continue;
-      throw new NotSupported(
-        `${this.id} ${methodName} only supports fetching positions for one DEX at a time for HIP3 markets`,
-      );
-    }
-    return dex;
+    const dexes = this.marketsForSymbols(symbols).map((market) => this.getDexFromHip3Symbol(market));
+    if (new Set(dexes).size <= 1) return dexes[0];
+    throw new NotSupported(
+      `${this.id} ${methodName} only supports fetching positions for one DEX at a time for HIP3 markets`,
+    );
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {

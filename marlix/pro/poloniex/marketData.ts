@@ -81,14 +81,14 @@ export class PoloniexStreamMarketData extends PoloniexStreamCore {
     return [this.safeInteger(raw, 'startTime'), ...values] as OHLCV;
   }
 
-  /** The exchange decides the depth; `limit` is not used. */
-  override async watchOrderBook(symbol: string, _limit?: Int, params: Dict = {}) {
+  /** The exchange decides the depth; `limit` cuts what the caller gets. */
+  override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const { name = this.options.watchOrderBook?.name ?? BOOK_CHANNEL, ...rest } = params;
     if (name !== BOOK_CHANNEL) {
       throw new NotSupported(`${this.id} watchOrderBook() supports only the channel ${BOOK_CHANNEL}`);
     }
     const subscribe = (feeds: Feed[]) => this.subscribe('public', BOOK_CHANNEL, feeds, rest);
-    return this.watchBooks('orderbook', symbol, undefined, subscribe, params);
+    return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
   /** Updates apply as they come. */

@@ -38,7 +38,10 @@ export class WeexStreamAccount extends WeexStreamMarketData {
 
   private async kindOfCall(methodName: string, symbol: Str, params: Dict): Promise<[Kind, Dict]> {
     await this.loadMarkets();
-    const [type, rest] = this.handleMarketTypeAndParams(methodName, this.marketOrNull(symbol), params);
+    const market = this.marketOrNull(symbol);
+    const [type, rest] = this.handleMarketTypeAndParams(methodName, market, params);
+    // The other connection would never tell of this market.
+    if (market && market.spot !== (type === 'spot')) this.marketSymbols([market.symbol], type);
     return [type === 'spot' ? 'spot' : 'swap', rest];
   }
 

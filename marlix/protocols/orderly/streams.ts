@@ -38,9 +38,9 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
       });
     }
 
-    /** Every frame is a whole book, and `limit` is not used. */
+    /** Every frame is a whole book. */
     override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-      return this.watchBooks('orderbook', symbol, undefined, ([feed]) =>
+      return this.watchBooks('orderbook', symbol, limit, ([feed]) =>
         this.watchPublic([{ ...feed!, snapshot: 'always' }], `${feed!.market.id}@orderbook`, params),
       );
     }

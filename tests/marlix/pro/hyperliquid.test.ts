@@ -109,7 +109,7 @@ testStreams(hyperliquid, settings, markets, {
   },
   'a ticker waits for its own symbol, and that of a DEX comes and ends as its mids': {
     call: async (exchange) => [
-      await exchange.watchTicker(eth),
+      await exchange.watchTicker(eth, { dex: 'xyz' }),
       await exchange.watchTicker(tesla),
       await exchange.unWatchTickers([tesla]),
       Object.keys(exchange.tickers),
@@ -153,6 +153,7 @@ testStreams(hyperliquid, settings, markets, {
   },
   'balance and positions share a channel of one DEX, where a missing position was closed': {
     call: async (exchange) => [
+      await failureOf(exchange.watchPositions([eth, tesla])),
       await sizesOf(exchange.watchPositions([tesla])),
       await failureOf(exchange.watchBalance()),
       await exchange.watchBalance({ dex: 'xyz' }),
@@ -171,6 +172,7 @@ testStreams(hyperliquid, settings, markets, {
       ],
     },
     returns: [
+      expect.stringMatching(/^NotSupported.*one DEX at a time/),
       ['short 2'],
       expect.stringMatching(/^NotSupported/),
       { USDC: { free: 6, used: 4, total: 10 }, timestamp: now },
@@ -179,25 +181,26 @@ testStreams(hyperliquid, settings, markets, {
       true,
     ],
   },
-  'the kind of another account is asked for once; a unified one has its tokens as its balance': {
-    call: async (exchange) => [
-      await exchange.watchBalance({ user: other }),
-      await exchange.watchBalance({ user: other }),
-      await exchange.unWatchBalance({ user: other }),
-      Object.keys(exchange.balance),
-    ],
-    dialogue: { 'POST /info': inTurn('"unifiedAccount"') },
-    streams: {
-      [url]: [
-        subscribes({ type: 'spotState', user: other, isPortfolioMargin: true }),
-        push('spotState', { spotState: { balances: [{ coin: 'PURR', total: '5', hold: '1' }] } }),
-        push('spotState', { spotState: { balances: [{ coin: 'USDC', total: '2', hold: '0' }] } }),
-        unsubscribes({ type: 'spotState', user: other }),
-        confirmed,
+  'the kind of another account is asked for once; a unified one has its tokens as its balance, named as over REST':
+    {
+      call: async (exchange) => [
+        await exchange.watchBalance({ user: other }),
+        await exchange.watchBalance({ user: other }),
+        await exchange.unWatchBalance({ user: other }),
+        Object.keys(exchange.balance),
       ],
+      dialogue: { 'POST /info': inTurn('"unifiedAccount"') },
+      streams: {
+        [url]: [
+          subscribes({ type: 'spotState', user: other, isPortfolioMargin: true }),
+          push('spotState', { spotState: { balances: [{ coin: 'UBTC', total: '5', hold: '1' }] } }),
+          push('spotState', { spotState: { balances: [{ coin: 'USDC', total: '2', hold: '0' }] } }),
+          unsubscribes({ type: 'spotState', user: other }),
+          confirmed,
+        ],
+      },
+      returns: [{ BTC: { free: 4 } }, { total: { BTC: 5, USDC: 2 } }, true, []],
     },
-    returns: [{ PURR: { free: 4 } }, { total: { PURR: 5, USDC: 2 } }, true, []],
-  },
   'each action gets its own answer, which is read as over REST': {
     call: async (exchange) => {
       const buy = () => exchange.createOrderWs(eth, 'limit', 'buy', 1, 100);

@@ -41,7 +41,7 @@ const trade = (trade_id: number, more: Dict = {}) => ({
 testStreams(lighter, settings, markets, {
   'a book begins with its snapshot, and with a new one after a frame was lost; pings are answered': {
     call: async (exchange) => [
-      await summaryOf(exchange.watchOrderBook(eth)),
+      await summaryOf(exchange.watchOrderBook(eth, 1)),
       await summaryOf(exchange.watchOrderBook(eth)),
       await failureOf(exchange.watchOrderBook(eth)),
       await summaryOf(exchange.watchOrderBook(eth)),
@@ -61,7 +61,7 @@ testStreams(lighter, settings, markets, {
       ],
     },
     oddFrames: 1,
-    returns: ['100,1 99,2 at 2', '99,2 98,3 at 9', expect.stringMatching(/^BadResponse/), '90,1 at 20'],
+    returns: ['100,1 at 2', '99,2 98,3 at 9', expect.stringMatching(/^BadResponse/), '90,1 at 20'],
   },
   'a refusal with an unknown code is raised, and liquidations go on when trades end': {
     call: async (exchange) => [

@@ -168,6 +168,18 @@ testStreams(phemex, { apiKey: 'key', secret: 'secret' }, markets, {
     ],
   },
 
+  'an account that would never tell of the symbol is refused': {
+    call: (exchange) =>
+      Promise.all(
+        [
+          exchange.watchOrders(inverse, undefined, undefined, { type: 'spot' }),
+          exchange.watchMyTrades(spot, undefined, undefined, { settle: 'USDT' }),
+        ].map(failureOf),
+      ),
+    streams: {},
+    returns: Array(2).fill(expect.stringMatching(/^BadRequest/)),
+  },
+
   'each kind of account has its own balance': {
     call: async (exchange) => {
       const balances = await Promise.all(

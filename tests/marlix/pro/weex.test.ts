@@ -75,6 +75,7 @@ testStreams(weex, { apiKey: 'key', secret: 'secret', password: 'phrase' }, marke
       await exchange.watchBidsAsks([spot]),
       await failureOf(exchange.watchBidsAsks([swap])),
       await failureOf(exchange.watchTickers([spot, swap])),
+      await failureOf(exchange.watchOrders(swap, undefined, undefined, { type: 'spot' })),
     ],
     streams: {
       'wss://b.example/v3/ws/public': [
@@ -95,6 +96,7 @@ testStreams(weex, { apiKey: 'key', secret: 'secret', password: 'phrase' }, marke
       [{ id: 'early', symbol: spot, cost: 20 }, { id: 'late' }],
       { [spot]: { bid: 99, askVolume: 3 } },
       'NotSupported: weex watchBidsAsks is supported for spot markets only',
+      expect.stringMatching(/^BadRequest/),
       expect.stringMatching(/^BadRequest/),
     ],
   },

@@ -119,7 +119,7 @@ testStreams(whitebit, credentials, markets, {
   'the event and what is left tell the status of an order': {
     call: async (exchange) => {
       const orders = [];
-      while (orders.length < 4) orders.push(...(await exchange.watchOrders('BTC/USDT')));
+      while (orders.length < 5) orders.push(...(await exchange.watchOrders('BTC/USDT')));
       return orders;
     },
     dialogue: oneToken,
@@ -131,6 +131,7 @@ testStreams(whitebit, credentials, markets, {
         push('ordersPending', 3, order(2, { left: '0', side: 1 })),
         push('ordersPending', 3, order(3, { left: '0.5' })),
         push('ordersExecuted', 3, order(4, { type: 2, amount: '300', left: '1', deal_stock: '3' })),
+        push('ordersPending', 3, order(5, { type: 4, left: '2', deal_stock: '0' })),
       ],
     },
     returns: [
@@ -138,6 +139,7 @@ testStreams(whitebit, credentials, markets, {
       { status: 'closed', side: 'sell', filled: 2 },
       { status: 'canceled', filled: 1.5 },
       { status: 'closed', type: 'market', amount: 3, remaining: 0 },
+      { status: 'canceled', type: 'market' },
     ],
   },
 

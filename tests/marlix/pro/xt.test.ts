@@ -80,6 +80,7 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
       await exchange.watchTrades(swap),
       await exchange.watchTicker(swap, { method: 'agg_ticker' }),
       await exchange.watchTickers(undefined, { type: 'swap' }).then(Object.keys),
+      await failureOf(exchange.watchTickers([spot, swap])),
       await exchange.watchOHLCV(spot, '5m'),
     ],
     streams: {
@@ -103,6 +104,7 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
       [{ id: '4', symbol: swap, side: 'buy', amount: 2 }],
       { symbol: swap, last: 100 },
       [swap],
+      expect.stringMatching(/^BadRequest/),
       [[now, 1, 4, 1, 2, 9]],
     ],
   },
