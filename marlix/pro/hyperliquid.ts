@@ -365,12 +365,14 @@ export class hyperliquid extends withChannelStreams(hyperliquidRest) {
     return { USDC: { free, used, total: this.safeString(raw.marginSummary, 'accountValue') } };
   }
 
-  /** A state lists all positions that are open. */
+  /** A state lists all positions that are open on its DEX. */
   handlePositions(client: StreamClient, { data }: Dict) {
     const listed = this.safeList(data.clearinghouseState, 'assetPositions');
     if (listed === undefined) return;
     const positions = this.recordsOf(listed).map((raw) => this.parsePosition(raw));
-    this.keepPositions(client, 'positions', positions, { isComplete: true });
+    const dex = client.subscriptions.clearinghouseState?.terms.dex || undefined;
+    const covers = (market: Market) => this.getDexFromHip3Symbol(market) === dex;
+    this.keepPositions(client, 'positions', positions, { isComplete: true, covers });
   }
 }
 

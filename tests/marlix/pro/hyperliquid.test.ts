@@ -181,6 +181,23 @@ testStreams(hyperliquid, settings, markets, {
       true,
     ],
   },
+  'the state of one DEX closes no position of another': {
+    call: async (exchange) => [
+      await sizesOf(exchange.watchPositions([tesla])),
+      await failureOf(exchange.watchPositions([tesla])),
+      await sizesOf(exchange.watchPositions()),
+    ],
+    streams: {
+      [url]: [
+        subscribes({ type: 'clearinghouseState', user, dex: 'xyz' }),
+        state(['xyz:TSLA', '-2']),
+        { closes: 1000 },
+        subscribes({ type: 'clearinghouseState', user }),
+        state(['ETH', '1']),
+      ],
+    },
+    returns: [['short 2'], expect.any(String), ['long 1']],
+  },
   'the kind of another account is asked for once; a unified one has its tokens as its balance, named as over REST':
     {
       call: async (exchange) => [
