@@ -196,7 +196,7 @@ testStreams(hyperliquid, settings, markets, {
         state(['ETH', '1']),
       ],
     },
-    returns: [['short 2'], expect.any(String), ['long 1']],
+    returns: [['short 2'], expect.stringMatching(/^NetworkError/), ['short 2', 'long 1']],
   },
   'the kind of another account is asked for once; a unified one has its tokens as its balance, named as over REST':
     {
