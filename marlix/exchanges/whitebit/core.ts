@@ -130,8 +130,6 @@ export class WhitebitCore extends WhitebitApi {
       raise(this.firstComplaint(response.errors) ?? this.safeString(response, 'message'));
     }
     if (response.success === false) raise(this.firstComplaint(response.message));
-    // Any answer that raises nothing is the proof of a transfer or a withdrawal.
-    if (httpCode >= 400 && !(httpCode in this.httpExceptions)) raise(undefined);
   }
 
   /** The exchange lists its complaints by the field that they concern. */

@@ -109,7 +109,9 @@ testAdapter(blockchaincom, credentials, markets, {
   'a cancel is not done under a failing status, however rare': {
     call: (exchange) => exchange.cancelOrder('7'),
     dialogue: { 'DELETE /v3/exchange/orders/7': reply({ status: 415, body: { error: 'no' } }) },
-    throws: new ExchangeError(),
+    throws: new ExchangeError(
+      'blockchaincom DELETE https://api.blockchain.com/v3/exchange/orders/7 415 Unsupported Media Type {"error":"no"}',
+    ),
   },
   'a deposit address may have its tag before it': {
     call: async (exchange) => [

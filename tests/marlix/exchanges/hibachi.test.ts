@@ -143,7 +143,9 @@ testAdapter(hibachi, credentials, markets, {
   'an unusual HTTP failure is no cancel': {
     call: (exchange) => exchange.cancelOrder('1'),
     dialogue: { 'DELETE /trade/order': reply({ status: 412, body: { message: 'No.' } }) },
-    throws: new ExchangeError(),
+    throws: new ExchangeError(
+      'hibachi DELETE https://api.hibachi.xyz/trade/order 412 Precondition Failed {"message":"No."}',
+    ),
   },
   'an edit without a side': refused(new ArgumentsRequired(), (exchange) =>
     exchange.editOrder('1', symbol, 'limit', '', 1, 100),
