@@ -20,7 +20,7 @@ import type {
   Ticker,
   Trade,
 } from '../base/records.ts';
-import { signedPayloadRequest } from '../protocols/payloadSignature.ts';
+import { signedPayloadRequest } from '../protocols/signatures/payload.ts';
 
 const api = {
   public: {

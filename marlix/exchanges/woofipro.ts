@@ -1,7 +1,7 @@
 import { lacks } from '../base/capabilities.ts';
 import type { Currency, Dict } from '../base/records.ts';
 import { OrderlyVenue } from '../protocols/orderly/index.ts';
-import { rowsOf } from '../protocols/rowsAndAlgoOrders.ts';
+import { rowsOf } from '../protocols/woo/rowsAndAlgoOrders.ts';
 
 const brokerId = 'MARLIX';
 

@@ -4,7 +4,7 @@ import type { Dict, Int, Market, OHLCV, Order, Str, Strings, Trade } from '../ba
 import type { Feed, MarketFeed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { apex as apexRest } from '../exchanges/apex/index.ts';
-import { replyToPing } from '../protocols/pingReply.ts';
+import { replyToPing } from '../protocols/streams/pingReply.ts';
 
 const streamUrlsAt = (host: string) => ({
   ws: { public: `wss://${host}/realtime_public?v=2`, private: `wss://${host}/realtime_private?v=2` },

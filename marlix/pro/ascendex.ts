@@ -3,7 +3,7 @@ import type { Dict, Int, Market, Order, OrderBook, Str } from '../base/records.t
 import type { Feed, MarketFeed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { ascendex as ascendexRest } from '../exchanges/ascendex/index.ts';
-import { replyToPing } from '../protocols/pingReply.ts';
+import { replyToPing } from '../protocols/streams/pingReply.ts';
 
 const streamUrlsAt = (host: string) => ({
   ws: {

@@ -31,7 +31,7 @@ import {
   parseTradeEvent,
   periodOfTicker,
   positionsOfEvent,
-} from '../protocols/letteredEvents.ts';
+} from '../protocols/streams/letteredEvents.ts';
 
 const handlers = new Map([
   ['24hrTicker', 'handleTicker'],

@@ -25,7 +25,7 @@ import {
   parseCandleEvent,
   parsePositionEntry,
   positionsOfEvent,
-} from '../protocols/letteredEvents.ts';
+} from '../protocols/streams/letteredEvents.ts';
 
 /** By the first of these that a frame's channel contains. */
 const channelHandlers = [

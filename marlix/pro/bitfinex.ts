@@ -7,8 +7,8 @@ import type { Ending, Feed, MarketFeed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { bitfinex as bitfinexRest } from '../exchanges/bitfinex/index.ts';
-import { interleavedChecksum } from '../protocols/interleavedChecksum.ts';
-import { sumWithOtherPlaces } from '../protocols/splitBalances.ts';
+import { interleavedChecksum } from '../protocols/streams/interleavedChecksum.ts';
+import { sumWithOtherPlaces } from '../protocols/streams/splitBalances.ts';
 
 const ACCOUNT_CHANNEL = '0';
 const CHECKSUM_FLAG = 131072;

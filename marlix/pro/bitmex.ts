@@ -6,7 +6,7 @@ import type { Feed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { bitmex as bitmexRest } from '../exchanges/bitmex/index.ts';
-import { expiringSignature } from '../protocols/expiringSignature.ts';
+import { expiringSignature } from '../protocols/signatures/expiring.ts';
 
 const handlers = {
   orderBookL2: 'handleOrderBook',

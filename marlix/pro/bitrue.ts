@@ -6,7 +6,7 @@ import type { Dict, Int, Market, Num, OHLCV, Order, Str, Ticker, Trade } from '.
 import type { Feed, MarketFeed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { bitrue as bitrueRest } from '../exchanges/bitrue/index.ts';
-import { replyToPing } from '../protocols/pingReply.ts';
+import { replyToPing } from '../protocols/streams/pingReply.ts';
 
 const api = {
   open: {

@@ -18,7 +18,7 @@ import {
   topicOn,
   TRADE_CHANNEL,
   type MarketTopic,
-} from '../protocols/marketChannels.ts';
+} from '../protocols/htx/streams.ts';
 
 const BOOK_DEPTH = 150;
 

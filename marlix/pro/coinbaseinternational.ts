@@ -6,7 +6,7 @@ import type { Feed } from '../base/ws/feeds.ts';
 import type { OrderBook } from '../base/ws/orderBook.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { coinbaseinternational as coinbaseinternationalRest } from '../exchanges/coinbaseinternational/index.ts';
-import { signWithBase64Secret } from '../protocols/passphraseSignature.ts';
+import { signWithBase64Secret } from '../protocols/signatures/passphrase.ts';
 
 const handlers = {
   INSTRUMENTS: 'handleInstrument',

@@ -4,7 +4,7 @@ import type { Deferred } from '../base/ws/deferred.ts';
 import type { Feed, MarketFeed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { hashkey as hashkeyRest } from '../exchanges/hashkey/index.ts';
-import { loadBalance, parseCandleEvent } from '../protocols/letteredEvents.ts';
+import { loadBalance, parseCandleEvent } from '../protocols/streams/letteredEvents.ts';
 import {
   balanceEntries,
   bookTerms,
@@ -12,7 +12,7 @@ import {
   positionEventTerms,
   subscribeQuotes,
   tradeEventTerms,
-} from '../protocols/quoteStreams.ts';
+} from '../protocols/toobit/streams.ts';
 
 const addressesAt = (host: string) => ({
   ws: { public: `wss://${host}/quote/ws/v1`, private: `wss://${host}/api/v1/ws` },

@@ -5,7 +5,7 @@ import type { Dict, Int, Order, Str, Trade } from '../base/records.ts';
 import type { Feed, MarketFeed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { hollaex as hollaexRest } from '../exchanges/hollaex/index.ts';
-import { expiringSignature } from '../protocols/expiringSignature.ts';
+import { expiringSignature } from '../protocols/signatures/expiring.ts';
 
 const handlers = {
   trade: 'handleTrades',

@@ -4,7 +4,7 @@ import type { Dict, Int, Market, OHLCV, Order, OrderBook, Str, Ticker, Trade } f
 import type { Feed, MarketFeed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { lbank as lbankRest } from '../exchanges/lbank/index.ts';
-import { replyToPing } from '../protocols/pingReply.ts';
+import { replyToPing } from '../protocols/streams/pingReply.ts';
 
 const KEY_VALID_MS = 3_300_000;
 /** As milliseconds this is in 1973, so a smaller time is one in seconds. */

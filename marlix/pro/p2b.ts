@@ -10,7 +10,7 @@ import {
   subscribeByMethod,
   subscribeCandleRows,
   watchTickersOfSet,
-} from '../protocols/methodStreams.ts';
+} from '../protocols/streams/methodCalls.ts';
 
 const handlers = {
   'depth.update': 'handleOrderBook',

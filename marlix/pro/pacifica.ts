@@ -24,7 +24,7 @@ import {
   type AnyFeed,
   type Channel,
   type Method,
-} from '../protocols/channelStreams.ts';
+} from '../protocols/streams/walletChannels.ts';
 
 const handlers = {
   pong: 'handlePong',

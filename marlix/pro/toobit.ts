@@ -6,8 +6,8 @@ import type { Feed, MarketFeed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { toobit as toobitRest } from '../exchanges/toobit/index.ts';
-import { timeframes } from '../protocols/coinsAndContracts.ts';
-import { loadBalance } from '../protocols/letteredEvents.ts';
+import { timeframes } from '../protocols/toobit/records.ts';
+import { loadBalance } from '../protocols/streams/letteredEvents.ts';
 import {
   balanceEntries,
   bookTerms,
@@ -15,7 +15,7 @@ import {
   positionEventTerms,
   subscribeQuotes,
   tradeEventTerms,
-} from '../protocols/quoteStreams.ts';
+} from '../protocols/toobit/streams.ts';
 
 const QUOTE_PATH = '/quote/ws/v1';
 const ACCOUNT_PATH = '/api/v1/ws/';

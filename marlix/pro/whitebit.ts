@@ -14,7 +14,7 @@ import {
   subscribeByMethod,
   subscribeCandleRows,
   watchTickersOfSet,
-} from '../protocols/methodStreams.ts';
+} from '../protocols/streams/methodCalls.ts';
 
 const handlers = {
   market_update: 'handleTicker',

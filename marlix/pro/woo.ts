@@ -4,7 +4,7 @@ import type { Dict, FundingRate, Int, OrderBook, Position, Strings } from '../ba
 import { kindOf, type Ending, type Stream } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { woo as wooRest } from '../exchanges/woo/index.ts';
-import { withTopicStreams, type Dialect } from '../protocols/topicStreams.ts';
+import { withTopicStreams, type Dialect } from '../protocols/woo/streams.ts';
 
 const dialect: Dialect = {
   algoReports: 'algoexecutionreportv2',

@@ -20,7 +20,7 @@ import type {
   Trade,
   Transaction,
 } from '../../base/records.ts';
-import { taggedAddress } from '../../protocols/taggedAddress.ts';
+import { taggedAddress } from '../../protocols/records/taggedAddress.ts';
 import {
   api,
   exceptions,

@@ -20,7 +20,7 @@ import {
   REDUCE,
   requireMarginChange,
   type MarginChange,
-} from '../../protocols/positionSettings.ts';
+} from '../../protocols/binance/positionSettings.ts';
 import { AsterPositions } from './positions.ts';
 
 /** How positions are held: leverage, margin mode, position mode, and the margin of an isolated one. */

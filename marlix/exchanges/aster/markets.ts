@@ -1,5 +1,5 @@
 import type { Currency, Dict, Market } from '../../base/records.ts';
-import { parseMarketRules } from '../../protocols/marketFilters.ts';
+import { parseMarketRules } from '../../protocols/records/marketFilters.ts';
 import { AsterSigning } from './signing.ts';
 
 /** What the two services trade. */

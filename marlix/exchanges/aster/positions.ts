@@ -7,7 +7,7 @@ import {
   parseLeverageBrackets,
   parseRiskEntry,
   type LeverageBrackets,
-} from '../../protocols/bracketPositions.ts';
+} from '../../protocols/binance/bracketPositions.ts';
 import { AsterFunds } from './funds.ts';
 
 /** Open positions, and the brackets from which their margins follow. */

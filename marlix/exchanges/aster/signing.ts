@@ -2,7 +2,7 @@ import type { StructTypes } from '../../base/chains/ethereum.ts';
 import { NotSupported } from '../../base/errors.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
-import { approveBuilderOnce } from '../../protocols/builderApproval.ts';
+import { approveBuilderOnce } from '../../protocols/signatures/builderApproval.ts';
 import { AsterCore } from './core.ts';
 
 const struct = (title: string, members: { [name: string]: string }): StructTypes => ({

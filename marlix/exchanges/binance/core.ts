@@ -5,15 +5,15 @@ import { Exchange } from '../../base/exchange.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict } from '../../base/records.ts';
-import { checkCodeAndMessage, checkStatusAndFilters } from '../../protocols/codedRefusals.ts';
+import { checkCodeAndMessage, checkStatusAndFilters } from '../../protocols/binance/refusals.ts';
 import {
   carriesQueryInUrl,
   keyHeader,
   signedQueryRequest,
   streamKeyRequest,
   withTimeWindow,
-} from '../../protocols/querySignature.ts';
-import { weightOf } from '../../protocols/requestWeights.ts';
+} from '../../protocols/binance/signature.ts';
+import { weightOf } from '../../protocols/binance/requestWeights.ts';
 import { api } from './endpoints.ts';
 import { exceptions } from './errors.ts';
 import { features } from './features.ts';

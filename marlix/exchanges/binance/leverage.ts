@@ -20,7 +20,7 @@ import {
   REDUCE,
   requireMarginChange,
   type MarginChange,
-} from '../../protocols/positionSettings.ts';
+} from '../../protocols/binance/positionSettings.ts';
 import { BinancePositions } from './positions.ts';
 import type { FuturesAccount, Routes, Side } from './routing.ts';
 

@@ -9,7 +9,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
-import { costFilterOf, parseMarketRules } from '../../protocols/marketFilters.ts';
+import { costFilterOf, parseMarketRules } from '../../protocols/records/marketFilters.ts';
 import { marketKinds } from './options.ts';
 import { optionName } from './core.ts';
 import { BinanceRouting, type ProductLine, type Routes } from './routing.ts';

@@ -7,7 +7,7 @@ import {
   parseLeverageBrackets,
   parseRiskEntry,
   type LeverageBrackets,
-} from '../../protocols/bracketPositions.ts';
+} from '../../protocols/binance/bracketPositions.ts';
 import type { EndpointName } from './core.ts';
 import { BinanceLedger } from './ledger.ts';
 import type { FuturesAccount, Routes } from './routing.ts';

@@ -5,7 +5,7 @@ import { BadRequest, DDoSProtection, ExchangeError } from '../../base/errors.ts'
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict } from '../../base/records.ts';
-import { bodyOf, expiringHeaders } from '../../protocols/expiringSignature.ts';
+import { bodyOf, expiringHeaders } from '../../protocols/signatures/expiring.ts';
 import { api } from './endpoints.ts';
 import { features } from './features.ts';
 

@@ -1,7 +1,7 @@
 import { ExchangeError } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Currency, Dict, ExchangeStatus, Market, Network } from '../../base/records.ts';
-import { filterOf } from '../../protocols/marketFilters.ts';
+import { filterOf } from '../../protocols/records/marketFilters.ts';
 import { BitrueCore } from './core.ts';
 import { marketKinds } from './options.ts';
 

@@ -1,6 +1,6 @@
 import { NotSupported } from '../../base/errors.ts';
 import type { Dict, MarginModification, Market, Str } from '../../base/records.ts';
-import { checkLeverage } from '../../protocols/positionSettings.ts';
+import { checkLeverage } from '../../protocols/binance/positionSettings.ts';
 import { BitrueFunds } from './funds.ts';
 
 /** Leverage and margin of perpetuals. */

@@ -40,7 +40,7 @@ import {
   timeframes,
   tradesOfBatches,
   transactionStatuses,
-} from '../../protocols/querySignedSpot.ts';
+} from '../../protocols/htx/spot.ts';
 import { api, commonCurrencies, features, methodChoices, options, pricedOrderTypes } from './tables.ts';
 
 type Choices = typeof methodChoices;

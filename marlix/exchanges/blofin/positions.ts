@@ -14,7 +14,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
-import { positionMargins } from '../../protocols/positionMargins.ts';
+import { positionMargins } from '../../protocols/records/positionMargins.ts';
 import { BlofinOrders } from './orders.ts';
 
 /** Positions, leverage, and the modes of margin and positions, which hold for the whole account. */

@@ -23,7 +23,7 @@ import type {
   Trade,
   Transaction,
 } from '../../base/records.ts';
-import { passphraseRequest } from '../../protocols/passphraseSignature.ts';
+import { passphraseRequest } from '../../protocols/signatures/passphrase.ts';
 import { api, exceptions, features, fees, ledgerTypes, networks, orderStatuses } from './tables.ts';
 
 const MOST_CANDLES = 300;

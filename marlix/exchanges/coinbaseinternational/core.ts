@@ -5,7 +5,7 @@ import { Exchange } from '../../base/exchange.ts';
 import type { ListOf } from '../../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Account, Dict, Int, Str } from '../../base/records.ts';
-import { passphraseRequest } from '../../protocols/passphraseSignature.ts';
+import { passphraseRequest } from '../../protocols/signatures/passphrase.ts';
 import { api, errorTexts, features, options, tradingFees } from './tables.ts';
 
 /** The most records that one answer lists. */

@@ -1,6 +1,6 @@
 import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
 import type { Currency, DepositAddress, Dict, Int, Str, Transaction, Transfer } from '../../base/records.ts';
-import { splitTaggedAddress } from '../../protocols/taggedAddress.ts';
+import { splitTaggedAddress } from '../../protocols/records/taggedAddress.ts';
 import { CoinexOrders } from './orders.ts';
 
 const transactionStatuses = {

@@ -1,6 +1,6 @@
 import { Precise } from '../../base/precise.ts';
 import type { Currency, Dict, ExchangeStatus, Int, Market, Strings } from '../../base/records.ts';
-import { filterOf } from '../../protocols/marketFilters.ts';
+import { filterOf } from '../../protocols/records/marketFilters.ts';
 import { CoinsphCore } from './core.ts';
 
 const tickerEndpoints = [

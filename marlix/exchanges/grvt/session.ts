@@ -1,6 +1,6 @@
 import { ArgumentsRequired, ExchangeError, PermissionDenied } from '../../base/errors.ts';
 import type { Dict, Str } from '../../base/records.ts';
-import { approveBuilderOnce } from '../../protocols/builderApproval.ts';
+import { approveBuilderOnce } from '../../protocols/signatures/builderApproval.ts';
 import { GrvtSigning } from './signing.ts';
 
 const SESSION_MS = 86_400_000;

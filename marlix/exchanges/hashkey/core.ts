@@ -4,7 +4,7 @@ import { NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int, Market, Str } from '../../base/records.ts';
-import { timeframes } from '../../protocols/coinsAndContracts.ts';
+import { timeframes } from '../../protocols/toobit/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes } from './errors.ts';
 import { features } from './features.ts';

@@ -7,7 +7,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
-import { settledRateTerms } from '../../protocols/coinsAndContracts.ts';
+import { settledRateTerms } from '../../protocols/toobit/records.ts';
 import { HashkeyPositions } from './positions.ts';
 
 /** Funding rates. */

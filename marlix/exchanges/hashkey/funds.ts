@@ -10,7 +10,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
-import { ledgerTerms } from '../../protocols/coinsAndContracts.ts';
+import { ledgerTerms } from '../../protocols/toobit/records.ts';
 import { HashkeyOrders } from './orders.ts';
 
 const transactionStatuses = {

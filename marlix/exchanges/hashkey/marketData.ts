@@ -9,7 +9,7 @@ import type {
   Ticker,
   Trade,
 } from '../../base/records.ts';
-import { tickerTerms } from '../../protocols/coinsAndContracts.ts';
+import { tickerTerms } from '../../protocols/toobit/records.ts';
 import { HashkeyMarkets } from './markets.ts';
 
 /** Time, books, trades, candles and tickers. */

@@ -1,7 +1,7 @@
 import { Precise } from '../../base/precise.ts';
 import type { Currency, Dict, Market, MinMax } from '../../base/records.ts';
-import { coinTerms, listedMarkets, orderRulesOf } from '../../protocols/coinsAndContracts.ts';
-import { filterOf } from '../../protocols/marketFilters.ts';
+import { coinTerms, listedMarkets, orderRulesOf } from '../../protocols/toobit/records.ts';
+import { filterOf } from '../../protocols/records/marketFilters.ts';
 import { HashkeyCore } from './core.ts';
 
 /** Currencies and markets. */

@@ -10,7 +10,7 @@ import type {
   OrderType,
   Str,
 } from '../../base/records.ts';
-import { orderTerms } from '../../protocols/coinsAndContracts.ts';
+import { orderTerms } from '../../protocols/toobit/records.ts';
 import { HashkeyOrderRequests } from './orderRequests.ts';
 
 const orderStatuses = {

@@ -1,7 +1,7 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Leverage, LeverageTier, Market, Position, Str, Strings } from '../../base/records.ts';
-import { positionTerms } from '../../protocols/coinsAndContracts.ts';
+import { positionTerms } from '../../protocols/toobit/records.ts';
 import { HashkeyFunds } from './funds.ts';
 
 /** Positions and their leverage. */

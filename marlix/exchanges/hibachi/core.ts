@@ -4,7 +4,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Currencies, Dict, Str } from '../../base/records.ts';
-import { refuseSignedNames } from '../../protocols/signedFields.ts';
+import { refuseSignedNames } from '../../protocols/signatures/signedFields.ts';
 import { api, COIN, errorCodes, features, NETWORK, timeframes, tradingFees } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */

@@ -23,8 +23,8 @@ import type {
   Trade,
   Transaction,
 } from '../../base/records.ts';
-import { bodyOf, expiringHeaders } from '../../protocols/expiringSignature.ts';
-import { splitTaggedAddress, taggedAddress } from '../../protocols/taggedAddress.ts';
+import { bodyOf, expiringHeaders } from '../../protocols/signatures/expiring.ts';
+import { splitTaggedAddress, taggedAddress } from '../../protocols/records/taggedAddress.ts';
 import {
   api,
   errorStatuses,

@@ -1,7 +1,7 @@
 import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { BalanceEntry, Balance, Dict } from '../../base/records.ts';
-import { foldBalanceParts, withBalancePart } from '../../protocols/querySignedSpot.ts';
+import { foldBalanceParts, withBalancePart } from '../../protocols/htx/spot.ts';
 import { HtxMarkets } from './markets.ts';
 
 /** Balances; each kind of account has its own request and its own form of answer. */

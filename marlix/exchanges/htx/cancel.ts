@@ -1,6 +1,6 @@
 import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Market, Order, Str } from '../../base/records.ts';
-import { readCancelResults } from '../../protocols/querySignedSpot.ts';
+import { readCancelResults } from '../../protocols/htx/spot.ts';
 import { idParameters } from './core.ts';
 import { HtxOrders } from './orders.ts';
 

@@ -4,7 +4,7 @@ import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Market } from '../../base/records.ts';
-import { checkEnvelope, signInQuery, timeframes } from '../../protocols/querySignedSpot.ts';
+import { checkEnvelope, signInQuery, timeframes } from '../../protocols/htx/spot.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';

@@ -1,6 +1,6 @@
 import { errorTable } from '../../base/errorTable.ts';
 import { PermissionDenied } from '../../base/errors.ts';
-import { spotErrorCodes, spotErrorTexts } from '../../protocols/querySignedSpot.ts';
+import { spotErrorCodes, spotErrorTexts } from '../../protocols/htx/spot.ts';
 
 /** By error code, or by the message where the exchange gives no telling code. */
 export const errorCodes = {

@@ -12,7 +12,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
-import { transactionStatuses as commonStatuses } from '../../protocols/querySignedSpot.ts';
+import { transactionStatuses as commonStatuses } from '../../protocols/htx/spot.ts';
 import { HtxPositions } from './positions.ts';
 
 const transactionStatuses = { ...commonStatuses, verifying: 'pending' };

@@ -8,7 +8,7 @@ import {
   sideAndType,
   tickerTerms,
   tradesOfBatches,
-} from '../../protocols/querySignedSpot.ts';
+} from '../../protocols/htx/spot.ts';
 import { HtxPages } from './pages.ts';
 
 const tickerEndpoints = {

@@ -9,7 +9,7 @@ import type {
   Strings,
   TradingFee,
 } from '../../base/records.ts';
-import { readTradingLimits, spotMarketTerms } from '../../protocols/querySignedSpot.ts';
+import { readTradingLimits, spotMarketTerms } from '../../protocols/htx/spot.ts';
 import { HtxCore } from './core.ts';
 
 /** The account that trades for a margin mode. */

@@ -1,12 +1,7 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
-import {
-  allOrderStates,
-  fillOfOrder,
-  sideAndType,
-  spotOrderStatuses,
-} from '../../protocols/querySignedSpot.ts';
+import { allOrderStates, fillOfOrder, sideAndType, spotOrderStatuses } from '../../protocols/htx/spot.ts';
 import { HtxMarketData } from './marketData.ts';
 
 /** The exchange's names of conditional orders by the caller's flags; the first flag that is set counts. */

@@ -1,7 +1,7 @@
 import { InvalidProxySettings } from '../../base/errors.ts';
 import type { Bool, Dict, Str } from '../../base/records.ts';
-import { approveBuilderOnce } from '../../protocols/builderApproval.ts';
-import { refuseSignedNames } from '../../protocols/signedFields.ts';
+import { approveBuilderOnce } from '../../protocols/signatures/builderApproval.ts';
+import { refuseSignedNames } from '../../protocols/signatures/signedFields.ts';
 import { HyperliquidSigning } from './signing.ts';
 
 /** What is set up on the first use of a key, and the kind of the account. */

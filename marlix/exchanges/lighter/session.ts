@@ -5,7 +5,7 @@ import type {
 } from '../../base/chains/lighter.ts';
 import { ArgumentsRequired, AuthenticationError, BadResponse } from '../../base/errors.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
-import { approveBuilderOnce } from '../../protocols/builderApproval.ts';
+import { approveBuilderOnce } from '../../protocols/signatures/builderApproval.ts';
 import { LighterKeys } from './keys.ts';
 
 /** About 3.65 days. */

@@ -16,7 +16,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
-import { positionMargins } from '../../protocols/positionMargins.ts';
+import { positionMargins } from '../../protocols/records/positionMargins.ts';
 import { OkxFunds } from './funds.ts';
 
 const DAY = 86_400_000;

@@ -1,6 +1,6 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import type { Dict } from '../../base/records.ts';
-import { approveBuilderOnce } from '../../protocols/builderApproval.ts';
+import { approveBuilderOnce } from '../../protocols/signatures/builderApproval.ts';
 import { PacificaSigning } from './signing.ts';
 
 /** Builder codes, sub-accounts, agent wallets and API keys. All answer in the exchange's own form. */

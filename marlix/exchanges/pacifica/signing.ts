@@ -1,6 +1,6 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import type { Dict, Str } from '../../base/records.ts';
-import { refuseSignedNames } from '../../protocols/signedFields.ts';
+import { refuseSignedNames } from '../../protocols/signatures/signedFields.ts';
 import { PacificaCore } from './core.ts';
 
 /** What `postActionRequest` reads of the parameters. */

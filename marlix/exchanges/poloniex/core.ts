@@ -4,7 +4,7 @@ import { NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Str } from '../../base/records.ts';
-import { bodyOf } from '../../protocols/expiringSignature.ts';
+import { bodyOf } from '../../protocols/signatures/expiring.ts';
 import { api } from './endpoints.ts';
 import { errorCodes } from './errors.ts';
 import { features } from './features.ts';

@@ -21,10 +21,10 @@ import type {
   Trade,
   Transaction,
 } from '../../base/records.ts';
-import { checkCodeAndMessage, checkStatusAndFilters } from '../../protocols/codedRefusals.ts';
-import { parseMarketRules } from '../../protocols/marketFilters.ts';
-import { signedQueryRequest, streamKeyRequest, withTimeWindow } from '../../protocols/querySignature.ts';
-import { weightOf } from '../../protocols/requestWeights.ts';
+import { checkCodeAndMessage, checkStatusAndFilters } from '../../protocols/binance/refusals.ts';
+import { parseMarketRules } from '../../protocols/records/marketFilters.ts';
+import { signedQueryRequest, streamKeyRequest, withTimeWindow } from '../../protocols/binance/signature.ts';
+import { weightOf } from '../../protocols/binance/requestWeights.ts';
 import {
   api,
   exceptions,

@@ -4,7 +4,7 @@ import { Exchange } from '../../base/exchange.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict } from '../../base/records.ts';
-import { timeframes } from '../../protocols/coinsAndContracts.ts';
+import { timeframes } from '../../protocols/toobit/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';

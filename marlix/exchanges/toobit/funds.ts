@@ -9,7 +9,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
-import { ledgerTerms } from '../../protocols/coinsAndContracts.ts';
+import { ledgerTerms } from '../../protocols/toobit/records.ts';
 import { ToobitOrders } from './orders.ts';
 
 const ledgerTypes = { USER_ACCOUNT_TRANSFER: 'transfer', AIRDROP: 'rebate' };

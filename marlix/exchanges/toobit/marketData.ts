@@ -11,7 +11,7 @@ import type {
   Tickers,
   Trade,
 } from '../../base/records.ts';
-import { tickerTerms } from '../../protocols/coinsAndContracts.ts';
+import { tickerTerms } from '../../protocols/toobit/records.ts';
 import { ToobitMarkets } from './markets.ts';
 
 /** Time, books, trades, candles and tickers. */

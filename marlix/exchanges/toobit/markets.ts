@@ -1,6 +1,6 @@
 import type { Currency, Dict, Market } from '../../base/records.ts';
-import { coinTerms, listedMarkets, orderRulesOf } from '../../protocols/coinsAndContracts.ts';
-import { filterOf } from '../../protocols/marketFilters.ts';
+import { coinTerms, listedMarkets, orderRulesOf } from '../../protocols/toobit/records.ts';
+import { filterOf } from '../../protocols/records/marketFilters.ts';
 import { ToobitCore } from './core.ts';
 
 /** Currencies and markets. One answer tells both, so the first leaves it in the options for the second. */

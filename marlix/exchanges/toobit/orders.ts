@@ -1,5 +1,5 @@
 import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
-import { orderTerms } from '../../protocols/coinsAndContracts.ts';
+import { orderTerms } from '../../protocols/toobit/records.ts';
 import { ToobitOrderRequests } from './orderRequests.ts';
 
 const orderStatuses = {

@@ -1,6 +1,6 @@
 import { BadRequest } from '../../base/errors.ts';
 import type { Dict, Leverage, Market, Position, Str, Strings } from '../../base/records.ts';
-import { positionTerms } from '../../protocols/coinsAndContracts.ts';
+import { positionTerms } from '../../protocols/toobit/records.ts';
 import { ToobitFunds } from './funds.ts';
 
 /** Positions, their margin mode and their leverage. */

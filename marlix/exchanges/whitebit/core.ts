@@ -4,7 +4,7 @@ import { DDoSProtection, ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
-import { signedPayloadRequest } from '../../protocols/payloadSignature.ts';
+import { signedPayloadRequest } from '../../protocols/signatures/payload.ts';
 import { api } from './endpoints.ts';
 import { errorMessages, errorTexts } from './errors.ts';
 import { features } from './features.ts';

@@ -1,5 +1,5 @@
 import type { Account, Dict, Market, TradingFee } from '../../base/records.ts';
-import { readAccountFees, rowsOf } from '../../protocols/rowsAndAlgoOrders.ts';
+import { readAccountFees, rowsOf } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooMarketData } from './marketData.ts';
 
 /** The accounts, what they hold and what they pay for trading. */

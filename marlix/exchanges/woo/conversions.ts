@@ -1,5 +1,5 @@
 import type { Conversion, Currencies, Currency, Dict, Int, Num, Str } from '../../base/records.ts';
-import { isSuccess } from '../../protocols/rowsAndAlgoOrders.ts';
+import { isSuccess } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooFunds } from './funds.ts';
 
 /** Changes one currency for another at a quoted price. */

@@ -9,7 +9,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
-import { rowsOf } from '../../protocols/rowsAndAlgoOrders.ts';
+import { rowsOf } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooPositions } from './positions.ts';
 
 /** Funding: its rates, and what the account has paid and received. */

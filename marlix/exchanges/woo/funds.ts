@@ -9,7 +9,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
-import { rowsOf } from '../../protocols/rowsAndAlgoOrders.ts';
+import { rowsOf } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooOrderQueries } from './orderQueries.ts';
 
 /** Filters of the history that are read, or whose names our records have too. */

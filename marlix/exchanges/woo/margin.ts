@@ -8,7 +8,7 @@ import type {
   Market,
   Str,
 } from '../../base/records.ts';
-import { isSuccess } from '../../protocols/rowsAndAlgoOrders.ts';
+import { isSuccess } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooConversions } from './conversions.ts';
 
 /** Leverage and margin: of the account's spot trading as a whole, and of each swap. */

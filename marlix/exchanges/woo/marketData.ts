@@ -1,5 +1,5 @@
 import type { Dict, Int } from '../../base/records.ts';
-import { rowsOf } from '../../protocols/rowsAndAlgoOrders.ts';
+import { rowsOf } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooMarkets } from './markets.ts';
 
 /** Order books, candles and trades. */

@@ -1,6 +1,6 @@
 import { BadRequest } from '../../base/errors.ts';
 import type { Currency, Dict, Market, Str } from '../../base/records.ts';
-import { partsOfMarketId, readSystemStatus, rowsOf } from '../../protocols/rowsAndAlgoOrders.ts';
+import { partsOfMarketId, readSystemStatus, rowsOf } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooCore } from './core.ts';
 
 /** What the exchange trades, and the networks of its currencies. */

@@ -1,5 +1,5 @@
 import type { Dict, Int, Order, Str } from '../../base/records.ts';
-import { isSuccess, rowsOf, takeClientId, takeTriggerFlag } from '../../protocols/rowsAndAlgoOrders.ts';
+import { isSuccess, rowsOf, takeClientId, takeTriggerFlag } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooOrders } from './orders.ts';
 
 const PAGE_SIZE = 500;

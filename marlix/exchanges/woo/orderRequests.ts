@@ -7,7 +7,7 @@ import {
   exitsOf,
   takeClientId,
   takeOrderType,
-} from '../../protocols/rowsAndAlgoOrders.ts';
+} from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooBalance } from './balance.ts';
 
 const trailingNames = ['trailingAmount', 'trailingPercent', 'trailingTriggerPrice'];

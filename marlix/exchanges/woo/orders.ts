@@ -5,7 +5,7 @@ import {
   placedOrderOf,
   takeClientId,
   timeOf,
-} from '../../protocols/rowsAndAlgoOrders.ts';
+} from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooOrderRequests } from './orderRequests.ts';
 
 const idKeys = ['orderId', 'algoOrderId'];

@@ -1,6 +1,6 @@
 import { Precise } from '../../base/precise.ts';
 import type { ADLRank, Dict, Market, Position, Str, Strings } from '../../base/records.ts';
-import { timeOf } from '../../protocols/rowsAndAlgoOrders.ts';
+import { timeOf } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooMargin } from './margin.ts';
 
 /** Positions, and their places in the queue for auto-deleveraging. */

@@ -22,7 +22,7 @@ import {
   parseOrderEvent,
   parsePositionEntry,
   positionsOfEvent,
-} from '../../protocols/letteredEvents.ts';
+} from '../../protocols/streams/letteredEvents.ts';
 import { BinanceStreamUserData, type UserAccount } from './userData.ts';
 
 type OwnList = 'orders' | 'myTrades' | 'myLiquidations';

@@ -1,6 +1,6 @@
 import type { Dict } from '../../base/records.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
-import { endExpiredKey } from '../../protocols/letteredEvents.ts';
+import { endExpiredKey } from '../../protocols/streams/letteredEvents.ts';
 import { BinanceStreamOrders } from './orders.ts';
 
 const marketHandlers = new Map([

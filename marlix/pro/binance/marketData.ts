@@ -3,7 +3,7 @@ import type { Dict, Int, Liquidation, Market, OHLCV, Strings, Trade } from '../.
 import { hashOf, type CandleFeed, type Stream } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import type { HeldTopic } from '../../base/ws/topicTable.ts';
-import { parseCandleEvent, parseTradeEvent } from '../../protocols/letteredEvents.ts';
+import { parseCandleEvent, parseTradeEvent } from '../../protocols/streams/letteredEvents.ts';
 import { BinanceStreamTickers } from './tickers.ts';
 
 const HOUR = 3_600_000;

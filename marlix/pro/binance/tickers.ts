@@ -2,7 +2,7 @@ import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.t
 import type { Dict, MarketType, Strings, Ticker, Tickers } from '../../base/records.ts';
 import type { Feed, LatestKind, Stream } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
-import { parseMarkPriceEvent, periodOfTicker } from '../../protocols/letteredEvents.ts';
+import { parseMarkPriceEvent, periodOfTicker } from '../../protocols/streams/letteredEvents.ts';
 import { BinanceStreamBooks } from './books.ts';
 
 /** Tickers, mark prices and best prices: of some markets or, without symbols, of all of one type. */

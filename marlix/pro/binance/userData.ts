@@ -3,7 +3,7 @@ import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import type { RequestId } from '../../base/ws/topicTable.ts';
-import { balanceStream } from '../../protocols/letteredEvents.ts';
+import { balanceStream } from '../../protocols/streams/letteredEvents.ts';
 import { BinanceStreamMarketData } from './marketData.ts';
 
 /** Whose events a call wants. */

@@ -2,7 +2,7 @@ import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Position, Str, Strings, Trade } from '../../base/records.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
-import { sumWithOtherPlaces } from '../../protocols/splitBalances.ts';
+import { sumWithOtherPlaces } from '../../protocols/streams/splitBalances.ts';
 import { BitgetStreamBooks } from './books.ts';
 import { channelOf } from './core.ts';
 

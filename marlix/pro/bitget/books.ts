@@ -1,7 +1,7 @@
 import type { Dict, Int } from '../../base/records.ts';
 import type { BookUpdate } from '../../base/ws/bookUpdates.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
-import { interleavedChecksum } from '../../protocols/interleavedChecksum.ts';
+import { interleavedChecksum } from '../../protocols/streams/interleavedChecksum.ts';
 import { channelOf } from './core.ts';
 import { BitgetStreamMarketData } from './marketData.ts';
 

@@ -4,7 +4,7 @@ import { errorTable } from '../../base/errorTable.ts';
 import type { Dict, Str } from '../../base/records.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { htx as htxRest } from '../../exchanges/htx/index.ts';
-import { channelOptions, TICKER_CHANNEL } from '../../protocols/marketChannels.ts';
+import { channelOptions, TICKER_CHANNEL } from '../../protocols/htx/streams.ts';
 
 const LOGIN = 'auth';
 

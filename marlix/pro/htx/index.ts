@@ -1,6 +1,6 @@
 import type { Dict } from '../../base/records.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
-import { answerPing, dispatchChannel } from '../../protocols/marketChannels.ts';
+import { answerPing, dispatchChannel } from '../../protocols/htx/streams.ts';
 import { HtxStreamAccount } from './account.ts';
 
 /** HTX has a public and a private connection for spot and for each kind of contract, and one for spot books. */

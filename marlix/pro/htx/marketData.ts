@@ -15,7 +15,7 @@ import {
   topicOn,
   TRADE_CHANNEL,
   type MarketTopic,
-} from '../../protocols/marketChannels.ts';
+} from '../../protocols/htx/streams.ts';
 import { HtxStreamCore } from './core.ts';
 
 const offeredDepths = new Set([5, 20, 150, 400]);

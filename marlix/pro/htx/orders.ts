@@ -3,7 +3,7 @@ import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts
 import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import type { Family } from '../../exchanges/htx/core.ts';
-import { sideAndType } from '../../protocols/querySignedSpot.ts';
+import { sideAndType } from '../../protocols/htx/spot.ts';
 import { HtxStreamMarketData } from './marketData.ts';
 
 /** Where a private call goes, and the params that are left for its message. */

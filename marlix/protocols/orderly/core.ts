@@ -1,10 +1,11 @@
+// The description, signature and errors of venues on the Orderly network: modetrade and woofipro.
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import { EthereumExchange } from '../../base/chains/ethereum.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict } from '../../base/records.ts';
-import { withRowRecords, type RowRecords } from '../rowRecords.ts';
-import { isSuccess, timeframes } from '../rowsAndAlgoOrders.ts';
+import { withRowRecords, type RowRecords } from '../woo/records.ts';
+import { isSuccess, timeframes } from '../woo/rowsAndAlgoOrders.ts';
 import { api } from './endpoints.ts';
 import { errorCodes } from './errors.ts';
 import { features } from './features.ts';

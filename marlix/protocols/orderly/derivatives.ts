@@ -1,3 +1,4 @@
+// Funding on the Orderly network: modetrade and woofipro.
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -8,7 +9,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
-import { rowsOf } from '../rowsAndAlgoOrders.ts';
+import { rowsOf } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyPositions } from './positions.ts';
 
 /** Funding: its rates, and what the account has paid and received. */

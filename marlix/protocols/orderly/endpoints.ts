@@ -1,3 +1,4 @@
+// The endpoints of the Orderly network: modetrade and woofipro.
 export const api = {
   v1: {
     public: {

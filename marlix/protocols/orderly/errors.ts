@@ -1,3 +1,4 @@
+// The error codes of the Orderly network: modetrade and woofipro.
 import { errorTable } from '../../base/errorTable.ts';
 
 export const errorCodes = errorTable({

@@ -1,3 +1,4 @@
+// What orders and lists offer on the Orderly network: modetrade and woofipro.
 import { marketFeatures } from '../../base/features.ts';
 
 export const features = {

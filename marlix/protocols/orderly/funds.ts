@@ -1,6 +1,7 @@
+// Balances, fees, withdrawals and the ledger on the Orderly network: modetrade and woofipro.
 import { BadRequest, NotSupported } from '../../base/errors.ts';
 import type { Currency, Dict, Int, LedgerEntry, Num, Str, Transaction } from '../../base/records.ts';
-import { readAccountFees, rowsOf } from '../rowsAndAlgoOrders.ts';
+import { readAccountFees, rowsOf } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyOrderQueries } from './orderQueries.ts';
 
 const withdrawalTypes = {

@@ -1,3 +1,4 @@
+// The finished REST adapter for venues on the Orderly network: modetrade and woofipro.
 import { OrderlyDerivatives } from './derivatives.ts';
 
 /**

@@ -1,5 +1,6 @@
+// Markets and public data of the Orderly network: modetrade and woofipro.
 import type { Currency, Dict, Int, Market, Network } from '../../base/records.ts';
-import { partsOfMarketId, readSystemStatus, rowsOf } from '../rowsAndAlgoOrders.ts';
+import { partsOfMarketId, readSystemStatus, rowsOf } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyCore } from './core.ts';
 
 const MOST_ROWS = 1000;

@@ -1,5 +1,6 @@
+// Finding and cancelling orders on the Orderly network: modetrade and woofipro.
 import type { Dict, Int, Order, Str } from '../../base/records.ts';
-import { isSuccess, rowsOf, takeClientId, takeTriggerFlag } from '../rowsAndAlgoOrders.ts';
+import { isSuccess, rowsOf, takeClientId, takeTriggerFlag } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyOrders } from './orders.ts';
 
 const PAGE_SIZE = 500;

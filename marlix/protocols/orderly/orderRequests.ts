@@ -1,3 +1,4 @@
+// The requests for orders on the Orderly network: modetrade and woofipro.
 import { ArgumentsRequired } from '../../base/errors.ts';
 import type { Dict, Market, Num, OrderSide, OrderType } from '../../base/records.ts';
 import {
@@ -6,7 +7,7 @@ import {
   exitsOf,
   takeClientId,
   takeOrderType,
-} from '../rowsAndAlgoOrders.ts';
+} from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyMarketData } from './marketData.ts';
 
 /** Builds the requests for orders. Plain orders and algo orders have other names for type, price and amount. */

@@ -1,3 +1,4 @@
+// Placing and changing orders on the Orderly network: modetrade and woofipro.
 import { NotSupported } from '../../base/errors.ts';
 import type {
   Dict,
@@ -9,7 +10,7 @@ import type {
   OrderType,
   Str,
 } from '../../base/records.ts';
-import { isSuccess, placedOrderOf, rowsOf } from '../rowsAndAlgoOrders.ts';
+import { isSuccess, placedOrderOf, rowsOf } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyOrderRequests } from './orderRequests.ts';
 
 const idKeys = ['order_id', 'orderId', 'algoOrderId', 'algo_order_id'];

@@ -1,7 +1,8 @@
+// Positions and leverage on the Orderly network: modetrade and woofipro.
 import { BadRequest } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Leverage, Market, Position, Str, Strings } from '../../base/records.ts';
-import { rowsOf } from '../rowsAndAlgoOrders.ts';
+import { rowsOf } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyFunds } from './funds.ts';
 
 /** Positions share one margin, and the account has one leverage for all of them. */

@@ -1,8 +1,9 @@
+// The streams of venues on the Orderly network: modetrade and woofipro.
 import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Position } from '../../base/records.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
-import { withTopicStreams, type Dialect } from '../topicStreams.ts';
+import { withTopicStreams, type Dialect } from '../woo/streams.ts';
 import type { OrderlyVenue } from './index.ts';
 
 const dialect: Dialect = {

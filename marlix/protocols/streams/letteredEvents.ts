@@ -1,12 +1,13 @@
-import { AuthenticationError } from '../base/errors.ts';
-import type { Exchange } from '../base/exchange.ts';
-import { Precise } from '../base/precise.ts';
-import type { Dict, Market, OHLCV, Order, Position, Str, Ticker, Trade } from '../base/records.ts';
-import type { Stream } from '../base/ws/feeds.ts';
-import type { StreamClient } from '../base/ws/streamClient.ts';
+// Streamed events whose members are single letters: aster, binance, bingx, hashkey and toobit.
+import { AuthenticationError } from '../../base/errors.ts';
+import type { Exchange } from '../../base/exchange.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Market, OHLCV, Order, Position, Str, Ticker, Trade } from '../../base/records.ts';
+import type { Stream } from '../../base/ws/feeds.ts';
+import type { StreamClient } from '../../base/ws/streamClient.ts';
 
-// Streamed events whose members are single letters: "e" names the event, "s" its market and "E" its time. Those of an
-// account come on a connection whose address holds a listen key.
+// "e" names the event, "s" its market and "E" its time. Those of an account come on a connection whose address holds a
+// listen key.
 
 export function parseMarkPriceEvent(exchange: Exchange, raw: Dict, { symbol }: Market): Ticker {
   return exchange.safeTicker({

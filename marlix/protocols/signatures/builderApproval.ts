@@ -1,4 +1,5 @@
-import type { Exchange } from '../base/exchange.ts';
+// The approval of a builder's fee, given once: aster, grvt, hyperliquid, lighter and pacifica.
+import type { Exchange } from '../../base/exchange.ts';
 
 /**
  * Asks once for the approval of a builder's fee, and notes it in the option `approvedBuilderFee`. Trading goes on

@@ -1,10 +1,9 @@
-import { hmac, sha256 } from '../base/crypto/index.ts';
-import { AuthenticationError } from '../base/errors.ts';
-import type { Exchange } from '../base/exchange.ts';
-import type { Dict, Str } from '../base/records.ts';
-import { base64ToBinary, json } from '../base/support/index.ts';
-
-// Logins of key, passphrase and a secret that is written in Base64.
+// Logins of key, passphrase and a secret that is written in Base64: coinbaseexchange and coinbaseinternational.
+import { hmac, sha256 } from '../../base/crypto/index.ts';
+import { AuthenticationError } from '../../base/errors.ts';
+import type { Exchange } from '../../base/exchange.ts';
+import type { Dict, Str } from '../../base/records.ts';
+import { base64ToBinary, json } from '../../base/support/index.ts';
 
 /** Signs a request, or the login of a stream. */
 export function signWithBase64Secret({ id, secret }: Exchange, text: string): string {

@@ -1,14 +1,14 @@
-import { BadResponse, NetworkError } from '../base/errors.ts';
-import type { Exchange } from '../base/exchange.ts';
-import type { Dict, OrderBook } from '../base/records.ts';
-import { safeDict, safeInteger, safeRecords } from '../base/support/index.ts';
-import type { BookUpdate } from '../base/ws/bookUpdates.ts';
-import type { BookSource, CandleFeed, MarketFeed } from '../base/ws/feeds.ts';
-import type { StreamClient } from '../base/ws/streamClient.ts';
-import type { HeldTopic } from '../base/ws/topicTable.ts';
+// Public streams on channels that are named "market.<id>.<kind>": htx and bittrade.
+import { BadResponse, NetworkError } from '../../base/errors.ts';
+import type { Exchange } from '../../base/exchange.ts';
+import type { Dict, OrderBook } from '../../base/records.ts';
+import { safeDict, safeInteger, safeRecords } from '../../base/support/index.ts';
+import type { BookUpdate } from '../../base/ws/bookUpdates.ts';
+import type { BookSource, CandleFeed, MarketFeed } from '../../base/ws/feeds.ts';
+import type { StreamClient } from '../../base/ws/streamClient.ts';
+import type { HeldTopic } from '../../base/ws/topicTable.ts';
 
-// The public streams of htx and bittrade: channels are named "market.<id>.<kind>", and their frames come gzipped as
-// { ch, ts, tick }. A spot book begins with a snapshot that is asked for on the same socket.
+// Frames come gzipped as { ch, ts, tick }. A spot book begins with a snapshot that is asked for on the same socket.
 
 export const channelOptions = { tradesLimit: 1000, OHLCVLimit: 1000, api: 'api', ws: { gunzip: true } };
 

@@ -1,4 +1,5 @@
-import type { Str } from '../base/records.ts';
+// Addresses with their tag behind a colon: alpaca, coinex and hollaex.
+import type { Str } from '../../base/records.ts';
 
 /** The addresses of these chains begin with a name and a colon of their own. */
 const ownPrefix = /^(?:cfx|bitcoincash|ecash|kaspa|nexa):/i;

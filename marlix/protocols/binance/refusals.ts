@@ -1,8 +1,7 @@
-import { DDoSProtection, ExchangeError, InvalidOrder, MarginModeAlreadySet } from '../base/errors.ts';
-import type { Exchange } from '../base/exchange.ts';
-import type { Dict } from '../base/records.ts';
-
-// Refusals of the form { code, msg }, where an order that breaks a rule of its market is told the filter's name.
+// Refusals of the form { code, msg }, which name the market's rule that an order breaks: binance, bitrue, tokocrypto.
+import { DDoSProtection, ExchangeError, InvalidOrder, MarginModeAlreadySet } from '../../base/errors.ts';
+import type { Exchange } from '../../base/exchange.ts';
+import type { Dict } from '../../base/records.ts';
 
 /** The key is unknown, or not allowed from this address. */
 const REJECTED_KEY = '-2015';

@@ -1,6 +1,7 @@
-import type { Exchange } from '../base/exchange.ts';
-import { Precise } from '../base/precise.ts';
-import type { Position, Str } from '../base/records.ts';
+// The margins of cross and isolated positions, worked out from what is told of them: blofin and okx.
+import type { Exchange } from '../../base/exchange.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Position, Str } from '../../base/records.ts';
 
 interface PositionTerms {
   isCross: boolean;

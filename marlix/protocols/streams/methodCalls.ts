@@ -1,9 +1,8 @@
-import type { Exchange } from '../base/exchange.ts';
-import type { Dict, Strings, Ticker } from '../base/records.ts';
-import type { CandleFeed, Feed, MarketFeed, Stream } from '../base/ws/feeds.ts';
-import type { StreamClient } from '../base/ws/streamClient.ts';
-
-// The streams of p2b and whitebit: a request is { id, method, params }, and a push has its values in a list `params`.
+// Streams that are asked for with { id, method, params } and push a list `params`: p2b and whitebit.
+import type { Exchange } from '../../base/exchange.ts';
+import type { Dict, Strings, Ticker } from '../../base/records.ts';
+import type { CandleFeed, Feed, MarketFeed, Stream } from '../../base/ws/feeds.ts';
+import type { StreamClient } from '../../base/ws/streamClient.ts';
 
 /** A subscription that names all the markets of its kind each time. */
 interface MarketSet {

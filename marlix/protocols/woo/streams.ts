@@ -1,6 +1,7 @@
-import { lacks, supports } from '../base/capabilities.ts';
-import { AuthenticationError, ExchangeError } from '../base/errors.ts';
-import type { Exchange } from '../base/exchange.ts';
+// Streams on which requests carry an `event` and frames a `topic`: woo, modetrade and woofipro.
+import { lacks, supports } from '../../base/capabilities.ts';
+import { AuthenticationError, ExchangeError } from '../../base/errors.ts';
+import type { Exchange } from '../../base/exchange.ts';
 import type {
   Dict,
   Int,
@@ -12,10 +13,10 @@ import type {
   Strings,
   Ticker,
   Trade,
-} from '../base/records.ts';
-import type { Deferred } from '../base/ws/deferred.ts';
-import type { Feed, Stream, Topic } from '../base/ws/feeds.ts';
-import type { StreamClient } from '../base/ws/streamClient.ts';
+} from '../../base/records.ts';
+import type { Deferred } from '../../base/ws/deferred.ts';
+import type { Feed, Stream, Topic } from '../../base/ws/feeds.ts';
+import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { takeTriggerFlag } from './rowsAndAlgoOrders.ts';
 
 /** Where the exchanges differ by no more than a word. */

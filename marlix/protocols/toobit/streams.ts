@@ -1,11 +1,11 @@
-import type { Exchange } from '../base/exchange.ts';
-import type { Dict, Market } from '../base/records.ts';
-import type { BookUpdate } from '../base/ws/bookUpdates.ts';
-import type { Deferred } from '../base/ws/deferred.ts';
-import type { MarketFeed } from '../base/ws/feeds.ts';
+// Streams with quotes by topic, and the events of an account at a listen key: toobit and hashkey.
+import type { Exchange } from '../../base/exchange.ts';
+import type { Dict, Market } from '../../base/records.ts';
+import type { BookUpdate } from '../../base/ws/bookUpdates.ts';
+import type { Deferred } from '../../base/ws/deferred.ts';
+import type { MarketFeed } from '../../base/ws/feeds.ts';
 
-// The streams of the exchanges in coinsAndContracts.ts: quotes by topic on one connection, and on another, whose address
-// ends in a listen key, lists of an account's events. The adapter adds its own members and finishes each record.
+// Quotes and events have a connection each. The adapter adds its own members and finishes each record.
 
 /** Subscribes one topic for these markets. The message names them all, also those that are subscribed already. */
 export function subscribeQuotes(

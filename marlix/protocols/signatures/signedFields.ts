@@ -1,6 +1,7 @@
-import { BadRequest } from '../base/errors.ts';
-import type { Exchange } from '../base/exchange.ts';
-import type { Dict } from '../base/records.ts';
+// The guard of fields that are signed before parameters join them: hibachi, hyperliquid and pacifica.
+import { BadRequest } from '../../base/errors.ts';
+import type { Exchange } from '../../base/exchange.ts';
+import type { Dict } from '../../base/records.ts';
 
 /**
  * For requests that are signed before the caller's parameters join them: one with the name of a signed field would

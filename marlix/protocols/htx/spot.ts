@@ -1,11 +1,10 @@
-import { errorTable } from '../base/errorTable.ts';
-import { BadSymbol, ExchangeError, OnMaintenance } from '../base/errors.ts';
-import type { Exchange } from '../base/exchange.ts';
-import type { SignedRequest } from '../base/exchange/transport/requests.ts';
-import type { BalanceEntry, Dict, Market, OHLCV, Order, OrderBook, Str } from '../base/records.ts';
-import { safeDict, safeList, safeRecords, safeString, safeString2 } from '../base/support/index.ts';
-
-// The spot protocol of htx and bittrade: the signature travels in the query, answers come as { status, data }.
+// The spot protocol, signed in the query, with answers as { status, data }: htx and bittrade.
+import { errorTable } from '../../base/errorTable.ts';
+import { BadSymbol, ExchangeError, OnMaintenance } from '../../base/errors.ts';
+import type { Exchange } from '../../base/exchange.ts';
+import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { BalanceEntry, Dict, Market, OHLCV, Order, OrderBook, Str } from '../../base/records.ts';
+import { safeDict, safeList, safeRecords, safeString, safeString2 } from '../../base/support/index.ts';
 
 export const timeframes = {
   '1m': '1min',

@@ -1,5 +1,6 @@
-import type { Exchange } from '../base/exchange.ts';
-import type { Dict, FundingRateHistoryEntry, Int, Market, OHLCV, Str, Trade } from '../base/records.ts';
+// Orders, trades, transactions and other records that come in rows: woo, modetrade and woofipro.
+import type { Exchange } from '../../base/exchange.ts';
+import type { Dict, FundingRateHistoryEntry, Int, Market, OHLCV, Str, Trade } from '../../base/records.ts';
 import { timeOf } from './rowsAndAlgoOrders.ts';
 
 const orderStatuses = {

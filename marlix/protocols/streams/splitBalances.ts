@@ -1,6 +1,7 @@
-import type { Exchange } from '../base/exchange.ts';
-import type { Dict } from '../base/records.ts';
-import type { StreamClient } from '../base/ws/streamClient.ts';
+// Streamed balances of which a currency has several, such as one in each isolated pair: bitfinex and bitget.
+import type { Exchange } from '../../base/exchange.ts';
+import type { Dict } from '../../base/records.ts';
+import type { StreamClient } from '../../base/ws/streamClient.ts';
 
 /** What one of the places holds in which an account keeps a currency, such as one pair of isolated margin. */
 interface BalancePart {

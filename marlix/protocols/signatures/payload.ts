@@ -1,7 +1,8 @@
-import { hmac, sha512 } from '../base/crypto/index.ts';
-import type { SignedRequest } from '../base/exchange/transport/requests.ts';
-import type { Dict } from '../base/records.ts';
-import { json, stringToBase64 } from '../base/support/index.ts';
+// Requests whose signed body also travels in a header: p2b and whitebit.
+import { hmac, sha512 } from '../../base/crypto/index.ts';
+import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { Dict } from '../../base/records.ts';
+import { json, stringToBase64 } from '../../base/support/index.ts';
 
 /**
  * A POST whose JSON body also travels in a header, as Base64, and is signed in that form. The fields must hold the path

@@ -1,12 +1,12 @@
-import type { Exchange } from '../base/exchange.ts';
-import { Precise } from '../base/precise.ts';
-import { precisionFromString } from '../base/precision.ts';
-import type { Dict, Market, Num, Position, Str } from '../base/records.ts';
-import { withDatetimes } from '../base/support/completion.ts';
-import { numberToString, omitZero, safeString2, safeText } from '../base/support/index.ts';
+// Positions whose margins and liquidation price follow from the brackets of their market: binance and aster.
+import type { Exchange } from '../../base/exchange.ts';
+import { Precise } from '../../base/precise.ts';
+import { precisionFromString } from '../../base/precision.ts';
+import type { Dict, Market, Num, Position, Str } from '../../base/records.ts';
+import { withDatetimes } from '../../base/support/completion.ts';
+import { numberToString, omitZero, safeString2, safeText } from '../../base/support/index.ts';
 
-// Futures positions whose margins and liquidation price must be worked out from the brackets of their market, which
-// the adapter keeps in the option `leverageBrackets`. Every division cuts toward zero.
+// The adapter keeps the brackets in the option `leverageBrackets`. Every division cuts toward zero.
 
 /** By symbol, in rising order: from which notional value on a maintenance-margin rate holds. */
 export type LeverageBrackets = { [symbol: string]: [floor: Str, rate: Str][] };

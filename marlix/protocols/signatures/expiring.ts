@@ -1,6 +1,7 @@
-import { hmac, sha256 } from '../base/crypto/index.ts';
-import type { Dict, Str } from '../base/records.ts';
-import { json } from '../base/support/index.ts';
+// Signatures that name the time at which they expire: bitmex, hollaex and poloniex.
+import { hmac, sha256 } from '../../base/crypto/index.ts';
+import type { Dict, Str } from '../../base/records.ts';
+import { json } from '../../base/support/index.ts';
 
 interface ExpiringRequest {
   method: string;

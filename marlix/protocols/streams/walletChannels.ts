@@ -1,11 +1,12 @@
-import { lacks, supports } from '../base/capabilities.ts';
-import { NotSupported } from '../base/errors.ts';
-import type { Exchange } from '../base/exchange.ts';
-import type { Dict, Int, Order, Str } from '../base/records.ts';
-import type { Deferred } from '../base/ws/deferred.ts';
-import type { CandleFeed, Ending, Feed, Stream, Topic } from '../base/ws/feeds.ts';
-import type { StreamClient } from '../base/ws/streamClient.ts';
-import type { HeldTopic } from '../base/ws/topicTable.ts';
+// Streams without a login, on channels that name an account by its address: hyperliquid and pacifica.
+import { lacks, supports } from '../../base/capabilities.ts';
+import { NotSupported } from '../../base/errors.ts';
+import type { Exchange } from '../../base/exchange.ts';
+import type { Dict, Int, Order, Str } from '../../base/records.ts';
+import type { Deferred } from '../../base/ws/deferred.ts';
+import type { CandleFeed, Ending, Feed, Stream, Topic } from '../../base/ws/feeds.ts';
+import type { StreamClient } from '../../base/ws/streamClient.ts';
+import type { HeldTopic } from '../../base/ws/topicTable.ts';
 
 /** What is subscribed for a feed. */
 export interface Channel extends Pick<Topic, 'name' | 'only' | 'snapshot'> {

@@ -1,7 +1,8 @@
-import { ArgumentsRequired, NotSupported } from '../base/errors.ts';
-import type { Exchange } from '../base/exchange.ts';
-import { Precise } from '../base/precise.ts';
-import type { Dict, ExchangeStatus, Int, Market, Str, TradingFees } from '../base/records.ts';
+// Answers with `data.rows`, and algo orders, which wait or bring exits: woo, modetrade and woofipro.
+import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import type { Exchange } from '../../base/exchange.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, ExchangeStatus, Int, Market, Str, TradingFees } from '../../base/records.ts';
 import {
   isDictionary,
   omit,
@@ -12,10 +13,7 @@ import {
   safeStringN,
   safeText,
   safeTimestamp,
-} from '../base/support/index.ts';
-
-// What woo and the venues of the Orderly network say alike: answers come as { success, data: { rows } }, and an order
-// that waits or brings exits is an algo order.
+} from '../../base/support/index.ts';
 
 export const timeframes = {
   '1m': '1m',

@@ -1,5 +1,6 @@
-import { crc32 } from '../base/crypto/index.ts';
-import type { OrderBook } from '../base/ws/orderBook.ts';
+// The checksum of a book whose bids and asks take turns: bitfinex and bitget.
+import { crc32 } from '../../base/crypto/index.ts';
+import type { OrderBook } from '../../base/ws/orderBook.ts';
 
 const CHECKED_LEVELS = 25;
 

@@ -1,10 +1,9 @@
-import { BadRequest } from '../base/errors.ts';
-import type { Exchange } from '../base/exchange.ts';
-import type { Dict, Leverage, MarginModification, Market, Str } from '../base/records.ts';
-import { withDatetimes } from '../base/support/completion.ts';
-import { safeInteger, safeString, safeStringLower, safeText } from '../base/support/index.ts';
-
-// Leverage, margin type and isolated margin of futures that tell a `positionSide`: binance and aster.
+// Leverage, margin type and isolated margin of futures that tell a `positionSide`: binance, aster and bitrue.
+import { BadRequest } from '../../base/errors.ts';
+import type { Exchange } from '../../base/exchange.ts';
+import type { Dict, Leverage, MarginModification, Market, Str } from '../../base/records.ts';
+import { withDatetimes } from '../../base/support/completion.ts';
+import { safeInteger, safeString, safeStringLower, safeText } from '../../base/support/index.ts';
 
 export const ADD = 1;
 export const REDUCE = 2;

@@ -1,8 +1,7 @@
-import type { Exchange } from '../base/exchange.ts';
-import type { Dict, MinMax } from '../base/records.ts';
-import { safeList } from '../base/support/index.ts';
-
-// Markets that list the rules for their orders as `filters`, each named by its `filterType`.
+// Markets that list the rules for orders as `filters`: aster, binance, bitrue, coinsph, hashkey, tokocrypto, toobit.
+import type { Exchange } from '../../base/exchange.ts';
+import type { Dict, MinMax } from '../../base/records.ts';
+import { safeList } from '../../base/support/index.ts';
 
 export const filterOf = (raw: Dict, name: string): Dict | undefined =>
   safeList(raw, 'filters')?.find((filter) => filter?.filterType === name);

@@ -1,9 +1,8 @@
-import { AuthenticationError } from '../base/errors.ts';
-import type { Exchange } from '../base/exchange.ts';
-import type { SignedRequest } from '../base/exchange/transport/requests.ts';
-import type { Dict } from '../base/records.ts';
-
-// A private request is one query text with its signature at the end, and the API key in a header.
+// Requests whose query ends in its signature, with the API key in a header: binance, bitrue and tokocrypto.
+import { AuthenticationError } from '../../base/errors.ts';
+import type { Exchange } from '../../base/exchange.ts';
+import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { Dict } from '../../base/records.ts';
 
 const form = { 'Content-Type': 'application/x-www-form-urlencoded' };
 

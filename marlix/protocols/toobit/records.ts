@@ -1,10 +1,11 @@
-import type { Exchange } from '../base/exchange.ts';
-import { Precise } from '../base/precise.ts';
-import type { Currency, Dict, Market } from '../base/records.ts';
-import { filterOf } from './marketFilters.ts';
+// Records of exchanges that list `coins`, `symbols` and `contracts` in one answer: toobit and hashkey.
+import type { Exchange } from '../../base/exchange.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Currency, Dict, Market } from '../../base/records.ts';
+import { filterOf } from '../records/marketFilters.ts';
 
-// Exchanges that list `coins`, `symbols` and `contracts` in one answer, and write their quotes with single letters.
-// Each function reads what their records have in common; the adapter adds its own and finishes the record.
+// Quotes are written with single letters. Each function reads what the records have in common; the adapter adds its own
+// and finishes the record.
 
 export const timeframes = Object.fromEntries(
   '1m 3m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 1w 1M'.split(' ').map((timeframe) => [timeframe, timeframe]),

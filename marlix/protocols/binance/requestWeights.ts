@@ -1,5 +1,6 @@
-import type { Dict } from '../base/records.ts';
-import { safeList, safeNumber, safeValue } from '../base/support/index.ts';
+// What a request costs where it weighs more the more it asks for: binance, bitrue and tokocrypto.
+import type { Dict } from '../../base/records.ts';
+import { safeList, safeNumber, safeValue } from '../../base/support/index.ts';
 
 /** The keys of an endpoint's entry that name its cost while a parameter is missing. */
 const costsWithout = Object.entries({ noCoin: 'coin', noSymbol: 'symbol', noPoolId: 'poolId' });
