@@ -31,8 +31,8 @@ const testModes = {
 };
 
 const streamingClasses = new Map<string, ExchangeClass>(pro.exchanges.map((id) => [id, pro[id]]));
-const rows = Object.entries<ExchangeClass>(exchangeClassesById).map(([id, RestClass]) =>
-  rowOf(id, RestClass),
+const rows = await Promise.all(
+  Object.entries<ExchangeClass>(exchangeClassesById).map(([id, RestClass]) => rowOf(id, RestClass)),
 );
 
 const page = `# Exchanges
@@ -55,14 +55,16 @@ if (!process.argv.includes('--check')) {
   process.exitCode = 1;
 }
 
-function rowOf(id: string, RestClass: ExchangeClass): string[] {
+async function rowOf(id: string, RestClass: ExchangeClass): Promise<string[]> {
   const exchange = new RestClass();
-  const credentials = Object.entries(exchange.requiredCredentials).filter(([, isRequired]) => isRequired);
-  const modes = Object.entries(testModes).filter(([, turnOn]) => isAccepted(() => turnOn(new RestClass())));
+  const modes: string[] = [];
+  for (const [name, turnOn] of Object.entries(testModes)) {
+    if (await takesPrivateCalls(new RestClass(), turnOn)) modes.push(name);
+  }
   const lists = [
     marketKinds.filter((kind) => exchange.offers(kind)),
-    credentials.map(([name]) => `\`${name}\``),
-    modes.map(([name]) => name),
+    credentialsOf(exchange).map((name) => `\`${name}\``),
+    modes,
     streamsOf(streamingClasses.get(id)),
   ];
   return [`\`${id}\``, exchange.name ?? id, ...lists.map((list) => list.join(', '))];
@@ -77,14 +79,22 @@ function streamsOf(StreamingClass: ExchangeClass | undefined): string[] {
     .map(([name]) => name);
 }
 
-function isAccepted(call: () => void): boolean {
+function credentialsOf({ requiredCredentials }: Exchange): string[] {
+  return Object.keys(requiredCredentials).filter((name) => requiredCredentials[name]);
+}
+
+/** Whether a private call would be sent in this mode: some exchanges refuse it only then. */
+async function takesPrivateCalls(exchange: Exchange, turnOn: (exchange: Exchange) => void): Promise<boolean> {
+  exchange.fetch = () => Promise.reject(new Error('Nothing is sent here'));
+  exchange.setMarkets([]);
+  for (const name of credentialsOf(exchange)) Object.assign(exchange, { [name]: 'any' });
   try {
-    call();
-    return true;
+    turnOn(exchange);
+    await exchange.fetchBalance();
   } catch (error) {
-    if (error instanceof NotSupported) return false;
-    throw error;
+    return !(error instanceof NotSupported);
   }
+  return true;
 }
 
 /** Aligned as the formatter would do it. */
