@@ -1,6 +1,6 @@
 import { emulates, lacks, spotOnly, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ArgumentsRequired, ExchangeError, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, ExchangeError, InvalidOrder } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
@@ -196,7 +196,7 @@ export class indodax extends IndodaxApi {
     return this.safeBalance(balance);
   }
 
-  /** A market buy spends its `cost`, or amount times price. A market sale takes no price. */
+  /** A market buy spends its `cost`, or amount times price. */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -222,8 +222,9 @@ export class indodax extends IndodaxApi {
     params: Dict = {},
   ): Dict {
     const { id, baseId, quoteId } = this.market(symbol);
-    const request = { pair: id, type: side, price };
-    if (type === 'market' && side === 'buy') {
+    const isMarketOrder = type === 'market';
+    const request = { pair: id, type: side, order_type: isMarketOrder ? 'market' : undefined };
+    if (isMarketOrder && side === 'buy') {
       const [cost, rest] = this.marketBuyCost(amount, price, params, {
         refusal:
           'createOrder() requires the price argument for market buy orders to calculate the total cost to spend (amount * price).',
@@ -232,17 +233,13 @@ export class indodax extends IndodaxApi {
       return { ...request, [quoteId]: this.costToPrecision(symbol, cost), ...query };
     }
     this.checkRequiredArgument('createOrder', amount, 'amount');
-    const hasPrice = this.valueIsDefined(price);
-    if (type === 'limit' && !hasPrice) {
+    if (type === 'limit' && !this.valueIsDefined(price)) {
       throw new InvalidOrder(`${this.id} createOrder() requires a price argument for a limit order`);
-    }
-    // Nothing but the price tells the two kinds of sale apart.
-    if (type === 'market' && hasPrice) {
-      throw new NotSupported(`${this.id} createOrder() cannot send a price with a market sell order`);
     }
     const total = Precise.stringMul(this.numberToString(amount), this.numberToString(price));
     return {
       ...request,
+      price: isMarketOrder ? undefined : price,
       [quoteId]: side === 'buy' ? total : undefined,
       [baseId]: this.amountToPrecision(symbol, amount),
       ...this.refuseUnreadParameters('createOrder', params),
@@ -282,8 +279,8 @@ export class indodax extends IndodaxApi {
     const response = await this.privatePostOpenOrders({ pair: market?.id, ...params });
     const { orders } = this.recordOf(response.return);
     if (market) return this.parseOrders(orders, market, since, limit);
-    return this.entriesOf(orders).flatMap(([id, list]) =>
-      this.parseOrders(list, this.safeMarket(id), since, limit),
+    return this.entriesOf(orders).flatMap(([pair, list]) =>
+      this.parseOrders(list, this.safeMarket(pair.replace('_', '')), since, limit),
     );
   }
 

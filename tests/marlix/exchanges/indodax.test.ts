@@ -61,24 +61,19 @@ testAdapter(indodax, credentials, markets, {
     headers: { key: 'key', sign: createHmac('sha512', 'secret').update(limitBuy).digest('hex') },
     returns: { id: '7' },
   },
-  'a market buy names what it spends, a sale its amount': {
+  'a market order says so; a purchase names what it spends, a sale its amount': {
     call: async (exchange) => {
       await exchange.createOrder('BTC/IDR', 'market', 'buy', 0.5, 100_000_001);
       await exchange.createOrder('BTC/IDR', 'market', 'buy', 0.5, undefined, { cost: 1_000_000 });
-      await exchange.createOrder('BTC/IDR', 'market', 'sell', 0.5);
+      await exchange.createOrder('BTC/IDR', 'market', 'sell', 0.5, 100);
     },
     dialogue: {
       [PRIVATE]: inTurn(
-        placed('type=buy&price=100000001&idr=50000000'),
-        placed('type=buy&idr=1000000'),
-        placed('type=sell&btc=0.5'),
+        placed('type=buy&order_type=market&idr=50000000'),
+        placed('type=buy&order_type=market&idr=1000000'),
+        placed('type=sell&order_type=market&btc=0.5'),
       ),
     },
-  },
-  'a market sale with a price would be a limit order': {
-    call: (exchange) => exchange.createOrder('BTC/IDR', 'market', 'sell', 0.5, 100),
-    dialogue: {},
-    throws: new NotSupported(),
   },
   'a cancel names the side': {
     call: (exchange) => exchange.cancelOrder('7', 'BTC/IDR', { side: 'buy' }),
@@ -91,7 +86,7 @@ testAdapter(indodax, credentials, markets, {
     dialogue: {
       [PRIVATE]: ok({
         orders: {
-          btcidr: [
+          btc_idr: [
             { order_id: '1', submit_time: '7', type: 'buy', order_rp: '5000' },
             { order_id: '2', submit_time: '8', type: 'sell', order_btc: '3', remain_btc: '1' },
           ],
