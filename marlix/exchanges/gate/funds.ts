@@ -27,10 +27,14 @@ const transactionStatuses = {
   PROCES: 'pending',
   EXTPEND: 'pending',
   SPLITPEND: 'pending',
+  TRACK: 'pending',
+  REVIEW: 'pending',
   CANCEL: 'canceled',
   FAIL: 'failed',
   INVALID: 'failed',
+  BLOCKED: 'failed',
   DONE: 'ok',
+  DEP_CREDITED: 'ok',
   BCODE: 'ok',
 };
 

@@ -142,7 +142,7 @@ export class GateMarkets extends GateCore {
       active: true,
       taker: 0.0003,
       maker: 0.0003,
-      contractSize: 1,
+      contractSize: this.safeNumberOmitZero(contract, 'multiplier', 1),
       precision: { amount: 1, price: this.safeNumber(contract, 'order_price_round') },
       limits: this.contractLimits(contract),
       created: this.omitZero(this.safeTimestamp(contract, 'create_time')),

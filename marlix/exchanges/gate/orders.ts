@@ -38,7 +38,16 @@ const orderStatuses = {
   _new: 'open',
   filled: 'closed',
   cancelled: 'canceled',
-  liquidated: 'closed',
+  liquidated: 'canceled',
+  reduce_only: 'canceled',
+  position_closed: 'canceled',
+  stp: 'canceled',
+  liquidate_cancelled: 'canceled',
+  depth_not_enough: 'canceled',
+  trader_not_enough: 'canceled',
+  small: 'canceled',
+  poc: 'canceled',
+  fok: 'canceled',
   ioc: 'canceled',
   failed: 'canceled',
   expired: 'canceled',
@@ -106,12 +115,12 @@ export class GateOrders extends GateTrades {
       return this.contractTriggerRequest(market, { ...order, settle }, trigger, others);
     }
     this.checkRequiredArgument('createOrder', side, 'side', ['buy', 'sell']);
-    const isByCost = type === 'market' && side === 'buy' && !isTrigger;
+    const isByCost = type === 'market' && side === 'buy';
     const others = this.refuseUnreadParameters('createOrder', ofTime, ...(isByCost ? ['cost'] : []));
     const [account, query] = this.getMarginMode(isTrigger, others);
     const order = { type, account, side, time_in_force: timeInForce };
-    if (isTrigger) return this.spotTriggerRequest(market, order, amount, price, trigger, query);
     const [size, rest] = this.spotAmount(symbol, type, side, amount, price, query);
+    if (isTrigger) return this.spotTriggerRequest(market, { ...order, amount: size }, price, trigger, rest);
     const request = {
       currency_pair: market.id,
       ...order,
@@ -189,9 +198,9 @@ export class GateOrders extends GateTrades {
     return { ...request, ...rest };
   }
 
-  /** The exchange tells client order ids from its own by their first letter. */
+  /** The exchange tells client order ids from its own by how they begin. */
   private ownClientOrderId(id: string): string {
-    return id.startsWith('t') ? id : `t-${id}`;
+    return id.startsWith('t-') ? id : `t-${id}`;
   }
 
   private contractTriggerRequest(
@@ -226,7 +235,6 @@ export class GateOrders extends GateTrades {
   private spotTriggerRequest(
     market: Market,
     order: Dict,
-    amount: Num,
     price: Num,
     trigger: Trigger | undefined,
     params: Dict,
@@ -236,7 +244,6 @@ export class GateOrders extends GateTrades {
       put: {
         ...order,
         price: this.priceToPrecision(market.symbol, price),
-        amount: this.amountToPrecision(market.symbol, amount),
         time_in_force: order.time_in_force ?? 'gtc',
       },
       market: market.id,
@@ -401,7 +408,7 @@ export class GateOrders extends GateTrades {
         timeInForce: timeInForce === 'POC' ? 'PO' : timeInForce,
         postOnly: timeInForce === 'POC',
         reduceOnly: this.safeBool(order, 'is_reduce_only'),
-        side: contract ? (sideOfSize ?? 'sell') : this.safeString(order, 'side'),
+        side: contract ? sideOfSize : this.safeString(order, 'side'),
         price,
         triggerPrice: this.safeString(trigger, 'price'),
         ...this.parseFilling(order, amount, trigger),
@@ -417,17 +424,18 @@ export class GateOrders extends GateTrades {
   }
 
   private parseFilling(order: Dict, amount: Str, trigger?: Dict): Dict {
+    const isSpot = order.account !== undefined;
+    // A market buy is counted in what it may spend.
+    const isByCost = isSpot && order.type === 'market' && order.side === 'buy';
     if (this.omitZero(this.safeString(trigger, 'price')) !== undefined) {
-      return { amount, remaining: amount, cost: '0' };
+      return isByCost ? { cost: '0' } : { amount, remaining: amount, cost: '0' };
     }
     const left = Precise.stringAbs(this.safeString(order, 'left'));
     const cost = Precise.stringAbs(this.safeString(order, 'filled_total'));
     const average = this.safeString(order, 'avg_deal_price');
-    const isSpot = order.account !== undefined;
     if (!isSpot)
       return { amount, remaining: left, cost, average: average ?? this.safeString(order, 'fill_price') };
-    if (order.type !== 'market' || order.side !== 'buy') return { amount, remaining: left, cost, average };
-    // A market buy is counted in what it may spend.
+    if (!isByCost) return { amount, remaining: left, cost, average };
     return {
       price: undefined,
       amount: Precise.stringDiv(amount, average),

@@ -97,7 +97,9 @@ export class GatePositions extends GateOrderQueries {
         ? 'short'
         : undefined;
     const notional = this.safeString(raw, 'value');
-    const leverage = this.safeString(raw, 'leverage');
+    const ownLeverage = this.safeString(raw, 'leverage');
+    const isCross = ownLeverage === '0';
+    const leverage = isCross ? this.safeString(raw, 'cross_leverage_limit', ownLeverage) : ownLeverage;
     const marginRate = this.safeString(raw, 'maintenance_rate');
     // Closed positions bind no margin.
     const initialMargin =
@@ -123,7 +125,7 @@ export class GatePositions extends GateOrderQueries {
       liquidationPrice: this.safeNumber(raw, 'liq_price'),
       markPrice: this.safeNumber(raw, 'mark_price'),
       collateral: this.safeNumber(raw, 'margin'),
-      marginMode: leverage && (leverage === '0' ? 'cross' : 'isolated'),
+      marginMode: ownLeverage && (isCross ? 'cross' : 'isolated'),
       side: this.safeString(raw, 'side') ?? sideOfSize,
     });
   }

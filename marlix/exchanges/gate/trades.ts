@@ -60,7 +60,10 @@ export class GateTrades extends GateMarketData {
     const [product, ofProduct] = this.handleProductAndParams('fetchMyTrades', market, ofRange);
     let [base, rest] = this.prepareRequest(market, product, ofProduct);
     if (product === 'spot') [base.account, rest] = this.getMarginMode(false, rest);
-    if (product === 'option') rest = this.omit(rest, 'order_id');
+    if (product === 'option') {
+      if (market) base.underlying = this.underlyingOf(market);
+      rest = this.omit(rest, 'order_id');
+    }
     const response = await this.callRoute(
       ownTrades,
       product,

@@ -114,11 +114,13 @@ testAdapter(gate, credentials, markets, {
       'GET /api/v4/wallet/deposits?currency=USDT&from=1733195045&limit=5&to=1735787045': [
         { id: 'b1', currency: 'USDT', amount: '-5', fee: '1', status: 'BCODE', timestamp: '1735787000' },
         { id: 'd2', currency: 'USDT', amount: '5', status: 'NEW', timestamp: '1735787001' },
+        { id: 'd3', currency: 'USDT', amount: '6', status: 'DEP_CREDITED', timestamp: '1735787002' },
       ],
     },
     returns: [
       { type: 'withdrawal', amount: 4, status: 'ok' },
       { type: 'deposit', amount: 5, status: 'NEW' },
+      { type: 'deposit', amount: 6, status: 'ok' },
     ],
   },
   'a transfer to the contracts names their currency': {

@@ -50,7 +50,13 @@ const marketLists = {
   'GET /api/v4/delivery/usdt/contracts': [{ name: 'BTC_USDT_20250328', expire_time: 1743148800 }],
   'GET /api/v4/options/underlyings': [{ name: 'BTC_USDT' }],
   'GET /api/v4/options/contracts?underlying=BTC_USDT': [
-    { name: 'BTC_USDT-20250328-60000-C', expiration_time: 1743148800, strike_price: '60000', is_call: true },
+    {
+      name: 'BTC_USDT-20250328-60000-C',
+      multiplier: '0.01',
+      expiration_time: 1743148800,
+      strike_price: '60000',
+      is_call: true,
+    },
   ],
 };
 
@@ -120,7 +126,12 @@ testAdapter(gate, credentials, undefined, {
       'BTC/USDT:USDT': { linear: true, contractSize: 0.0001, limits: { price: { min: 50, max: 150 } } },
       'BTC/USD:BTC': { inverse: true, contractSize: 1, settleId: 'btc' },
       'BTC/USDT:USDT-250328': { type: 'future', expiry: 1743148800000 },
-      'BTC/USDT:USDT-250328-60000-C': { type: 'option', strike: 60000, optionType: 'call' },
+      'BTC/USDT:USDT-250328-60000-C': {
+        type: 'option',
+        strike: 60000,
+        optionType: 'call',
+        contractSize: 0.01,
+      },
     },
   },
   'a currency can be sent where one of its networks can': {
@@ -292,6 +303,13 @@ testAdapter(gate, credentials, markets, {
       },
     ],
   },
+  'own option trades are asked for with their underlying': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USDT:USDT-250328-60000-C'),
+    settings: classic,
+    dialogue: {
+      'GET /api/v4/options/my_trades?contract=BTC_USDT-20250328-60000-C&underlying=BTC_USDT': [],
+    },
+  },
   'funding payments name their contract in a text': {
     call: (exchange) => exchange.fetchFundingHistory('BTC/USD:BTC', 1735787045678),
     dialogue: {
@@ -306,16 +324,30 @@ testAdapter(gate, credentials, markets, {
     dialogue: {},
     throws: new BadSymbol('gate fetchFundingRate() supports swap contracts only'),
   },
-  'a position in cross margin has no leverage of its own': {
+  'a position in cross margin has the leverage that was set for it': {
     call: (exchange) => exchange.fetchPositions(['BTC/USDT:USDT']),
     dialogue: {
       'GET /api/v4/futures/usdt/positions': [
-        { contract: 'BTC_USDT', size: -5, leverage: '0', value: '1000', open_time: 0 },
+        {
+          contract: 'BTC_USDT',
+          size: -5,
+          leverage: '0',
+          cross_leverage_limit: '10',
+          value: '1000',
+          open_time: 0,
+        },
         { contract: 'BTC_USD', size: 1, leverage: '10', value: '1000' },
       ],
     },
     returns: [
-      { side: 'short', contracts: 5, marginMode: 'cross', initialMargin: undefined, timestamp: undefined },
+      {
+        side: 'short',
+        contracts: 5,
+        marginMode: 'cross',
+        leverage: 10,
+        initialMargin: 100.75,
+        timestamp: undefined,
+      },
     ],
   },
   'an isolated one binds its share and the fee of closing it': {

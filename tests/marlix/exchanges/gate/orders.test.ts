@@ -188,6 +188,30 @@ testAdapter(gate, credentials, markets, {
       trigger: { price: '110', rule: '>=', expiration: 86400, text: 'a1' },
     },
   },
+  'a waiting market buy names what it may spend, which is not its amount': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 2, 50, { triggerPrice: 49 }),
+    dialogue: {
+      'POST /api/v4/spot/price_orders': {
+        id: 3,
+        market: 'BTC_USDT',
+        put: { type: 'market', side: 'buy', amount: '100', account: 'normal' },
+        trigger: { price: '49', rule: '>=' },
+      },
+    },
+    body: {
+      put: {
+        type: 'market',
+        account: 'normal',
+        side: 'buy',
+        price: '50',
+        amount: '100',
+        time_in_force: 'ioc',
+      },
+      market: 'BTC_USDT',
+      trigger: { price: '49', rule: '>=', expiration: 86400 },
+    },
+    returns: { amount: undefined, remaining: undefined, cost: 0 },
+  },
   'one order cannot wait for two prices': {
     call: (exchange) =>
       exchange.createOrder(swap, 'limit', 'buy', 1, 90, { triggerPrice: 95, takeProfitPrice: 100 }),
@@ -208,12 +232,12 @@ testAdapter(gate, credentials, markets, {
     dialogue: {
       'POST /api/v4/spot/batch_orders': [
         { succeeded: true, id: '1', currency_pair: 'BTC_USDT', status: 'open', create_time: '1735787045' },
-        { succeeded: false, text: 't2', label: 'BALANCE_NOT_ENOUGH' },
+        { succeeded: false, text: 't-t2', label: 'BALANCE_NOT_ENOUGH' },
       ],
     },
-    body: /^\[\{"currency_pair":"BTC_USDT","type":"limit","account":"spot","side":"buy","amount":"1","price":"10","text":"t-\w{16}"\},\{.*"text":"t2"\}\]$/,
+    body: /^\[\{"currency_pair":"BTC_USDT","type":"limit","account":"spot","side":"buy","amount":"1","price":"10","text":"t-\w{16}"\},\{.*"text":"t-t2"\}\]$/,
     returns: [
-      { clientOrderId: 't2', status: 'rejected' },
+      { clientOrderId: 't-t2', status: 'rejected' },
       { id: '1', status: 'open', timestamp: 1735787045000 },
     ],
   },
@@ -298,6 +322,21 @@ testAdapter(gate, credentials, markets, {
       ],
     },
     returns: [{ symbol: swap, filled: 2, cost: 1.98 }],
+  },
+  'an order that was removed is canceled; one that closes a position has no size to tell its side': {
+    call: (exchange) => exchange.fetchClosedOrders(swap),
+    dialogue: {
+      'GET /api/v4/futures/usdt/orders?contract=BTC_USDT&status=finished': [
+        { id: 1, contract: 'BTC_USDT', size: 5, left: 3, finish_as: 'liquidated', status: 'finished' },
+        { id: 2, contract: 'BTC_USDT', size: -5, left: 5, finish_as: 'stp', status: 'finished' },
+        { id: 3, contract: 'BTC_USDT', size: 0, left: 0, finish_as: 'filled', status: 'finished' },
+      ],
+    },
+    returns: [
+      { status: 'canceled', side: 'buy', filled: 2 },
+      { status: 'canceled', side: 'sell' },
+      { status: 'closed', side: undefined },
+    ],
   },
   'closed contract orders since a time have an endpoint of their own': {
     call: (exchange) => exchange.fetchClosedOrders(swap, 1735787045678, 5),
