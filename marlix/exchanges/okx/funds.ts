@@ -29,7 +29,8 @@ const ledgerTypes = {
 };
 
 const transactionStates: { [state: string]: string } = { '-2': 'canceled', '-1': 'failed', '2': 'ok' };
-for (const state of [-3, 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 12, 15, 16]) transactionStates[state] = 'pending';
+for (const state of [-3, 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 12, 15, 16, 17, 19])
+  transactionStates[state] = 'pending';
 
 /** Money that comes, goes or changes accounts. */
 export class OkxFunds extends OkxOrderQueries {

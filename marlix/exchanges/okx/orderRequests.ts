@@ -56,6 +56,7 @@ export class OkxOrderRequests extends OkxBalance {
       market,
       side,
       atMarket,
+      isAlgo,
       isWhole ? undefined : amount,
       price,
       params,
@@ -199,10 +200,16 @@ export class OkxOrderRequests extends OkxBalance {
     const isLimit = type !== 'market' && price !== undefined && price !== AT_MARKET;
     return {
       [`${prefix}TriggerPx`]: this.priceToPrecision(symbol, triggerPrice),
-      ...(prefix === 'tp' && isLimit && { tpOrdKind: 'limit' }),
+      ...(prefix === 'tp' && isLimit && this.knowsLimitKind(symbol) && { tpOrdKind: 'limit' }),
       [`${prefix}OrdPx`]: this.orderPrice(symbol, isLimit ? price : undefined),
       [`${prefix}TriggerPxType`]: priceType,
     };
+  }
+
+  /** Whether an attached take profit can be a limit order that does not wait for its trigger. */
+  private knowsLimitKind(symbol: string): boolean {
+    const { swap, future } = this.market(symbol);
+    return swap || future;
   }
 
   private orderPrice(symbol: string, price: Str): string {
@@ -214,23 +221,40 @@ export class OkxOrderRequests extends OkxBalance {
     market: Market,
     side: OrderSide,
     atMarket: boolean,
+    isAlgo: boolean,
     amount: Num,
     price: Num,
     params: Dict,
   ): { sz: Str; tgtCcy: string } {
     const [usualUnit] = this.handleOptionAndParams(params, 'createOrder', 'tgtCcy', 'base_ccy');
     const isSpotAtMarket = market.spot && atMarket;
-    const tgtCcy = isSpotAtMarket && this.textOf(params, 'cost') ? 'quote_ccy' : usualUnit;
+    const isOnMargin = this.isOnMargin(params);
+    // A purchase on margin is always counted in quote money.
+    const isMarginPurchase = side === 'buy' && isOnMargin && !isAlgo && params.tgtCcy === undefined;
+    const isByCost = isSpotAtMarket && (isMarginPurchase || this.textOf(params, 'cost') !== undefined);
+    const tgtCcy = isByCost ? 'quote_ccy' : usualUnit;
     if (!isSpotAtMarket || tgtCcy !== 'quote_ccy') {
       const size = this.textOf(params, 'sz') ?? amount;
       return { tgtCcy, sz: this.amountToPrecision(market.symbol, size) };
     }
+    if (side === 'sell' && (isOnMargin || isAlgo)) {
+      throw new NotSupported(
+        `${this.id} createOrder() can only count a sale on margin or with a trigger in the base currency, not by its cost`,
+      );
+    }
+    const needsPrice = isMarginPurchase && usualUnit !== 'quote_ccy';
     // The price that may be required is one of purchases.
-    const query = side === 'buy' ? params : { ...params, createMarketBuyOrderRequiresPrice: false };
+    const query =
+      side === 'buy'
+        ? { ...(needsPrice && { createMarketBuyOrderRequiresPrice: true }), ...params }
+        : { ...params, createMarketBuyOrderRequiresPrice: false };
     const [cost] = this.marketBuyCost(amount, price, query, {
       costKeys: ['cost', 'sz'],
       requiresPrice: false,
       costPlace: "in the amount argument, or in the 'cost' or 'sz' parameter",
+      refusal: needsPrice
+        ? 'createOrder() counts a market buy on margin in quote money: it requires a price, or the parameter cost'
+        : undefined,
     });
     return { tgtCcy, sz: this.costToPrecision(market.symbol, cost) };
   }
@@ -325,7 +349,10 @@ export class OkxOrderRequests extends OkxBalance {
     // A price for the stop alone holds for an order at the market too.
     const isPriced = price !== undefined && (orderType !== 'market' || !attached);
     return {
-      ...(attached && prefix === 'tp' && { newTpOrdKind: orderType === 'limit' ? 'limit' : 'condition' }),
+      ...(attached &&
+        prefix === 'tp' && {
+          newTpOrdKind: orderType === 'limit' && this.knowsLimitKind(symbol) ? 'limit' : 'condition',
+        }),
       [`${newPrefix}TriggerPx`]: this.priceToPrecision(symbol, triggerPrice),
       // Without a price the order keeps the one that it has.
       ...((isPriced || orderType === 'market') && {

@@ -16,6 +16,7 @@ const creationMethods = ['privatePostTradeBatchOrders', 'privatePostTradeOrder',
 
 const orderStates = {
   canceled: 'canceled',
+  mmp_canceled: 'canceled',
   order_failed: 'canceled',
   live: 'open',
   partially_filled: 'open',
@@ -106,6 +107,12 @@ export class OkxOrders extends OkxOrderRequests {
     return this.translate(orderStates, state);
   }
 
+  /** Of a purchase at the market, where the exchange does not tell in what it is counted. */
+  private usualUnitOfPurchase(instType: Str): Str {
+    if (instType === 'MARGIN') return 'quote_ccy';
+    return instType === 'SPOT' ? this.handleOption('createOrder', 'tgtCcy') : undefined;
+  }
+
   override parseOrder(raw: Dict, market?: Market): Order {
     const ordType = this.textOf(raw, 'ordType');
     const ids = this.isAlgoType(ordType) ? ['algoId', 'ordId'] : ['ordId', 'algoId'];
@@ -116,9 +123,9 @@ export class OkxOrders extends OkxOrderRequests {
     const own = this.safeMarket(this.textOf(raw, 'instId'), market, '-');
     const side = this.textOf(raw, 'side');
     const terms = this.safeDict(limitTypes, ordType ?? '', { type: ordType });
-    const isSpotPurchase = side === 'buy' && ordType === 'market' && raw.instType === 'SPOT';
+    const isPurchaseAtMarket = side === 'buy' && ordType === 'market';
     const unit =
-      this.textOf(raw, 'tgtCcy') ?? (isSpotPurchase ? this.handleOption('createOrder', 'tgtCcy') : undefined);
+      this.textOf(raw, 'tgtCcy') ?? (isPurchaseAtMarket ? this.usualUnitOfPurchase(raw.instType) : undefined);
     const priceOf = (...keys: string[]) => {
       const price = this.textOf(raw, ...keys);
       // Orders at the market have the price -1.

@@ -3,6 +3,7 @@ import type { Dict, Int, Liquidation, Market, Order, Str, Strings, Trade } from 
 import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { OkxStreamBooks } from './books.ts';
+import { nameOf } from './core.ts';
 
 /** Algo orders, and the trades that come of them, have a channel on another address. */
 const plainOrders = { channel: 'orders', access: 'private', orders: 'orders', trades: 'myTrades' } as const;
@@ -66,7 +67,11 @@ export class OkxStreamAccount extends OkxStreamBooks {
   handleOrders(client: StreamClient, message: Dict) {
     const kind = message.arg.channel === algoOrders.channel ? algoOrders : plainOrders;
     const orders = this.safeRecords(message, 'data').map((raw) => this.parseOrder(raw));
-    const trades = orders.filter(({ info }) => info.tradeId).map((order) => this.orderToTrade(order));
+    // Each later update of an order repeats its last fill.
+    const trades = orders
+      .filter(({ info }) => info.tradeId)
+      .map((order) => this.orderToTrade(order))
+      .filter(({ id, symbol, order }) => this.myTrades?.hashmap[symbol!]?.[id!]?.order !== order);
     this.keepRecords(client, kind.trades, trades);
     this.keepRecords(client, kind.orders, orders);
   }
@@ -105,9 +110,37 @@ export class OkxStreamAccount extends OkxStreamBooks {
     return true;
   }
 
+  /** Snapshots come again and again, and in pages; what is open but not listed there has been closed. */
   handlePositions(client: StreamClient, message: Dict) {
+    const { arg, eventType, lastPage } = message;
     const positions = this.safeRecords(message, 'data').map((raw) => this.parsePosition(raw));
-    this.keepPositions(client, 'positions', positions);
+    const topic = client.subscriptions[nameOf(arg)] ?? {};
+    if (eventType !== 'snapshot' || lastPage === undefined) {
+      topic.listed?.push(...positions);
+      this.keepPositions(client, 'positions', positions);
+      return;
+    }
+    if (this.safeInteger(message, 'curPage', 1) === 1) topic.listed = [];
+    // What has changed since the snapshot began stands behind its pages.
+    topic.listed?.unshift(...positions);
+    if (!lastPage) return;
+    this.keepPositions(client, 'positions', topic.listed ?? positions, {
+      isComplete: topic.listed !== undefined,
+      covers: (market) => this.isInScope(market, arg),
+    });
+    delete topic.listed;
+  }
+
+  /** Whether the subscription is about positions in the market; those on margin are in spot markets. */
+  private isInScope(market: Market, arg: Dict): boolean {
+    const own = {
+      instType: market.spot ? 'MARGIN' : this.convertToInstrumentType(market.type),
+      instFamily: market.info.instFamily,
+      instId: market.id,
+    };
+    return Object.entries(own).every(([name, value]) =>
+      [undefined, 'ANY', value].includes(this.textOf(arg, name)),
+    );
   }
 
   override async watchMyLiquidationsForSymbols(

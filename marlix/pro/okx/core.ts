@@ -92,6 +92,11 @@ export class OkxStreamCore extends okxRest {
     );
   }
 
+  /** More connections have subscribed the channel than an account may have: this one no longer gets its frames. */
+  handleConnectionCount(client: StreamClient, message: Dict) {
+    this.failRequest(client, ({ entry }) => entry.channel === message.channel, message);
+  }
+
   /** The frames of another channel would never reach the caller. */
   protected checkChannel(methodName: string, channel: string, offered: readonly string[]): void {
     if (offered.includes(channel)) return;

@@ -6,6 +6,7 @@ const eventHandlers = {
   login: 'handleAuthenticate',
   subscribe: 'handleSubscriptionStatus',
   unsubscribe: 'handleUnsubscription',
+  'channel-conn-count-error': 'handleConnectionCount',
 } as const;
 
 const channelHandlers = {
@@ -34,6 +35,8 @@ const channelHandlers = {
 export class okx extends OkxStreamOrders {
   override handleMessage(client: StreamClient, message: any) {
     if (message === 'pong') return this.handlePong(client);
+    // Announces that the connection will be closed; its code is not that of a refusal.
+    if (message.event === 'notice') return;
     // The call that has asked judges the reply, for a batch may have succeeded in part.
     if (message.op && message.id) this.answerRequest(client, message.id, message);
     else if (this.handleErrorMessage(client, message)) this.dispatch(client, message);

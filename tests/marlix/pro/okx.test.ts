@@ -47,6 +47,9 @@ const positionIn = (mgnMode: string, pos: string) => ({
   mgnMode,
   posId: `of-${mgnMode}`,
 });
+const snapshot = (curPage: number, lastPage: boolean, ...data: Dict[]) => ({
+  gets: { arg: positions, eventType: 'snapshot', curPage, lastPage, data },
+});
 const numbered = markets.map((market) => (market.symbol === swap ? { ...market, instIdCode: 7 } : market));
 
 testStreams(okx, credentials, numbered, {
@@ -204,6 +207,25 @@ testStreams(okx, credentials, numbered, {
       [{ id: 'o1', symbol: swap, filled: 5 }],
     ],
   },
+  'the last fill is told once, until too many connections have subscribed its channel': {
+    call: async (exchange) => [
+      await exchange.watchMyTrades(),
+      await exchange.watchMyTrades(),
+      await failureOf(exchange.watchMyTrades()),
+    ],
+    streams: {
+      [at('private')]: [
+        ...loggedIn,
+        subscribes(anyOrders),
+        push(anyOrders, { instId: 'BTC-USDT', ordId: 'o1', tradeId: 't1' }),
+        push(anyOrders, { instId: 'BTC-USDT', ordId: 'o1', tradeId: 't1', state: 'canceled' }),
+        push(anyOrders, { instId: 'BTC-USDT', ordId: 'o2', tradeId: 't2' }),
+        { gets: { event: 'channel-conn-count-error', channel: 'account', connCount: '30' } },
+        { gets: { event: 'channel-conn-count-error', channel: 'orders', connCount: '30' } },
+      ],
+    },
+    returns: [[{ id: 't1' }], [{ id: 't2' }], expect.stringMatching(/^ExchangeError.*"orders"/)],
+  },
   'algo orders log in on the business address': {
     call: (exchange) =>
       exchange.watchOrders(spot, undefined, undefined, { trigger: true, marginMode: 'cross' }),
@@ -257,6 +279,24 @@ testStreams(okx, credentials, numbered, {
     },
     returns: ['cross long 3', 'cross short 1', 'cross short 0'].map((cross) => ['isolated short 2', cross]),
   },
+  'a position that no page of a snapshot lists any more has been closed': {
+    call: async (exchange) => {
+      const next = async () =>
+        (await exchange.watchPositions()).map(({ marginMode, contracts }) => `${marginMode} ${contracts}`);
+      return [await next(), await next(), await next()];
+    },
+    streams: {
+      [at('private')]: [
+        ...loggedIn,
+        subscribes(positions),
+        snapshot(1, false, positionIn('isolated', '2')),
+        snapshot(2, true, positionIn('cross', '3')),
+        push(positions, positionIn('cross', '4')),
+        snapshot(1, true, positionIn('cross', '4')),
+      ],
+    },
+    returns: [['cross 3', 'isolated 2'], ['cross 4'], ['cross 4', 'isolated 0']],
+  },
   'what no frame would ever answer is refused': {
     call: (exchange) =>
       Promise.all(
@@ -281,6 +321,7 @@ testStreams(okx, credentials, numbered, {
       [at('private')]: [
         ...loggedIn,
         asks(2, 'batch-orders', { instIdCode: 7, ...purchase }),
+        { gets: { event: 'notice', code: '64008', msg: 'The connection will soon be closed.' } },
         reply('0', { ordId: 'o1', sCode: '0' }),
         asks(3, 'batch-orders', { instIdCode: 7, ...purchase }),
         reply('1', { ordId: '', sCode: '51008', sMsg: 'Insufficient balance' }),

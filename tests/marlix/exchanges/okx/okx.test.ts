@@ -288,6 +288,16 @@ testAdapter(okx, credentials, markets, {
     },
     returns: { id: 'w1', type: 'withdrawal', network: 'ARBONE', currency: 'USDT' },
   },
+  'withdrawals that wait for a travel rule or a transfer are pending': {
+    call: (exchange) => exchange.fetchWithdrawals(),
+    dialogue: {
+      'GET /api/v5/asset/withdrawal-history': success(
+        { wdId: 'w1', ccy: 'USDT', state: '17', ts: '5' },
+        { wdId: 'w2', ccy: 'USDT', state: '19', ts: '6' },
+      ),
+    },
+    returns: [{ status: 'pending' }, { status: 'pending' }],
+  },
   'a withdrawal whose answer is lost is not sent again': {
     call: async (exchange) => {
       const send = vi.spyOn(exchange, 'fetch');

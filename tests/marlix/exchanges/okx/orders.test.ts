@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { ArgumentsRequired, BadRequest, InvalidOrder } from '../../../../marlix/base/errors.ts';
+import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { okx } from '../../../../marlix/exchanges/okx/index.ts';
 import { completeMarket, testAdapter } from '../../harness.ts';
@@ -62,6 +62,11 @@ describe('what is asked of the exchange', () => {
     [
       'the cost of a purchase on margin, named as such',
       [spot, 'market', 'buy', 1, undefined, { cost: 50, marginMode: 'cross' }],
+      { ordType: 'market', sz: '50', tgtCcy: 'quote_ccy', tdMode: 'cross', ccy: 'USDT' },
+    ],
+    [
+      'the same cost made of amount and price',
+      [spot, 'market', 'buy', 2, 25, { marginMode: 'cross' }],
       { ordType: 'market', sz: '50', tgtCcy: 'quote_ccy', tdMode: 'cross', ccy: 'USDT' },
     ],
     [
@@ -136,6 +141,18 @@ describe('what is asked of the exchange', () => {
         ],
       },
     ],
+    [
+      'a take profit on spot, which always waits for its trigger',
+      [spot, 'limit', 'buy', 1, 100, { takeProfit: { triggerPrice: 110, price: 111 } }],
+      {
+        ordType: 'limit',
+        px: '100',
+        sz: '1',
+        tgtCcy: 'base_ccy',
+        tdMode: 'cash',
+        attachAlgoOrds: [{ tpTriggerPx: '110', tpOrdPx: '111', tpTriggerPxType: 'last' }],
+      },
+    ],
   ])('%s', (_name, [symbol, type, side, amount, price, params], expected) => {
     const order = { clientOrderId: 'c', ...params };
     const {
@@ -164,6 +181,18 @@ describe('what is asked of the exchange', () => {
         'okx createOrder() requires a limit price in params["takeProfit"]["price"] or params["takeProfit"]["tpOrdPx"] for a take profit limit order',
       ),
     ],
+    [
+      [spot, 'market', 'buy', 1, undefined, { marginMode: 'cross' }],
+      new InvalidOrder(
+        'okx createOrder() counts a market buy on margin in quote money: it requires a price, or the parameter cost',
+      ),
+    ],
+    ...[{ marginMode: 'cross' }, { stopLossPrice: 90 }].map((terms): [Order, Error] => [
+      [spot, 'market', 'sell', 0, undefined, { cost: 100, ...terms }],
+      new NotSupported(
+        'okx createOrder() can only count a sale on margin or with a trigger in the base currency, not by its cost',
+      ),
+    ]),
   ])('%j is refused', (order, error) => {
     expect(() => exchange.createOrderRequest(...order)).toThrow(error);
   });
@@ -327,6 +356,24 @@ testAdapter(okx, credentials, markets, {
       reduceOnly: false,
       status: 'closed',
     },
+  },
+  'a purchase on margin is counted in quote money too': {
+    call: (instance) => instance.fetchOrder('8', 'BTC/USDT'),
+    dialogue: {
+      'GET /api/v5/trade/order?ordId=8&instId=BTC-USDT': success({
+        instId: 'BTC-USDT',
+        instType: 'MARGIN',
+        ordId: '8',
+        ordType: 'market',
+        side: 'buy',
+        tgtCcy: '',
+        sz: '100',
+        accFillSz: '0.002',
+        avgPx: '50000',
+        state: 'mmp_canceled',
+      }),
+    },
+    returns: { id: '8', cost: 100, filled: 0.002, status: 'canceled' },
   },
   'pages of open orders go back from the oldest id': {
     call: (instance) => instance.fetchOpenOrders(undefined, undefined, undefined, { paginate: true }),
