@@ -163,8 +163,10 @@ export class bitstamp extends bitstampRest {
   }
 
   override parseWsOrder(raw: Dict, market?: Market): Order {
-    const amount = this.safeString(raw, 'amount_str');
-    const filled = this.safeString(raw, 'amount_traded');
+    const remaining = this.safeString(raw, 'amount_str');
+    const originalAmount = this.safeString(raw, 'amount_at_create');
+    const amount = originalAmount ?? remaining;
+    const filled = Precise.stringSub(originalAmount, remaining) ?? this.safeString(raw, 'amount_traded');
     const isFilled = amount !== undefined && Precise.stringEq(filled, amount);
     const side = this.safeString(raw, 'order_type');
     const order = {

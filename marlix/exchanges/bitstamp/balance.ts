@@ -42,8 +42,8 @@ export class BitstampBalance extends BitstampMarketData {
   parseTradingFee(raw: Dict, market?: Market): TradingFee {
     return {
       symbol: this.safeSymbol(this.safeString(raw, 'market'), market),
-      maker: this.safeNumber(raw.fees, 'maker'),
-      taker: this.safeNumber(raw.fees, 'taker'),
+      maker: this.safeFraction(raw.fees, 'maker'),
+      taker: this.safeFraction(raw.fees, 'taker'),
       percentage: undefined,
       tierBased: undefined,
       info: raw,

@@ -24,6 +24,9 @@ const transferStatuses = { ok: 'ok', error: 'failed' };
 /** The coins whose withdrawals take a tag, each with its field. */
 const tagFields = { XRP: 'destination_tag', XLM: 'memo_id', HBAR: 'memo_id' };
 
+/** In seconds. */
+const LONGEST_TIMEDELTA = 50_000_000;
+
 /** What a movement holds beside the amounts under the ids of currencies. */
 const plainMovementKeys = ['fee', 'price', 'datetime', 'type', 'status', 'id', 'amount', 'address'];
 
@@ -39,7 +42,8 @@ export class BitstampFunds extends BitstampOrders {
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const timedelta = since === undefined ? 50_000_000 : this.milliseconds() - since;
+    const age = since === undefined ? Infinity : Math.ceil((this.milliseconds() - since) / 1000);
+    const timedelta = Math.min(age, LONGEST_TIMEDELTA);
     const response = await this.privatePostWithdrawalRequests({ timedelta, ...params });
     // The `type` of such a request is not that of a movement.
     const withdrawals = this.parseEach(response, (raw) => this.parseTransaction(raw), { type: 'withdrawal' });
@@ -162,7 +166,7 @@ export class BitstampFunds extends BitstampOrders {
       currency: code,
       network: undefined,
       address: this.checkAddress(this.safeString(response, 'address')),
-      tag: this.safeString2(response, 'memo_id', 'destination_tag'),
+      tag: this.safeStringN(response, ['memo_id', 'destination_tag', 'transfer_id']),
       info: response,
     };
   }

@@ -18,6 +18,10 @@ const MOST_CANDLES = 1000;
 /** What a trade holds beside the amounts of its two currencies. */
 const plainTradeKeys = ['fee', 'price', 'datetime', 'tid', 'type', 'order_id', 'side'];
 
+/** The keys of a trade's amounts and, in own trades, of its price; the marks of a trade with oneself are none. */
+const amountKeysOf = (raw: Dict) =>
+  Object.keys(raw).filter((key) => !plainTradeKeys.includes(key) && !key.startsWith('self_trade'));
+
 const tradeSides = { '0': 'buy', '1': 'sell' };
 
 /** Prices, books, trades, candles and funding rates. */
@@ -74,11 +78,11 @@ export class BitstampMarketData extends BitstampMarkets {
 
   /** The market whose two currencies name the amounts of the trade. */
   getMarketFromTrade(raw: Dict): Market | undefined {
-    const amounts = this.omit(raw, plainTradeKeys);
-    const ids = Object.keys(amounts);
+    const ids = amountKeysOf(raw);
     if (ids.length > 2) {
+      const amounts = this.json(this.omit(raw, plainTradeKeys));
       throw new ExchangeError(
-        `${this.id} getMarketFromTrade() too many keys: ${this.json(ids)} in the trade: ${this.json(amounts)}`,
+        `${this.id} getMarketFromTrade() too many keys: ${this.json(ids)} in the trade: ${amounts}`,
       );
     }
     const pairs = ids.length === 2 ? [ids.join(''), ids.toReversed().join('')] : [];
@@ -89,7 +93,7 @@ export class BitstampMarketData extends BitstampMarkets {
   /** The market of a trade, and the key of its price: own trades hold it under the pair, "btc_usd". */
   protected marketAndPriceKey(raw: Dict, market?: Market): [Market | undefined, Str] {
     if (market !== undefined) return [market, market.id];
-    const pair = Object.keys(raw).findLast((key) => key !== 'order_id' && key.includes('_'));
+    const pair = amountKeysOf(raw).findLast((key) => key.includes('_'));
     const own = pair === undefined ? this.getMarketFromTrade(raw) : this.safeMarket(pair, undefined, '_');
     return [own, pair ?? own?.id];
   }

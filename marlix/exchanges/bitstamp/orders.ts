@@ -1,11 +1,13 @@
-import { NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { ExchangeError, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { BitstampBalance } from './balance.ts';
 
 const orderEndpoints = {
   limit: { buy: 'privatePostBuyPair', sell: 'privatePostSellPair' },
   market: { buy: 'privatePostBuyMarketPair', sell: 'privatePostSellMarketPair' },
-  instant: { buy: 'privatePostBuyInstantPair', sell: 'privatePostSellInstantPair' },
+  // A buy of this type would spend its amount in quote money.
+  instant: { buy: undefined, sell: 'privatePostSellInstantPair' },
 } as const;
 
 const orderStatuses = {
@@ -14,6 +16,7 @@ const orderStatuses = {
   Finished: 'closed',
   Canceled: 'canceled',
   'Cancel pending': 'canceling',
+  Expired: 'expired',
 };
 
 /** Places, changes, cancels and finds orders, and lists the own trades. */
@@ -26,6 +29,9 @@ export class BitstampOrders extends BitstampBalance {
     price?: Num,
     params: Dict = {},
   ): Promise<Order> {
+    const endpoint =
+      orderEndpoints[type.toLowerCase() as keyof typeof orderEndpoints][side as 'buy' | 'sell'];
+    if (!endpoint) throw new NotSupported(`${this.id} createOrder() does not support ${type} ${side} orders`);
     await this.loadMarkets();
     const market = this.market(symbol);
     const [clientOrderId, rest] = this.handleParamString2(params, 'client_order_id', 'clientOrderId');
@@ -39,8 +45,6 @@ export class BitstampOrders extends BitstampBalance {
       client_order_id: clientOrderId,
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
     };
-    const endpoint =
-      orderEndpoints[type.toLowerCase() as keyof typeof orderEndpoints][side as 'buy' | 'sell'];
     const response = await this[endpoint]({ ...request, ...query });
     return { ...this.requireOrderId(this.parseOrder(this.recordOf(response), market)), type };
   }
@@ -58,10 +62,14 @@ export class BitstampOrders extends BitstampBalance {
       throw new NotSupported(`${this.id} editOrder() does not support ${type} orders`);
     await this.loadMarkets();
     const market = this.market(symbol);
+    const [clientOrderId, rest] = this.handleParamString2(params, 'client_order_id', 'clientOrderId');
+    this.checkRequiredArgument('editOrder', id || clientOrderId, 'id');
     const request = {
       amount: this.amountToPrecision(symbol, amount),
       price: this.priceToPrecision(symbol, price),
-      ...this.withOrderName('editOrder', id, this.refuseUnreadParameters('editOrder', params)),
+      // Beside an id, the client id is that of the new order.
+      ...(id ? { id, client_order_id: clientOrderId } : { orig_client_order_id: clientOrderId }),
+      ...this.refuseUnreadParameters('editOrder', rest),
     };
     const response = await this.privatePostReplaceOrder(request);
     return { ...this.requireOrderId(this.parseOrder(this.recordOf(response), market), 'editOrder'), type };
@@ -87,6 +95,9 @@ export class BitstampOrders extends BitstampBalance {
     const response = market
       ? await this.privatePostCancelAllOrdersPair({ pair: market.id, ...params })
       : await this.privatePostCancelAllOrders(params);
+    if (response.success === false) {
+      throw new ExchangeError(`${this.id} cancelAllOrders() did not succeed: ${this.json(response)}`);
+    }
     return this.parseOrders(response.canceled);
   }
 
@@ -133,6 +144,8 @@ export class BitstampOrders extends BitstampBalance {
 
   override parseOrder(raw: Dict, market?: Market) {
     const direction = this.safeString(raw, 'type');
+    const amount = this.safeString(raw, 'amount');
+    const originalAmount = this.safeString(raw, 'amount_at_create');
     return this.safeOrder(
       {
         id: this.safeString2(raw, 'id', 'order_id'),
@@ -142,7 +155,8 @@ export class BitstampOrders extends BitstampBalance {
         side: direction && (direction === '1' ? 'sell' : 'buy'),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         price: this.safeString(raw, 'price'),
-        amount: this.safeString(raw, 'amount'),
+        amount: originalAmount ?? amount,
+        filled: Precise.stringSub(originalAmount, amount),
         trades: this.safeRecords(raw, 'transactions'),
         info: raw,
       },

@@ -1,7 +1,13 @@
 import { createHmac } from 'node:crypto';
-import { AuthenticationError, BadResponse, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
+import {
+  AuthenticationError,
+  BadResponse,
+  ExchangeError,
+  InvalidOrder,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
 import { bitstamp } from '../../../marlix/exchanges/bitstamp/index.ts';
-import { now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret', uuid: () => 'nonce' };
 const markets = [
@@ -20,7 +26,18 @@ const datetime = '2025-01-01 10:00:00.123456';
 const movements = [
   { id: 1, type: '0', datetime, fee: '0.00', usd: 0, btc: '0.50000000', btc_usd: '0.00' },
   { id: 2, type: '1', datetime, fee: '3', usd: '-20.00', btc: '0E-8', btc_usd: '0.00' },
-  { id: 3, type: '2', datetime, fee: '0.4', usd: '100', btc: '-0.25', btc_usd: '400', order_id: 77 },
+  {
+    id: 3,
+    type: '2',
+    datetime,
+    fee: '0.4',
+    usd: '100',
+    btc: '-0.25',
+    btc_usd: '400',
+    order_id: 77,
+    self_trade: true,
+    self_trade_order_id: 78,
+  },
 ];
 
 const signature = (path: string, body: string) =>
@@ -88,10 +105,27 @@ testAdapter(bitstamp, credentials, markets, {
     headers: { 'x-auth-signature': signature('sell/instant/btcusd/', 'amount=2&client_order_id=c1') },
     returns: { id: '5', type: 'instant', side: 'sell' },
   },
+  'a buy that counts in quote money is refused': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'instant', 'buy', 2),
+    dialogue: {},
+    throws: new NotSupported('bitstamp createOrder() does not support instant buy orders'),
+  },
   'an order that is changed by its client id sends no id': {
     call: (exchange) => exchange.editOrderWithClientOrderId('c1', 'BTC/USD', 'limit', 'buy', 2, 100),
     dialogue: { 'POST /api/v2/replace_order/': { id: '6' } },
-    body: 'amount=2&price=100&client_order_id=c1',
+    body: 'amount=2&price=100&orig_client_order_id=c1',
+  },
+  'a refused cancel of all orders raises': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USD'),
+    dialogue: { 'POST /api/v2/cancel_all_orders/btcusd/': { success: false, canceled: [] } },
+    throws: new ExchangeError(),
+  },
+  'an order keeps its first amount beside what remains': {
+    call: (exchange) => exchange.fetchOrder('5', 'BTC/USD'),
+    dialogue: {
+      'POST /api/v2/order_status/': { id: 5, status: 'Expired', amount_at_create: '2', amount: '0.75' },
+    },
+    returns: { amount: 2, filled: 1.25, remaining: 0.75, status: 'expired' },
   },
   'the fills of an order find their market by their two currencies': {
     call: (exchange) => exchange.fetchOrder('5'),
@@ -109,6 +143,13 @@ testAdapter(bitstamp, credentials, markets, {
       cost: 100,
       fee: { cost: 0.4, currency: 'USD' },
     },
+  },
+  'fees are told in percent': {
+    call: (exchange) => exchange.fetchTradingFee('BTC/USD'),
+    dialogue: {
+      'POST /api/v2/fees/trading/': [{ currency_pair: 'btcusd', fees: { maker: '0.30000', taker: '0.4' } }],
+    },
+    returns: { symbol: 'BTC/USD', maker: 0.003, taker: 0.004 },
   },
   'own trades are read from the keys of their currencies': {
     call: (exchange) => exchange.fetchMyTrades(),
@@ -142,6 +183,23 @@ testAdapter(bitstamp, credentials, markets, {
       ],
     },
     returns: [{ id: '1', type: 'withdrawal', amount: 5, status: 'canceled', address: 'rWallet', tag: '7' }],
+  },
+  'withdrawals are asked for by seconds, within the longest span': {
+    call: async (exchange) => {
+      await exchange.fetchWithdrawals(undefined, now - 7_200_000);
+      return exchange.fetchWithdrawals(undefined, 1);
+    },
+    dialogue: {
+      'POST /api/v2/withdrawal-requests/': inTurn(
+        reply({ expects: { body: 'timedelta=7200' }, body: [] }),
+        reply({ expects: { body: 'timedelta=50000000' }, body: [] }),
+      ),
+    },
+  },
+  'an address may come with a transfer id': {
+    call: (exchange) => exchange.fetchDepositAddress('XRP'),
+    dialogue: { 'POST /api/v2/xrp_address/': { address: 'rWallet', transfer_id: 4711 } },
+    returns: { address: 'rWallet', tag: '4711' },
   },
   'XRP travels with its tag': {
     call: (exchange) => exchange.withdraw('XRP', 5, 'rWallet', '7'),

@@ -31,11 +31,11 @@ const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: numb
 
 const newToken = 'POST /api/v2/websockets_token/';
 const token = (text: string) => ({ token: text, valid_sec: 60, user_id: 42 });
-const order = (id: string, event: string, id_str: string, amount_traded: string) => ({
+const order = (id: string, event: string, id_str: string, amount_str: string) => ({
   gets: {
     event,
     channel: `private-my_orders_${id}-42`,
-    data: { id_str, order_type: 1, order_subtype: 4, amount_str: '2', amount_traded, datetime: '5' },
+    data: { id_str, order_type: 1, order_subtype: 4, amount_at_create: '2', amount_str, datetime: '5' },
   },
 });
 
@@ -99,7 +99,7 @@ testStreams(bitstamp, { apiKey: 'key', secret: 'secret' }, markets, {
         refusal(4009),
         subscribes('private-my_orders_btcusd-42', 't2'),
         subscribes('private-my_orders_xrpeur-42', 't2'),
-        order('xrpeur', 'order_deleted', 'o1', '2.0'),
+        order('xrpeur', 'order_deleted', 'o1', '0.0'),
         order('btcusd', 'order_deleted', 'o2', '1'),
       ],
     },
@@ -119,13 +119,13 @@ testStreams(bitstamp, { apiKey: 'key', secret: 'secret' }, markets, {
     streams: {
       [url]: [
         subscribes('private-my_orders_btcusd-42', 't1'),
-        order('btcusd', 'order_created', 'o1', '0'),
+        order('btcusd', 'order_created', 'o1', '2'),
         order('btcusd', 'order_changed', 'o1', '1'),
         subscribes('private-my_orders_xrpeur-42', 't2'),
-        order('xrpeur', 'order_created', 'o2', '0'),
+        order('xrpeur', 'order_created', 'o2', '2'),
       ],
     },
-    returns: [[{ id: 'o1', filled: 1 }], [{ id: 'o2' }]],
+    returns: [[{ id: 'o1', amount: 2, filled: 1, status: undefined }], [{ id: 'o2' }]],
   },
 
   'without a token nothing is subscribed': {
