@@ -124,7 +124,7 @@ export class bitopro extends bitoproRest {
     ]);
   }
 
-  /** Every frame is the whole balance. */
+  /** A frame holds only the currencies that have changed. */
   handleBalance(client: StreamClient, message: Dict) {
     if (!this.isDictionary(message.data)) return;
     const balance = {
@@ -132,7 +132,7 @@ export class bitopro extends bitoproRest {
       info: message.data,
       timestamp: this.safeInteger(message, 'timestamp'),
     };
-    this.keepBalance(client, 'balance', balance, { isComplete: true });
+    this.keepBalance(client, 'balance', balance);
   }
 
   handleMyTrade(client: StreamClient, message: Dict) {

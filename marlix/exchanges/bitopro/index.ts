@@ -35,6 +35,8 @@ import {
 export interface BitoproApi extends Endpoints<typeof api> {}
 export class BitoproApi extends Exchange {}
 
+const isMarketBuy = (type: OrderType, side: OrderSide) => type === 'market' && side === 'buy';
+
 /** BitoPro: spot markets; what is signed travels in a header, and periods without trades have no candle. */
 export class bitopro extends BitoproApi {
   override describe(): Dict {
@@ -275,7 +277,10 @@ export class bitopro extends BitoproApi {
     return this.safeBalance(balance);
   }
 
-  /** Only the type "stop_limit" waits; it needs the parameters `triggerPrice` and `condition`. */
+  /**
+   * A market buy names what it may spend: the amount times the price, or the parameter `cost`. Only the type "stop_limit"
+   * waits; it needs the parameters `triggerPrice` and `condition`.
+   */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -285,10 +290,11 @@ export class bitopro extends BitoproApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const response = await this.privatePostOrdersPair(
-      this.createOrderRequest(symbol, type, side, amount, price, params),
-    );
-    return this.requireOrderId(this.parseOrder(response, this.market(symbol)));
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this.privatePostOrdersPair(request);
+    // The answer repeats the amount, which is no quantity where it was a sum to spend.
+    const raw = isMarketBuy(type, side) ? this.omit(response, 'amount') : response;
+    return this.requireOrderId(this.parseOrder(raw, this.market(symbol)));
   }
 
   createOrderRequest(
@@ -310,16 +316,19 @@ export class bitopro extends BitoproApi {
     }
     const isLimit = isStop || type === 'limit';
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
+    const [cost, query] = isMarketBuy(type, side)
+      ? this.marketBuyCost(amount, price, rest)
+      : [undefined, rest];
     return {
       type,
       pair: this.marketId(symbol),
       action: side,
-      amount: this.amountToPrecision(symbol, amount),
+      amount: this.costToPrecision(symbol, cost) ?? this.amountToPrecision(symbol, amount),
       timestamp: this.milliseconds(),
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
       stopPrice: isStop ? this.priceToPrecision(symbol, trigger) : undefined,
       timeInForce: this.isPostOnly(type === 'market', false, params) ? 'POST_ONLY' : timeInForce,
-      ...this.refuseUnreadParameters('createOrder', isStop ? rest : { ...rest, triggerPrice, stopPrice }),
+      ...this.refuseUnreadParameters('createOrder', isStop ? query : { ...query, triggerPrice, stopPrice }),
     };
   }
 
@@ -350,7 +359,9 @@ export class bitopro extends BitoproApi {
   /** Reads lists of order ids by market id. */
   parseCancelOrders(idsByMarket: Dict | undefined): Order[] {
     return this.entriesOf(idsByMarket).flatMap(([marketId, ids]) =>
-      this.parseEach(ids, (id) => this.safeOrder({ info: id, id, symbol: this.safeSymbol(marketId) })),
+      this.parseEach(ids, (id) =>
+        this.safeOrder({ info: id, id, symbol: this.safeSymbol(marketId.toLowerCase(), undefined, '_') }),
+      ),
     );
   }
 

@@ -88,7 +88,12 @@ export const options = {
 
 const history = { limit: 1000, daysBack: 100000, untilDays: 100000, symbolRequired: true };
 export const features = spotOnlyFeatures({
-  createOrder: { triggerPrice: true, timeInForce: { PO: true } },
+  createOrder: {
+    triggerPrice: true,
+    timeInForce: { PO: true },
+    marketBuyByCost: true,
+    marketBuyRequiresPrice: true,
+  },
   fetchMyTrades: history,
   fetchOrder: { symbolRequired: true },
   fetchOpenOrders: {},

@@ -95,9 +95,20 @@ testAdapter(bitopro, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
+  'a market buy names the sum to spend, which its answer repeats': {
+    call: (exchange) => exchange.createOrder('BTC/TWD', 'market', 'buy', 100, 0.5),
+    dialogue: { 'POST /v3/orders/btc_twd': { orderId: 'o1', action: 'BUY', amount: '50' } },
+    body: { type: 'market', pair: 'btc_twd', action: 'buy', amount: '50', timestamp: now },
+    returns: { id: 'o1', amount: undefined },
+  },
+  'without a price that sum is unknown': {
+    call: (exchange) => exchange.createOrder('BTC/TWD', 'market', 'buy', 100),
+    dialogue: {},
+    throws: new InvalidOrder(),
+  },
   'several cancels stand under the market in upper case': {
     call: (exchange) => exchange.cancelOrders(['1', '2'], 'BTC/TWD'),
-    dialogue: { 'PUT /v3/orders': { data: { btc_twd: ['1', '2'] } } },
+    dialogue: { 'PUT /v3/orders': { data: { BTC_TWD: ['1', '2'] } } },
     body: { BTC_TWD: ['1', '2'] },
     returns: [{ id: '1', symbol: 'BTC/TWD' }, { id: '2' }],
   },

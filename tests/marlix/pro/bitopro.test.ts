@@ -63,7 +63,7 @@ testStreams(bitopro, { apiKey: 'key', secret: 'secret', login: 'me@example.com' 
       [{ symbol: BTC, side: 'buy', cost: 200, timestamp: 7000 }],
     ],
   },
-  'a refused connection is signed anew, and each frame replaces the balance': {
+  'a refused connection is signed anew, and a frame leaves the other currencies as they were': {
     call: async (exchange) => [
       await failureOf(exchange.watchBalance()),
       await exchange.watchBalance(),
@@ -75,7 +75,7 @@ testStreams(bitopro, { apiKey: 'key', secret: 'secret', login: 'me@example.com' 
     returns: [
       expect.stringMatching(/^AuthenticationError/),
       { BTC: { free: 1, used: 2, total: 3 }, timestamp: 5000 },
-      ['TWD'],
+      ['BTC', 'TWD'],
     ],
   },
   'a symbol gets only its own trades, whatever else comes': {
