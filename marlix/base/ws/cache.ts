@@ -223,6 +223,13 @@ export class PositionIdCache<Item extends Dict = Dict> extends SymbolSideCache<I
   }
 }
 
+/** Positions of which a symbol can have a cross and an isolated one at once. */
+export class PositionModeCache<Item extends Dict = Dict> extends SymbolSideCache<Item> {
+  override keyOf(position: Item): string {
+    return `${position.marginMode} ${super.keyOf(position)}`;
+  }
+}
+
 /** Candles by their opening time. */
 export class CandleCache extends BoundedList<OHLCV> {
   declare hashmap: Table<OHLCV>;

@@ -60,11 +60,8 @@ export class OrderlyCore extends OrderlyApi {
       },
       timeframes,
       urls: {
-        api: { public: 'https://api-evm.orderly.org', private: 'https://api-evm.orderly.org' },
-        test: {
-          public: 'https://testnet-api-evm.orderly.org',
-          private: 'https://testnet-api-evm.orderly.org',
-        },
+        api: { public: 'https://api.orderly.org', private: 'https://api.orderly.org' },
+        test: { public: 'https://testnet-api.orderly.org', private: 'https://testnet-api.orderly.org' },
       },
       api,
       requiredCredentials: { apiKey: true, secret: true, accountId: true, privateKey: false },
@@ -72,6 +69,7 @@ export class OrderlyCore extends OrderlyApi {
       options: {
         sandboxMode: false,
         verifyingContractAddress: '0x6F7a338F2aA472838dEFD3283eB360d4Dff5D203',
+        sandboxVerifyingContractAddress: '0x1826B75e2ef249173FC735149AE4B8e9ea10abff',
       },
       features,
       exceptions: { exact: errorCodes, broad: {} },
@@ -92,7 +90,7 @@ export class OrderlyCore extends OrderlyApi {
     const isJson = method === 'POST' || method === 'PUT';
     const fields = this.keysort(isJson ? this.withOrderTags(path, rest) : rest);
     const timestamp = String(this.nonce());
-    // A query is signed as it reads before it is encoded.
+    // A query is signed as it reads before it is encoded; commas stay plain in both.
     const content = isJson ? this.json(fields) : this.rawencode(fields);
     const payload = timestamp + method + endpoint + (isJson || content === '' ? content : `?${content}`);
     const headers = {
@@ -103,7 +101,8 @@ export class OrderlyCore extends OrderlyApi {
       'content-type': isJson ? 'application/json' : 'application/x-www-form-urlencoded',
     };
     if (isJson) return { url, method, headers, body: content };
-    return { url: this.withQuery(url, fields), method, headers, body: method === 'DELETE' ? '' : undefined };
+    const query = this.withQuery('', fields).replaceAll('%2C', ',');
+    return { url: url + query, method, headers, body: method === 'DELETE' ? '' : undefined };
   }
 
   /** The public key as the network writes it. */

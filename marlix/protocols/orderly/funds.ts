@@ -1,5 +1,6 @@
 // Balances, fees, withdrawals and the ledger on the Orderly network: modetrade and woofipro.
 import { BadRequest, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type { Currency, Dict, Int, LedgerEntry, Num, Str, Transaction } from '../../base/records.ts';
 import { readAccountFees, rowsOf } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyOrderQueries } from './orderQueries.ts';
@@ -112,8 +113,8 @@ export class OrderlyFunds extends OrderlyOrderQueries {
   }
 
   /**
-   * USDC only, signed with the wallet's `privateKey`. The parameter `chainId` is required. `amount` is a whole number,
-   * and is signed as it is given. General retry settings never repeat it.
+   * USDC only, signed with the wallet's `privateKey`. The parameter `chainId` is required. `amount` has at most six
+   * decimals. General retry settings never repeat it.
    */
   override async withdraw(
     code: string,
@@ -133,21 +134,23 @@ export class OrderlyFunds extends OrderlyOrderQueries {
     }
     this.withoutNetwork('withdraw', currency, { network }, [chainCode]);
     const amountText = this.numberToString(amount);
-    if (!/^\d+$/.test(amountText)) {
-      throw new BadRequest(
-        `${this.id} withdraw() can only sign a whole number as the amount, not ${amountText}`,
-      );
+    const millionths = Precise.stringMul(amountText, '1000000');
+    if (!/^\d+$/.test(millionths)) {
+      throw new BadRequest(`${this.id} withdraw() can only sign six decimals of the amount ${amountText}`);
     }
     const privateKey = this.requirePrivateKey(this.privateKey);
 
     const withdrawNonce = await this.getWithdrawNonce(terms.query);
-    const verifyingContract = this.safeString(this.options, 'verifyingContractAddress');
+    const contractOption = this.options.sandboxMode
+      ? 'sandboxVerifyingContractAddress'
+      : 'verifyingContractAddress';
+    const verifyingContract = this.safeString(this.options, contractOption);
     const message = {
       brokerId: this.brokerIdOf('keyBrokerId'),
       chainId: this.parseToInt(chainId),
       receiver: address,
       token,
-      amount: amountText,
+      amount: millionths,
       withdrawNonce,
       timestamp: this.nonce(),
     };

@@ -52,16 +52,17 @@ export class OrderlyOrderRequests extends OrderlyMarketData {
 
   /** The exits are the children of one child that stands for the position. */
   private attachedExits(market: Market, side: OrderSide, params: Dict): Dict | undefined {
-    const exits = exitsOf(this, market, side, params, ['triggerPrice', 'price']).map((exit) => ({
+    const exits = exitsOf(this, market, side, params).map((exit) => ({
+      symbol: market.id,
       side: exit.side,
-      algo_type: 'TP_SL',
+      algo_type: exit.kind,
       trigger_price: exit.triggerPrice,
-      type: 'LIMIT',
+      type: 'CLOSE_POSITION',
       reduce_only: true,
     }));
     if (exits.length === 0) return undefined;
     return {
-      algo_type: 'TP_SL',
+      algo_type: 'BRACKET',
       child_orders: [
         { symbol: market.id, reduce_only: false, algo_type: 'POSITIONAL_TP_SL', child_orders: exits },
       ],

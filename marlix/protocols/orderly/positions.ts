@@ -5,7 +5,7 @@ import type { Dict, Leverage, Market, Position, Str, Strings } from '../../base/
 import { rowsOf } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyFunds } from './funds.ts';
 
-/** Positions share one margin, and the account has one leverage for all of them. */
+/** A market can have a cross and an isolated position at once. The account has one leverage for all of them. */
 export class OrderlyPositions extends OrderlyFunds {
   override async fetchPosition(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
@@ -33,7 +33,7 @@ export class OrderlyPositions extends OrderlyFunds {
       markPrice: this.parseNumber(markPrice),
       liquidationPrice: this.safeNumber(raw, 'est_liq_price'),
       unrealizedPnl: this.safeNumber(raw, 'unsettled_pnl'),
-      marginMode: 'cross',
+      marginMode: this.safeStringLower(raw, 'margin_mode', 'cross'),
     });
   }
 

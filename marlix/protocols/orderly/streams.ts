@@ -60,7 +60,11 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
       return { filled, remaining: Precise.stringGt(filled, amount) ? amount : undefined };
     }
 
-    /** A market has one position, whichever its side. */
+    protected override knowsPositionsByMode() {
+      return true;
+    }
+
+    /** A market has one position per margin mode, whichever its side. */
     override handlePositions(client: StreamClient, { data }: Dict) {
       const positions = this.safeRecords(data, 'positions').map((raw) => this.parseWsPosition(raw));
       this.keepPositions(client, 'positions', positions, { isOneWay: true });
@@ -80,7 +84,7 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
         markPrice: this.parseNumber(markPrice),
         liquidationPrice: this.safeNumber(raw, 'estLiqPrice'),
         unrealizedPnl: this.safeNumber(raw, 'unsettledPnl'),
-        marginMode: 'cross',
+        marginMode: this.safeStringLower(raw, 'marginMode', 'cross'),
       });
     }
   }

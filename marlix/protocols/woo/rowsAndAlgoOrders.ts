@@ -126,16 +126,10 @@ interface Exit {
 }
 
 /**
- * The attached exits, the stop loss first. Each closes the whole position at a trigger, which is the value itself or
- * stands under the first of the keys: nothing else of it can be sent.
+ * The attached exits, the stop loss first. Each closes the whole position at its trigger, which may be the value
+ * itself: nothing else of it can be sent.
  */
-export function exitsOf(
-  exchange: Exchange,
-  market: Market,
-  side: string,
-  params: Dict,
-  triggerKeys = ['triggerPrice'],
-): Exit[] {
+export function exitsOf(exchange: Exchange, market: Market, side: string, params: Dict): Exit[] {
   const kinds = [
     ['stopLoss', 'STOP_LOSS'],
     ['takeProfit', 'TAKE_PROFIT'],
@@ -144,16 +138,16 @@ export function exitsOf(
     .filter(([name]) => params[name])
     .map(([name, kind]) => {
       const exit: Dict = isDictionary(params[name]) ? params[name] : { triggerPrice: params[name] };
-      const key = triggerKeys.find((candidate) => safeText(exit, candidate));
-      if (key === undefined) {
+      const trigger = safeText(exit, 'triggerPrice');
+      if (!trigger) {
         throw new ArgumentsRequired(`${exchange.id} createOrder() requires a triggerPrice in ${name}`);
       }
-      const lost = ['price', 'amount', 'priceType'].find((detail) => detail !== key && exit[detail]);
+      const lost = ['price', 'amount', 'priceType'].find((detail) => exit[detail]);
       if (lost) throw new NotSupported(`${exchange.id} createOrder() does not support a ${lost} in ${name}`);
       return {
         kind,
         side: side.toUpperCase() === 'BUY' ? 'SELL' : 'BUY',
-        triggerPrice: exchange.priceToPrecision(market.symbol, safeText(exit, key)!),
+        triggerPrice: exchange.priceToPrecision(market.symbol, trigger),
       };
     });
 }

@@ -50,16 +50,16 @@ const withdrawal = {
   'GET /v1/withdraw_nonce?chainId=42161': ok({ withdraw_nonce: 3 }),
   'POST /v1/withdraw_request': ok({ withdraw_id: 123 }),
 };
-const withdrawalBody = (brokerId: string, signature: string) => ({
+const withdrawalBody = (brokerId: string, verifyingContract: string, signature: string) => ({
   signature,
   userAddress: wallet,
-  verifyingContract: '0x6F7a338F2aA472838dEFD3283eB360d4Dff5D203',
+  verifyingContract,
   message: {
     brokerId,
     chainId: 42161,
     receiver: wallet,
     token: 'USDC',
-    amount: '25',
+    amount: '25500000',
     withdrawNonce: 3,
     timestamp: now,
   },
@@ -88,20 +88,21 @@ testAdapter(woofipro, credentials, undefined, {
       { USDC: { fee: 1, precision: 1e-6, networks: { Arbitrum: { id: '42161' } } } },
     ],
   },
-  'a withdrawal is signed by the wallet': {
+  'a withdrawal is signed by the wallet, in millionths': {
     call: (exchange) =>
-      exchange.withdraw('usdc', 25, wallet, undefined, { chainId: 42161, network: 'Arbitrum' }),
+      exchange.withdraw('usdc', 25.5, wallet, undefined, { chainId: 42161, network: 'Arbitrum' }),
     dialogue: { ...namedCatalogue, ...withdrawal },
     body: withdrawalBody(
       'woofi_pro',
-      '0xc42a82d89d9d1fcae22aac13400808d834f24dbc7261d6f6698fb83de5ff1d29658b22600ae3a766d8440315037338edc1f8517e050b9a67a45d7a6b844b11851b',
+      '0x6F7a338F2aA472838dEFD3283eB360d4Dff5D203',
+      '0x7bc66443c02bed7ea149674408130f88ae41481f4ec967007328e5dfe6d88d6a7180a3555938bc94d2b5a85b63382beb6b2e62b4ba8a4a8412e3fbbf44fe22241c',
     ),
     returns: { id: '123', currency: 'USDC' },
   },
-  'a fraction is not cut to fit the signature': {
-    call: (exchange) => exchange.withdraw('USDC', 25.5, wallet, undefined, { chainId: 42161 }),
+  'a seventh decimal is not cut to fit the signature': {
+    call: (exchange) => exchange.withdraw('USDC', 25.0000005, wallet, undefined, { chainId: 42161 }),
     dialogue: namedCatalogue,
-    throws: new BadRequest('woofipro withdraw() can only sign a whole number as the amount, not 25.5'),
+    throws: new BadRequest('woofipro withdraw() can only sign six decimals of the amount 25.0000005'),
   },
   'a network that is not the chain is refused': {
     call: (exchange) => exchange.withdraw('USDC', 25, wallet, undefined, { chainId: 42161, network: 'OP' }),
@@ -117,15 +118,17 @@ testAdapter(woofipro, credentials, undefined, {
 });
 
 testAdapter(modetrade, credentials, undefined, {
-  'networks go by chain id, and a withdrawal names this broker': {
+  'networks go by chain id; a withdrawal names this broker, and the contract of the sandbox': {
+    settings: { sandbox: true },
     call: async (exchange) => [
-      await exchange.withdraw('USDC', 25, wallet, undefined, { chainId: '42161' }),
+      await exchange.withdraw('USDC', 25.5, wallet, undefined, { chainId: '42161' }),
       exchange.currencies,
     ],
     dialogue: { ...catalogue, ...withdrawal },
     body: withdrawalBody(
       'mode',
-      '0xad907af5e0330a5284f34f1f2b2c778ba368d1723c1866561a3e6c6dacd3a9532bc87218b7ad750ad0cdbf0352e66952ccf16de0e0294280cf21ad9d67e62d521c',
+      '0x1826B75e2ef249173FC735149AE4B8e9ea10abff',
+      '0xef5004ac88a9712cc40bab82f9e474d97ec902d55eb4b1604d5c55d382953edd40b108364ef6b7d8b4e52050e7d0d941e87dda881830e29420c0f7b9cb7f0f211b',
     ),
     returns: [{ id: '123' }, { USDC: { name: 'USDC', networks: { 42161: { network: '42161', fee: 1 } } } }],
   },
@@ -147,11 +150,12 @@ testAdapter(modetrade, credentials, undefined, {
 });
 
 const plainOrder = `{"order_price":"100","order_quantity":"1","order_tag":"MARLIX","order_type":"POST_ONLY","side":"BUY","symbol":"${id}"}`;
-const exit = (trigger_price: string) => ({
+const exit = (algo_type: string, trigger_price: string) => ({
+  symbol: id,
   side: 'SELL',
-  algo_type: 'TP_SL',
+  algo_type,
   trigger_price,
-  type: 'LIMIT',
+  type: 'CLOSE_POSITION',
   reduce_only: true,
 });
 const withExits = (...prices: number[]) => ({
@@ -174,20 +178,20 @@ testAdapter(woofipro, credentials, markets, {
         stopLoss: { triggerPrice: 90.04 },
       }),
     settings: { sandbox: true },
-    dialogue: { 'POST https://testnet-api-evm.orderly.org/v1/algo/order': rows({ algo_order_id: 8 }) },
+    dialogue: { 'POST https://testnet-api.orderly.org/v1/algo/order': rows({ algo_order_id: 8 }) },
     body: {
       symbol: id,
       side: 'BUY',
       type: 'LIMIT',
       price: '100',
       quantity: '1',
-      algo_type: 'TP_SL',
+      algo_type: 'BRACKET',
       child_orders: [
         {
           symbol: id,
           reduce_only: false,
           algo_type: 'POSITIONAL_TP_SL',
-          child_orders: [exit('90'), exit('110')],
+          child_orders: [exit('STOP_LOSS', '90'), exit('TAKE_PROFIT', '110')],
         },
       ],
     },
@@ -203,6 +207,11 @@ testAdapter(woofipro, credentials, markets, {
       exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { stopLoss: { triggerPrice: 90, price: 89 } }),
     dialogue: {},
     throws: new NotSupported('woofipro createOrder() does not support a price in stopLoss'),
+  },
+  'the limit price of an exit is not taken for its trigger': {
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { stopLoss: { price: 90 } }),
+    dialogue: {},
+    throws: new ArgumentsRequired('woofipro createOrder() requires a triggerPrice in stopLoss'),
   },
   'of two exits the first is the stop loss, and a lone one is not guessed': {
     call: (exchange) => exchange.fetchOpenOrders(undefined, undefined, undefined, { trigger: true }),
@@ -237,6 +246,12 @@ testAdapter(woofipro, credentials, markets, {
     body: '',
     returns: { clientOrderId: 'a b', symbol, status: 'canceled' },
   },
+  'the ids of several orders are sent as they are signed, with plain commas': {
+    call: (exchange) => exchange.cancelOrders(['7', '8']),
+    dialogue: { 'DELETE /v1/batch-order?order_ids=7,8': ok({ status: 'CANCEL_ALL_SENT' }) },
+    headers: signed('DELETE/v1/batch-order?order_ids=7,8'),
+    returns: [{}],
+  },
   'an empty answer is no cancel': {
     call: (exchange) => exchange.cancelOrder('7', symbol),
     dialogue: { 'DELETE /v1/order?*': '' },
@@ -255,10 +270,12 @@ testAdapter(woofipro, credentials, markets, {
     },
     returns: [{ type: 'withdrawal', status: 'ok', fee: { cost: 1, currency: 'USDC' } }],
   },
-  'a short position has a size and a worth above zero': {
+  'a short position has a size and a worth above zero, and tells its margin mode': {
     call: (exchange) => exchange.fetchPositions(),
-    dialogue: { 'GET /v1/positions': rows({ symbol: id, position_qty: -3, mark_price: 10 }) },
-    returns: [{ symbol, side: 'short', contracts: 3, notional: 30, contractSize: 1 }],
+    dialogue: {
+      'GET /v1/positions': rows({ symbol: id, position_qty: -3, mark_price: 10, margin_mode: 'ISOLATED' }),
+    },
+    returns: [{ symbol, side: 'short', contracts: 3, notional: 30, contractSize: 1, marginMode: 'isolated' }],
   },
   'an error raises the class of its code': {
     call: (exchange) => exchange.fetchBalance(),

@@ -33,8 +33,8 @@ const markets = [{ id: symbol, symbol: swap }];
 
 const subscribes = (id: number, topic: string) => ({ sends: { id, event: 'subscribe', topic } });
 const push = (topic: string, data: unknown) => ({ gets: { topic, ts: now, data } });
-const holds = (positionQty: number) =>
-  push('position', { positions: [{ symbol, positionQty, markPrice: 100 }] });
+const holds = (positionQty: number, marginMode?: string) =>
+  push('position', { positions: [{ symbol, positionQty, markPrice: 100, marginMode }] });
 const sizesOf = async (call: Promise<Dict[]>) =>
   (await call).map(({ side, contracts }) => `${side} ${contracts}`).join();
 
@@ -65,6 +65,24 @@ testStreams(woofipro, credentials, markets, {
     ],
     streams: { [account]: [...loggedIn, subscribes(2, 'position'), holds(2), holds(0)] },
     returns: [[{ side: 'long', contracts: 2, notional: 200 }], 'long 0,short 0'],
+  },
+  'a cross position is turned, and an isolated one beside it stays': {
+    settings: { options: { watchPositions: { fetchPositionsSnapshot: false } } },
+    call: async (exchange) => {
+      const seen = [];
+      for (let frame = 0; frame < 3; frame++) seen.push(await sizesOf(exchange.watchPositions([swap])));
+      return [seen, exchange.positions.length];
+    },
+    streams: {
+      [account]: [
+        ...loggedIn,
+        subscribes(2, 'position'),
+        holds(3, 'CROSS'),
+        holds(-1, 'ISOLATED'),
+        holds(-2, 'CROSS'),
+      ],
+    },
+    returns: [['long 3', 'short 1', 'long 0,short 2'], 3],
   },
 });
 

@@ -1,5 +1,5 @@
 import type { Balance, Dict, Int, Market, Position } from '../../records.ts';
-import { PositionIdCache, SymbolSideCache } from '../../ws/cache.ts';
+import { PositionIdCache, PositionModeCache, SymbolSideCache } from '../../ws/cache.ts';
 import type { Deferred } from '../../ws/deferred.ts';
 import { hashOf, variantOf, type Feed, type Stream } from '../../ws/feeds.ts';
 import { StreamClient } from '../../ws/streamClient.ts';
@@ -141,6 +141,11 @@ export class LiveAccountsLink extends LiveRecordsLink {
     return false;
   }
 
+  /** Whether a position is known by its margin mode too: a symbol can have a cross and an isolated one, without ids. */
+  protected knowsPositionsByMode(): boolean {
+    return false;
+  }
+
   /** The snapshot while it is being loaded; the first call on a connection starts that. */
   #snapshotOf<State>(
     name: 'Balance' | 'Positions',
@@ -194,7 +199,8 @@ export class LiveAccountsLink extends LiveRecordsLink {
 
   #positionsOf(stream: Stream): SymbolSideCache<Position> {
     const kind = variantOf(stream);
-    const CacheClass = this.knowsPositionsById() ? PositionIdCache : SymbolSideCache;
+    const CacheByMode = this.knowsPositionsByMode() ? PositionModeCache : SymbolSideCache;
+    const CacheClass = this.knowsPositionsById() ? PositionIdCache : CacheByMode;
     if (kind === undefined) return (this.positions ??= new CacheClass());
     return ((this.positions ??= {})[kind] ??= new CacheClass());
   }
@@ -212,7 +218,10 @@ export class LiveAccountsLink extends LiveRecordsLink {
     for (const given of positions) {
       if (given.symbol === undefined) continue;
       const open = Object.values(cache.hashmap[given.symbol] ?? {}).filter(
-        (held) => isOpen(held) && (!this.knowsPositionsById() || held.id === given.id),
+        (held) =>
+          isOpen(held) &&
+          (!this.knowsPositionsById() || held.id === given.id) &&
+          (!this.knowsPositionsByMode() || held.marginMode === given.marginMode),
       );
       for (const position of this.#outcomesOf(given, open, terms.isOneWay)) {
         if (terms.isComplete || !isOpen(position) || !open.some(({ side }) => side === position.side)) {
