@@ -286,7 +286,9 @@ export class novadax extends NovadaxApi {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privatePostOrdersCancel({ id, ...params });
-    return this.parseOrder(this.recordOf(response.data));
+    const data = this.recordOf(response.data);
+    if (data.result === false) throw new ExchangeError(`${this.id} ${this.json(response)}`);
+    return this.parseOrder(data);
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -313,7 +315,8 @@ export class novadax extends NovadaxApi {
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrders(symbol, since, limit, { status: 'FILLED,CANCELED,REJECTED', ...params });
+    const status = 'FILLED,CANCELED,REJECTED,PARTIAL_CANCELED,PARTIAL_REJECTED';
+    return this.fetchOrders(symbol, since, limit, { status, ...params });
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -392,7 +395,7 @@ export class novadax extends NovadaxApi {
       transferAmount: this.numberToString(amount),
       currency: currency.id,
       subId: isFromMain ? toAccount : fromAccount,
-      transferType: isFromMain ? 'master-transfer-in' : 'master-transfer-out',
+      transferType: isFromMain ? 'master-transfer-out' : 'master-transfer-in',
       ...params,
     });
     const transfer = this.requireTransferId(this.parseTransfer(response, currency));

@@ -94,6 +94,8 @@ export const orderStatuses = {
   CANCELING: 'open',
   FILLED: 'closed',
   CANCELED: 'canceled',
+  PARTIAL_CANCELED: 'canceled',
+  PARTIAL_REJECTED: 'canceled',
   REJECTED: 'rejected',
 };
 

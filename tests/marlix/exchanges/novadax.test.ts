@@ -18,6 +18,7 @@ const signed = (...lines: string[]) => ({
     .update([...lines, now].join('\n'))
     .digest('hex'),
 });
+const closed = 'FILLED%2CCANCELED%2CREJECTED%2CPARTIAL_CANCELED%2CPARTIAL_REJECTED';
 const placed = { 'POST /v1/orders/create': ok({ id: '7' }) };
 const orderBody =
   '{"symbol":"BTC_BRL","side":"BUY","operator":"LTE","stopPrice":"9","price":"10.13","amount":"2","type":"STOP_LIMIT"}';
@@ -88,20 +89,22 @@ testAdapter(novadax, credentials, markets, {
       'novadax createOrder() requires a stopPrice parameter for STOP_MARKET orders',
     ),
   },
-  'a query is signed in sorted order': {
+  'a query is signed in sorted order; an order that ended after a partial fill is a closed one': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/BRL', undefined, 10),
     dialogue: {
-      'GET /v1/orders/list?symbol=BTC_BRL&limit=10&status=FILLED%2CCANCELED%2CREJECTED': ok([
+      [`GET /v1/orders/list?symbol=BTC_BRL&limit=10&status=${closed}`]: ok([
         { id: '7', symbol: 'BTC_BRL', status: 'FILLED', value: '21', filledValue: '20', filledAmount: '2' },
+        { id: '8', symbol: 'BTC_BRL', status: 'PARTIAL_CANCELED' },
+        { id: '9', symbol: 'BTC_BRL', status: 'PARTIAL_REJECTED' },
       ]),
     },
-    headers: signed('GET', '/v1/orders/list', 'limit=10&status=FILLED%2CCANCELED%2CREJECTED&symbol=BTC_BRL'),
-    returns: [{ status: 'closed', cost: 20, average: 10 }],
+    headers: signed('GET', '/v1/orders/list', `limit=10&status=${closed}&symbol=BTC_BRL`),
+    returns: [{ status: 'closed', cost: 20, average: 10 }, { status: 'canceled' }, { status: 'canceled' }],
   },
   'a transfer to the main account names the other one, and its amount is not rounded': {
     call: (exchange) => exchange.transfer('BRL', 1.006, 'CA1', 'main'),
     dialogue: { 'POST /v1/account/subs/transfer': ok(40) },
-    body: { transferAmount: '1.006', currency: 'BRL', subId: 'CA1', transferType: 'master-transfer-out' },
+    body: { transferAmount: '1.006', currency: 'BRL', subId: 'CA1', transferType: 'master-transfer-in' },
     returns: { id: '40', amount: 1.006, fromAccount: 'CA1', toAccount: 'main' },
   },
   'sub-accounts cannot pay each other': {
@@ -128,6 +131,11 @@ testAdapter(novadax, credentials, markets, {
     call: (exchange) => exchange.createOrder('BTC/BRL', 'market', 'sell', 2),
     dialogue: { 'POST /v1/orders/create': { code: 'A30007' } },
     throws: new InsufficientFunds('novadax {"code":"A30007"}'),
+  },
+  'a cancel that the exchange did not do': {
+    call: (exchange) => exchange.cancelOrder('7'),
+    dialogue: { 'POST /v1/orders/cancel': ok({ result: false }) },
+    throws: new ExchangeError(),
   },
   'an answer without a code is no success': {
     call: (exchange) => exchange.cancelOrder('7'),
