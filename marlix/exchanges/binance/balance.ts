@@ -98,13 +98,16 @@ export class BinanceBalance extends BinanceMarkets {
     return balances as Balance;
   }
 
-  /** One answer tells the wallets of all three kinds. */
+  /** One answer tells the wallets of all three kinds, and an empty text where there is no profit. */
   private portfolioEntry(raw: Dict, type: Str): Dict {
     const field = (key: string) => this.safeString(raw, key);
-    if (type === 'linear') return { free: field('umWalletBalance'), used: field('umUnrealizedPNL') };
-    if (type === 'inverse') return { free: field('cmWalletBalance'), used: field('cmUnrealizedPNL') };
+    const umUnrealizedPNL = this.safeText(raw, 'umUnrealizedPNL') ?? '0';
+    const cmUnrealizedPNL = this.safeText(raw, 'cmUnrealizedPNL') ?? '0';
+    if (type === 'linear') return this.walletWithProfit(field('umWalletBalance'), umUnrealizedPNL);
+    if (type === 'inverse') return this.walletWithProfit(field('cmWalletBalance'), cmUnrealizedPNL);
     if (type !== 'margin') {
-      return { total: this.sumOf(raw, 'umUnrealizedPNL', 'cmUnrealizedPNL', 'totalWalletBalance') };
+      const profits = Precise.stringAdd(umUnrealizedPNL, cmUnrealizedPNL);
+      return { total: Precise.stringAdd(field('totalWalletBalance'), profits) };
     }
     return {
       free: field('crossMarginFree'),
@@ -112,6 +115,12 @@ export class BinanceBalance extends BinanceMarkets {
       total: field('crossMarginAsset'),
       debt: this.sumOf(raw, 'crossMarginBorrowed', 'crossMarginInterest'),
     };
+  }
+
+  /** A profit is not free until its position is closed; a loss is gone already. */
+  private walletWithProfit(wallet: Str, profit: string): Dict {
+    const total = Precise.stringAdd(wallet, profit);
+    return { free: Precise.stringMin(wallet, total), total };
   }
 
   private balanceOf(

@@ -197,7 +197,8 @@ export class BinanceCore extends BinanceApi {
     if (method !== 'POST') return;
     if (path === 'order' || path === 'sor/order') {
       const isSpot = group === 'private' || group.includes('sapi');
-      params.newClientOrderId ??= this.generateClientOrderId(isSpot ? 'spot' : 'future');
+      const name = group === 'eapiPrivate' ? 'clientOrderId' : 'newClientOrderId';
+      params[name] ??= this.generateClientOrderId(isSpot ? 'spot' : 'future');
     } else if (path === 'batchOrders' && group === 'fapiPrivate' && Array.isArray(params.batchOrders)) {
       params.batchOrders = params.batchOrders.map((order) => ({
         ...order,
@@ -211,9 +212,10 @@ export class BinanceCore extends BinanceApi {
     if (!unencodedPaths.test(path)) return this.urlencode(fields);
     if (path !== 'batchOrders') return this.unencodedQuery(fields, method);
     if (method === 'DELETE') return this.batchCancelQuery(fields);
-    const orders = fields.batchOrders ?? [];
-    const batchOrders = typeof orders === 'string' ? orders : this.json(orders);
-    return this.unencodedQuery({ ...fields, batchOrders }, method);
+    const name = group === 'eapiPrivate' ? 'orders' : 'batchOrders';
+    const orders = fields[name] ?? [];
+    const text = typeof orders === 'string' ? orders : this.json(orders);
+    return this.unencodedQuery({ ...fields, [name]: text }, method);
   }
 
   private unencodedQuery(fields: Dict, method: string): string {

@@ -77,12 +77,22 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const filled = this.safeText(raw, 'executedQty') ?? '0';
     const hasTraded = status === 'closed' || (status === 'open' && Precise.stringGt(filled, '0'));
     const fee = this.safeNumber(raw, 'fee');
+    const isOnContract = isOfContract || own.contract;
+    // Below zero, these two mean that the exchange does not know.
+    const unknown = ['workingTime', 'cummulativeQuoteQty'].filter((name) => Number(raw[name]) < 0);
+    const known = this.omit(raw, unknown);
     return this.safeOrder(
       {
         info: raw,
-        id: this.safeStringN(raw, ['strategyId', 'orderId', 'algoId']),
-        clientOrderId: this.safeStringN(raw, ['clientOrderId', 'newClientStrategyId', 'clientAlgoId']),
-        timestamp: this.safeIntegerN(raw, [
+        // Contracts keep strategies instead of orders; on spot it is a label, which many orders may share.
+        id: this.safeStringN(raw, [...(isOnContract ? ['strategyId'] : []), 'orderId', 'algoId']),
+        clientOrderId: this.safeStringN(raw, [
+          'origClientOrderId',
+          'clientOrderId',
+          'newClientStrategyId',
+          'clientAlgoId',
+        ]),
+        timestamp: this.safeIntegerN(known, [
           'time',
           'createTime',
           'workingTime',
@@ -92,7 +102,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
         lastTradeTimestamp: hasTraded ? this.safeInteger2(raw, 'updateTime', 'transactTime') : undefined,
         lastUpdateTimestamp: this.safeInteger2(raw, 'transactTime', 'updateTime'),
         symbol: own.symbol,
-        type: this.parseOrderTypeByMarket(type, isOfContract || own.contract ? 'contract' : 'spot'),
+        type: this.parseOrderTypeByMarket(type, isOnContract ? 'contract' : 'spot'),
         timeInForce,
         postOnly: type === 'limit_maker' || timeInForce === 'PO',
         reduceOnly: this.safeBool(raw, 'reduceOnly'),
@@ -100,7 +110,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
         price: this.safeString(raw, 'price'),
         triggerPrice: this.omitZero(this.safeString2(raw, 'stopPrice', 'triggerPrice')),
         amount: this.safeString2(raw, 'origQty', 'quantity'),
-        cost: this.safeStringN(raw, ['cumBase', 'cummulativeQuoteQty', 'cumQuote']),
+        cost: this.safeStringN(known, ['cumBase', 'cummulativeQuoteQty', 'cumQuote']),
         average: this.safeString(raw, 'avgPrice'),
         filled,
         status,
@@ -143,7 +153,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const [isTrigger, others] = this.handleTriggerFlag(params);
     const { account, isIsolated, query } = this.orderRoute('fetchOrder', market, others);
     const idKeys = ['origClientOrderId', 'clientOrderId', 'clientAlgoId'];
-    const keeper = isTrigger && account === 'linear' && market.swap ? 'algo' : 'book';
+    const keeper = isTrigger && account === 'linear' ? 'algo' : 'book';
     const response = await this[endpointOf(oneOrder, account, isTrigger)]({
       symbol: market.id,
       ...this.idField(market, keeper, id, this.safeStringN(query, idKeys)),
@@ -242,14 +252,35 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const [isTrigger, others] = this.handleTriggerFlag(params);
     const { account, isPortfolio, isIsolated, query } = this.orderRoute('cancelOrder', market, others);
     const idKeys = ['origClientOrderId', 'clientOrderId', 'newClientStrategyId', 'clientAlgoId'];
-    const ofTriggers = isPortfolio ? 'strategy' : account === 'linear' && market.swap ? 'algo' : 'book';
+    const ofTriggers = isPortfolio ? 'strategy' : account === 'linear' ? 'algo' : 'book';
+    const clientOrderId = this.safeStringN(query, idKeys);
     const response = await this[endpointOf(cancellingOne, account, isTrigger)]({
       symbol: market.id,
-      ...this.idField(market, isTrigger ? ofTriggers : 'book', id, this.safeStringN(query, idKeys)),
+      ...this.idField(market, isTrigger ? ofTriggers : 'book', id, clientOrderId),
       isIsolated,
       ...this.omit(query, idKeys),
     });
-    return this.requireOrderId(this.parseOrder(this.recordOf(response), market), 'cancelOrder');
+    return this.requireOrderId(this.parseCanceled(response, market, id, clientOrderId), 'cancelOrder');
+  }
+
+  /** With one order of a list the exchange cancels them all, and reports on each: the one that was asked for. */
+  protected parseCanceled(response: unknown, market: Market, id: Str, clientOrderId: Str): Order {
+    const answer = this.recordOf(response);
+    const report = this.safeRecords(answer, 'orderReports').find((raw) =>
+      clientOrderId
+        ? raw.origClientOrderId === clientOrderId
+        : this.safeString(raw, 'orderId') === String(id),
+    );
+    return this.parseOrder(report ?? answer, market);
+  }
+
+  /** The orders of a list stand inside it. */
+  protected parseAllCanceled(response: unknown, market: Market): Order[] {
+    const records = this.recordsOf(response);
+    return this.parseOrders(
+      records.flatMap((raw) => (raw.orderReports ? this.safeRecords(raw, 'orderReports') : raw)),
+      market,
+    );
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
@@ -263,7 +294,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
       );
     }
     const response = await this[endpoint]({ symbol: market.id, isIsolated, ...query });
-    if (Array.isArray(response)) return this.parseOrders(response, market);
+    if (Array.isArray(response)) return this.parseAllCanceled(response, market);
     // Contracts do not list what was cancelled: they answer with a status alone.
     this.requireOrderProof(this.safeString2(response, 'code', 'msg'), 'cancelAllOrders');
     return [this.safeOrder({ info: response })];

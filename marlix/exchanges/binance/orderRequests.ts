@@ -52,6 +52,8 @@ interface Draft {
   stopPrice?: Str;
   /** The request's fields that make the stop follow the price. */
   trailing?: Dict;
+  /** Options have a field for it. */
+  postOnly?: true;
   /** The parameters that are left. */
   query: Dict;
 }
@@ -84,7 +86,7 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     const order = this.withPostOnly(draft);
     const isConditional = this.isConditionalOrder(params);
     const isStrategy = isConditional && isPortfolio;
-    const isAlgo = isConditional && account === 'linear' && market.swap;
+    const isAlgo = isConditional && account === 'linear';
     const [{ stopPrice, ...size }, afterSize] = this.sizeFields(order);
     const [selfTradePrevention, { hedged, icebergAmount, ...others }] = this.handleOptionAndParams(
       afterSize,
@@ -95,6 +97,8 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     const isHedged = hedged === true && (market.swap || market.future);
     const idKeys = ['clientAlgoId', 'newClientOrderId', 'clientOrderId'];
     const brokerKind = market.spot ? 'spot' : market.swap && market.linear ? 'swap' : 'inverse';
+    const plainIdName = market.option ? 'clientOrderId' : 'newClientOrderId';
+    const { activationPrice, ...trailing } = order.trailing ?? {};
     // On margin and in hedge mode another field says that an order reduces.
     const isReworded = isOnMargin || isHedged;
     const rest = this.omit(others, idKeys, isReworded && isReducing ? 'reduceOnly' : []);
@@ -106,8 +110,10 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
       ...this.withoutAbsent({
         ...size,
         [isAlgo ? 'triggerPrice' : 'stopPrice']: stopPrice,
-        ...order.trailing,
-        [isStrategy ? 'newClientStrategyId' : isAlgo ? 'clientAlgoId' : 'newClientOrderId']:
+        ...trailing,
+        [isAlgo ? 'activatePrice' : 'activationPrice']: activationPrice,
+        postOnly: order.postOnly,
+        [isStrategy ? 'newClientStrategyId' : isAlgo ? 'clientAlgoId' : plainIdName]:
           this.safeStringN(others, idKeys) ?? this.generateClientOrderId(brokerKind),
         newOrderRespType:
           market.spot && !isPortfolio
@@ -141,7 +147,7 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     if (account === 'margin' || account === 'portfolioMargin') {
       throw new NotSupported(`${this.id} editOrder() does not support margin orders`);
     }
-    const isNamedOtherwise = this.safeString2(query, 'cancelNewClientOrderId', 'cancelOrigClientOrderId');
+    const isNamedOtherwise = this.safeText(query, 'cancelOrigClientOrderId') !== undefined;
     if (!isNamedOtherwise) this.checkRequiredArgument('editOrder', id || undefined, 'id');
     const [stopPrice, others] = this.handleParamString2(query, 'stopPrice', 'triggerPrice');
     const draft = this.draftOf('editOrder', market, type, amount, price, others);
@@ -230,19 +236,20 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     return { ...draft, type, stopPrice };
   }
 
-  /** Perpetuals trail by a percentage, all others by `trailingDelta`, which counts hundredths of a percent. */
+  /** Perpetuals and linear futures trail by a percentage, all others by hundredths of one, in `trailingDelta`. */
   private withTrailing(draft: Draft, symbol: string, exit: unknown): Draft {
     const { market } = draft;
+    const trailsByPercent = market.swap || (market.future && market.linear);
     const percent = this.safeString2(draft.query, 'trailingPercent', 'callbackRate');
     const delta = this.safeText(draft.query, 'trailingDelta');
     const activation = this.safeStringN(draft.query, activationKeys);
     const query = this.omit(draft.query, trailingKeys, activationKeys);
-    if (delta && (percent || market.swap)) {
+    if (delta && (percent || trailsByPercent)) {
       throw new NotSupported(
-        `${this.id} createOrder() does not support trailingDelta on perpetuals, nor beside a percentage`,
+        `${this.id} createOrder() does not support trailingDelta on perpetuals and linear futures, nor beside a percentage`,
       );
     }
-    if (market.swap) {
+    if (trailsByPercent) {
       // It fills at the market: a limit price would be lost.
       const isAtMarket =
         draft.type === 'LIMIT' ? draft.price === undefined : /^(TRAILING_STOP_)?MARKET$/.test(draft.type);
@@ -265,20 +272,22 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     return { ...draft, type, stopPrice: activation, trailing, query };
   }
 
-  /** Contracts say it by their time in force, spot by a type of its own, which knows no trigger. */
+  /** Futures say it by their time in force, options by a field, spot by a type of its own, which knows no trigger. */
   private withPostOnly(draft: Draft): Draft {
     const givenType = draft.givenType.toUpperCase();
     const isPostOnly = this.isPostOnly(givenType === 'MARKET', givenType === 'LIMIT_MAKER', draft.query);
     if (!isPostOnly) return { ...draft, query: this.omit(draft.query, 'post_only') };
     const query = this.omit(draft.query, 'postOnly', 'post_only');
+    const isImplied = ['PO', 'GTC'].includes(this.safeStringUpper(query, 'timeInForce', 'PO'));
+    const timed = isImplied ? this.omit(query, 'timeInForce') : query;
+    if (draft.market.option) return { ...draft, postOnly: true, query: timed };
     if (draft.market.contract) return { ...draft, query: { ...query, timeInForce: 'GTX' } };
     if (draft.type !== 'LIMIT' && draft.type !== 'LIMIT_MAKER') {
       throw new NotSupported(
         `${this.id} ${draft.operation}() cannot make a ${draft.type} order post-only on a spot market`,
       );
     }
-    const isImplied = ['PO', 'GTC'].includes(this.safeStringUpper(query, 'timeInForce', 'PO'));
-    return { ...draft, type: 'LIMIT_MAKER', query: isImplied ? this.omit(query, 'timeInForce') : query };
+    return { ...draft, type: 'LIMIT_MAKER', query: timed };
   }
 
   private checkOrderType({ market, givenType, type }: Draft, symbol: string): void {

@@ -71,11 +71,17 @@ export class BinanceOrders extends BinanceOrderRequests {
     if (line !== 'option' && (isPortfolio || hasPortfolioEntry)) {
       throw new NotSupported(`${this.id} createOrders() does not support portfolio margin orders`);
     }
-    const batchOrders = orders.map(({ symbol, type, side, amount, price, params: own }) =>
+    if (line === 'linear' && orders.some((order) => this.isConditionalOrder(order.params ?? {}))) {
+      throw new NotSupported(
+        `${this.id} createOrders() does not support linear orders that wait for a price: place them one by one`,
+      );
+    }
+    const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
       this.createOrderRequest(symbol, type, side, amount, price, own ?? {}),
     );
     const others = this.refuseUnreadParameters('createOrders', query);
-    const response = await this[batches[line]]({ batchOrders, ...others });
+    const batch = { [line === 'option' ? 'orders' : 'batchOrders']: requests };
+    const response = await this[batches[line]]({ ...batch, ...others });
     return this.parseBatch('createOrders', response, (place) => markets[place]);
   }
 

@@ -21,12 +21,14 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
     const call = this.accountCall('createOrderWs', scopes.all, market, params);
     const { test, sor, SOR, ...query } = call.query;
     const isSmart = Boolean(sor ?? SOR);
-    const isAlgo = market.linear && market.swap && this.isConditionalOrder(query);
+    const isAlgo = call.type === 'future' && this.isConditionalOrder(query);
     if (isSmart && !test) {
       throw new NotSupported(`${this.id} createOrderWs() can only test an order with sor: use createOrder()`);
     }
     if (isAlgo && test) {
-      throw new NotSupported(`${this.id} createOrderWs() cannot test a conditional order of a linear swap`);
+      throw new NotSupported(
+        `${this.id} createOrderWs() cannot test a conditional order of a linear contract`,
+      );
     }
     const request = this.createOrderRequest(symbol, type, side, amount, price, { ...query, ...plainAccount });
     if (isAlgo) request.algoType = 'CONDITIONAL';
@@ -68,19 +70,20 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
     return this.requireOrderId(order, 'editOrderWs');
   }
 
-  /** `params.trigger` means a conditional order of a linear swap; `clientOrderId` takes the place of the id. */
+  /** `params.trigger` means a conditional order of a linear contract; `clientOrderId` takes the place of the id. */
   override async cancelOrderWs(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredSocketMarket('cancelOrderWs', symbol);
     const call = this.accountCall('cancelOrderWs', scopes.all, market, params);
     const [isTrigger, query] = this.handleTriggerFlag(call.query);
-    const isAlgo = isTrigger && market.linear && market.swap;
+    const isAlgo = isTrigger && call.type === 'future';
     const idKeys = ['clientAlgoId', 'origClientOrderId', 'clientOrderId', 'newClientStrategyId'];
+    const clientOrderId = this.safeStringN(query, idKeys);
     const { result } = await this.askSocket(call, isAlgo ? 'algoOrder.cancel' : 'order.cancel', {
       symbol: market.id,
-      ...this.idField(market, isAlgo ? 'algo' : 'book', id, this.safeStringN(query, idKeys)),
+      ...this.idField(market, isAlgo ? 'algo' : 'book', id, clientOrderId),
       ...this.omit(query, idKeys),
     });
-    return this.requireOrderId(this.parseOrder(this.recordOf(result), market), 'cancelOrderWs');
+    return this.requireOrderId(this.parseCanceled(result, market, id, clientOrderId), 'cancelOrderWs');
   }
 
   override async cancelAllOrdersWs(symbol?: Str, params: Dict = {}) {
@@ -96,7 +99,7 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
     }
     const { result } = await this.askSocket(call, 'openOrders.cancelAll', { symbol: market.id, ...query });
     this.requireOrderProof(Array.isArray(result), 'cancelAllOrdersWs');
-    return this.parseOrders(result, market);
+    return this.parseAllCanceled(result, market);
   }
 
   override async fetchOrderWs(id: string, symbol?: Str, params: Dict = {}) {

@@ -6,7 +6,7 @@ import { binance } from '../../../marlix/pro/binance/index.ts';
 import { binancecoinm } from '../../../marlix/pro/binancecoinm.ts';
 import { binanceus } from '../../../marlix/pro/binanceus.ts';
 import { binanceusdm } from '../../../marlix/pro/binanceusdm.ts';
-import { credentials, inverse, linear, markets, option, spot } from '../exchanges/binance/samples.ts';
+import { credentials, dated, inverse, linear, markets, option, spot } from '../exchanges/binance/samples.ts';
 import { failureOf, inTurn, now, reply, testStreams } from '../streamingHarness.ts';
 
 const spotAt = (shard: number) => `wss://stream.binance.com:9443/ws/${shard}`;
@@ -504,7 +504,7 @@ testStreams(binance, credentials, markets, {
         }),
         answers({ cancelResponse: { orderId: 7 }, newOrderResponse: { symbol: 'BTCUSDT', orderId: 8 } }),
         asks(4, 'openOrders.cancelAll', { symbol: 'BTCUSDT' }),
-        answers([{ symbol: 'BTCUSDT', orderId: 8, status: 'CANCELED' }]),
+        answers([{ orderListId: 1, orderReports: [{ symbol: 'BTCUSDT', orderId: 8, status: 'CANCELED' }] }]),
         asks(5, 'account.status'),
         answers({ balances: [{ asset: 'BTC', free: '1', locked: '2' }] }),
       ],
@@ -513,17 +513,17 @@ testStreams(binance, credentials, markets, {
       failure('InsufficientFunds'),
       { id: undefined },
       { id: '8' },
-      [{ status: 'canceled' }],
+      [{ id: '8', status: 'canceled' }],
       { total: { BTC: 3 } },
     ],
   },
-  'the conditional orders of linear swaps have methods of their own; answers name the swap': {
+  'the conditional orders of linear contracts have methods of their own; answers name the contract': {
     call: async (exchange) => [
       await exchange.createOrderWs(linear, 'market', 'sell', 1, undefined, {
         stopLossPrice: 90.04,
         clientOrderId: 'a',
       }),
-      await exchange.cancelOrderWs('9', linear, { trigger: true }),
+      await exchange.cancelOrderWs('9', dated, { trigger: true }),
       await exchange.fetchTickerWs(linear),
       await sizesOf(exchange.fetchPositionsWs()),
       await exchange.fetchOHLCVWs(linear, '1h', undefined, 1, { until: E }),
@@ -541,7 +541,7 @@ testStreams(binance, credentials, markets, {
           algoType: 'CONDITIONAL',
         }),
         answers({ symbol: 'BTCUSDT', algoId: 9 }),
-        asks(2, 'algoOrder.cancel', { symbol: 'BTCUSDT', algoId: '9' }),
+        asks(2, 'algoOrder.cancel', { symbol: 'BTCUSDT_250328', algoId: '9' }),
         answers({ algoId: 9, code: '200', msg: 'success' }),
         asks(3, 'ticker.book', { symbol: 'BTCUSDT' }),
         answers({ symbol: 'BTCUSDT', bidPrice: '99', time: E }),
@@ -566,7 +566,7 @@ testStreams(binance, credentials, markets, {
     },
     returns: [
       { id: '9', symbol: linear },
-      { id: '9', symbol: linear },
+      { id: '9', symbol: dated },
       { symbol: linear, bid: 99, timestamp: E },
       ['long 1'],
       [[E, 1, 4, 1, 2, 9]],

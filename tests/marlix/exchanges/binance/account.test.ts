@@ -45,13 +45,17 @@ testAdapter(binance, credentials, markets, {
       [signed('GET /dapi/v1/account')]: {
         assets: [{ asset: 'BTC', availableBalance: '1', initialMargin: '2', marginBalance: '4' }],
       },
-      [signed('GET /papi/v1/balance')]: [{ asset: 'USDT', umWalletBalance: '5', umUnrealizedPNL: '1' }],
+      [signed('GET /papi/v1/balance')]: [
+        { asset: 'USDT', umWalletBalance: '5', umUnrealizedPNL: '1' },
+        { asset: 'BTC', umWalletBalance: '5', umUnrealizedPNL: '-1' },
+        { asset: 'ETH', umWalletBalance: '5', umUnrealizedPNL: '' },
+      ],
     },
     returns: [
       { [spot]: { BTC: { total: 3, debt: 0.3 } } },
       { total: { BTC: 3 }, debt: { BTC: 0.3 } },
       { BTC: { free: 1, used: 2, total: 4 } },
-      { total: { USDT: 6 } },
+      { free: { USDT: 5, BTC: 4, ETH: 5 }, used: { BTC: 0 }, total: { USDT: 6, BTC: 4, ETH: 5 } },
     ],
   },
   'the spot wallet also answers for a type without an account, and funding adds up what is held back': {

@@ -8,7 +8,7 @@ import {
 import type { Dict, Num } from '../../../../marlix/base/records.ts';
 import { binance } from '../../../../marlix/exchanges/binance/index.ts';
 import { completeMarket, testAdapter } from '../../harness.ts';
-import { credentials, inverse, linear, markets, option, signed, signedBody, spot } from './samples.ts';
+import { credentials, dated, inverse, linear, markets, option, signed, signedBody, spot } from './samples.ts';
 
 function offline(options: Dict = {}): binance {
   const exchange = new binance({ ...credentials, options, fetch: () => Promise.reject(new Error('sent')) });
@@ -111,6 +111,10 @@ test.each<[name: string, call: (exchange: binance) => Promise<unknown>, options?
   ['an edit of a margin order', edit(spot, {}), { defaultMarginMode: 'cross' }],
   ['an edit of the trigger of a contract order', edit(linear, { triggerPrice: 90 })],
   [
+    'a linear batch in which one order waits for a price',
+    (exchange) => exchange.createOrders([entry, { ...entry, side: 'sell', params: { stopLossPrice: 90 } }]),
+  ],
+  [
     'a batch under portfolio margin',
     (exchange) => exchange.createOrders([entry]),
     { createOrder: { papi: true } },
@@ -143,6 +147,19 @@ test('a type that the market does not list is refused, in words that name the ca
 
 const stop = { symbol: 'BTCUSDT', side: 'SELL', quantity: '2', newOrderRespType: 'RESULT' };
 const placed = { orderId: 1, symbol: 'BTCUSDT', status: 'NEW' };
+const canceledReport = (orderId: number) => ({
+  symbol: 'BTCUSDT',
+  orderId,
+  strategyId: 9,
+  origClientOrderId: `c${orderId}`,
+  clientOrderId: 'of the cancel',
+  executedQty: '1',
+  cummulativeQuoteQty: '-1',
+  workingTime: -1,
+  transactTime: orderId,
+  status: 'CANCELED',
+});
+const canceledList = { orderListId: 4, symbol: 'BTCUSDT', orderReports: [1, 2].map(canceledReport) };
 
 testAdapter(binance, credentials, markets, {
   'a linear stop is an algo order': {
@@ -166,6 +183,24 @@ testAdapter(binance, credentials, markets, {
       algoType: 'CONDITIONAL',
     }),
     returns: { id: '7', symbol: linear, type: 'market', status: 'open', triggerPrice: 90 },
+  },
+  'so is one on a dated future, which trails as perpetuals do': {
+    call: (exchange) =>
+      exchange.createOrder(dated, 'market', 'sell', 2, undefined, {
+        trailingPercent: 1,
+        trailingTriggerPrice: 110,
+        clientOrderId: 'c',
+      }),
+    dialogue: { 'POST /fapi/v1/algoOrder': { algoId: 7 } },
+    body: signedBody({
+      ...stop,
+      symbol: 'BTCUSDT_250328',
+      type: 'TRAILING_STOP_MARKET',
+      callbackRate: '1',
+      activatePrice: '110',
+      clientAlgoId: 'c',
+      algoType: 'CONDITIONAL',
+    }),
   },
   'under the portfolio margin of the options it is a strategy': {
     settings: { options: { createOrder: { portfolioMargin: true } } },
@@ -224,18 +259,27 @@ testAdapter(binance, credentials, markets, {
   'trigger orders are named as their keeper names them': {
     call: async (exchange) => {
       await exchange.fetchOrder('', linear, { trigger: true, clientOrderId: 'c' });
-      await exchange.cancelOrder('7', linear, { trigger: true });
+      await exchange.cancelOrder('7', dated, { trigger: true });
       await exchange.cancelOrder('8', inverse, { conditional: true, portfolioMargin: true });
     },
     dialogue: {
       [signed('GET /fapi/v1/algoOrder', 'symbol=BTCUSDT&clientAlgoId=c')]: { algoId: 7 },
-      [signed('DELETE /fapi/v1/algoOrder', 'symbol=BTCUSDT&algoId=7')]: {
+      [signed('DELETE /fapi/v1/algoOrder', 'symbol=BTCUSDT_250328&algoId=7')]: {
         algoId: 7,
         code: '200',
         msg: 'success',
       },
       [signed('DELETE /papi/v1/cm/conditional/order', 'symbol=BTCUSD_PERP&strategyId=8')]: { strategyId: 8 },
     },
+  },
+  'options have names of their own for a batch, client ids and post-only': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { ...entry, symbol: option, params: { postOnly: true, timeInForce: 'PO', clientOrderId: 'c' } },
+      ]),
+    dialogue: { 'POST /eapi/v1/batchOrders': [placed] },
+    body: /&orders=\[\{[^}]+,"timeInForce":"GTC","postOnly":true,"clientOrderId":"c","newOrderRespType":"RESULT"\}\]&/,
+    returns: [{ id: '1' }],
   },
   'a refused entry keeps its place in a batch': {
     call: (exchange) => exchange.createOrders([entry, entry]),
@@ -266,6 +310,24 @@ testAdapter(binance, credentials, markets, {
     },
     returns: [{ id: '1', status: 'canceled' }, { status: 'rejected' }],
   },
+  'a cancel within an order list gives the order that was asked for, a cancel of all gives each': {
+    call: async (exchange) => [
+      await exchange.cancelOrder('2', spot),
+      await exchange.cancelOrder('', spot, { clientOrderId: 'c1' }),
+      ...(await exchange.cancelAllOrders(spot)),
+    ],
+    dialogue: {
+      'DELETE /api/v3/order?*': canceledList,
+      'DELETE /api/v3/openOrders?*': [canceledReport(3), canceledList],
+    },
+    returns: [
+      { id: '2', clientOrderId: 'c2', status: 'canceled' },
+      { id: '1' },
+      { id: '1' },
+      { id: '2' },
+      { id: '3', timestamp: 3, cost: undefined },
+    ],
+  },
   'contracts are not all cancelled without a word of success': {
     call: async (exchange) => {
       await exchange.cancelAllOrders(linear);
@@ -292,7 +354,7 @@ testAdapter(binance, credentials, markets, {
     returns: [{ symbol: linear }, { symbol: spot }],
   },
   'a spot order is replaced': {
-    call: edit(spot, { triggerPrice: 90 }),
+    call: edit(spot, { triggerPrice: 90, cancelNewClientOrderId: 'label' }),
     dialogue: { 'POST /api/v3/order/cancelReplace': { newOrderResponse: { ...placed, orderId: 2 } } },
     body: signedBody({
       symbol: 'BTCUSDT',
@@ -304,6 +366,7 @@ testAdapter(binance, credentials, markets, {
       newOrderRespType: 'FULL',
       cancelReplaceMode: 'STOP_ON_FAILURE',
       cancelOrderId: '1',
+      cancelNewClientOrderId: 'label',
     }),
     returns: { id: '2' },
   },

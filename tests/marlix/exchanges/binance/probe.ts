@@ -7,7 +7,7 @@ export const probeFixture: ProbeFixture = {
     { symbol: 'BTC/USD:BTC' },
     { symbol: 'BTC/USDT:USDT-250328-60000-C', id: 'BTC-250328-60000-C' },
   ],
-  ownNames: ['timeInForce', 'reduceOnly'],
+  ownNames: ['timeInForce', 'reduceOnly', 'postOnly'],
   params: { fetchLedger: { type: 'future' }, fetchLedgerEntry: { type: 'option' } },
   streaming: {
     answers: { 'POST listenKey': { listenKey: 'stand-in-listen-key' } },

@@ -4,6 +4,7 @@ export const credentials = { apiKey: 'key', secret: 'secret' };
 
 export const spot = 'BTC/USDT';
 export const linear = 'BTC/USDT:USDT';
+export const dated = 'BTC/USDT:USDT-250328';
 export const inverse = 'BTC/USD:BTC';
 export const option = 'BTC/USDT:USDT-250328-60000-C';
 
@@ -11,6 +12,7 @@ export const markets = [
   { id: 'BTCUSDT', symbol: spot, precision: { amount: 0.0001, price: 0.01 } },
   { id: 'ETHUSDT', symbol: 'ETH/USDT' },
   { id: 'BTCUSDT', symbol: linear, precision: { amount: 0.001, price: 0.1, quote: 1e-8 } },
+  { id: 'BTCUSDT_250328', symbol: dated },
   { id: 'BTCUSD_PERP', symbol: inverse, contractSize: 100, precision: { amount: 1, price: 0.1, base: 1e-8 } },
   { id: 'BTC-250328-60000-C', symbol: option },
 ];
