@@ -43,6 +43,7 @@ const channelHandlers = {
   'user.position_balance': 'handlePositions',
 } as const;
 
+const bookDepths = [10, 50];
 const USUAL_DEPTH = 50;
 
 const addressesAt = (host: string) => ({
@@ -112,7 +113,7 @@ export class cryptocom extends cryptocomRest {
 
   /** Each level has its number of orders too. Reads `bookSubscriptionType` and `bookUpdateFrequency`. */
   override async watchOrderBookForSymbols(symbols: string[], limit?: Int, params: Dict = {}) {
-    const depth = limit || USUAL_DEPTH;
+    const depth = this.bookDepth(limit);
     const subscribe = (feeds: MarketFeed[]) => {
       const topics = feeds.map((feed) => ({ ...feed, depth, name: `book.${feed.market.id}.${depth}` }));
       return this.watchPublicMultiple(topics, this.withBookTerms(params));
@@ -127,8 +128,12 @@ export class cryptocom extends cryptocomRest {
     return this.unWatchPublicMultiple(
       this.marketFeedsOf('orderbook', symbols),
       this.withBookTerms(this.omit(params, 'limit')),
-      ({ depth }) => depth === (limit || depth),
+      ({ depth }) => !limit || depth === this.bookDepth(limit),
     );
+  }
+
+  private bookDepth(limit: Int): number {
+    return this.findNearestCeiling(bookDepths, limit || USUAL_DEPTH)!;
   }
 
   /** The two settings of a book stand beside the channels of a message. */

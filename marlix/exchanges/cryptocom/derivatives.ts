@@ -47,8 +47,9 @@ export class CryptocomDerivatives extends CryptocomFunds {
       side: Precise.stringGt(quantity, '0') ? 'buy' : 'sell',
       contracts: this.parseNumber(Precise.stringAbs(quantity)),
       contractSize: ownMarket.contractSize,
-      collateral: this.safeNumber(raw, 'open_pos_cost'),
-      initialMargin: this.safeNumber(raw, 'cost'),
+      // Both are below zero for a short position.
+      collateral: this.parseNumber(Precise.stringAbs(this.safeString(raw, 'open_pos_cost'))),
+      initialMargin: this.parseNumber(Precise.stringAbs(this.safeString(raw, 'cost'))),
       unrealizedPnl: this.safeNumber(raw, 'open_position_pnl'),
       info: raw,
     });

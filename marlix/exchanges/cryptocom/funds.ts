@@ -29,6 +29,9 @@ const withdrawalStatuses = {
   6: 'canceled',
 };
 
+/** The status of a deposit address that is no longer used. */
+const INACTIVE = '0';
+
 const ledgerEntryTypes = {
   TRADING: 'trade',
   TRADE_FEE: 'fee',
@@ -76,7 +79,9 @@ export class CryptocomFunds extends CryptocomOrders {
     const currency = this.currency(code);
     const request = { currency: currency.id, ...params };
     const { result } = await this.v1PrivatePostPrivateGetDepositAddress(request);
-    const addresses: Dict[] = this.safeList(result, 'deposit_address_list', []);
+    const addresses = this.safeRecords(result, 'deposit_address_list').filter(
+      (raw) => this.safeString(raw, 'status') !== INACTIVE,
+    );
     if (addresses.length === 0) {
       throw new ExchangeError(`${this.id} fetchDepositAddressesByNetwork() generating address...`);
     }
@@ -98,11 +103,12 @@ export class CryptocomFunds extends CryptocomOrders {
     };
   }
 
-  /** The exchange writes a tag behind the address, like a query: "rAddress?dt=123". */
+  /** The exchange writes a tag behind the address, like a query or bare: "rAddress?dt=123", "rAddress?123". */
   parseAddress(text: Str): [address: Str, tag: Str] {
     if (text === undefined || text.indexOf('?') < 1) return [text, undefined];
     const [address, query] = text.split('?');
-    return [address, query!.split('=')[1]];
+    const [name, tag = name] = query!.split('=');
+    return [address, tag || undefined];
   }
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {

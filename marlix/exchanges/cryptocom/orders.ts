@@ -15,6 +15,8 @@ import type {
 import { CryptocomMarketData } from './marketData.ts';
 
 const orderStatuses = {
+  NEW: 'open',
+  PENDING: 'open',
   ACTIVE: 'open',
   CANCELED: 'canceled',
   FILLED: 'closed',
@@ -147,7 +149,8 @@ export class CryptocomOrders extends CryptocomMarketData {
     const referencePrice = trigger ?? stopLoss ?? this.safeString(params, 'takeProfitPrice');
     if (referencePrice === undefined) return { type: upperType };
     this.refuseSeveralTriggers('createOrder', { ...params, triggerPrice: trigger });
-    const isBelow = Precise.stringLt(this.numberToString(price), trigger);
+    const limitPrice = this.numberToString(price);
+    const isBelow = Precise.stringLt(limitPrice, trigger);
     const [direction] = this.handleTriggerDirectionAndParams(params, undefined, true);
     // A purchase that waits for the price to fall takes profit, as does a sale that waits for it to rise.
     const takesProfit =
@@ -166,6 +169,12 @@ export class CryptocomOrders extends CryptocomMarketData {
     const isWaiting = [...limitTypes, ...marketTypes].includes(upperType);
     if (!isPlain && upperType !== fitting && (isTold || !isWaiting)) {
       throw new NotSupported(`${this.id} createOrder() does not support ${type} orders with this trigger`);
+    }
+    const isToldByPrice = upperType === 'LIMIT' && (isBelow || Precise.stringGt(limitPrice, trigger));
+    if (isPlain && side !== 'buy' && !isTold && !isToldByPrice) {
+      throw new NotSupported(
+        `${this.id} createOrder() cannot tell which way a sale with a triggerPrice waits: pass triggerDirection, or stopLossPrice or takeProfitPrice instead`,
+      );
     }
     return {
       type: isPlain ? fitting : upperType,
@@ -197,7 +206,13 @@ export class CryptocomOrders extends CryptocomMarketData {
         order.params,
       ),
     );
-    const request = { contingency_type: 'LIST', order_list: entries, ...query };
+    const { contingency_type = 'LIST', ...rest } = query;
+    // Plain lists have a name of their own for the price that sets an order off.
+    const order_list =
+      contingency_type === 'LIST'
+        ? entries.map((entry) => ({ trigger_price: entry.ref_price, ...entry }))
+        : entries;
+    const request = { contingency_type, order_list, ...rest };
     const response = await this.v1PrivatePostPrivateCreateOrderList(request);
     const listId = this.safeString(response.result, 'list_id');
     if (listId !== undefined) return [this.safeOrder({ id: listId, info: response })];

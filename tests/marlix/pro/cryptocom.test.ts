@@ -99,11 +99,11 @@ testStreams(cryptocom, credentials, markets, {
       true,
     ],
   },
-  'without the check a gap starts the book afresh': {
+  'without the check a gap starts the book afresh, and a limit between its depths cuts it': {
     settings: { options: { watchOrderBook: { checksum: false } } },
     call: async (exchange) => {
-      await exchange.watchOrderBook(pair, 10, { bookUpdateFrequency: 100 });
-      return bookOf(exchange.watchOrderBook(pair, 10));
+      await exchange.watchOrderBook(pair, 1, { bookUpdateFrequency: 100 });
+      return bookOf(exchange.watchOrderBook(pair, 1));
     },
     streams: {
       [market]: [
@@ -112,7 +112,7 @@ testStreams(cryptocom, credentials, markets, {
         change(7, 8, '99 1 1'),
         subscribes('book.BTC_USD.10', { ...bookTerms, bookUpdateFrequency: 100 }),
         change(8, 9, '98 1 1'),
-        snapshot(20, '90 1 1'),
+        snapshot(20, '90 1 1', '89 1 1'),
       ],
     },
     returns: '20: 90,1,1',

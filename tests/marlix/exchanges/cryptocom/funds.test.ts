@@ -35,14 +35,14 @@ testAdapter(cryptocom, credentials, markets, {
         { currency: 'ETH', start_ts: 5 },
         {
           withdrawal_list: [
-            { id: '1', currency: 'ETH', status: '5', create_time: 6, client_wid: 'w1' },
+            { id: '1', currency: 'ETH', status: '5', create_time: 6, client_wid: 'w1', address: '0xabc?7' },
             { id: '2', currency: 'ETH', status: '1', create_time: 7 },
           ],
         },
       ),
     },
     returns: [
-      { id: '1', type: 'withdrawal', status: 'ok', comment: 'w1' },
+      { id: '1', type: 'withdrawal', status: 'ok', comment: 'w1', address: '0xabc', tag: '7' },
       { id: '2', type: 'withdrawal', status: 'pending' },
     ],
   },
@@ -52,7 +52,8 @@ testAdapter(cryptocom, credentials, markets, {
       'POST /exchange/v1/private/get-deposit-address': success({
         deposit_address_list: [
           { currency: 'ETH', network: 'CRONOS', address: '0xcro' },
-          { currency: 'ETH', network: 'ETH', address: '0xeth?memo=123' },
+          { currency: 'ETH', network: 'ETH', address: '0xeth?memo=123', status: '1' },
+          { currency: 'ETH', network: 'ETH', address: '0xold', status: '0' },
         ],
       }),
     },
@@ -119,10 +120,19 @@ testAdapter(cryptocom, credentials, markets, {
       'POST /exchange/v1/private/get-positions': answer(
         'private/get-positions',
         { instrument_name: 'BTCUSD-PERP' },
-        { data: [{ instrument_name: 'BTCUSD-PERP', quantity: '-3', cost: '10', open_position_pnl: '1' }] },
+        { data: [{ instrument_name: 'BTCUSD-PERP', quantity: '-3', cost: '-10', open_position_pnl: '-1' }] },
       ),
     },
-    returns: [{ symbol: 'BTC/USD:USD', side: 'sell', contracts: 3, contractSize: 1, percentage: 10 }],
+    returns: [
+      {
+        symbol: 'BTC/USD:USD',
+        side: 'sell',
+        contracts: 3,
+        contractSize: 1,
+        initialMargin: 10,
+        percentage: -10,
+      },
+    ],
   },
   'funding is paid at the next full hour': {
     call: (exchange) => exchange.fetchFundingRate('BTC/USD:USD'),

@@ -60,6 +60,13 @@ testAdapter(cryptocom, credentials, markets, {
     },
     returns: { id: '1' },
   },
+  'a sale that does not tell which way it waits could go out at once': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'limit', 'sell', 1, 90, { triggerPrice: 90 }),
+    dialogue: {},
+    throws: new NotSupported(
+      'cryptocom createOrder() cannot tell which way a sale with a triggerPrice waits: pass triggerDirection, or stopLossPrice or takeProfitPrice instead',
+    ),
+  },
   'an order that may only reduce a position must not open one': {
     call: (exchange) =>
       exchange.createOrder('BTC/USD:USD', 'market', 'sell', 1, undefined, { reduceOnly: true }),
@@ -98,6 +105,7 @@ testAdapter(cryptocom, credentials, markets, {
               side: 'SELL',
               type: 'STOP_LIMIT',
               ref_price: '95',
+              trigger_price: '95',
               price: '90',
               quantity: '2',
               broker_id: 'MARLIX',
@@ -204,6 +212,13 @@ testAdapter(cryptocom, credentials, markets, {
       },
     ],
   },
+  'a new order is open': {
+    call: (exchange) => exchange.fetchOpenOrders(),
+    dialogue: {
+      'POST /exchange/v1/private/get-open-orders': success({ data: [{ order_id: '1', status: 'PENDING' }] }),
+    },
+    returns: [{ id: '1', status: 'open' }],
+  },
   'the fee of an own trade is what the account pays': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USD'),
     dialogue: {
@@ -238,7 +253,7 @@ test.each([
   ['limit', 'buy', 100, { triggerPrice: 110 }, { type: 'TAKE_PROFIT_LIMIT' }],
   ['limit', 'buy', 100, { stopPrice: 90 }, { type: 'STOP_LIMIT', price: '100' }],
   ['market', 'buy', undefined, { triggerPrice: 90 }, { type: 'STOP_LOSS', price: undefined }],
-  ['market', 'sell', undefined, { triggerPrice: 90 }, { type: 'TAKE_PROFIT' }],
+  ['market', 'sell', undefined, { triggerPrice: 90, triggerDirection: 'descending' }, { type: 'STOP_LOSS' }],
   ['limit', 'sell', 100, { stopLossPrice: 90 }, { type: 'STOP_LIMIT', ref_price: '90' }],
   ['STOP_LIMIT', 'sell', 100, { triggerPrice: 90 }, { type: 'STOP_LIMIT', ref_price: '90' }],
   ['market', 'sell', undefined, { takeProfitPrice: 120 }, { type: 'TAKE_PROFIT', ref_price: '120' }],
