@@ -36,11 +36,9 @@ export class ExtendedOrderQueries extends ExtendedOrders {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    await this.v1PrivatePostUserOrderMassCancel({
-      cancelAll: true,
-      markets: market && [market.id],
-      ...params,
-    });
+    const { markets = market && [market.id], ...query } = params;
+    // "cancelAll" means every order of the account, whatever markets are named beside it.
+    await this.v1PrivatePostUserOrderMassCancel({ markets, cancelAll: !markets || undefined, ...query });
     return [];
   }
 

@@ -222,6 +222,11 @@ testAdapter(extended, credentials, undefined, {
     dialogue: { ...catalogue, 'POST /api/v1/user/order/massCancel': { status: 'OK' } },
     body: { externalOrderIds: ['c1'] },
   },
+  'a cancel of all orders in one market leaves the others alone': {
+    call: (exchange) => exchange.cancelAllOrders(symbol),
+    dialogue: { ...catalogue, 'POST /api/v1/user/order/massCancel': { status: 'OK' } },
+    body: { markets: ['BTC-USD'] },
+  },
   'a short countdown does not switch the timer off': {
     call: (exchange) => exchange.cancelAllOrdersAfter(400),
     dialogue: { ...catalogue, 'POST /api/v1/user/deadmanswitch?countdownTime=1': { status: 'OK' } },
