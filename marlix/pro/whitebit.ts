@@ -49,7 +49,9 @@ const orderTypes = {
   '4': 'market',
   '5': 'limit',
   '6': 'market',
-  '8': 'limit',
+  '7': 'limit',
+  '8': 'market',
+  '9': 'limit',
   '10': 'market',
 };
 
@@ -228,7 +230,7 @@ export class whitebit extends whitebitRest {
         order: this.safeString(row, 3),
         price: this.safeString(row, 4),
         amount: this.safeString(row, 5),
-        fee: fee && { cost: fee, currency: own.quote },
+        fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeText(row, 10)) ?? own.quote },
         info: row,
       },
       own,
@@ -279,13 +281,19 @@ export class whitebit extends whitebitRest {
     return this.translate(orderTypes, code);
   }
 
+  /** A record of the trade account is keyed by currency, one of the collateral account names its own in `a`. */
   handleBalance(client: StreamClient, message: Dict) {
-    const byCurrency = Object.assign({}, ...this.safeRecords(message, 'params'));
+    const records = this.safeRecords(message, 'params').map((raw) => {
+      const id = this.safeText(raw, 'a');
+      return id === undefined ? raw : { [id]: raw };
+    });
+    const byCurrency = Object.assign({}, ...records);
     const balance = { info: byCurrency };
     for (const [id, raw] of this.entriesOf(byCurrency)) {
       this.addBalanceEntry(balance, this.safeCurrencyCode(id), {
         free: this.safeString(raw, 'available'),
         used: this.safeString(raw, 'freeze'),
+        total: this.safeString(raw, 'B'),
       });
     }
     this.keepBalance(client, balanceStreamOf(message.method), balance);

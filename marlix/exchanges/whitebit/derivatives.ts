@@ -10,7 +10,7 @@ import type {
 } from '../../base/records.ts';
 import { WhitebitPositions } from './positions.ts';
 
-/** Funding rates and payments. The history of rates counts in seconds, the others in milliseconds. */
+/** Funding rates and payments. Past fundings are timed in seconds, the next one in milliseconds. */
 export class WhitebitDerivatives extends WhitebitPositions {
   override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
@@ -83,7 +83,7 @@ export class WhitebitDerivatives extends WhitebitPositions {
     return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'market'), market, undefined, 'swap'),
-      timestamp: this.safeInteger(raw, 'fundingTime'),
+      timestamp: this.safeTimestamp(raw, 'fundingTime'),
       amount: this.safeNumber(raw, 'fundingAmount'),
     });
   }

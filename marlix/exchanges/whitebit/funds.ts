@@ -186,7 +186,7 @@ export class WhitebitFunds extends WhitebitOrderQueries {
     return this.withDatetimes({
       info: raw,
       id: this.safeString(raw, 'uniqueId'),
-      txid: this.safeString(raw, 'transactionId'),
+      txid: this.safeString2(raw, 'transactionHash', 'transactionId'),
       timestamp: this.safeTimestamp(raw, 'createdAt'),
       network: this.safeString(raw, 'network'),
       address,

@@ -61,7 +61,7 @@ export class WhitebitOrderRequests extends WhitebitBalance {
     const refusal = (order: string) => new NotSupported(`${this.id} createOrder() does not support ${order}`);
     if (isLimit && isTrigger) {
       if (isCollateral && market.spot) throw refusal('a limit order with a trigger on margin');
-      return 'v4PrivatePostOrderStopLimit';
+      return isCollateral ? 'v4PrivatePostOrderCollateralStopLimit' : 'v4PrivatePostOrderStopLimit';
     }
     if (isLimit) return isCollateral ? 'v4PrivatePostOrderCollateralLimit' : 'v4PrivatePostOrderNew';
     if (isCollateral) {
@@ -93,7 +93,7 @@ export class WhitebitOrderRequests extends WhitebitBalance {
     const trigger = this.safeStringN(params, ['triggerPrice', 'stopPrice', 'activationPrice']);
     const sum = this.amountToPrecision(symbol, total as Num);
     const changes = {
-      activation_price: this.priceToPrecision(symbol, trigger),
+      activationPrice: this.priceToPrecision(symbol, trigger),
       total: sum,
       amount: sum === undefined ? this.amountToPrecision(symbol, amount) : undefined,
       price: this.priceToPrecision(symbol, price),

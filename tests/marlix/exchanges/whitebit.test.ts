@@ -114,6 +114,21 @@ testAdapter(whitebit, credentials, markets, {
     'order/collateral/trigger-market',
     { market: 'BTC_PERP', activation_price: '105' },
   ),
+  'a stop-limit order on a swap': routed(
+    order(swap, 'limit', 'buy', { triggerPrice: 105 }),
+    'order/collateral/stop-limit',
+    { market: 'BTC_PERP', activation_price: '105', price: '100' },
+  ),
+  'an edit names the trigger otherwise': {
+    call: (exchange) => exchange.editOrder('1', spot, 'limit', 'sell', undefined, 80, { triggerPrice: 81 }),
+    dialogue: { 'POST /api/v4/order/modify': { orderId: 2 } },
+    body: bodyOf('order/modify', {
+      market: 'BTC_USDT',
+      orderId: '1',
+      activationPrice: '81',
+      price: '80',
+    }),
+  },
   'the quantity of a stop-market buy is not spent as money': refused(
     order(spot, 'market', 'buy', { stopPrice: 105 }),
   ),
@@ -186,6 +201,18 @@ testAdapter(whitebit, credentials, markets, {
       network: 'TRC20',
     }),
     returns: { id: 'u1', type: 'withdrawal', currency: 'USDT' },
+  },
+  'a transfer is known by its hash, and past fundings are timed in seconds': {
+    call: async (exchange) => [await exchange.fetchDeposits(), await exchange.fetchFundingHistory(swap)],
+    dialogue: {
+      'POST /api/v4/main-account/history': {
+        records: [{ method: 1, transactionHash: 'ab12', transactionId: '7' }],
+      },
+      'POST /api/v4/collateral-account/funding-history': {
+        records: [{ market: 'BTC_PERP', fundingTime: '1699977600', fundingAmount: '-0.5' }],
+      },
+    },
+    returns: [[{ txid: 'ab12' }], [{ timestamp: 1_699_977_600_000, amount: -0.5 }]],
   },
   'fees are gathered from the keys of a currency and of its networks': {
     call: (exchange) => exchange.fetchDepositWithdrawFees(),

@@ -107,19 +107,19 @@ testStreams(whitebit, credentials, markets, {
         calls(2, 'authorize', 'second', 'public'),
         confirmed,
         calls(4, 'deals_subscribe', ['BTC_USDT']),
-        push('deals', 9, 5.5, 'BTC_USDT', 1, '100', '2', '0.2'),
+        push('deals', 9, 5.5, 'BTC_USDT', 1, '100', '2', '0.2', '', 2, 2, 'BTC'),
       ],
     },
     returns: [
       expect.stringMatching(/^AuthenticationError/),
-      [{ id: '9', order: '1', timestamp: 5500, cost: 200, fee: { cost: 0.2, currency: 'USDT' } }],
+      [{ id: '9', order: '1', timestamp: 5500, cost: 200, fee: { cost: 0.2, currency: 'BTC' } }],
     ],
   },
 
   'the event and what is left tell the status of an order': {
     call: async (exchange) => {
       const orders = [];
-      while (orders.length < 5) orders.push(...(await exchange.watchOrders('BTC/USDT')));
+      while (orders.length < 6) orders.push(...(await exchange.watchOrders('BTC/USDT')));
       return orders;
     },
     dialogue: oneToken,
@@ -132,6 +132,7 @@ testStreams(whitebit, credentials, markets, {
         push('ordersPending', 3, order(3, { left: '0.5' })),
         push('ordersExecuted', 3, order(4, { type: 2, amount: '300', left: '1', deal_stock: '3' })),
         push('ordersPending', 3, order(5, { type: 4, left: '2', deal_stock: '0' })),
+        push('ordersPending', 3, order(6, { type: 8, left: '0', deal_stock: '2' })),
       ],
     },
     returns: [
@@ -140,6 +141,7 @@ testStreams(whitebit, credentials, markets, {
       { status: 'canceled', filled: 1.5 },
       { status: 'closed', type: 'market', amount: 3, remaining: 0 },
       { status: 'canceled', type: 'market' },
+      { status: 'closed', type: 'market' },
     ],
   },
 
@@ -155,9 +157,9 @@ testStreams(whitebit, credentials, markets, {
         calls(2, 'balanceSpot_subscribe', 'BTC', 'ETH', 'USDT'),
         calls(3, 'balanceMargin_subscribe', 'BTC', 'ETH', 'USDT'),
         push('balanceSpot', { BTC: { available: '1', freeze: '2' }, ETH: { available: '4', freeze: '0' } }),
-        push('balanceMargin', { BTC: { available: '7', freeze: '0' } }),
+        push('balanceMargin', { a: 'BTC', B: '7', b: '0' }, { a: 'USDT', B: '70', b: '0' }),
       ],
     },
-    returns: [Object.entries({ BTC: 3, ETH: 4 }), Object.entries({ BTC: 7 })],
+    returns: [Object.entries({ BTC: 3, ETH: 4 }), Object.entries({ BTC: 7, USDT: 70 })],
   },
 });
