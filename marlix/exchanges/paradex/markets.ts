@@ -1,6 +1,8 @@
 import type { Dict, ExchangeStatus, Market, TradingFee, TradingFees } from '../../base/records.ts';
 import { ParadexSession } from './session.ts';
 
+const optionKinds = ['PERP_OPTION', 'OPTION'];
+
 /** The exchange's state, its markets and their fees. */
 export class ParadexMarkets extends ParadexSession {
   override async fetchTime(params: Dict = {}) {
@@ -14,11 +16,19 @@ export class ParadexMarkets extends ParadexSession {
   }
 
   override async fetchMarkets(params: Dict = {}) {
-    return this.parseMarkets(this.resultsOf(await this.publicGetMarkets(params)));
+    return this.parseMarkets(await this.fetchMarketRows(params));
+  }
+
+  /** The rows of perpetuals and options: those of spot would take the symbols of perpetuals. */
+  private async fetchMarketRows(params: Dict): Promise<Dict[]> {
+    const rows = this.resultsOf(await this.publicGetMarkets(params));
+    return rows.filter((raw) =>
+      ['PERP', ...optionKinds].includes(this.safeString(raw, 'asset_kind', 'PERP')),
+    );
   }
 
   override parseMarket(raw: Dict): Market {
-    const isOption = ['PERP_OPTION', 'OPTION'].includes(raw.asset_kind);
+    const isOption = optionKinds.includes(raw.asset_kind);
     // A perpetual option has the expiry 0.
     const expiry = isOption ? this.safeInteger(raw, 'expiry_at') : undefined;
     return this.buildMarket({
@@ -58,7 +68,7 @@ export class ParadexMarkets extends ParadexSession {
 
   override async fetchTradingFees(params: Dict = {}): Promise<TradingFees> {
     await this.loadMarkets();
-    const fees = this.resultsOf(await this.publicGetMarkets(params)).map((raw) => this.parseTradingFee(raw));
+    const fees = (await this.fetchMarketRows(params)).map((raw) => this.parseTradingFee(raw));
     return this.indexBy(fees, 'symbol');
   }
 

@@ -38,7 +38,6 @@ export class ParadexPositions extends ParadexFunds {
       side: this.safeStringLower(raw, 'side'),
       contracts: this.parseNumber(Precise.stringAbs(this.safeString(raw, 'size'))),
       entryPrice: this.safeNumber(raw, 'average_entry_price'),
-      collateral: this.safeNumber(raw, 'cost'),
       unrealizedPnl: this.safeNumber(raw, 'unrealized_pnl'),
     });
   }

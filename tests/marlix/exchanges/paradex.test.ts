@@ -34,12 +34,13 @@ const currencies = { base_currency: 'ETH', quote_currency: 'USD', settlement_cur
 const loggedIn = { options: { systemConfig, paradexAccount, authToken: 'the-token', expires: second + 1 } };
 
 testAdapter(paradex, {}, undefined, {
-  'swaps, perpetual options and dated options': {
+  'swaps, perpetual options and dated options, but no spot markets': {
     call: (exchange) => exchange.loadMarkets(),
     dialogue: {
       'GET /v1/markets': {
         results: [
           { symbol: 'ETH-USD-PERP', ...currencies, asset_kind: 'PERP', expiry_at: 0 },
+          { symbol: 'ETH-USD', ...currencies, asset_kind: 'SPOT', expiry_at: 0 },
           {
             symbol: 'a',
             ...currencies,
@@ -60,7 +61,7 @@ testAdapter(paradex, {}, undefined, {
       },
     },
     returns: {
-      'ETH/USD:USDC': { swap: true, linear: true, expiry: undefined, maker: -0.00005 },
+      'ETH/USD:USDC': { id: 'ETH-USD-PERP', swap: true, linear: true, expiry: undefined, maker: -0.00005 },
       'ETH/USD:USDC-3000-C': { option: true, expiry: 0, expiryDatetime: undefined },
       'ETH/USD:USDC-250102-2.5-P': { optionType: 'put', strike: 2.5, maker: 0.0003 },
     },
@@ -247,14 +248,15 @@ testAdapter(paradex, loggedIn, markets, {
     },
     returns: [{ id: 'd2', type: 'deposit', amount: 5, status: 'ok' }],
   },
-  'a short position counts its contracts above zero': {
-    call: (exchange) => exchange.fetchPositions(),
+  'a short position counts its contracts above zero, and what it has cost is no collateral': {
+    call: async (exchange) =>
+      (await exchange.fetchPositions()).map(({ collateral, ...others }) => ({ ...others, collateral })),
     dialogue: {
       'GET /v1/positions': {
-        results: ['2', '-2'].map((size) => ({ market: 'BTC-USD-PERP', side: 'SHORT', size })),
+        results: ['2', '-2'].map((size) => ({ market: 'BTC-USD-PERP', side: 'SHORT', size, cost: '-4000' })),
       },
     },
-    returns: [{ contracts: 2 }, { symbol, side: 'short', contracts: 2 }],
+    returns: [{ contracts: 2 }, { symbol, side: 'short', contracts: 2, collateral: undefined }],
   },
   'the text of an error counts before its code': {
     call: async (exchange) => [
