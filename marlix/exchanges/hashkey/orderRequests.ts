@@ -40,8 +40,9 @@ export class HashkeyOrderRequests extends HashkeyOrderQueries {
       upperType === 'LIMIT_MAKER',
       this.omit(params, 'cost'),
     );
-    if (upperType !== 'LIMIT' && upperType !== 'LIMIT_MAKER')
-      this.refuseUnreadParameters('createOrder', { postOnly });
+    if (upperType === 'LIMIT' || upperType === 'LIMIT_MAKER')
+      this.checkRequiredArgument('createOrder', price, 'price');
+    else this.refuseUnreadParameters('createOrder', { postOnly });
     return {
       symbol: this.marketId(symbol),
       side: side.toUpperCase(),
@@ -66,6 +67,7 @@ export class HashkeyOrderRequests extends HashkeyOrderQueries {
     if (!isMarket && type !== 'limit') {
       throw new NotSupported(`${this.id} createOrder() does not support ${type} orders on swap markets`);
     }
+    if (!isMarket) this.checkRequiredArgument('createOrder', price, 'price');
     const limitPrice = this.priceToPrecision(symbol, price);
     if (isMarket && limitPrice !== undefined) {
       throw new NotSupported(
@@ -85,7 +87,7 @@ export class HashkeyOrderRequests extends HashkeyOrderQueries {
       type: trigger === undefined ? 'LIMIT' : 'STOP',
       quantity: this.amountToPrecision(symbol, amount),
       price: limitPrice,
-      priceType: isMarket ? 'MARKET' : limitPrice && 'INPUT',
+      priceType: isMarket ? 'MARKET' : 'INPUT',
       side: `${side.toUpperCase()}_${reduceOnly ? 'CLOSE' : 'OPEN'}`,
       timeInForce: postOnly ? 'LIMIT_MAKER' : timeInForce,
       clientOrderId: clientOrderId || this.uuid(),

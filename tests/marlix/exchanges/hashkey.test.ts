@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
 import {
+  ArgumentsRequired,
   BadRequest,
   BadResponse,
   InvalidNonce,
@@ -154,6 +155,11 @@ testAdapter(hashkey, credentials, markets, {
       exchange.createOrder(swap, 'limit', 'buy', 2, 90, { postOnly: true, timeInForce: 'IOC' }),
     dialogue: {},
     throws: new InvalidOrder(),
+  },
+  'a waiting limit order without a price does not become a market order': {
+    call: (exchange) => exchange.createOrder(swap, 'limit', 'sell', 2, undefined, { triggerPrice: 90 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
   },
   'a market order on a swap does not become a limit order by its price': {
     call: (exchange) => exchange.createOrder(swap, 'market', 'sell', 2, 90),
