@@ -6,7 +6,7 @@ import type { Feed, MarketFeed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { toobit as toobitRest } from '../exchanges/toobit/index.ts';
-import { timeframes } from '../protocols/toobit/records.ts';
+import { sideOf, timeframes } from '../protocols/toobit/records.ts';
 import { loadBalance } from '../protocols/streams/letteredEvents.ts';
 import {
   balanceEntries,
@@ -310,9 +310,9 @@ export class toobit extends toobitRest {
       status: this.parseOrderStatus(this.safeString(raw, 'X')),
       type: this.safeStringLower(raw, 'pt') === 'market' ? 'market' : this.safeStringLower(raw, 'o'),
       timeInForce: this.safeStringUpper(raw, 'f'),
-      side: this.safeStringLower(raw, 'S'),
-      price: this.safeString(raw, 'L'),
-      average: this.safeString(raw, 'p'),
+      side: sideOf(this.safeString(raw, 'S')),
+      price: this.safeString(raw, 'p'),
+      cost: this.safeString(raw, 'Z'),
       fee: fee && { cost: fee, currency: undefined },
     };
     return this.safeOrder(order, own);
@@ -327,7 +327,7 @@ export class toobit extends toobitRest {
     const trade = {
       ...tradeEventTerms(this, raw, own),
       id: this.safeString(raw, 'T'),
-      side: this.safeStringLower(raw, 'S'),
+      side: sideOf(this.safeString(raw, 'S')),
       takerOrMaker: this.safeBool(raw, 'm') ? 'maker' : 'taker',
     };
     return this.safeTrade(trade, own);

@@ -13,7 +13,10 @@ import { ledgerTerms } from '../../protocols/toobit/records.ts';
 import { ToobitOrders } from './orders.ts';
 
 const ledgerTypes = { USER_ACCOUNT_TRANSFER: 'transfer', AIRDROP: 'rebate' };
-const transactionStatuses = { 2: 'pending', 12: 'pending', 11: 'failed', 3: 'ok' };
+const transactionStatuses = {
+  deposit: { 2: 'ok', 3: 'ok', 11: 'failed', 12: 'pending' },
+  withdrawal: { 2: 'pending', 3: 'ok', 11: 'failed', 12: 'pending', PROCESSING_STATUS: 'pending' },
+};
 
 /** Money that comes, goes or changes accounts. */
 export class ToobitFunds extends ToobitOrders {
@@ -95,26 +98,29 @@ export class ToobitFunds extends ToobitOrders {
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
     const fee = this.safeNumber(raw, 'fee');
+    const type = raw.arriveQuantity === undefined ? 'deposit' : 'withdrawal';
+    // While a withdrawal is under way, its status may be that of one that is done.
+    const status = this.safeString(raw, raw.statusCode === 'PROCESSING_STATUS' ? 'statusCode' : 'status');
     const feeCurrency = this.safeCurrencyCode(this.safeString(raw, 'feeCoinName'));
     return this.withDatetimes({
       id: this.safeString(raw, 'id'),
       txid: this.safeString(raw, 'txId'),
       timestamp: this.safeInteger(raw, 'time'),
-      type: raw.arriveQuantity === undefined ? 'deposit' : 'withdrawal',
+      type,
       currency: this.safeCurrencyCode(this.safeString2(raw, 'coin', 'coinId'), currency),
       amount: this.safeNumber(raw, 'quantity'),
       addressTo: this.safeString(raw, 'address'),
       addressFrom: this.safeString(raw, 'fromAddress'),
       tagTo: this.safeString2(raw, 'addressTag', 'addressExt'),
       tagFrom: this.safeString(raw, 'fromAddressTag'),
-      status: this.parseTransactionStatus(this.safeString(raw, 'status')),
+      status: this.parseTransactionStatus(status, type),
       fee: fee === undefined ? undefined : { cost: fee, currency: feeCurrency },
       info: raw,
     });
   }
 
-  parseTransactionStatus(status: Str): Str {
-    return this.translate(transactionStatuses, status);
+  parseTransactionStatus(status: Str, type: keyof typeof transactionStatuses): Str {
+    return this.translate(transactionStatuses[type], status);
   }
 
   private requireNetwork(methodName: string, network: Str): string {

@@ -11,7 +11,7 @@ import type {
   Tickers,
   Trade,
 } from '../../base/records.ts';
-import { tickerTerms } from '../../protocols/toobit/records.ts';
+import { sideOf, tickerTerms } from '../../protocols/toobit/records.ts';
 import { ToobitMarkets } from './markets.ts';
 
 /** Time, books, trades, candles and tickers. */
@@ -39,7 +39,7 @@ export class ToobitMarketData extends ToobitMarkets {
     return this.parseTrades(response, market, since, limit);
   }
 
-  /** Reads public, pushed and own trades. Each kind tells its side by another flag. */
+  /** Reads public, pushed and own trades. Those of swaps name their side, the others tell it by a flag each. */
   override parseTrade(raw: Dict, market?: Market): Trade {
     const isBuyerMaker = this.safeBool(raw, 'ibm');
     const isBuy = isBuyerMaker === undefined ? this.safeBool2(raw, 'm', 'isBuyer') : !isBuyerMaker;
@@ -51,7 +51,7 @@ export class ToobitMarketData extends ToobitMarkets {
         order: this.safeString(raw, 'orderId'),
         timestamp: this.safeInteger2(raw, 't', 'time'),
         symbol: market?.symbol,
-        side: isBuy ? 'buy' : 'sell',
+        side: sideOf(this.safeText(raw, 'side')) ?? (isBuy ? 'buy' : 'sell'),
         takerOrMaker: isMaker === undefined ? undefined : isMaker ? 'maker' : 'taker',
         price: this.safeString2(raw, 'p', 'price'),
         amount: this.safeString2(raw, 'q', 'qty'),

@@ -3,7 +3,15 @@ import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import { ToobitBalance } from './balance.ts';
 
 /** The answer to a cancel shows the order as it was before, or as it is afterwards. */
-const statusesOfCancel = new Set(['PENDING_NEW', 'NEW', 'PARTIALLY_FILLED', 'PENDING_CANCEL', 'CANCELED']);
+const statusesOfCancel = new Set([
+  'PENDING_NEW',
+  'NEW',
+  'ORDER_NEW',
+  'PARTIALLY_FILLED',
+  'PENDING_CANCEL',
+  'CANCELED',
+  'ORDER_CANCELED',
+]);
 
 /** Finds and cancels orders, and lists own trades. */
 export class ToobitOrderQueries extends ToobitBalance {
@@ -44,6 +52,7 @@ export class ToobitOrderQueries extends ToobitBalance {
     return [this.safeOrder({ info: response })];
   }
 
+  /** Gives only the orders that could not be cancelled: the exchange lists no others. */
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
@@ -52,7 +61,8 @@ export class ToobitOrderQueries extends ToobitBalance {
     const response = isSpot
       ? await this.privateDeleteApiV1SpotCancelOrderByIds(request)
       : await this.privateDeleteApiV1FuturesCancelOrderByIds(request);
-    return this.parseOrders(this.safeList(response, 'result'), market);
+    const failures = this.safeRecords(response, 'result');
+    return failures.map((raw) => this.rejectedOrder(raw, market, this.safeString(raw, 'orderId')));
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -3,7 +3,7 @@ import type { Dict, Num, OrderSide, OrderType } from '../../base/records.ts';
 import { ToobitOrderQueries } from './orderQueries.ts';
 
 const openingSides = { buy: 'BUY_OPEN', sell: 'SELL_OPEN' };
-const closingSides = { buy: 'SELL_CLOSE', sell: 'BUY_CLOSE' };
+const closingSides = { buy: 'BUY_CLOSE', sell: 'SELL_CLOSE' };
 const triggerPriceTypes = { mark: 'MARK_PRICE', last: 'CONTRACT_PRICE' };
 
 /** Builds the requests of new orders, without sending them. */
@@ -23,15 +23,17 @@ export class ToobitOrderRequests extends ToobitOrderQueries {
       throw new ArgumentsRequired(`${this.id} createOrder() requires params["cost"] for market buy order`);
     }
     const upperType = type.toUpperCase();
-    const [postOnly, rest] = this.handlePostOnly(type === 'market', false, params);
-    if (upperType !== 'LIMIT' && upperType !== 'LIMIT_MAKER')
-      this.refuseUnreadParameters('createOrder', { postOnly });
+    const [postOnly, { clientOrderId, ...rest }] = this.handlePostOnly(type === 'market', false, params);
+    if (upperType === 'LIMIT' || upperType === 'LIMIT_MAKER')
+      this.checkRequiredArgument('createOrder', price, 'price');
+    else this.refuseUnreadParameters('createOrder', { postOnly });
     return {
       symbol: this.marketId(symbol),
       side: side.toUpperCase(),
       price: this.priceToPrecision(symbol, price),
       quantity: isMarketBuy ? this.costToPrecision(symbol, cost) : this.amountToPrecision(symbol, amount),
       type: postOnly ? 'LIMIT_MAKER' : upperType,
+      newClientOrderId: clientOrderId,
       ...this.refuseUnreadParameters(
         'createOrder',
         isMarketBuy ? this.omit(rest, 'cost') : rest,
@@ -40,7 +42,7 @@ export class ToobitOrderRequests extends ToobitOrderQueries {
     };
   }
 
-  /** Every swap order has the type "LIMIT"; `priceType` tells that it goes at the market. */
+  /** Every swap order has the type "LIMIT" or "STOP"; `priceType` tells that it goes at the market. */
   createContractOrderRequest(
     symbol: string,
     type: OrderType,
@@ -53,22 +55,23 @@ export class ToobitOrderRequests extends ToobitOrderQueries {
     if (!isMarket && type !== 'limit') {
       throw new NotSupported(`${this.id} createOrder() does not support ${type} orders on swap markets`);
     }
+    if (!isMarket) this.checkRequiredArgument('createOrder', price, 'price');
     const [postOnly, afterPostOnly] = this.handlePostOnly(isMarket, false, params);
     const [reduceOnly, afterReduceOnly] = this.handleParamBool(afterPostOnly, 'reduceOnly');
     const [trigger, afterTrigger] = this.handleParamString2(afterReduceOnly, 'triggerPrice', 'stopPrice');
-    const { timeInForce, stopLoss, takeProfit, newClientOrderId = this.uuid(), ...rest } = afterTrigger;
+    const { timeInForce, stopLoss, takeProfit, clientOrderId, ...rest } = afterTrigger;
     return {
       symbol: this.marketId(symbol),
       quantity: this.amountToPrecision(symbol, amount),
       side: this.translate(reduceOnly ? closingSides : openingSides, side),
       price: this.priceToPrecision(symbol, price),
-      type: 'LIMIT',
+      type: trigger === undefined ? 'LIMIT' : 'STOP',
       priceType: isMarket ? 'MARKET' : undefined,
       timeInForce: postOnly ? 'LIMIT_MAKER' : timeInForce,
       stopPrice: this.priceToPrecision(symbol, trigger),
       ...this.attachedExit(symbol, 'stopLoss', 'sl', stopLoss),
       ...this.attachedExit(symbol, 'takeProfit', 'tp', takeProfit),
-      newClientOrderId,
+      newClientOrderId: clientOrderId || this.uuid(),
       ...this.refuseUnreadParameters('createOrder', rest),
     };
   }

@@ -1,14 +1,16 @@
 import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
-import { orderTerms } from '../../protocols/toobit/records.ts';
+import { orderTerms, sideOf } from '../../protocols/toobit/records.ts';
 import { ToobitOrderRequests } from './orderRequests.ts';
 
 const orderStatuses = {
   PENDING_NEW: 'open',
   NEW: 'open',
+  ORDER_NEW: 'open',
   PARTIALLY_FILLED: 'open',
   FILLED: 'closed',
   PENDING_CANCEL: 'canceled',
   CANCELED: 'canceled',
+  ORDER_CANCELED: 'canceled',
   REJECTED: 'canceled',
 };
 
@@ -36,14 +38,15 @@ export class ToobitOrders extends ToobitOrderRequests {
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const type = this.safeString(raw, 'type');
+    const typeOnceTriggered = this.omitZero(this.safeText(raw, 'price')) ? 'limit' : 'market';
     return this.safeOrder(
       {
         ...orderTerms(this, raw, own),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
-        type: this.parseOrderType(type),
+        type: type === 'STOP' ? typeOnceTriggered : this.parseOrderType(type),
         postOnly: type === 'LIMIT_MAKER',
         timeInForce: this.safeText(raw, 'timeInForce'),
-        side: this.safeStringLower(raw, 'side'),
+        side: sideOf(this.safeString(raw, 'side')),
         cost: this.omitZero(this.safeString(raw, 'cumulativeQuoteQty')),
       },
       own,

@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
+import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
 import { toobit } from '../../../marlix/exchanges/toobit/index.ts';
 import { now, testAdapter } from '../harness.ts';
 
@@ -96,6 +96,43 @@ testAdapter(toobit, credentials, markets, {
     ),
     returns: { id: '1', symbol: swap, status: 'open', triggerPrice: undefined },
   },
+  'a waiting order that reduces is a stop, and closes on its own side': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'market', 'sell', 2, undefined, {
+        triggerPrice: 90,
+        reduceOnly: true,
+        clientOrderId: 'c1',
+      }),
+    dialogue: {
+      'POST /api/v1/futures/order': { orderId: '1', type: 'STOP', side: 'SELL_CLOSE', status: 'ORDER_NEW' },
+    },
+    body: form(
+      'symbol=BTC-SWAP-USDT&quantity=2&side=SELL_CLOSE&type=STOP&priceType=MARKET&stopPrice=90&newClientOrderId=c1',
+    ),
+    returns: { side: 'sell', type: 'market', status: 'open' },
+  },
+  'a limit order needs its price, also behind a trigger': {
+    call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 2, undefined, { triggerPrice: 90 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'own trades of swaps tell their side': {
+    call: (exchange) => exchange.fetchMyTrades(swap),
+    dialogue: {
+      'GET /api/v1/futures/userTrades?*': [
+        { id: '1', side: 'BUY_CLOSE' },
+        { id: '2', side: 'SELL_OPEN' },
+      ],
+    },
+    returns: [{ side: 'buy' }, { side: 'sell' }],
+  },
+  'a batch of cancels lists those that failed': {
+    call: (exchange) => exchange.cancelOrders(['7', '8'], swap),
+    dialogue: {
+      'DELETE /api/v1/futures/cancelOrderByIds': { code: 200, result: [{ orderId: '8', code: -1144 }] },
+    },
+    returns: [{ id: '8', symbol: swap, status: 'rejected' }],
+  },
   'an exit for a part of the order does not become one for all of it': {
     call: (exchange) =>
       exchange.createOrder(swap, 'limit', 'buy', 2, 100, { takeProfit: { triggerPrice: 120, amount: 1 } }),
@@ -117,6 +154,17 @@ testAdapter(toobit, credentials, markets, {
     dialogue: { 'POST /api/v1/account/withdraw': { id: '9' } },
     body: form(`coin=USDT&address=UQabc&quantity=5&chainType=TON&clientOrderId=${now}&addressExt=77`),
     returns: { id: '9', type: 'withdrawal' },
+  },
+  'one status means that a deposit has come, and one that a withdrawal has gone or is under way': {
+    call: async (exchange) => [...(await exchange.fetchDeposits()), ...(await exchange.fetchWithdrawals())],
+    dialogue: {
+      'GET /api/v1/account/depositOrders?*': [{ id: '1', status: '2' }],
+      'GET /api/v1/account/withdrawOrders?*': [
+        { id: '2', arriveQuantity: '5', status: 3, statusCode: 'PROCESSING_STATUS' },
+        { id: '3', arriveQuantity: '5', status: 3 },
+      ],
+    },
+    returns: [{ status: 'ok' }, { status: 'pending' }, { status: 'ok' }],
   },
   'an unknown code is told by its text': {
     call: (exchange) => exchange.fetchOrder('1', spot),
