@@ -68,6 +68,14 @@ const orderStatuses: { [state: string]: string } = {
   '11': 'canceling',
 };
 
+/** Inverse conditional orders have numbers of their own; one that was submitted has become another order. */
+const inverseConditionalStatuses: { [state: string]: string } = {
+  ...orderStatuses,
+  '4': 'closed',
+  '5': 'canceled',
+  '6': 'canceled',
+};
+
 type InverseCondition = keyof typeof inverseHistories.inverseSwap;
 
 /** One order and lists of orders. */
@@ -228,15 +236,16 @@ export class HtxOrderQueries extends HtxMarketData {
   ): Promise<Order[]> {
     this.checkRequiredArgument('fetchClosedContractOrders', symbol, 'symbol');
     await this.loadMarkets();
-    const states = this.contractStates(symbol, params, ['filled', 'effective', '6']);
+    const states = this.contractStates(symbol, params, ['filled', 'effective', '6', '4']);
     return this.fetchContractOrders(symbol, since, limit, { ...states, ...params });
   }
 
-  /** The wanted states: of linear orders, of linear conditional orders, or of inverse orders. */
-  private contractStates(symbol: string, params: Dict, [linear, ofConditional, inverse]: string[]): Dict {
-    if (!this.market(symbol).linear) return { status: inverse };
-    const [condition] = this.handleConditionAndParams(true, params);
-    return { states: condition ? ofConditional : linear };
+  /** The wanted states: of linear and of inverse orders, each first of plain and then of conditional ones. */
+  private contractStates(symbol: string, params: Dict, states: string[]): Dict {
+    const isLinear = Boolean(this.market(symbol).linear);
+    const [condition] = this.handleConditionAndParams(isLinear, params);
+    const wanted = states[(isLinear ? 0 : 2) + (condition ? 1 : 0)];
+    return isLinear ? { states: wanted } : { status: wanted };
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -275,7 +284,12 @@ export class HtxOrderQueries extends HtxMarketData {
         `${this.id} fetchCanceledOrders() requires a symbol argument for ${type} orders`,
       );
     }
-    const states = this.contractStates(symbol, query, ['partially_canceled,canceled', 'canceled', '5,7']);
+    const states = this.contractStates(symbol, query, [
+      'partially_canceled,canceled',
+      'canceled',
+      '5,7',
+      '5,6',
+    ]);
     return this.fetchContractOrders(symbol, since, limit, { ...states, ...query });
   }
 
@@ -348,6 +362,14 @@ export class HtxOrderQueries extends HtxMarketData {
     const { side, type } = isLinear ? this.termsOfLinearOrder(raw) : this.termsOfOrder(raw);
     // A market buy on spot names what it may spend in the place of the amount.
     const isByCost = !isLinear && type === 'market' && side === 'buy' && contractId === undefined;
+    const isInverseConditional =
+      contractId !== undefined &&
+      !isLinear &&
+      this.safeString2(raw, 'trigger_price', 'callback_rate') !== undefined;
+    const state = this.safeString2(raw, 'state', 'status');
+    const status = isInverseConditional
+      ? this.translate(inverseConditionalStatuses, state)
+      : this.parseOrderStatus(state);
     const isRefused = this.safeString2(raw, 'err_code', 'err-code') !== undefined;
     const { filled, cost, feeCost } = fillOfOrder(raw);
     const reduceOnly = isLinear ? this.safeBool(raw, 'reduce_only') : this.safeInteger(raw, 'reduce_only');
@@ -368,9 +390,9 @@ export class HtxOrderQueries extends HtxMarketData {
         average: this.safeString(raw, 'trade_avg_price'),
         cost: cost ?? this.safeString(raw, 'trade_turnover'),
         amount: isByCost ? undefined : this.safeString2(raw, 'volume', 'amount'),
-        filled: filled ?? this.safeString(raw, 'trade_volume'),
+        filled: filled ?? this.safeString(raw, 'trade_volume', isInverseConditional ? '0' : undefined),
         reduceOnly: reduceOnly === undefined ? undefined : Boolean(reduceOnly),
-        status: isRefused ? 'rejected' : this.parseOrderStatus(this.safeString2(raw, 'state', 'status')),
+        status: isRefused ? 'rejected' : status,
         fee: this.feeOfOrder(raw, feeCost, side, orderMarket),
         trades: this.safeList(raw, 'trades'),
       },

@@ -66,6 +66,8 @@ export class HtxStreamAccount extends HtxStreamOrders {
 
   /** Some modes tell of the two amounts in frames of their own. */
   private keepSpotBalance(client: StreamClient, raw: Dict, about: Dict) {
+    // Loans and interest come in frames of their own.
+    if (this.safeString(raw, 'accountType', 'trade') !== 'trade') return;
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'));
     if (code === undefined) return;
     const held = (this.balance as Dict).spot?.[code];
@@ -130,7 +132,10 @@ export class HtxStreamAccount extends HtxStreamOrders {
     };
   }
 
-  /** `marginMode` is "cross" unless it says "isolated". The first symbol chooses the connection. */
+  /**
+   * `marginMode` is "cross" unless it says "isolated"; inverse contracts have one topic for both. The first symbol
+   * chooses the connection.
+   */
   override async watchPositions(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
@@ -139,7 +144,7 @@ export class HtxStreamAccount extends HtxStreamOrders {
     const type = named === 'spot' ? 'future' : named;
     const route = this.routeOf('watchPositions', market, { ...this.omit(params, 'defaultType'), type });
     const [marginMode, rest] = this.handleMarginModeAndParams('watchPositions', route.params, 'cross');
-    const isCross = marginMode === 'cross';
+    const isCross = route.family === 'linear' && marginMode === 'cross';
     return this.watchKeptPositions(positionsOf(route.family, isCross), symbols, since, limit, (feeds) =>
       this.subscribePrivate(route, isCross ? 'positions_cross.*' : 'positions.*', feeds, rest),
     );

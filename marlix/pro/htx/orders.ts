@@ -105,6 +105,7 @@ export class HtxStreamOrders extends HtxStreamMarketData {
   override parseWsOrder(raw: Dict, given?: Market): Order {
     const market = this.safeMarket(this.safeString2(raw, 'contract_code', 'symbol'), given);
     const { side, type } = sideAndType(raw);
+    const isByCost = isSpotMarketBuy(raw, market);
     // What a contract order has paid stands below zero. It counts for all fills, the frame's trades only for the last.
     const feeCost = Precise.stringAbs(this.safeText(raw, 'fee'));
     const fee = feeCost && {
@@ -122,8 +123,8 @@ export class HtxStreamOrders extends HtxStreamMarketData {
       side: side?.toLowerCase(),
       price: this.safeString2(raw, 'orderPrice', 'price'),
       amount: this.safeString2(raw, 'orderSize', 'volume'),
-      filled: this.safeString2(raw, 'execAmt', 'trade_volume'),
-      cost: this.safeString2(raw, 'orderValue', 'trade_turnover'),
+      filled: isByCost ? undefined : this.safeString2(raw, 'execAmt', 'trade_volume'),
+      cost: this.safeString(raw, isByCost ? 'execAmt' : 'trade_turnover'),
       average: this.safeString(raw, 'trade_avg_price'),
       status: this.parseOrderStatus(this.safeString2(raw, 'orderStatus', 'status')),
       ...(fee && { fee, fees: [fee] }),
@@ -137,13 +138,15 @@ export class HtxStreamOrders extends HtxStreamMarketData {
     const trade = this.parseOrderTrade(raw, market);
     const isOpen = Precise.stringGt(this.safeString(raw, 'remainAmt'), '0');
     const status = this.parseOrderStatus(this.safeString2(raw, 'orderStatus', 'status'));
+    const executed = this.safeNumber(raw, 'execAmt');
     const order = {
       info: raw,
       id: trade.order,
       symbol: market.symbol,
       status: status ?? (isOpen ? 'open' : 'closed'),
-      filled: this.safeNumber(raw, 'execAmt'),
-      remaining: this.safeNumber(raw, 'remainAmt'),
+      ...(isSpotMarketBuy(raw, market)
+        ? { cost: executed }
+        : { filled: executed, remaining: this.safeNumber(raw, 'remainAmt') }),
       price: this.safeNumber(raw, 'orderPrice'),
       amount: this.safeNumber(raw, 'orderSize'),
     };
@@ -186,6 +189,12 @@ export class HtxStreamOrders extends HtxStreamMarketData {
       takerOrMaker: isTaker === undefined ? undefined : isTaker ? 'taker' : 'maker',
     };
   }
+}
+
+/** It counts in quote money: what it may spend, what it has spent, and what is left of that. */
+function isSpotMarketBuy(raw: Dict, market: Market): boolean {
+  const { side, type } = sideAndType(raw);
+  return market.spot && side === 'buy' && type === 'market';
 }
 
 const channelIdOf = (market: Market | undefined) => market?.id.toLowerCase() ?? '*';

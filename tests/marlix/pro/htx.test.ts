@@ -219,6 +219,30 @@ testStreams(htx, { apiKey: 'key', secret: 'secret' }, markets, {
       [{ id: '9', type: 'limit', takerOrMaker: 'maker', fee: { cost: 0.1, currency: 'USDT' } }],
     ],
   },
+  'a spot market buy counts in quote money': {
+    call: async (exchange) =>
+      (await exchange.watchOrders(pair)).map(({ status, cost, filled }) => [status, cost, filled]),
+    streams: {
+      [spotPrivate]: [
+        ...spotLoggedIn(spotPrivate),
+        spotSubscribes('orders#btcusdt'),
+        spotPush('orders#btcusdt', {
+          symbol: 'btcusdt',
+          orderId: 1,
+          type: 'buy-market',
+          eventType: 'trade',
+          orderStatus: 'filled',
+          orderValue: '110',
+          execAmt: '100',
+          remainAmt: '10',
+          tradeId: 7,
+          tradePrice: '50',
+          tradeVolume: '2',
+        }),
+      ],
+    },
+    returns: [['closed', 100, undefined]],
+  },
   'the login signs the host that it connects to; a spot balance keeps the amount that a frame leaves out': {
     settings: { options: { api: 'api-aws', watchBalance: '1' } },
     call: async (exchange) => [await exchange.watchBalance(), await exchange.watchBalance()],
@@ -227,7 +251,13 @@ testStreams(htx, { apiKey: 'key', secret: 'secret' }, markets, {
         ...spotLoggedIn('wss://api-aws.huobi.pro/ws/v2'),
         spotSubscribes('accounts.update#1'),
         spotPush('accounts.update#1', { currency: 'usdt', balance: '5', available: '5', changeTime: ts }),
-        spotPush('accounts.update#1', { currency: 'usdt', available: '3' }),
+        spotPush('accounts.update#1', {
+          currency: 'usdt',
+          accountType: 'loan',
+          available: '-4',
+          balance: '-4',
+        }),
+        spotPush('accounts.update#1', { currency: 'usdt', accountType: 'trade', available: '3' }),
       ],
     },
     returns: [{ USDT: { free: 5, total: 5 }, timestamp: ts }, { USDT: { free: 3, used: 2, total: 5 } }],
@@ -300,6 +330,17 @@ testStreams(htx, { apiKey: 'key', secret: 'secret' }, markets, {
       { USDT: { free: 11, used: 6, total: 17 } },
       expect.objectContaining({ total: { BTC: 10 } }),
     ],
+  },
+  'inverse positions have one topic': {
+    call: (exchange) => sizesOf(exchange.watchPositions(['BTC/USD:BTC-250328'])),
+    streams: {
+      [futuresPrivate]: [
+        ...contractLoggedIn(futuresPrivate),
+        subscribes(2, 'positions.*'),
+        notify('positions.btc', { data: [{ ...position('buy', 3), contract_code: 'BTC250328' }] }),
+      ],
+    },
+    returns: ['long 3'],
   },
   'a position that turns leaves no stale side, and an empty side does not close the open one': {
     call: async (exchange) => [

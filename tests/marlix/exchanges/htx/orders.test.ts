@@ -28,6 +28,13 @@ const markets = [
   { id: 'BTC250328', symbol: 'BTC/USD:BTC-250328', settleId: 'btc' },
 ];
 const ok = (data: unknown) => ({ status: 'ok', data });
+const inverseStop = (status: number) => ({
+  order_id: status,
+  contract_code: 'BTC-USD',
+  volume: 5,
+  trigger_price: 90,
+  status,
+});
 
 testAdapter(htx, settings, markets, {
   'a limit order': {
@@ -279,6 +286,26 @@ testAdapter(htx, settings, markets, {
       ]),
     },
     returns: [{ side: 'buy', type: 'market', cost: 10, amount: undefined, status: 'closed' }],
+  },
+  'an inverse stop that was submitted has filled nothing, and one that was cancelled is no closed order': {
+    call: async (exchange) => [
+      ...(await exchange.fetchClosedOrders('BTC/USD:BTC', undefined, undefined, { trigger: true })),
+      ...(await exchange.fetchCanceledOrders('BTC/USD:BTC', undefined, undefined, { trigger: true })),
+    ],
+    dialogue: {
+      'POST /swap-api/v1/swap_trigger_hisorders?*': inTurn(
+        reply({ expects: { body: /"status":"4"/ }, body: ok({ orders: [inverseStop(4)] }) }),
+        reply({
+          expects: { body: /"status":"5,6"/ },
+          body: ok({ orders: [inverseStop(5), inverseStop(6)] }),
+        }),
+      ),
+    },
+    returns: [
+      { id: '4', status: 'closed', filled: 0, remaining: 5 },
+      { id: '5', status: 'canceled' },
+      { id: '6', status: 'canceled' },
+    ],
   },
   'the fee of a contract order': {
     call: (exchange) => exchange.fetchOrder('8', 'BTC/USD:BTC'),
