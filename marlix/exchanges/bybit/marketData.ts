@@ -224,7 +224,7 @@ export class BybitMarketData extends BybitBalance {
     const type = this.safeStringLower(raw, 'orderType');
     const side = this.safeStringLower(raw, 'side') ?? this.sideOfBuyer(raw);
     const fee = this.safeString(raw, 'execFee');
-    const feeCoin = this.safeString(raw, 'feeCoin');
+    const feeCoin = this.safeString2(raw, 'feeCoin', 'feeCurrency');
     return this.safeTrade(
       {
         id: this.safeStringN(raw, ['execId', 'id', 'tradeId']),

@@ -413,19 +413,22 @@ export class BybitOrders extends BybitMarketData {
       qty: this.valueIsDefined(amount) ? this.getAmount(symbol, amount!) : undefined,
       price: this.getPrice(symbol, this.numberToString(price)),
     };
-    const setTrigger = (trigger: Str, priceField: string, kindField: string) => {
+    const setTrigger = (trigger: Str, priceField: string, kindField: string, terms: Dict) => {
       if (trigger === undefined) return;
       // A zero takes the trigger away.
       request[priceField] = Number(trigger) === 0 ? '0' : this.getPrice(symbol, trigger);
-      request[kindField] = this.safeString(query, kindField, 'LastPrice');
+      request[kindField] = query[kindField] ?? this.triggerSourceOf(market, terms) ?? 'LastPrice';
     };
     this.refuseSeveralTriggers('editOrder', query);
     const ownTrigger = ['stopLossPrice', 'takeProfitPrice', 'triggerPrice', 'stopPrice'];
-    setTrigger(this.safeStringN(query, ownTrigger), 'triggerPrice', 'triggerBy');
+    setTrigger(this.safeStringN(query, ownTrigger), 'triggerPrice', 'triggerBy', query);
     for (const { name, prefix } of exits) {
-      setTrigger(this.exitTrigger(name, query[name]), name, `${prefix}TriggerBy`);
+      const exit = query[name];
+      setTrigger(this.exitTrigger(name, exit), name, `${prefix}TriggerBy`, { ...query, ...exit });
+      request[`${prefix}LimitPrice`] = this.getPrice(symbol, this.safeString(exit, 'price'));
     }
-    return { ...request, ...this.refuseUnreadParameters('editOrder', this.omit(query, triggerParameters)) };
+    const unread = this.omit(query, triggerParameters, 'triggerPriceType');
+    return { ...request, ...this.refuseUnreadParameters('editOrder', unread) };
   }
 
   override async editOrder(

@@ -35,6 +35,7 @@ export function streamUrls(domain: string) {
 }
 
 const LOGIN_VALID_MS = 10_000;
+const MOST_SPOT_TOPICS = 10;
 
 /** First link: description, addresses, the login, the messages that subscribe, and the answers to them. */
 export class BybitStreamCore extends bybitRest {
@@ -90,7 +91,9 @@ export class BybitStreamCore extends bybitRest {
   }
 
   watchTopics(url: string, topics: Topic[], params: Dict) {
-    return this.subscribeTopics(url, topics, (added, id) => topicMessage('subscribe', added, id, params));
+    const perMessage = url.includes('spot') ? MOST_SPOT_TOPICS : undefined;
+    const build = (added: Topic[], id: string | number) => topicMessage('subscribe', added, id, params);
+    return this.subscribeTopics(url, topics, build, { perMessage });
   }
 
   unWatchTopics(feeds: Ending[], params: Dict, where?: (topic: HeldTopic) => boolean) {
@@ -126,8 +129,15 @@ export class BybitStreamCore extends bybitRest {
     this.answerRequest(client, requestIdOf(message), message);
   }
 
-  /** Tells whether the frame is a refusal. The answer to a login is known by its kind, any other by its id. */
+  /**
+   * Tells whether the frame is a refusal. The answer to a login is known by its kind, any other by its id; on the
+   * connection for options it names the topics that could not be subscribed.
+   */
   handleErrorMessage(client: StreamClient, message: Dict): boolean {
+    const failedTopics: string[] =
+      message.type === 'COMMAND_RESP' ? this.safeList(message.data, 'failTopics', []) : [];
+    for (const name of failedTopics) this.failRequest(client, name, message);
+    if (failedTopics.length > 0) return true;
     const error = this.errorOf(message);
     if (error === undefined) return false;
     const isLogin = message.op === 'auth' || message.request?.op === 'auth' || message.type === 'AUTH_RESP';

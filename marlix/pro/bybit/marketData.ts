@@ -6,10 +6,16 @@ import { BybitStreamCore } from './core.ts';
 
 /** Tickers, trades, candles and liquidations. */
 export class BybitStreamMarketData extends BybitStreamCore {
-  /** The topic of each feed is the channel and its market's id; all go to the address of the first. */
+  /**
+   * The topic of each feed is the channel and its market's id, but the trades of options have one for each base
+   * coin. All go to the address of the first.
+   */
   protected async watchPublic(methodName: string, feeds: MarketFeed[], channel: string, params: Dict) {
     const url = await this.getUrlByMarketType(feeds[0]!.symbol, false, methodName, params);
-    const topics = feeds.map((feed) => ({ ...feed, name: `${channel}.${feed.market.id}` }));
+    const topics = feeds.map((feed) => {
+      const { id, baseId, option } = feed.market;
+      return { ...feed, name: `${channel}.${option && channel === 'publicTrade' ? baseId : id}` };
+    });
     return this.watchTopics(url, topics, this.cleanParams(params));
   }
 
@@ -59,8 +65,9 @@ export class BybitStreamMarketData extends BybitStreamCore {
   }
 
   handleTrades(client: StreamClient, message: Dict) {
-    const market = this.marketOn(client, marketIdOf(message.topic));
-    const trades = this.safeRecords(message, 'data').map((raw) => this.parseWsTrade(raw, market));
+    const trades = this.safeRecords(message, 'data').map((raw) =>
+      this.parseWsTrade(raw, this.marketOn(client, this.safeString(raw, 's', marketIdOf(message.topic)))),
+    );
     this.keepRecords(client, 'trades', trades);
   }
 

@@ -24,6 +24,14 @@ const book = (depth: number, type: string, b: string[], a: string[] = []) =>
   push(`orderbook.${depth}.BTCUSDT`, { s: 'BTCUSDT', b: levels(b), a: levels(a) }, type);
 const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
 
+const [callId, putId] = ['BTC-27JUN25-60000-C', 'BTC-27JUN25-60000-P'];
+const coins = 'ABCDEFGHIJK'.split('');
+const moreMarkets = [
+  ...markets,
+  { id: putId, symbol: 'BTC/USDC:USDC-250627-60000-P' },
+  ...coins.map((coin) => ({ id: `${coin}USDT`, symbol: `${coin}/USDT` })),
+];
+
 const expires = String(now + 10_000);
 const signature = createHmac('sha256', credentials.secret).update(`GET/realtime${expires}`).digest('hex');
 const login = { sends: { op: 'auth', args: ['key', expires, signature] } };
@@ -39,7 +47,7 @@ const orders = (op: string, reqId: string, request: Dict) => ({
 });
 const purchase = (qty: string) => ({ side: 'Buy', orderType: 'Limit', qty, price: '100' });
 
-testStreams(bybit, { ...credentials, ...unified }, markets, {
+testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
   'the best prices leave a deeper book alone, which ends at the depth that it has': {
     call: async (exchange) => [
       await bidsOf(exchange.watchOrderBook(swap, 200)),
@@ -172,6 +180,55 @@ testStreams(bybit, { ...credentials, ...unified }, markets, {
       [[ts, 1, 4, 1, 2, 5]],
       [{ symbol: swap, side: 'buy', contracts: 1 }, { contracts: 2 }],
     ],
+  },
+  'the options of one coin share a topic of trades, and a failed topic concerns those who wait for it': {
+    call: async (exchange) => {
+      const [first, second] = ['C', 'P'].map((kind) => `BTC/USDC:USDC-250627-60000-${kind}`) as [
+        string,
+        string,
+      ];
+      return [
+        ...(await Promise.all([exchange.watchTrades(first), exchange.watchTrades(second)])),
+        await exchange.unWatchTrades(first),
+        ...(await Promise.all([exchange.watchTrades(second), failureOf(exchange.watchOrderBook(second))])),
+      ];
+    },
+    streams: {
+      [linear.replace('linear', 'option')]: [
+        subscribes(1, 'publicTrade.BTC'),
+        push(
+          'publicTrade.BTC',
+          [callId, putId].map((s) => ({ s, i: s })),
+        ),
+        subscribes(2, `orderbook.100.${putId}`),
+        {
+          gets: {
+            success: true,
+            type: 'COMMAND_RESP',
+            data: { failTopics: [`orderbook.100.${putId}`], successTopics: [] },
+          },
+        },
+        push('publicTrade.BTC', [{ s: putId, i: 't3' }]),
+      ],
+    },
+    returns: [
+      [{ id: callId }],
+      [{ id: putId }],
+      true,
+      [{ id: 't3' }],
+      expect.stringMatching(/^ExchangeError/),
+    ],
+  },
+  'a spot subscription names ten topics at most': {
+    call: (exchange) => exchange.watchTickers(coins.map((coin) => `${coin}/USDT`)),
+    streams: {
+      [spot]: [
+        subscribes(1, ...coins.slice(0, 10).map((coin) => `tickers.${coin}USDT`)),
+        subscribes(2, 'tickers.KUSDT'),
+        push('tickers.KUSDT', { symbol: 'KUSDT', lastPrice: '100' }),
+      ],
+    },
+    returns: { 'K/USDT': { last: 100 } },
   },
   'a refused login is tried again; then orders and trades come, but no payments of funding': {
     call: async (exchange) => [

@@ -226,6 +226,7 @@ testAdapter(bybit, credentials, markets, {
             lastLiquidityInd: 'AddedLiquidity',
           },
           { execId: '3', symbol: 'BTCUSDT', side: 'Sell', execFee: '0.01', feeCoin: 'MNT' },
+          { execId: '3', symbol: 'BTCUSDT', side: 'Buy', execFee: '0.2', feeCurrency: 'MNT' },
           { execId: '4', symbol: 'BTCUSD', createType: 'CreateByUser', side: 'Sell', execFee: '0.01' },
         ])
         .map(({ fee, takerOrMaker }) => [fee.currency, takerOrMaker]),
@@ -233,6 +234,7 @@ testAdapter(bybit, credentials, markets, {
     returns: [
       ['BTC', 'taker'],
       ['USDT', 'maker'],
+      ['MNT', undefined],
       ['MNT', undefined],
       ['BTC', undefined],
     ],

@@ -242,6 +242,25 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     body: { ...contract, orderLinkId: 'c1', qty: '2', stopLoss: '0', slTriggerBy: 'LastPrice' },
     returns: { id: 'o1', clientOrderId: 'c1' },
   },
+  'a changed exit keeps its limit price, and the kind of price that it watches': {
+    call: (exchange) =>
+      exchange.editOrder('o1', 'BTC/USDT:USDT', 'limit', 'buy', undefined, 100, {
+        stopLoss: { triggerPrice: 80, price: 79, triggerPriceType: 'mark' },
+        takeProfit: { triggerPrice: 120, price: 121 },
+      }),
+    dialogue: { 'POST /v5/order/amend': answer({ orderId: 'o1' }) },
+    body: {
+      ...contract,
+      orderId: 'o1',
+      price: '100',
+      stopLoss: '80',
+      slLimitPrice: '79',
+      slTriggerBy: 'MarkPrice',
+      takeProfit: '120',
+      tpLimitPrice: '121',
+      tpTriggerBy: 'LastPrice',
+    },
+  },
   'all open contracts of the usual settlement are cancelled at once': {
     call: (exchange) => exchange.cancelAllOrders(),
     dialogue: { 'POST /v5/order/cancel-all': listed({ symbol: 'BTCUSDT', orderId: 'o1', tpslMode: '' }) },
