@@ -321,10 +321,10 @@ export class deepcoin extends deepcoinRest {
     this.updateBook(client, 'orderbook', ...this.bookUpdateOf(message));
   }
 
-  /** A frame's time is its place in the sequence: a change that is not later than the book is passed over. */
+  /** A frame's time, if it has one, is its place in the sequence: a change not later than the book is passed over. */
   private bookUpdateOf(message: Dict): [symbol: string, update: BookUpdate] {
     const levels = this.publicRecords(message);
-    const timestamp = this.safeInteger(message, 'mt', 0);
+    const timestamp = this.safeInteger(message, 'mt');
     const update: BookUpdate = {
       bids: levels.filter(({ D }) => String(D) === '0'),
       asks: levels.filter(({ D }) => String(D) === '1'),
@@ -357,7 +357,7 @@ export class deepcoin extends deepcoinRest {
       price: this.safeString(raw, 'P'),
       average: this.safeString(raw, 't'),
       amount: this.safeString(raw, 'V'),
-      filled: this.safeString(raw, 'VT'),
+      filled: this.safeString2(raw, 'VT', 'v'),
       cost: this.safeString(raw, 'T'),
       takeProfitPrice: this.safeString(raw, 'TPT'),
       stopLossPrice: this.safeString(raw, 'SLT'),
@@ -375,7 +375,7 @@ export class deepcoin extends deepcoinRest {
     return this.safePosition({
       info: raw,
       symbol: this.marketOf(raw, market).symbol,
-      timestamp: this.safeInteger(raw, 'U'),
+      timestamp: this.safeTimestamp(raw, 'U'),
       contracts: this.safeNumber(raw, 'Po'),
       side: this.translate(positionSides, this.safeString(raw, 'p')),
       leverage: this.safeNumberOmitZero(raw, 'l'),

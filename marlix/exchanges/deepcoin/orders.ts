@@ -37,7 +37,10 @@ export class DeepcoinOrders extends DeepcoinOrderRequests {
     return this.createMarketOrderWithCost(symbol, 'sell', cost, params);
   }
 
-  /** Swaps only. Changes either price and amount, or the order's exits: `stopLossPrice`, `takeProfitPrice`. */
+  /**
+   * Swaps only. Changes either price and amount, or the order's exits: `stopLossPrice` and `takeProfitPrice`, of which
+   * 0 means none.
+   */
   override async editOrder(
     id: string,
     symbol: Str,
@@ -50,20 +53,29 @@ export class DeepcoinOrders extends DeepcoinOrderRequests {
     if (!id) throw new ArgumentsRequired(`${this.id} editOrder() requires an id argument`);
     await this.loadMarkets();
     const market = this.swapMarketOf('editOrder', symbol);
-    const priceOf = (value: Num) =>
+    const priceOf = (value: Num | Str) =>
       market ? this.priceToPrecision(market.symbol, value) : this.numberToString(value);
-    const { stopLossPrice, takeProfitPrice, ...rest } = params;
+    const stopLoss = this.safeText(params, 'stopLossPrice');
+    const takeProfit = this.safeText(params, 'takeProfitPrice');
+    const rest = this.omit(params, 'stopLossPrice', 'takeProfitPrice');
     const query = this.refuseUnreadParameters('editOrder', rest);
-    const changesExits = this.valueIsDefined(stopLossPrice ?? takeProfitPrice);
+    const changesExits = (stopLoss ?? takeProfit) !== undefined;
+    // The exchange removes an exit that it is not told.
+    if (changesExits && (stopLoss === undefined || takeProfit === undefined)) {
+      throw new ArgumentsRequired(
+        `${this.id} editOrder() requires both stopLossPrice and takeProfitPrice, give 0 for none`,
+      );
+    }
     if (changesExits && this.valueIsDefined(price ?? amount)) {
       throw new BadRequest(
         `${this.id} editOrder() with stopLossPrice or takeProfitPrice cannot have price or amount. Either use stopLossPrice/takeProfitPrice or price/amount to edit order.`,
       );
     }
+    const exitOf = (trigger: Str) => (this.omitZero(trigger) ? priceOf(trigger) : trigger);
     const request = {
       OrderSysID: id,
-      slTriggerPx: priceOf(stopLossPrice),
-      tpTriggerPx: priceOf(takeProfitPrice),
+      slTriggerPx: exitOf(stopLoss),
+      tpTriggerPx: exitOf(takeProfit),
       price: priceOf(price),
       volume: market ? this.amountToPrecision(market.symbol, amount) : this.numberToString(amount),
       ...query,

@@ -1,5 +1,11 @@
 import { createHmac } from 'node:crypto';
-import { BadResponse, InsufficientFunds, InvalidAddress, NotSupported } from '../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadResponse,
+  InsufficientFunds,
+  InvalidAddress,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
 import { deepcoin } from '../../../marlix/exchanges/deepcoin/index.ts';
 import { inTurn, reply, testAdapter } from '../harness.ts';
 
@@ -107,6 +113,17 @@ testAdapter(deepcoin, credentials, markets, {
       exchange.createOrder(swap, 'limit', 'buy', 2, 100, { stopLoss: { triggerPrice: 90, price: 89 } }),
     dialogue: {},
     throws: new NotSupported(),
+  },
+  'an edit names both exits, for the exchange removes one that it is not told': {
+    call: async (exchange) => {
+      const edit = (exits: object) =>
+        exchange.editOrder('o1', swap, 'limit', 'buy', undefined, undefined, exits);
+      await edit({ stopLossPrice: 0, takeProfitPrice: 120.004 });
+      await edit({ takeProfitPrice: 120 });
+    },
+    dialogue: { 'POST /deepcoin/trade/replace-order-sltp': ok({}) },
+    body: { OrderSysID: 'o1', slTriggerPx: '0', tpTriggerPx: '120' },
+    throws: new ArgumentsRequired(),
   },
   'any failed entry fails the answer, not only the last': {
     call: (exchange) => exchange.cancelOrders(['o1', 'o2']),

@@ -21,7 +21,7 @@ const answer = (A: string, L: number, m = 'Success') => ({
 const push = (a: string, records: Dict[], more: Dict = {}) => ({
   gets: { a, ...more, r: records.map((d) => ({ d })) },
 });
-const book = (t: string, mt: number, ...bids: string[]) =>
+const book = (t: string, mt: number | undefined, ...bids: string[]) =>
   push(
     'PMO',
     bids.map((level) => ({ I: 'BTCUSDT', D: '0', P: level.split(' ')[0], V: level.split(' ')[1] })),
@@ -39,7 +39,7 @@ testStreams(deepcoin, { apiKey: 'key', secret: 'secret', password: 'password' },
   'early changes wait for the full book, stale ones are passed over, and a later full book replaces it': {
     call: async (exchange) => {
       const bids = async () => (await exchange.watchOrderBook(swap)).bids.join(' ');
-      return [await bids(), await bids(), await bids()];
+      return [await bids(), await bids(), await bids(), await bids()];
     },
     streams: {
       [swaps]: [
@@ -50,9 +50,10 @@ testStreams(deepcoin, { apiKey: 'key', secret: 'secret', password: 'password' },
         book('i', 11, '51 1'),
         book('i', 12, '100 0'),
         book('f', 13, '90 1'),
+        book('i', undefined, '91 2'),
       ],
     },
-    returns: ['100,1 98,3', '98,3', '90,1'],
+    returns: ['100,1 98,3', '98,3', '90,1', '91,2 90,1'],
   },
   'an unsubscription repeats the number of its subscription, and may be refused': {
     call: async (exchange) => [
@@ -118,17 +119,23 @@ testStreams(deepcoin, { apiKey: 'key', secret: 'secret', password: 'password' },
           F: 0.1,
           f: 'USDT',
         }),
-        own('PushOrder', { OS: '1', Or: '4', D: '0', V: 3, VT: 2 }, { OS: '2', Or: '6' }),
-        own('PushPosition', { p: '0', Po: 2, i: '1', l: 0 }, { p: '1', Po: 1, i: '0', l: 5 }),
+        own('PushOrder', { OS: '1', Or: '4', D: '0', V: 3, VT: 2 }, { OS: '2', Or: '6', V: 3, v: 1 }),
+        own('PushPosition', { p: '0', Po: 2, i: '1', l: 0, U: 1700000000 }, { p: '1', Po: 1, i: '0', l: 5 }),
       ],
     },
     returns: [
       [
         { id: '1', status: 'open', side: 'buy', remaining: 1 },
-        { id: '2', status: 'canceled' },
+        { id: '2', status: 'canceled', filled: 1 },
       ],
       [
-        { side: 'long', contracts: 2, marginMode: 'cross', leverage: undefined },
+        {
+          side: 'long',
+          contracts: 2,
+          marginMode: 'cross',
+          leverage: undefined,
+          timestamp: 1700000000000,
+        },
         { side: 'short', contracts: 1, marginMode: 'isolated', leverage: 5 },
       ],
       [
