@@ -198,7 +198,7 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     const exit = this.utaExitFields('createOrder', terms, rest);
     const [fields, others] = exit ? [exit, rest] : this.utaPlainFields(terms, rest);
     const query = this.refuseUnreadParameters('createOrder', others);
-    const closesSide = reduceOnly && (hedged || exit !== undefined);
+    const closesSide = exit ? reduceOnly || hedged : reduceOnly && hedged;
     return {
       category: route.category,
       symbol: market.id,

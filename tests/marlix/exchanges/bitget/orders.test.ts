@@ -193,6 +193,22 @@ testAdapter(bitget, credentials, markets, {
       tpOrderType: 'market',
     },
   },
+  'a hedged exit of the unified account names the position that it closes': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'market', 'sell', 1, undefined, { hedged: true, stopLossPrice: 90 }),
+    settings: unified,
+    dialogue: { 'POST /api/v3/trade/place-strategy-order': placed },
+    body: {
+      category: 'USDT-FUTURES',
+      symbol: 'BTCUSDT',
+      qty: '1',
+      side: 'sell',
+      posSide: 'long',
+      stopLoss: '90',
+      slTriggerBy: 'mark',
+      slOrderType: 'market',
+    },
+  },
   'the margin mode of a batch holds for each order, and refused entries stay': {
     call: (exchange) => exchange.createOrders([limitBuy, limitBuy], { marginMode: 'cross' }),
     dialogue: {
