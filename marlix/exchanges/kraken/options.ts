@@ -183,12 +183,17 @@ export const withdrawMethods = {
   Celestia: 'TIA',
 };
 
-export const commonCurrencies = {
+/** Coins that go by other names elsewhere; some of the exchange's names mean another coin there. */
+export const renamedCoins = {
   LUNA: 'LUNC',
   LUNA2: 'LUNA',
   REPV2: 'REP',
   REP: 'REPV1',
   UST: 'USTC',
+};
+
+export const commonCurrencies = {
+  ...renamedCoins,
   FEE: 'KFEE',
   XBT: 'BTC',
   XDG: 'DOGE',

@@ -8,6 +8,7 @@ export class KrakenStreamAccount extends KrakenStreamBooks {
   /** Only a message needs the token, so a call that finds its channel running waits for no new one. */
   watchPrivate(feeds: Feed[], channel: string, additions: Dict) {
     this.checkRequiredCredentials();
+    this.refuseRenamedCoins(feeds.map(({ market }) => market));
     const topics = feeds.map((feed) => ({ ...feed, name: channel }));
     return this.subscribeTopics(this.urls.api.ws.privateV2, topics, async (_added, id) => {
       const token = await this.authenticate();

@@ -1,9 +1,12 @@
 import { supports } from '../../base/capabilities.ts';
-import { ExchangeError } from '../../base/errors.ts';
+import { ExchangeError, NotSupported } from '../../base/errors.ts';
 import type { Currencies, Dict, Market, Markets, Str } from '../../base/records.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { kraken as krakenRest } from '../../exchanges/kraken/index.ts';
+import { renamedCoins } from '../../exchanges/kraken/options.ts';
 import { ALREADY_SUBSCRIBED, INVALID_SESSION, streamErrorCodes, streamErrorTexts } from './errors.ts';
+
+const renamedCodes = Object.values(renamedCoins);
 
 /** First link: description, the token of private messages, answers and refusals. */
 export class KrakenStreamCore extends krakenRest {
@@ -41,6 +44,17 @@ export class KrakenStreamCore extends krakenRest {
     const named = Object.values(known).filter(({ info }) => info?.wsname);
     this.options.marketsByWsName = Object.fromEntries(named.map((market) => [market.info.wsname, market]));
     return known;
+  }
+
+  /** Messages name markets by unified symbols, by which the exchange may know the market of another coin. */
+  protected refuseRenamedCoins(markets: (Market | undefined)[]): void {
+    const renamed = markets.find(
+      (market) => market && renamedCodes.some((code) => code === market.base || code === market.quote),
+    );
+    if (renamed === undefined) return;
+    throw new NotSupported(
+      `${this.id} does not support ${renamed.symbol} over the socket: the exchange has other names for its coins`,
+    );
   }
 
   /** The token that every private message carries. A running subscription outlasts it. */

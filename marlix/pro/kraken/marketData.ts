@@ -10,6 +10,7 @@ const candlesName = (symbol: string, interval: unknown) => `ohlc ${symbol} ${Str
 export class KrakenStreamMarketData extends KrakenStreamCore {
   /** Subscribes a channel for the symbols of the feeds. */
   watchMultiHelper(feeds: MarketFeed[], channel: string, params: Dict) {
+    this.refuseRenamedCoins(feeds.map(({ market }) => market));
     const topics = feeds.map((feed) => ({ ...feed, name: `${channel} ${feed.symbol}` }));
     return this.subscribeTopics(this.urls.api.ws.publicV2, topics, (added, id) => ({
       method: 'subscribe',
@@ -71,6 +72,7 @@ export class KrakenStreamMarketData extends KrakenStreamCore {
   override async watchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     const interval = this.safeValue(this.timeframes, timeframe, timeframe);
     return this.watchCandles('ohlcv', symbol, timeframe, since, limit, (feeds) => {
+      this.refuseRenamedCoins(feeds.map(({ market }) => market));
       const topics = feeds.map((feed) => ({
         ...feed,
         name: candlesName(feed.symbol, interval),

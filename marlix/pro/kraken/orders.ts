@@ -30,6 +30,7 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    this.refuseRenamedCoins([market]);
     const [terms, others] = this.orderRequestWs('createOrderWs', symbol, type, amount, price, params);
     const trigger = this.triggerOf('createOrderWs', symbol, type, params);
     if (trigger && !['limit', 'market', trigger.type].includes(type)) {

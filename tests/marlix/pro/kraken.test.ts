@@ -10,7 +10,10 @@ const closed = 'wss://ws-auth.kraken.com/v2';
 const symbol = 'BTC/USD';
 const timestamp = '2025-01-01T00:00:00.000000Z';
 const time = Date.parse(timestamp);
-const withDecimals = markets.map((market) => ({ ...market, info: { pair_decimals: 1, lot_decimals: 8 } }));
+const withDecimals = [...markets, { id: 'LUNA2USD', symbol: 'LUNA/USD' }].map((market) => ({
+  ...market,
+  info: { pair_decimals: 1, lot_decimals: 8 },
+}));
 const checked = { options: { watchOrderBook: { checksum: true } } };
 
 const sends = (req_id: number, method: string, params: Dict) => ({ sends: { method, params, req_id } });
@@ -279,6 +282,19 @@ testStreams(kraken, credentials, withDecimals, {
       { id: 'O1' },
       'OrderNotFound: EOrder:Unknown order',
     ],
+  },
+  'the exchange would take a renamed coin for another one': {
+    call: (exchange) =>
+      Promise.all(
+        [
+          exchange.createOrderWs('LUNA/USD', 'market', 'sell', 10),
+          exchange.watchTicker('LUNA/USD'),
+          exchange.watchOHLCV('LUNA/USD'),
+          exchange.watchOrders('LUNA/USD'),
+        ].map(failureOf),
+      ),
+    streams: {},
+    returns: Array.from({ length: 4 }, () => expect.stringMatching(/^NotSupported: .* LUNA\/USD over/)),
   },
   'what the socket would lose is refused': {
     call: (exchange) =>
