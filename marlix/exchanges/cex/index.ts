@@ -34,6 +34,7 @@ import {
   networks,
   orderStatuses,
   transactionStatuses,
+  waitingTypes,
 } from './tables.ts';
 
 /** How far closed orders are looked for without `since`. */
@@ -311,7 +312,7 @@ export class cex extends CexApi {
   }
 
   parseTradingFee(raw: Dict, market?: Market): TradingFee {
-    const rate = this.safeNumber(raw, 'percent');
+    const rate = this.safeFraction(raw, 'percent');
     return { info: raw, symbol: this.safeSymbol(undefined, market), maker: rate, taker: rate };
   }
 
@@ -355,12 +356,12 @@ export class cex extends CexApi {
     return {
       currency1: market.baseId,
       currency2: market.quoteId,
-      orderType: this.capitalize(type.toLowerCase()),
+      orderType: (trigger && this.safeString(waitingTypes, type)) || this.capitalize(type.toLowerCase()),
       side: side.toUpperCase(),
       timestamp: this.milliseconds(),
       amountCcy1: this.amountToPrecision(symbol, amount),
       ...(isLimit && { price: this.priceToPrecision(symbol, price), timeInForce }),
-      ...(trigger && { type: 'Stop Limit', stopPrice: trigger }),
+      stopPrice: trigger,
       ...this.refuseUnreadParameters('createOrder', rest),
       clientOrderId: clientOrderId || this.uuid(),
     };
@@ -563,8 +564,8 @@ export class cex extends CexApi {
       info: raw,
       currency: code,
       network: this.networkIdToCode(this.safeString(raw, 'blockchain'), code),
-      address: this.checkAddress(this.safeString(raw, 'address')),
-      tag: undefined,
+      address: this.checkAddress(this.safeString2(raw, 'address', 'destination')),
+      tag: this.safeText(raw, 'memo'),
     };
   }
 

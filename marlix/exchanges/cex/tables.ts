@@ -69,7 +69,7 @@ export const features = spotOnlyFeatures({
 
 export const networks = {
   BTC: 'bitcoin',
-  ERC20: 'ERC20',
+  ERC20: 'ethereum',
   BSC20: 'binancesmartchain',
   DOGE: 'dogecoin',
   ALGO: 'algorand',
@@ -109,6 +109,9 @@ export const networks = {
   NEO3: 'neo3',
   XDC: 'xdc',
 };
+
+/** The types of orders that wait for a trigger. */
+export const waitingTypes = { limit: 'StopLimit', market: 'Stop' };
 
 export const orderStatuses = {
   PENDING_NEW: 'open',

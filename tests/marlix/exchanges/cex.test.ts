@@ -84,13 +84,12 @@ testAdapter(cex, credentials, markets, {
       accountId: 'sub1',
       currency1: 'BTC',
       currency2: 'USDT',
-      orderType: 'Limit',
+      orderType: 'StopLimit',
       side: 'SELL',
       timestamp: now,
       amountCcy1: '1',
       price: '94',
       timeInForce: 'GTC',
-      type: 'Stop Limit',
       stopPrice: '95.0049',
     },
     returns: { id: '12345678901234567', status: 'open', symbol },
@@ -144,6 +143,20 @@ testAdapter(cex, credentials, markets, {
     },
     body: { currency: 'USDT', amount: '5', accountId: 'sub2', clientTxId: 'g1' },
     returns: [{ id: 'g0', status: 'ok', fromAccount: '', toAccount: 'sub1' }, { id: '9' }, { id: 'g1' }],
+  },
+  'an address may come as destination and memo, and fees come in percent': {
+    call: async (exchange) => [
+      await exchange.fetchDepositAddress('USDT', { accountId: 'sub1', network: 'ERC20' }),
+      await exchange.fetchTradingFees(),
+    ],
+    dialogue: {
+      [post('get_deposit_address')]: reply({
+        expects: { body: { accountId: 'sub1', currency: 'USDT', blockchain: 'ethereum' } },
+        body: ok({ destination: '0xabc', memo: '7', blockchain: 'ethereum' }),
+      }),
+      [post('get_my_current_fee')]: ok({ tradingFee: { 'BTC-USDT': { percent: '0.25' } } }),
+    },
+    returns: [{ address: '0xabc', tag: '7', network: 'ERC20' }, { [symbol]: { taker: 0.0025 } }],
   },
   'an address of another network is not returned': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { accountId: 'sub1', network: 'TRC20' }),
