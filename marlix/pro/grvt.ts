@@ -248,8 +248,18 @@ export class grvt extends grvtRest {
     return this.parseTrade(raw, market);
   }
 
-  handleOHLCV(client: StreamClient, { stream, selector, feed }: Dict) {
-    const topic = client.subscriptions[`${stream} ${selector}`];
+  /** A frame may name its instrument alone, and is then of the only such subscription. */
+  private wholeSelector(client: StreamClient, { stream, selector = '' }: Dict): string {
+    if (selector.includes('@')) return selector;
+    const topics: HeldTopic[] = client.topics.all.filter(({ name }) =>
+      name.startsWith(`${stream} ${selector}@`),
+    );
+    return topics.length === 1 ? topics[0]!.selector : selector;
+  }
+
+  handleOHLCV(client: StreamClient, message: Dict) {
+    const { stream, feed } = message;
+    const topic = client.subscriptions[`${stream} ${this.wholeSelector(client, message)}`];
     if (topic) this.keepCandles(client, 'ohlcv', topic.symbol, topic.timeframe, [this.parseWsOHLCV(feed)]);
   }
 
@@ -259,8 +269,8 @@ export class grvt extends grvtRest {
 
   /** A stream of changes begins with the whole book, which has the number 0. */
   handleOrderBook(client: StreamClient, message: Dict) {
-    const { stream, selector = '', feed } = message;
-    const [marketId, terms] = selector.split('@');
+    const { stream, feed } = message;
+    const [marketId = '', terms = ''] = this.wholeSelector(client, message).split('@');
     const nonce = this.safeInteger(message, 'sequence_number', 0);
     const step = stream === WHOLE_BOOKS || nonce <= 0 ? 'replaceBook' : 'updateBook';
     this[step](client, bookStream(stream, terms), this.safeSymbol(marketId), {

@@ -1,3 +1,4 @@
+import { Precise } from '../../base/precise.ts';
 import type {
   Currency,
   Dict,
@@ -84,6 +85,12 @@ export class GrvtMarketData extends GrvtSession {
   }
 
   override parseTicker(raw: Dict, market?: Market): Ticker {
+    const [baseVolume, quoteVolume] = ['b', 'q'].map((unit) =>
+      Precise.stringAdd(
+        this.safeString(raw, `buy_volume_24h_${unit}`),
+        this.safeString(raw, `sell_volume_24h_${unit}`, '0'),
+      ),
+    );
     return this.safeTicker({
       symbol: this.safeSymbol(this.safeString(raw, 'instrument'), market),
       open: this.safeString(raw, 'open_price'),
@@ -94,8 +101,8 @@ export class GrvtMarketData extends GrvtSession {
       bidVolume: this.safeString(raw, 'best_bid_size'),
       ask: this.safeString(raw, 'best_ask_price'),
       askVolume: this.safeString(raw, 'best_ask_size'),
-      baseVolume: this.safeString(raw, 'buy_volume_24h_b'),
-      quoteVolume: this.safeString(raw, 'buy_volume_24h_q'),
+      baseVolume,
+      quoteVolume,
       markPrice: this.safeString(raw, 'mark_price'),
       indexPrice: this.safeString(raw, 'index_price'),
       info: raw,
@@ -204,11 +211,12 @@ export class GrvtMarketData extends GrvtSession {
     return this.parseFundingRateHistories(response.result, market);
   }
 
+  /** Here alone a rate is told in percent. */
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
     return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'instrument'), market),
-      fundingRate: this.safeNumber(raw, 'funding_rate'),
+      fundingRate: this.parseNumber(Precise.stringDiv(this.safeString(raw, 'funding_rate'), '100')),
       timestamp: this.timeOf(raw, 'funding_time'),
     });
   }

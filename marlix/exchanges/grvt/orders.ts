@@ -1,4 +1,4 @@
-import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, NotSupported, OperationRejected, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { invertFlatStringDictionary } from '../../base/support/index.ts';
 import { GrvtMarketData } from './marketData.ts';
@@ -12,11 +12,18 @@ const orderStatuses = {
 };
 
 const timesInForce = { GOOD_TILL_TIME: 'GTC', IMMEDIATE_OR_CANCEL: 'IOC', FILL_OR_KILL: 'FOK' };
+const immediate = ['IMMEDIATE_OR_CANCEL', 'FILL_OR_KILL'];
 const ownTimesInForce = { ...invertFlatStringDictionary(timesInForce), PO: 'GOOD_TILL_TIME' };
+
+/** An order ends with its signature, for which the exchange allows 30 days. */
+const ORDER_SECONDS = 29 * 86_400;
 
 /** Places, cancels and asks for orders, and their fills. */
 export class GrvtOrders extends GrvtMarketData {
-  /** A trigger also reads `triggerPriceType` ("last", "mark", "index", "median") and `closePosition`. */
+  /**
+   * A trigger also reads `triggerPriceType` ("last", "mark", "index", "median") and `closePosition`. An order that rests
+   * or waits ends after 29 days, or after as many seconds as the option `expirationSeconds` says.
+   */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -49,9 +56,11 @@ export class GrvtOrders extends GrvtMarketData {
       this.refuseUnreadParameters('createOrder', rest),
     );
     const builder = this.builderAddress(params);
+    const time_in_force = this.timeInForceOf(params);
+    const waits = trigger !== undefined || (type !== 'market' && !immediate.includes(time_in_force));
     const order = {
       sub_account_id,
-      time_in_force: this.timeInForceOf(params),
+      time_in_force,
       legs: [
         {
           instrument: market.id,
@@ -60,7 +69,7 @@ export class GrvtOrders extends GrvtMarketData {
           is_buying_asset: isBuy,
         },
       ],
-      signature: this.defaultSignature(),
+      signature: this.defaultSignature(waits ? ORDER_SECONDS : undefined),
       metadata: {
         client_order_id: this.safeText(params, 'clientOrderId') ?? `${this.nonce()}000${this.requestId()}`,
         trigger,
@@ -130,8 +139,13 @@ export class GrvtOrders extends GrvtMarketData {
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarketsAndSignIn();
-    const response = await this.privateTradingPostFullV1Order(this.namingOrder(id, params));
-    return this.parseFoundOrder(response.result);
+    try {
+      const response = await this.privateTradingPostFullV1Order(this.namingOrder(id, params));
+      return this.parseFoundOrder(response.result);
+    } catch (cause) {
+      const isUnknown = cause instanceof OperationRejected && /"code":\s*"?1004\b/.test(cause.message);
+      throw isUnknown ? new OrderNotFound(cause.message, { cause }) : cause;
+    }
   }
 
   private namingOrder(id: string, params: Dict): Dict {

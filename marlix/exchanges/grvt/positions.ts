@@ -1,4 +1,4 @@
-import { BadRequest } from '../../base/errors.ts';
+import { BadRequest, OperationRejected } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -59,6 +59,9 @@ export class GrvtPositions extends GrvtFunds {
     const market = this.market(symbol);
     const request = { instrument: market.id, leverage: this.numberToString(leverage), ...params };
     const response = await this.privateTradingPostFullV1SetInitialLeverage(this.withSubAccount(request));
+    if (this.safeString(response, 'success') === 'false') {
+      throw new OperationRejected(`${this.id} setLeverage() failed: ${this.json(response)}`);
+    }
     return this.parseLeverage(response, market);
   }
 
@@ -108,6 +111,7 @@ export class GrvtPositions extends GrvtFunds {
     return this.parseIncomes(response.result, market, since, limit);
   }
 
+  /** The exchange tells what was paid as a positive amount. */
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
     return this.withDatetimes({
       info: raw,
@@ -115,7 +119,7 @@ export class GrvtPositions extends GrvtFunds {
       symbol: this.safeSymbol(this.safeString(raw, 'instrument'), market),
       code: this.safeCurrencyCode(this.safeString(raw, 'currency')),
       timestamp: this.timeOf(raw, 'event_time'),
-      amount: this.safeNumber(raw, 'amount'),
+      amount: this.parseNumber(Precise.stringNeg(this.safeString(raw, 'amount'))),
     });
   }
 }

@@ -79,8 +79,8 @@ export class GrvtSigning extends GrvtCore {
   }
 
   /** The member `signature` of a request, for `createSignedRequest` to fill. */
-  defaultSignature(): Dict {
-    const lifetimeMs = this.safeInteger(this.options, 'expirationSeconds', 30) * 1000;
+  defaultSignature(lifetimeSeconds = 30): Dict {
+    const lifetimeMs = this.safeInteger(this.options, 'expirationSeconds', lifetimeSeconds) * 1000;
     return {
       signer: '',
       r: '',

@@ -4,6 +4,8 @@ import {
   AuthenticationError,
   BadResponse,
   InsufficientFunds,
+  OperationRejected,
+  OrderNotFound,
   PermissionDenied,
 } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
@@ -15,10 +17,10 @@ const privateKey = `0x${'0123456789abcdef'.repeat(4)}`;
 const signer = '0xfcad0b19bb29d4674531d6f115237e16afce377c';
 const main = `0x${'77'.repeat(19)}01`;
 const other = `0x${'ab12'.repeat(10)}`;
-const signature = (parts: Dict, chain_id = '325') => ({
+const signature = (parts: Dict, chain_id = '325', seconds = 30) => ({
   signer,
   ...parts,
-  expiration: `${now + 30_000}000000`,
+  expiration: `${now + seconds * 1000}000000`,
   nonce: Math.floor(now / 1000),
   chain_id,
 });
@@ -136,11 +138,15 @@ testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
         sub_account_id: '7',
         time_in_force: 'GOOD_TILL_TIME',
         legs: [{ ...leg, limit_price: '65000.5', is_buying_asset: true }],
-        signature: signature({
-          r: '0x7f02d029f24068eb67d26f08f6794b50f20ac5ab1240caede1737d59fba753c7',
-          s: '0x71e3c251518e884cdfec057a99ea620f22db20965755f7bbda671f23eda61eb6',
-          v: 27,
-        }),
+        signature: signature(
+          {
+            r: '0xa8676313b75a11be2e833bd9b403ea6256645f3fc4669fb16cb75ba4a2252255',
+            s: '0x22379d5a9be8feacf25e17cfea5118b6cfbfca261a9dff4a8a5d03dc04cbc72f',
+            v: 28,
+          },
+          '325',
+          29 * 86_400,
+        ),
         metadata: { client_order_id: '17357870450001' },
         is_market: false,
         post_only: true,
@@ -170,11 +176,12 @@ testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
           legs: [{ ...leg, limit_price: null, is_buying_asset: false }],
           signature: signature(
             {
-              r: '0x9de2550c8516bbd806728a6b91758cd0051dbdf460c8b89a1bd1c23bdca5212d',
-              s: '0x5aeb0259561bf4f435f62e7221b95323a13a341c5c6f4cc67abd868bc0011e14',
-              v: 27,
+              r: '0x9b660c2239bc2fce6dbaa49b2d6bc367fa14af877a540bdfba2a8c871e1b25e1',
+              s: '0x15ad6381c41ee5a3ea108d2dae90da75b9b884ed93e0c89384edfc3ae9537a1b',
+              v: 28,
             },
             '326',
+            29 * 86_400,
           ),
           metadata: {
             client_order_id: '5',
@@ -189,6 +196,25 @@ testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
         },
       },
     },
+  'an order that rests or waits is signed for days, any other for seconds, unless the option says how long': {
+    call: (exchange) => {
+      const secondsOf = (type: string, params: Dict) => {
+        const { order } = exchange.createOrderRequest(symbol, type, 'sell', 1, 100, params);
+        return (Number(order.signature.expiration.slice(0, -6)) - now) / 1000;
+      };
+      const terms = [
+        ['limit', {}],
+        ['market', { stopLossPrice: 90 }],
+        ['limit', { timeInForce: 'IOC' }],
+        ['market', {}],
+      ] as const;
+      const usual = terms.map(([type, params]) => secondsOf(type, params));
+      exchange.options.expirationSeconds = 60;
+      return [...usual, secondsOf('limit', {})];
+    },
+    dialogue: {},
+    returns: [2_505_600, 2_505_600, 30, 30, 60],
+  },
   'the kind of a trigger follows from its direction and the side': {
     call: (exchange) =>
       ['buy', 'sell'].flatMap((side) =>
@@ -264,6 +290,29 @@ testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
     },
     headers: { cookie: 'gravity=session' },
     returns: [{ id: '0x1', side: 'sell', status: 'open', remaining: 0.3 }],
+  },
+  'an order that the exchange does not know is not found': {
+    call: (exchange) => exchange.fetchOrder('0x1'),
+    dialogue: { 'POST /full/v1/order': reply({ status: 404, body: { code: 1004 } }) },
+    throws: new OrderNotFound('grvt {"code":1004}'),
+  },
+  'a leverage that was not set raises': {
+    call: (exchange) => exchange.setLeverage(5, symbol),
+    dialogue: { 'POST /full/v1/set_initial_leverage': { success: false } },
+    throws: new OperationRejected('grvt setLeverage() failed: {"success":false}'),
+  },
+  'funding that was paid is negative, its rate is told in percent, and a volume has both sides': {
+    call: async (exchange) => [
+      await exchange.fetchFundingHistory(),
+      await exchange.fetchFundingRateHistory(symbol),
+      await exchange.fetchTicker(symbol),
+    ],
+    dialogue: {
+      'POST /full/v1/funding_payment_history': { result: [{ amount: '2.5' }] },
+      'POST /full/v1/funding': { result: [{ funding_rate: '0.01' }] },
+      'POST /full/v1/ticker': { result: { buy_volume_24h_b: '2', sell_volume_24h_b: '3' } },
+    },
+    returns: [[{ amount: -2.5 }], [{ fundingRate: 0.0001 }], { baseVolume: 5 }],
   },
   'a cancel that is not acknowledged is not done': {
     call: (exchange) => exchange.cancelOrder('0x1'),

@@ -57,6 +57,21 @@ testStreams(grvt, credentials, [{ id: instrument, symbol }], {
     },
     returns: ['100,1 99,2', '100,1', '99,2 98,3', '90,1'],
   },
+  'a frame that names the instrument alone is of its only subscription': {
+    call: async (exchange) => [
+      (await exchange.watchOrderBook(symbol)).bids.join(' '),
+      await exchange.watchOHLCV(symbol, '1h'),
+    ],
+    streams: {
+      [marketData]: [
+        subscribes('v1.book.d', at500),
+        push('v1.book.d', instrument, bids('100 1'), 0),
+        subscribes('v1.candle', `${instrument}@CI_1_H-TRADE`),
+        push('v1.candle', instrument, { open_time: '1000000', close: 2 }),
+      ],
+    },
+    returns: ['100,1', [[1, undefined, undefined, undefined, 2, undefined]]],
+  },
   'a ticker is subscribed beside a book of the same selector, and again after a refusal': {
     call: async (exchange) => {
       await exchange.watchOrderBook(symbol);
