@@ -195,12 +195,23 @@ export class ascendex extends ascendexRest {
     if (topic) this.keepCandles(client, 'ohlcv', topic.symbol, topic.timeframe, [this.parseOHLCV(message)]);
   }
 
-  /** The numbers of the updates rise, but need not follow each other. */
+  /** Only the numbers of a spot book rise one by one. */
   handleOrderBook(client: StreamClient, { symbol, data }: Dict) {
     const last = this.safeInteger(data, 'seqnum');
     if (last === undefined) return;
-    const update = { bids: data.bids, asks: data.asks, timestamp: this.safeInteger(data, 'ts'), last };
-    this.updateBook(client, 'orderbook', this.safeSymbol(symbol), update);
+    const market = this.safeMarket(symbol);
+    this.updateBook(client, 'orderbook', market.symbol, {
+      bids: data.bids,
+      asks: data.asks,
+      timestamp: this.safeInteger(data, 'ts'),
+      first: market.spot ? last : undefined,
+      last,
+    });
+  }
+
+  /** After a gap the book starts again from a new snapshot, and its watchers go on waiting. */
+  override brokenBookError() {
+    return undefined;
   }
 
   handleOrderBookSnapshot(client: StreamClient, { symbol, data }: Dict) {

@@ -145,13 +145,13 @@ export class AscendexFunds extends AscendexOrders {
     return this.safeString2(raw, 'chainName', 'blockchain');
   }
 
-  /** `tagId` names the field that holds the tag. */
+  /** `tagId` may name the field that holds the tag. */
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
     return {
       currency: currency?.code as string,
       network: this.networkIdToCode(this.chainOf(raw), currency?.code),
       address: this.checkAddress(this.safeText(raw, 'address')),
-      tag: this.safeText(raw, this.safeString(raw, 'tagId', '')),
+      tag: this.safeText(raw, this.safeString(raw, 'tagId', '')) ?? this.safeText(raw, 'destTag'),
       info: raw,
     };
   }

@@ -40,17 +40,14 @@ export class AscendexPositions extends AscendexFunds {
 
   override parsePosition(raw: Dict, market?: Market): Position {
     const { symbol, marginMode } = this.parseMarginMode(raw, market);
-    const buyNotional = this.safeString(raw, 'buyOpenOrderNotional');
+    const notional = Precise.stringMul(this.safeString(raw, 'position'), this.safeString(raw, 'markPrice'));
     return this.safePosition({
       id: undefined,
       symbol,
       timestamp: undefined,
       side: this.safeStringLower(raw, 'side'),
       contracts: this.safeNumber(raw, 'position'),
-      notional: this.safeNumber(
-        raw,
-        Precise.stringEq(buyNotional, '0') ? 'sellOpenOrderNotional' : 'buyOpenOrderNotional',
-      ),
+      notional: this.parseNumber(Precise.stringAbs(notional)),
       marginMode,
       collateral: marginMode === 'isolated' ? this.safeNumber(raw, 'isolatedMargin') : undefined,
       leverage: this.safeInteger(raw, 'leverage'),

@@ -179,6 +179,17 @@ testAdapter(ascendex, { ...credentials, options: { 'account-group': 4 } }, marke
     dialogue: {},
     throws: new BadRequest('ascendex does not supported isolated margin trading'),
   },
+  'a position is worth its size, without the open orders': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'GET /4/api/pro/v2/futures/position': answer({
+        contracts: [
+          { symbol: 'BTC-PERP', side: 'LONG', position: '2', markPrice: '100', buyOpenOrderNotional: '50' },
+        ],
+      }),
+    },
+    returns: [{ symbol: swap, side: 'long', contracts: 2, notional: 200 }],
+  },
   'margin is reduced whatever the sign, and not cut to the step of contracts': {
     call: (exchange) => exchange.reduceMargin(swap, -2.75),
     dialogue: { 'POST /4/api/pro/v2/futures/isolated-position-margin': { code: 0 } },
@@ -197,6 +208,17 @@ testAdapter(ascendex, { ...credentials, options: { 'account-group': 4 } }, marke
       'GET /api/pro/v1/wallet/deposit/address?asset=USDT&blockchain=Solana': addresses(onEthereum, onSolana),
     },
     returns: { network: 'SOL', address: 'SolAddress', tag: '5' },
+  },
+  'its tag may stand under a name of its own': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT'),
+    dialogue: {
+      'GET /api/pro/v1/wallet/deposit/address?asset=USDT': addresses({
+        ...onEthereum,
+        tagId: '',
+        destTag: '7',
+      }),
+    },
+    returns: { address: '0xab12', tag: '7' },
   },
   'even the only one must not be of another': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { chainName: 'Solana' }),

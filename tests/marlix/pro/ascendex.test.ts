@@ -24,6 +24,7 @@ const levels = (seqnum: number, ...bids: string[]) => ({
   bids: bids.map((level) => level.split(' ')),
 });
 const depth = (symbol: string, data: Dict, m = 'depth') => ({ gets: { m, symbol, data } });
+const asksForSnapshot = { sends: { id, op: 'req', action: 'depth-snapshot', args: { symbol: spot } } };
 const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
 
 const sig = createHmac('sha256', 'decoded secret').update(`${now}+v2/stream`).digest('base64');
@@ -52,8 +53,9 @@ const order = (ac: string, btb: string) => ({
 });
 
 testStreams(ascendex, credentials, markets, {
-  'a spot book asks for its snapshot over the socket, and takes only newer changes': {
+  'a spot book asks for its snapshot over the socket, takes only newer changes, and mends a gap': {
     call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(spot)),
       await bidsOf(exchange.watchOrderBook(spot)),
       await bidsOf(exchange.watchOrderBook(spot)),
     ],
@@ -61,18 +63,18 @@ testStreams(ascendex, credentials, markets, {
       [market]: [
         subscribes('depth:BTC/USDT'),
         confirmed,
-        { sends: { id, op: 'req', action: 'depth-snapshot', args: { symbol: spot } } },
+        asksForSnapshot,
         depth(spot, levels(10, '110 1')),
         depth(spot, levels(11, '101 1')),
         depth(spot, levels(10, '100 1', '99 2'), 'depth-snapshot'),
         depth(spot, levels(11, '111 1')),
-        depth(spot, levels(15, '100 0')),
+        depth(spot, levels(12, '100 0')),
+        depth(spot, levels(14, '98 1')),
+        asksForSnapshot,
+        depth(spot, levels(14, '97 1'), 'depth-snapshot'),
       ],
     },
-    returns: [
-      ['101 1', '100 1', '99 2'],
-      ['101 1', '99 2'],
-    ],
+    returns: [['101 1', '100 1', '99 2'], ['101 1', '99 2'], ['97 1']],
   },
 
   'the book of a contract replays its changes on a REST snapshot': {
