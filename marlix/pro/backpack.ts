@@ -215,7 +215,11 @@ export class backpack extends backpackRest {
 
   override handleMessage(client: StreamClient, message: Dict) {
     this.handleErrorMessage(client, message);
-    const handler = handlers[message.data?.e as keyof typeof handlers];
+    if (!message.data) return;
+    // The positions that are open at the start name no event.
+    const hasPositions = this.safeString(message, 'stream', '').startsWith('account.positionUpdate');
+    const event = message.data.e ?? (hasPositions ? 'positionOpened' : undefined);
+    const handler = handlers[event as keyof typeof handlers];
     if (handler) this[handler](client, message);
   }
 
@@ -269,7 +273,7 @@ export class backpack extends backpackRest {
 
   override parseWsOHLCV(raw: Dict, market?: Market): OHLCV {
     return [
-      this.parse8601(raw.T),
+      this.parse8601(this.safeString2(raw, 't', 'T')),
       ...['o', 'h', 'l', 'c', 'v'].map((key) => this.safeNumber(raw, key)),
     ] as OHLCV;
   }
@@ -295,17 +299,18 @@ export class backpack extends backpackRest {
     return this.safeTrade(trade, own);
   }
 
-  /** Once the book runs, every update applies that is not older than it. */
+  /** Once the book runs, an update that ends where it stands applies once more. */
   handleOrderBook(client: StreamClient, { data }: Dict) {
+    const first = this.safeInteger(data, 'U');
     const last = this.safeInteger(data, 'u');
     if (last === undefined) return;
     this.updateBook(client, 'orderbook', this.marketOf(data).symbol, {
       bids: data.b,
       asks: data.a,
       timestamp: this.timestampOf(data, 'T'),
-      first: this.safeInteger(data, 'U'),
+      first,
       last,
-      follows: (nonce) => (nonce > last ? 'stale' : 'next'),
+      follows: (nonce) => (nonce === last ? 'next' : this.followSequence(nonce, first, last)),
     });
   }
 
@@ -335,7 +340,7 @@ export class backpack extends backpackRest {
       triggerPrice: this.safeString(raw, 'P'),
       amount: this.safeString(raw, 'q'),
       cost: this.safeString(raw, 'Z'),
-      filled: this.safeString(raw, 'l'),
+      filled: this.safeString2(raw, 'z', 'l'),
       fee: feeCurrency && { currency: feeCurrency, cost: undefined },
       info: raw,
     };
@@ -351,7 +356,8 @@ export class backpack extends backpackRest {
   }
 
   handlePositions(client: StreamClient, { data }: Dict) {
-    this.keepPositions(client, 'positions', [this.parseWsPosition(data)]);
+    const positions = [data].flat().map((raw) => this.parseWsPosition(raw));
+    this.keepPositions(client, 'positions', positions);
   }
 
   /** The sign of the net quantity tells the side. */
@@ -363,11 +369,12 @@ export class backpack extends backpackRest {
       timestamp: this.timestampOf(raw),
       side: net && (Precise.stringLt(net, '0') ? 'short' : 'long'),
       hedged: net === undefined ? undefined : false,
-      contracts: this.safeNumber(raw, 'Q'),
+      // "Q" includes the open orders.
+      contracts: this.parseNumber(Precise.stringAbs(net ?? this.safeString(raw, 'Q'))),
       notional: this.safeNumber(raw, 'n'),
-      entryPrice: this.safeNumber(raw, 'b'),
+      entryPrice: this.safeNumber2(raw, 'B', 'b'),
       markPrice: this.safeNumber(raw, 'M'),
-      liquidationPrice: this.safeNumber(raw, 'l'),
+      liquidationPrice: this.safeNumberOmitZero(raw, 'l'),
       realizedPnl: this.safeNumber(raw, 'p'),
       unrealizedPnl: this.safeNumber(raw, 'P'),
       maintenanceMarginPercentage: this.safeNumber(raw, 'm'),

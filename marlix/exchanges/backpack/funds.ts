@@ -49,7 +49,10 @@ export class BackpackFunds extends BackpackOrders {
       timestamp: this.parse8601(raw.timestamp),
       side: netCost && (Precise.stringLt(netCost, '0') ? 'short' : 'long'),
       hedged: netCost === undefined ? undefined : false,
-      contracts: this.safeNumber(raw, 'netExposureQuantity'),
+      // The exposure includes the open orders.
+      contracts: this.parseNumber(
+        Precise.stringAbs(this.safeString2(raw, 'netQuantity', 'netExposureQuantity')),
+      ),
       entryPrice: this.safeNumber(raw, 'entryPrice'),
       markPrice: this.safeNumber(raw, 'markPrice'),
       notional: this.parseNumber(Precise.stringAbs(netCost)),
@@ -82,8 +85,8 @@ export class BackpackFunds extends BackpackOrders {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const [endTime, query] = this.handleOptionAndParams(params, 'fetchDeposits', 'until');
-    const response = await this.privateGetWapiV1CapitalDeposits({ from: since, limit, endTime, ...query });
+    const [to, query] = this.handleOptionAndParams(params, 'fetchDeposits', 'until');
+    const response = await this.privateGetWapiV1CapitalDeposits({ from: since, limit, to, ...query });
     return this.parseTransactions(response, currency, since, limit);
   }
 

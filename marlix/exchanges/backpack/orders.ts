@@ -73,6 +73,7 @@ export class BackpackOrders extends BackpackMarketData {
   ): Dict {
     const market = this.market(symbol);
     const isMarket = type === 'market';
+    if (!isMarket) this.checkRequiredArgument('createOrder', price, 'price');
     const [isPostOnly, afterPostOnly] = this.handlePostOnly(isMarket, false, params);
     const [rule, afterRule] = this.handleOptionAndParams(afterPostOnly, 'createOrder', 'selfTradePrevention');
     const [cost, afterCost] = isMarket

@@ -148,6 +148,11 @@ testAdapter(backpack, credentials, markets, {
     },
     returns: { id: '1', amount: 0.5, status: 'open' },
   },
+  'a limit order has a price, also while it waits': {
+    call: (exchange) => exchange.createOrder('SOL/USDC', 'limit', 'buy', 1, undefined, { triggerPrice: 90 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
   'an exit without a trigger is not dropped': {
     call: (exchange) =>
       exchange.createOrder('SOL/USDC', 'market', 'buy', 1, undefined, { stopLoss: { stopPrice: 90 } }),
@@ -174,12 +179,18 @@ testAdapter(backpack, credentials, markets, {
     dialogue: { 'GET /api/v1/time': '1753131712992' },
     returns: 1753131712992,
   },
-  'a position is short when its cost is below zero': {
+  'a position is short when its cost is below zero, and leaves out the open orders': {
     call: (exchange) => exchange.fetchPositions([]),
     dialogue: {
-      'GET /api/v1/position': [{ symbol: 'SOL_USDC_PERP', netCost: '-120', netExposureQuantity: '1' }],
+      'GET /api/v1/position': [
+        { symbol: 'SOL_USDC_PERP', netCost: '-120', netQuantity: '-1', netExposureQuantity: '9' },
+      ],
     },
-    returns: [{ symbol: 'SOL/USDC:USDC', side: 'short', notional: 120, hedged: false }],
+    returns: [{ symbol: 'SOL/USDC:USDC', side: 'short', contracts: 1, notional: 120, hedged: false }],
+  },
+  'deposits end with the time asked for': {
+    call: (exchange) => exchange.fetchDeposits(undefined, 1, undefined, { until: 9 }),
+    dialogue: { 'GET /wapi/v1/capital/deposits?from=1&to=9': [] },
   },
   'a withdrawal names its blockchain': {
     call: (exchange) => exchange.withdraw('USDC', 5, '0xabc', undefined, { network: 'ERC20' }),

@@ -29,36 +29,42 @@ const signed = sign(null, Buffer.from(`instruction=subscribe&timestamp=${now}&wi
 const withSignature = ({ sends }: Dict) => ({
   sends: { ...sends, signature: ['key', signed.toString('base64'), String(now), '5000'] },
 });
-const position = (q: string, Q: string) =>
-  push('positionUpdated', { s: 'SOL_USDC_PERP', i: q, q, Q, b: '100' });
+const position = (q: string) => ({ s: 'SOL_USDC_PERP', i: q, q, Q: '9', B: '100', b: '99', l: 0 });
 
 testStreams(backpack, credentials, markets, {
-  'a snapshot that does not reach the parked changes is fetched again; later ones apply unless older': {
-    settings: { options: { watchOrderBook: { snapshotDelay: 2 } } },
-    call: async (exchange) => [
-      await bidsOf(exchange.watchOrderBook(spot)),
-      await bidsOf(exchange.watchOrderBook(spot)),
-      await bidsOf(exchange.watchOrderBook(spot)),
-      await exchange.unWatchOrderBook(spot),
-      Object.keys(exchange.orderbooks),
-    ],
-    dialogue: { 'GET /api/v1/depth?symbol=SOL_USDC': inTurn(snapshot('3'), snapshot('9')) },
-    streams: {
-      [url]: [
-        subscribes('depth.SOL_USDC'),
-        depth(6, 9, '109 1'),
-        depth(10, 12, '99 1'),
-        depth(13, 13, '98 1'),
-        { after: 'GET /api/v1/depth?*' },
-        { after: 'GET /api/v1/depth?*' },
-        depth(12, 12, '112 1'),
-        depth(13, 13, '98 2'),
-        depth(20, 21, '100 0'),
-        unsubscribes('depth.SOL_USDC'),
+  'a snapshot that does not reach the parked changes is fetched again; later ones apply unless older or beyond a gap':
+    {
+      settings: { options: { watchOrderBook: { snapshotDelay: 2 } } },
+      call: async (exchange) => [
+        await bidsOf(exchange.watchOrderBook(spot)),
+        await bidsOf(exchange.watchOrderBook(spot)),
+        await bidsOf(exchange.watchOrderBook(spot)),
+        await failureOf(exchange.watchOrderBook(spot)),
+        Object.keys(exchange.orderbooks),
+      ],
+      dialogue: { 'GET /api/v1/depth?symbol=SOL_USDC': inTurn(snapshot('3'), snapshot('9')) },
+      streams: {
+        [url]: [
+          subscribes('depth.SOL_USDC'),
+          depth(6, 9, '109 1'),
+          depth(10, 12, '99 1'),
+          depth(13, 13, '98 1'),
+          { after: 'GET /api/v1/depth?*' },
+          { after: 'GET /api/v1/depth?*' },
+          depth(12, 12, '112 1'),
+          depth(13, 13, '98 2'),
+          depth(14, 21, '100 0'),
+          depth(23, 23, '97 1'),
+        ],
+      },
+      returns: [
+        ['100 1', '99 1', '98 1'],
+        ['100 1', '99 1', '98 2'],
+        ['99 1', '98 2'],
+        expect.stringMatching(/^ChecksumError/),
+        [],
       ],
     },
-    returns: [['100 1', '99 1', '98 1'], ['100 1', '99 1', '98 2'], ['99 1', '98 2'], true, []],
-  },
 
   'tickers are given together with those known; a refusal or an unsubscription ends the wait': {
     call: async (exchange) => [
@@ -104,7 +110,16 @@ testStreams(backpack, credentials, markets, {
         subscribes('kline.1month.SOL_USDC_PERP'),
         push(
           'kline',
-          { s: 'SOL_USDC_PERP', T: '2025-01-01T00:00:00', o: '1', h: '4', l: '1', c: '2', v: '9' },
+          {
+            s: 'SOL_USDC_PERP',
+            t: '2025-01-01T00:00:00',
+            T: '2025-02-01T00:00:00',
+            o: '1',
+            h: '4',
+            l: '1',
+            c: '2',
+            v: '9',
+          },
           'kline.1month.SOL_USDC_PERP',
         ),
         unsubscribes('kline.1month.SOL_USDC_PERP'),
@@ -136,24 +151,35 @@ testStreams(backpack, credentials, markets, {
           P: '90',
         }),
         withSignature(unsubscribes('account.orderUpdate')),
-        push('triggerFailed', { s: 'SOL_USDC_PERP', i: 'o1', X: 'TriggerFailed' }),
+        push('orderFill', { s: 'SOL_USDC_PERP', i: 'o1', X: 'Filled', l: '0.5', z: '2', Z: '200' }),
       ],
     },
-    returns: [[{ id: 'o1', side: 'sell', triggerPrice: 90 }], true, [{ status: 'rejected', amount: 2 }]],
+    returns: [
+      [{ id: 'o1', side: 'sell', triggerPrice: 90 }],
+      true,
+      [{ status: 'closed', amount: 2, filled: 2, average: 100 }],
+    ],
   },
 
-  'a position that turns leaves no old side behind': {
+  'a position has its own size from the start, and leaves no old side behind when it turns': {
     call: (exchange) => exchange.watchPositions([swap]).then(() => exchange.watchPositions([swap])),
     streams: {
       [url]: [
         withSignature(subscribes('account.positionUpdate.SOL_USDC_PERP')),
-        position('2', '2'),
-        position('-1', '1'),
+        { gets: { stream: 'account.positionUpdate.SOL_USDC_PERP', data: [position('2')] } },
+        push('positionUpdated', position('-1')),
       ],
     },
     returns: [
       { side: 'long', contracts: 0 },
-      { side: 'short', contracts: 1, entryPrice: 100, hedged: false, timestamp },
+      {
+        side: 'short',
+        contracts: 1,
+        entryPrice: 100,
+        liquidationPrice: undefined,
+        hedged: false,
+        timestamp,
+      },
     ],
   },
 });
