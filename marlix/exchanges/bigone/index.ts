@@ -68,10 +68,10 @@ export class bigone extends BigoneApi {
       timeframes,
       urls: {
         api: {
-          public: 'https://{hostname}/api/v3',
-          private: 'https://{hostname}/api/v3/viewer',
-          contractPublic: 'https://{hostname}/api/contract/v2',
-          contractPrivate: 'https://{hostname}/api/contract/v2',
+          public: 'https://api.{hostname}/api/v3',
+          private: 'https://api.{hostname}/api/v3/viewer',
+          contractPublic: 'https://api.{hostname}/api/contract/v2',
+          contractPrivate: 'https://api.{hostname}/api/contract/v2',
           webExchange: 'https://{hostname}/api/',
         },
         www: 'https://big.one',
@@ -403,6 +403,7 @@ export class bigone extends BigoneApi {
     const market = this.spotMarket('createOrder', symbol);
     const ownType = type.toUpperCase();
     const hasPrice = ownType.endsWith('LIMIT');
+    if (hasPrice) this.checkRequiredArgument('createOrder', price, 'price');
     const quantity = this.amountToPrecision(symbol, amount);
     const [cost, afterCost] =
       !hasPrice && side === 'buy' ? this.costAndParams(amount, price, params) : [undefined, params];

@@ -187,11 +187,18 @@ export const timeframes = {
 };
 
 export const orderTypes = { STOP_LIMIT: 'limit', STOP_MARKET: 'market', LIMIT: 'limit', MARKET: 'market' };
-export const orderStatuses = { PENDING: 'open', FILLED: 'closed', CANCELLED: 'canceled' };
+export const orderStatuses = {
+  PENDING: 'open',
+  FILLED: 'closed',
+  CANCELLED: 'canceled',
+  REJECTED: 'rejected',
+};
 export const transactionStatuses = {
   WITHHOLD: 'ok',
   UNCONFIRMED: 'pending',
   CONFIRMED: 'ok',
   COMPLETED: 'ok',
   PENDING: 'pending',
+  FAILED: 'failed',
+  CANCELLED: 'canceled',
 };

@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { BadResponse, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
+import { ArgumentsRequired, BadResponse, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
 import { bigone } from '../../../marlix/exchanges/bigone/index.ts';
 import { now, reply, testAdapter } from '../harness.ts';
 
@@ -23,11 +23,11 @@ const addresses = ok([
 ]);
 
 testAdapter(bigone, credentials, undefined, {
-  'markets load although the website fails': {
+  'markets load although the website, which has a host of its own, fails': {
     call: (exchange) => exchange.loadMarkets(),
     dialogue: {
-      'GET /api//v3/assets': reply({ status: 503 }),
-      'GET /api/v3/asset_pairs': ok([
+      'GET https://big.one/api//v3/assets': reply({ status: 503 }),
+      'GET https://api.big.one/api/v3/asset_pairs': ok([
         {
           name: 'ONE-USDT',
           base_asset: { symbol: 'ONE' },
@@ -36,7 +36,7 @@ testAdapter(bigone, credentials, undefined, {
           quote_scale: 4,
         },
       ]),
-      'GET /api/contract/v2/symbols': [
+      'GET https://api.big.one/api/contract/v2/symbols': [
         {
           symbol: 'BTCUSD',
           baseCurrency: 'BTC',
@@ -138,6 +138,11 @@ testAdapter(bigone, credentials, markets, {
     body: { ...sent, type: 'STOP_MARKET', amount: '200', stop_price: '105', operator: 'GTE' },
     returns: { cost: 150, amount: undefined, triggerPrice: undefined },
   },
+  'a limit order has a price, also while it waits': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 2, undefined, { triggerPrice: 95 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
   'a cost is not dropped where the amount stands for one': {
     call: (exchange) => exchange.createMarketBuyOrderWithCost('BTC/USDT', 500, { cost: 50 }),
     dialogue: {},
@@ -150,6 +155,17 @@ testAdapter(bigone, credentials, markets, {
       { id: '1', status: 'canceled' },
       { id: '2', status: 'failed' },
     ],
+  },
+  'a rejected order and a withdrawal that came to nothing say so': {
+    call: async (exchange) => [await exchange.fetchOrder('1'), ...(await exchange.fetchWithdrawals())],
+    dialogue: {
+      'GET /api/v3/viewer/orders/1': ok({ id: 1, state: 'REJECTED' }),
+      'GET /api/v3/viewer/withdrawals': ok([
+        { id: 2, state: 'FAILED' },
+        { id: 3, state: 'CANCELLED' },
+      ]),
+    },
+    returns: [{ status: 'rejected' }, { status: 'failed' }, { status: 'canceled' }],
   },
   'each party pays its fee in what it receives': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USDT'),
