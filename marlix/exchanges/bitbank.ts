@@ -151,7 +151,11 @@ const timeframes = {
   '1w': '1week',
 };
 
+/** From four hours on, one answer holds the candles of a year, otherwise those of a date. */
+const SHORTEST_BY_YEAR = 4 * 60 * 60;
+
 const orderStatuses = {
+  INACTIVE: 'open',
   UNFILLED: 'open',
   PARTIALLY_FILLED: 'open',
   FULLY_FILLED: 'closed',
@@ -272,16 +276,22 @@ export class bitbank extends BitbankApi {
     return this.parseOrderBook(data, market.symbol, this.safeInteger(data, 'timestamp'));
   }
 
-  /** Gives the candles of one UTC date: that of `since`, or of the time `limit` candles ago. */
+  /**
+   * Gives the candles of one UTC date: that of `since`, or of the time `limit` candles ago. Those of four hours and more
+   * are given by year: that of `since`, or the current one.
+   */
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const count = since === undefined ? (limit ?? 1000) : limit;
-    const start = since ?? this.milliseconds() - this.parseTimeframe(timeframe) * 1000 * count!;
+    const seconds = this.parseTimeframe(timeframe);
+    const isByYear = seconds >= SHORTEST_BY_YEAR;
+    const start = since ?? (isByYear ? undefined : this.milliseconds() - seconds * 1000 * count!);
+    const date = this.yyyymmdd(start ?? this.milliseconds(), '');
     const response = await this.publicGetPairCandlestickCandletypeYyyymmdd({
       pair: market.id,
       candletype: this.translate(this.timeframes, timeframe),
-      yyyymmdd: this.yyyymmdd(start, ''),
+      yyyymmdd: isByYear ? date.slice(0, 4) : date,
       ...params,
     });
     const [series] = this.safeRecords(response.data, 'candlestick');
@@ -359,12 +369,14 @@ export class bitbank extends BitbankApi {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    const hasPrice = /limit$/i.test(type);
+    if (hasPrice) this.checkRequiredArgument('createOrder', price, 'price');
     const response = await this.privatePostUserSpotOrder({
       pair: market.id,
       amount: this.amountToPrecision(symbol, amount),
       side,
       type,
-      price: type === 'limit' ? this.priceToPrecision(symbol, price) : undefined,
+      price: hasPrice ? this.priceToPrecision(symbol, price) : undefined,
       ...this.refuseUnreadParameters('createOrder', params),
     });
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market));

@@ -1,5 +1,10 @@
 import { createHmac } from 'node:crypto';
-import { AuthenticationError, ExchangeError, NotSupported } from '../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  AuthenticationError,
+  ExchangeError,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
 import { bitbank } from '../../../marlix/exchanges/bitbank.ts';
 import { now, testAdapter } from '../harness.ts';
 
@@ -61,6 +66,37 @@ testAdapter(bitbank, credentials, markets, {
     body: limitSale,
     headers: signed(limitSale),
     returns: { id: '7', status: 'open', remaining: 0.75 },
+  },
+  'a stop-limit order sends its price, and is open while it waits': {
+    call: (exchange) => exchange.createOrder('BTC/JPY', 'stop_limit', 'sell', 1, 90, { trigger_price: '95' }),
+    dialogue: { 'POST /v1/user/spot/order': ok({ order_id: 7, status: 'INACTIVE' }) },
+    body: {
+      pair: 'btc_jpy',
+      amount: '1',
+      side: 'sell',
+      type: 'stop_limit',
+      price: '90',
+      trigger_price: '95',
+    },
+    returns: { status: 'open' },
+  },
+  'a limit order has a price': {
+    call: (exchange) => exchange.createOrder('BTC/JPY', 'limit', 'sell', 1),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'long candles are asked for by year': {
+    call: async (exchange) => [
+      await exchange.fetchOHLCV('BTC/JPY', '4h', Date.UTC(2024, 5, 1)),
+      await exchange.fetchOHLCV('BTC/JPY', '1d'),
+    ],
+    dialogue: {
+      'GET https://public.bitbank.cc/btc_jpy/candlestick/4hour/2024': ok({ candlestick: [] }),
+      'GET https://public.bitbank.cc/btc_jpy/candlestick/1day/2025': ok({
+        candlestick: [{ ohlcv: [['1', '4', '0.5', '2', '7', Date.UTC(2025, 0, 1)]] }],
+      }),
+    },
+    returns: [[], [[Date.UTC(2025, 0, 1), 1, 4, 0.5, 2, 7]]],
   },
   'candles are asked for by date, and their time comes last': {
     call: (exchange) => exchange.fetchOHLCV('BTC/JPY'),
