@@ -302,6 +302,7 @@ export class bitflyer extends BitflyerApi {
     price?: Num,
     params: Dict = {},
   ) {
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     await this.loadMarkets();
     const response = await this.privatePostSendchildorder({
       product_code: this.marketId(symbol),
@@ -365,6 +366,7 @@ export class bitflyer extends BitflyerApi {
         type: this.safeStringLower(raw, 'child_order_type'),
         side: this.safeStringLower(raw, 'side'),
         price: this.safeString(raw, 'price'),
+        average: this.safeString(raw, 'average_price'),
         amount: this.safeString(raw, 'size'),
         filled: this.safeString(raw, 'executed_size'),
         remaining: this.safeString(raw, 'outstanding_size'),

@@ -60,15 +60,27 @@ testAdapter(bitflyer, credentials, markets, {
     headers: signed(`POST/v1/me/sendchildorder${marketBuy}`),
     returns: { id: 'JRF1' },
   },
-  'an order is looked for among the newest': {
+  'a limit order has a price': {
+    call: (exchange) => exchange.createOrder('BTC/JPY', 'limit', 'buy', 0.5),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'an order is looked for among the newest, and costs what it was filled at': {
     call: (exchange) => exchange.fetchOrder('JRF2', 'BTC/JPY'),
     dialogue: {
       'GET /v1/me/getchildorders?product_code=BTC_JPY&count=100': [
         { child_order_acceptance_id: 'JRF1' },
-        { child_order_acceptance_id: 'JRF2', child_order_state: 'EXPIRED', size: 2, executed_size: 0.5 },
+        {
+          child_order_acceptance_id: 'JRF2',
+          child_order_state: 'EXPIRED',
+          price: 110,
+          average_price: 100,
+          size: 2,
+          executed_size: 0.5,
+        },
       ],
     },
-    returns: { id: 'JRF2', status: 'canceled', remaining: 1.5 },
+    returns: { id: 'JRF2', status: 'canceled', remaining: 1.5, price: 110, average: 100, cost: 50 },
   },
   'withdrawals are withdrawals, with a fee or without': {
     call: async (exchange) => [
