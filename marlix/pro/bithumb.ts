@@ -195,7 +195,9 @@ export class bithumb extends bithumbRest {
   }
 
   override parseWsOrder(raw: Dict, market?: Market): Order {
-    const own = this.safeMarket(this.safeString(raw, 'code'), market, '-');
+    // The code names the quote first: "KRW-BTC".
+    const pair = this.safeString(raw, 'code')?.split('-').toReversed().join('-');
+    const own = this.safeMarket(pair, market, '-');
     const fee = this.safeText(raw, 'paid_fee');
     const order = {
       info: raw,
@@ -206,8 +208,11 @@ export class bithumb extends bithumbRest {
       side: raw.ask_bid === 'BID' ? 'buy' : 'sell',
       type: this.safeString(orderTypes, this.safeString(raw, 'order_type', '')),
       status: this.safeString(orderStatuses, this.safeString(raw, 'state', '')),
-      price: this.safeString(raw, 'price'),
-      amount: this.safeString(raw, 'volume'),
+      // In the frame of a fill, both are the fill's.
+      ...(raw.state !== 'trade' && {
+        price: this.safeString(raw, 'price'),
+        amount: this.safeString(raw, 'volume'),
+      }),
       remaining: this.safeString(raw, 'remaining_volume'),
       filled: this.safeString(raw, 'executed_volume'),
       cost: this.safeString(raw, 'executed_funds'),

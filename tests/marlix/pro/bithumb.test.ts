@@ -35,6 +35,10 @@ const assets = (currency: string) => ({
   gets: { type: 'myAsset', assets: [{ currency, balance: '1', locked: '2' }] },
 });
 
+const order = (state: Dict) => ({
+  gets: { type: 'myOrder', code: 'KRW-BTC', uuid: 'o1', ask_bid: 'BID', order_type: 'limit', ...state },
+});
+
 testStreams(bithumb, { apiKey: 'key', secret: 'secret' }, markets, {
   'a book begins with that of the REST interface, under the changes that came meanwhile': {
     call: async (exchange) => [
@@ -107,7 +111,10 @@ testStreams(bithumb, { apiKey: 'key', secret: 'secret' }, markets, {
       exchange.uuid = () => nonces.shift()!;
       const refusal = await failureOf(exchange.watchBalance());
       await exchange.watchBalance();
-      const records = [await exchange.watchBalance(), await exchange.watchOrders(BTC)];
+      const records = [
+        await exchange.watchBalance(),
+        await exchange.watchOrders(BTC).then(() => exchange.watchOrders(BTC)),
+      ];
       const { options, buildHandshake } = exchange.client(open);
       return [
         refusal,
@@ -123,23 +130,31 @@ testStreams(bithumb, { apiKey: 'key', secret: 'secret' }, markets, {
         assets('KRW'),
         assets('BTC'),
         asks({ type: 'myOrder', codes: [] }),
-        {
-          gets: {
-            type: 'myOrder',
-            code: 'BTC-KRW',
-            uuid: 'o1',
-            ask_bid: 'BID',
-            order_type: 'price',
-            state: 'done',
-            paid_fee: 5,
-          },
-        },
+        order({ state: 'wait', price: 150, volume: 5, remaining_volume: 5, executed_volume: 0 }),
+        order({
+          state: 'trade',
+          price: 149,
+          volume: 1,
+          remaining_volume: 2,
+          executed_volume: 3,
+          paid_fee: 5,
+        }),
       ],
     },
     returns: [
       expect.stringMatching(/^AuthenticationError/),
       { total: { KRW: 3, BTC: 3 } },
-      [{ id: 'o1', side: 'buy', type: 'market', status: 'closed', fee: { cost: 5, currency: 'KRW' } }],
+      [
+        {
+          id: 'o1',
+          side: 'buy',
+          status: 'open',
+          price: 150,
+          amount: 5,
+          filled: 3,
+          fee: { cost: 5, currency: 'KRW' },
+        },
+      ],
       '{}',
     ],
   },
