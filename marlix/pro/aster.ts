@@ -15,6 +15,7 @@ import type {
 } from '../base/records.ts';
 import type { Feed, MarketFeed, MarketKind } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
+import type { RequestId } from '../base/ws/topicTable.ts';
 import { aster as asterRest } from '../exchanges/aster/index.ts';
 import {
   balanceStream,
@@ -48,7 +49,8 @@ const handlers = new Map([
 
 const depths = [5, 10, 20];
 const USUAL_DEPTH = 20;
-const KEY_RENEWAL_MS = 3_600_000;
+/** Half of a listen key's life. */
+const KEY_RENEWAL_MS = 1_800_000;
 
 /** Aster's spot and futures each have one connection for market data, and one with a listen key for the account. */
 export class aster extends asterRest {
@@ -116,7 +118,7 @@ export class aster extends asterRest {
   override async watchTradesForSymbols(symbols: string[], since?: Int, limit?: Int, params: Dict = {}) {
     const wanted = await this.requiredSymbols('watchTradesForSymbols', symbols, params);
     return this.watchRecords('trades', wanted, since, limit, (feeds) =>
-      this.watchPublic(feeds, () => 'aggTrade', { id: 1, ...params }),
+      this.watchPublic(feeds, () => 'aggTrade', params),
     );
   }
 
@@ -174,7 +176,9 @@ export class aster extends asterRest {
       name: `${feed.market.id.toLowerCase()}@${channelOf(feed)}`,
     }));
     const url = this.urls.api.ws.public[feeds[0]!.market.type];
-    return this.subscribeTopics(url, topics, (added) => this.streamMessage('SUBSCRIBE', added, params));
+    return this.subscribeTopics(url, topics, (added, id) =>
+      this.streamMessage('SUBSCRIBE', added, params, id),
+    );
   }
 
   private async unWatchSymbols(methodName: string, kind: MarketKind, symbols: Strings, params: Dict) {
@@ -186,13 +190,15 @@ export class aster extends asterRest {
 
   /** A reply does not tell what it answers, so none is waited for. */
   private unWatchPublic(feeds: Feed[], params: Dict): Promise<unknown> {
-    return this.unsubscribeTopics(feeds, (topics) => this.streamMessage('UNSUBSCRIBE', topics, params), {
-      isConfirmed: false,
-    });
+    return this.unsubscribeTopics(
+      feeds,
+      (topics, id) => this.streamMessage('UNSUBSCRIBE', topics, params, id),
+      { isConfirmed: false },
+    );
   }
 
-  private streamMessage(method: string, topics: { name: string }[], params: Dict): Dict {
-    return { method, params: topics.map(({ name }) => name), ...this.omit(params, 'callerMethodName') };
+  private streamMessage(method: string, topics: { name: string }[], params: Dict, id: RequestId): Dict {
+    return { method, params: topics.map(({ name }) => name), ...this.omit(params, 'callerMethodName'), id };
   }
 
   /** Holds only the currencies that have changed, unless the option `watchBalance.fetchBalanceSnapshot` is on. */
@@ -255,7 +261,8 @@ export class aster extends asterRest {
     const key = await this.streamKey(type, {
       obtain: async () =>
         this.safeString(await this[`${service}PrivatePostV3ListenKey`](params), 'listenKey'),
-      renew: () => this[`${service}PrivatePutV3ListenKey`](),
+      renew: (listenKey) =>
+        type === 'spot' ? this.sapiPrivatePutV3ListenKey({ listenKey }) : this.fapiPrivatePutV3ListenKey(),
       renewEveryMs: this.safeInteger(this.options.listenKeyRefreshRate, type, KEY_RENEWAL_MS),
     });
     const url = `${this.urls.api.ws.private[type]}/${key}`;
@@ -265,10 +272,12 @@ export class aster extends asterRest {
 
   override handleMessage(client: StreamClient, frame: any) {
     const message: Dict = this.isDictionary(frame.data) ? frame.data : frame;
-    const handler = handlers.get(message.e);
+    // On spot the best prices come without the name of an event.
+    const event = message.e ?? (message.A === undefined ? undefined : 'bookTicker');
+    const handler = handlers.get(event);
     if (handler) this[handler](client, message);
-    else if (message.e === 'listenKeyExpired') endExpiredKey(this, client);
-    else if (message.e === undefined) this.handleReply(client, message);
+    else if (event === 'listenKeyExpired') endExpiredKey(this, client);
+    else if (event === undefined) this.handleReply(client, message);
   }
 
   /** A refusal may be about any subscription that has had no frame yet. */
@@ -323,7 +332,11 @@ export class aster extends asterRest {
 
   /** Every frame is the whole book. */
   handleOrderBook(client: StreamClient, message: Dict) {
-    const snapshot = { bids: message.b, asks: message.a, timestamp: this.safeInteger(message, 'T') };
+    const snapshot = {
+      bids: message.b ?? message.bids,
+      asks: message.a ?? message.asks,
+      timestamp: this.safeInteger(message, 'T'),
+    };
     this.replaceBook(client, 'orderbook', this.marketOn(client, message).symbol, snapshot);
   }
 

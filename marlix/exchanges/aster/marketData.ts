@@ -1,5 +1,16 @@
 import { Precise } from '../../base/precise.ts';
-import type { Dict, Int, LastPrice, Market, Str, Strings, Ticker, Trade } from '../../base/records.ts';
+import type {
+  Dict,
+  Int,
+  LastPrice,
+  Market,
+  MarketType,
+  Str,
+  Strings,
+  Ticker,
+  Tickers,
+  Trade,
+} from '../../base/records.ts';
 import { AsterMarkets } from './markets.ts';
 
 const depths = [5, 10, 20, 50, 100, 500, 1000];
@@ -16,13 +27,11 @@ export class AsterMarketData extends AsterMarkets {
   }
 
   override async fetchTickers(symbols?: Strings, params: Dict = {}) {
-    const { entries } = await this.fetchQuotes('fetchTickers', '24hr', symbols, params);
-    return this.parseTickers(entries, symbols);
+    return this.tickersOf(await this.fetchQuotes('fetchTickers', '24hr', symbols, params), symbols);
   }
 
   override async fetchBidsAsks(symbols?: Strings, params: Dict = {}) {
-    const { entries } = await this.fetchQuotes('fetchBidsAsks', 'BookTicker', symbols, params);
-    return this.parseTickers(entries, symbols);
+    return this.tickersOf(await this.fetchQuotes('fetchBidsAsks', 'BookTicker', symbols, params), symbols);
   }
 
   override async fetchLastPrices(symbols?: Strings, params: Dict = {}) {
@@ -47,11 +56,14 @@ export class AsterMarketData extends AsterMarkets {
     return { entries: this.isDictionary(response) ? [response] : this.recordsOf(response), type, query };
   }
 
-  /** Reads the figures of a day, or the best prices. Only their members tell spot from perpetuals. */
+  private tickersOf({ entries, type }: { entries: Dict[]; type: MarketType }, symbols: Strings): Tickers {
+    const tickers = entries.map((raw) => this.parseTicker(raw, this.marketOf(raw, undefined, type)));
+    return this.filterByArray(tickers, 'symbol', this.marketSymbols(symbols));
+  }
+
+  /** Reads the figures of a day, or the best prices. */
   override parseTicker(raw: Dict, market?: Market): Ticker {
-    const isSwap =
-      raw.priceChange === undefined ? raw.lastUpdateId !== undefined : raw.baseAsset === undefined;
-    const own = this.marketOf(raw, market, isSwap ? 'swap' : 'spot');
+    const own = this.marketOf(raw, market);
     const ticker = {
       symbol: own.symbol,
       timestamp: this.safeInteger(raw, 'closeTime'),
@@ -122,6 +134,8 @@ export class AsterMarketData extends AsterMarkets {
   override parseTrade(raw: Dict, market?: Market): Trade {
     const own = this.marketOf(raw, market, raw.positionSide === undefined ? 'spot' : 'swap');
     const isMaker = this.safeBool(raw, 'maker');
+    // Of a public spot trade, `qty` counts quote money.
+    const isInQuote = own.spot && raw.baseQty !== undefined && raw.orderId === undefined;
     const trade = {
       id: this.safeString2(raw, 'id', 'a'),
       order: this.safeString(raw, 'orderId'),
@@ -131,8 +145,8 @@ export class AsterMarketData extends AsterMarkets {
       side: this.sideOfTrade(raw),
       takerOrMaker: isMaker === undefined ? undefined : isMaker ? 'maker' : 'taker',
       price: this.safeString2(raw, 'price', 'p'),
-      amount: this.safeString2(raw, 'qty', 'q'),
-      cost: this.safeString2(raw, 'quoteQty', 'baseQty'),
+      amount: isInQuote ? this.safeString(raw, 'baseQty') : this.safeString2(raw, 'qty', 'q'),
+      cost: isInQuote ? this.safeString(raw, 'qty') : this.safeString2(raw, 'quoteQty', 'baseQty'),
       fee: {
         cost: Precise.stringAbs(this.safeText(raw, 'commission')),
         currency: this.safeCurrencyCode(this.safeString2(raw, 'commissionAsset', 'marginAsset')),

@@ -14,9 +14,9 @@ export type LeverageBrackets = { [symbol: string]: [floor: Str, rate: Str][] };
 /** What the formulas need of a position. */
 interface Holding {
   market: Market;
-  /** Linear contracts tell a `notional`, inverse ones a `notionalValue`. */
   isLinear: boolean;
-  signedNotional: Str;
+  /** Below zero for a short position: its value or, where that is not told, its amount. */
+  signedSize: Str;
   notional: Str;
   entryPrice: Str;
   maintenanceRate: Str;
@@ -56,7 +56,7 @@ export function parseLeverageBrackets(exchange: Exchange, response: unknown): Le
 /** An entry of the list of position risks. It tells the liquidation price, from which a cross collateral follows. */
 export function parseRiskEntry(exchange: Exchange, raw: Dict, market?: Market): Position {
   const holding = holdingOf(exchange, raw, market);
-  const { notional, signedNotional, maintenanceRate } = holding;
+  const { notional, signedSize, maintenanceRate } = holding;
   const contracts = Precise.stringAbs(safeText(raw, 'positionAmt'));
   const liquidationPrice = omitZero(safeText(raw, 'liquidationPrice'));
   const isolatedMargin = safeText(raw, 'isolatedMargin');
@@ -71,7 +71,7 @@ export function parseRiskEntry(exchange: Exchange, raw: Dict, market?: Market): 
   const initialRate = leverage ? divide('1', leverage, 8) : divide(toldMargin, notional, 8);
   const initialMargin = leverage ? cut(multiply(notional, initialRate), 8) : toldMargin;
   const profit = safeText(raw, 'unRealizedProfit');
-  const sign = Math.sign(Number(signedNotional));
+  const sign = Math.sign(Number(signedSize));
   return exchange.safePosition({
     ...commonFields(exchange, raw, holding),
     ...numbersOf(exchange, {
@@ -130,7 +130,7 @@ export function parseAccountEntry(exchange: Exchange, raw: Dict, market?: Market
     exchange.safeBool(raw, 'isolated') ?? !Precise.stringEq(safeText(raw, 'isolatedMargin'), '0');
   const wallet = safeText(raw, isIsolated ? 'isolatedWallet' : 'crossWalletBalance');
   const collateral = isIsolated ? add(wallet, profit) : safeText(raw, 'crossMargin');
-  const ifOpen = (text: Str) => (Precise.stringEq(holding.signedNotional, '0') ? undefined : text);
+  const ifOpen = (text: Str) => (Precise.stringEq(holding.signedSize, '0') ? undefined : text);
   return withDatetimes({
     ...commonFields(exchange, raw, holding),
     ...numbersOf(exchange, {
@@ -147,7 +147,7 @@ export function parseAccountEntry(exchange: Exchange, raw: Dict, market?: Market
       percentage: ifOpen(percentOf(profit, initialMargin)),
     }),
     marginMode: isIsolated ? 'isolated' : 'cross',
-    side: ifOpen(Precise.stringLt(holding.signedNotional, '0') ? 'short' : 'long'),
+    side: ifOpen(Precise.stringLt(holding.signedSize, '0') ? 'short' : 'long'),
   }) as Position;
 }
 
@@ -157,27 +157,35 @@ function contractOf(exchange: Exchange, raw: Dict, market?: Market): Market {
 
 function holdingOf(exchange: Exchange, raw: Dict, givenMarket?: Market): Holding {
   const market = contractOf(exchange, raw, givenMarket);
-  const signedNotional = safeString2(raw, 'notional', 'notionalValue');
-  const notional = Precise.stringAbs(signedNotional);
+  const toldNotional = safeString2(raw, 'notional', 'notionalValue');
+  const isLinear = toldNotional === undefined ? market.linear === true : raw.notional !== undefined;
+  const signedSize = toldNotional ?? safeText(raw, 'positionAmt');
+  const notional = Precise.stringAbs(toldNotional ?? valueOf(raw, market, isLinear));
   const brackets = exchange.safeList(exchange.options.leverageBrackets, market.symbol, []);
   let maintenanceRate: Str;
   for (const [floor, rate] of brackets) {
     if (Precise.stringLt(notional, numberToString(floor))) break;
     maintenanceRate = numberToString(rate);
   }
-  const isLinear = raw.notional !== undefined;
-  const direction = Precise.stringLt(signedNotional, '0') ? '1' : '-1';
+  const direction = Precise.stringLt(signedSize, '0') ? '1' : '-1';
   const entryPrice = safeText(raw, 'entryPrice');
   return {
     market,
     isLinear,
-    signedNotional,
+    signedSize,
     notional,
     entryPrice,
     maintenanceRate,
     signedEntry: multiply(entryPrice, direction),
     factor: isLinear ? add(direction, maintenanceRate) : subtract(direction, maintenanceRate),
   };
+}
+
+/** Linear contracts are worth quote money, inverse ones coins. */
+function valueOf(raw: Dict, market: Market, isLinear: boolean): Str {
+  const size = multiply(safeText(raw, 'positionAmt'), numberToString(market.contractSize));
+  const markPrice = omitZero(safeText(raw, 'markPrice'));
+  return isLinear ? multiply(size, markPrice) : divide(size, markPrice);
 }
 
 /** The wallet that the position would have used up at its liquidation price. */

@@ -213,6 +213,18 @@ testAdapter(aster, credentials, markets, {
     body: signed('type=2&symbol=BTCUSDT&amount=2.75'),
     returns: { type: 'reduce', amount: 2.75, code: 'USDT', status: 'ok' },
   },
+  'best prices belong to the market of the service that told them': {
+    call: (exchange) => exchange.fetchBidsAsks([swap]),
+    dialogue: { 'GET /fapi/v3/ticker/bookTicker': [{ symbol: 'BTCUSDT', bidPrice: '100' }] },
+    returns: { [swap]: { symbol: swap, bid: 100 } },
+  },
+  'a public spot trade counts quote money first': {
+    call: (exchange) => exchange.fetchTrades(spot),
+    dialogue: {
+      'GET /api/v3/trades?symbol=BTCUSDT': [{ id: 1, price: '40000', qty: '20000', baseQty: '0.5' }],
+    },
+    returns: [{ amount: 0.5, cost: 20000 }],
+  },
   'positions take their maintenance rate from the brackets': {
     call: (exchange) => exchange.fetchPositions(undefined, { symbol: 'BTCUSDT' }),
     dialogue: {
@@ -228,9 +240,13 @@ testAdapter(aster, credentials, markets, {
       'GET /fapi/v3/positionRisk?*&symbol=BTCUSDT&*': [
         { symbol: 'BTCUSDT', entryPrice: '30000', positionAmt: '-2', notional: '-60000', leverage: '20' },
         { symbol: 'BTCUSDT', entryPrice: '0', positionAmt: '0' },
+        { symbol: 'BTCUSDT', entryPrice: '30000', positionAmt: '-2', markPrice: '20000' },
       ],
     },
-    returns: [{ symbol: swap, side: 'short', contracts: 2, maintenanceMargin: 300, initialMargin: 3000 }],
+    returns: [
+      { symbol: swap, side: 'short', contracts: 2, maintenanceMargin: 300, initialMargin: 3000 },
+      { side: 'short', notional: 40000, maintenanceMargin: 160 },
+    ],
   },
   'a refusal raises the class of its code': {
     call: (exchange) => exchange.createOrder(swap, 'market', 'buy', 1),

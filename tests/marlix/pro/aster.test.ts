@@ -11,8 +11,8 @@ const spotStreams = 'wss://sstream.asterdex.com/stream';
 const swapStreams = 'wss://fstream.asterdex.com/stream';
 const T = 1735787045000;
 
-const sends = (method: string, name: string, others: Dict = {}) => ({
-  sends: { method, params: [name], ...others },
+const sends = (method: string, name: string) => ({
+  sends: { method, params: [name], id: expect.any(Number) },
 });
 const push = (e: string, data: Dict) => ({ gets: { stream: 'any', data: { e, s: 'BTCUSDT', ...data } } });
 const fill = (t: number, n: string) => ({
@@ -86,7 +86,7 @@ testStreams(aster, credentials, markets, {
     },
     streams: {
       [spotStreams]: [
-        sends('SUBSCRIBE', 'btcusdt@aggTrade', { id: 1 }),
+        sends('SUBSCRIBE', 'btcusdt@aggTrade'),
         push('aggTrade', { a: 1, p: '100', q: '1' }),
         sends('SUBSCRIBE', 'btcusdt@kline_1h'),
         { gets: { error: { code: 2, msg: 'Invalid request' }, id: null } },
@@ -100,6 +100,21 @@ testStreams(aster, credentials, markets, {
       [[T, 1, 4, 1, 2, 9]],
       [{ id: '2', symbol: spot, side: 'sell', amount: 2, cost: 200 }],
     ],
+  },
+  'spot names the sides of a book in full, and no event beside its best prices': {
+    call: async (exchange) => [
+      { bids: [...(await exchange.watchOrderBook(spot)).bids] },
+      await exchange.watchBidsAsks([spot]),
+    ],
+    streams: {
+      [spotStreams]: [
+        sends('SUBSCRIBE', 'btcusdt@depth20'),
+        push('depthUpdate', { bids: [['100', '1']], asks: [] }),
+        sends('SUBSCRIBE', 'btcusdt@bookTicker'),
+        { gets: { stream: 'any', data: { u: 3, s: 'BTCUSDT', b: '100', B: '1', a: '101', A: '2' } } },
+      ],
+    },
+    returns: [{ bids: [[100, 1]] }, { [spot]: { bid: 100, ask: 101 } }],
   },
   'a call for a market of the other account is refused': {
     call: (exchange) => failureOf(exchange.watchOrders(spot, undefined, undefined, { type: 'swap' })),
@@ -116,7 +131,10 @@ testStreams(aster, credentials, markets, {
     ],
     dialogue: {
       'POST /api/v3/listenKey*': inTurn({ listenKey: 'first' }, { listenKey: 'second' }),
-      'PUT /api/v3/listenKey*': inTurn({}, reply({ status: 400, body: { code: -1125, msg: 'No such key' } })),
+      'PUT /api/v3/listenKey*': inTurn(
+        reply({ expects: { body: /&listenKey=first&/ }, body: {} }),
+        reply({ status: 400, body: { code: -1125, msg: 'No such key' } }),
+      ),
     },
     streams: {
       'wss://sstream.asterdex.com/ws/first': [

@@ -185,11 +185,15 @@ testAdapter(binance, credentials, markets, {
           },
           { symbol: 'BTCUSDT', entryPrice: '0.0' },
         ],
-        [signed('GET /dapi/v1/positionRisk')]: [{ ...long, marginType: 'cross', liquidationPrice: '40000' }],
+        [signed('GET /dapi/v1/positionRisk')]: [
+          { ...long, marginType: 'cross', liquidationPrice: '40000' },
+          { ...long, notionalValue: undefined, positionAmt: '-10', markPrice: '40000' },
+        ],
       },
       returns: [
         // 1000 USD: the loss of 1000/40000 - 1000/50000 BTC, and 0.4 % of 0.025.
         { symbol: inverse, side: 'long', contracts: 10, collateral: 0.0051, maintenanceMargin: 0.00008 },
+        { symbol: inverse, side: 'short', notional: 0.025 },
         // The loss of 10000, and 0.5 % of 60000.
         {
           symbol: linear,
