@@ -212,7 +212,7 @@ export class onetrading extends onetradingRest {
 
   handleOrderBook(client: StreamClient, message: Dict) {
     const { type, bids, asks, changes } = message;
-    const timestamp = this.parse8601(this.safeString(message, 'time'));
+    const timestamp = this.timeOfBook(message);
     const step = type === 'ORDER_BOOK_SNAPSHOT' ? 'replaceBook' : 'updateBook';
     this[step](client, 'orderbook', this.symbolOf(message), {
       bids,
@@ -240,7 +240,8 @@ export class onetrading extends onetradingRest {
 
   handleOHLCV(client: StreamClient, message: Dict) {
     const values = ['open', 'high', 'low', 'close', 'volume'].map((key) => this.safeNumber(message, key));
-    const candle = [this.parse8601(this.safeString(message, 'time')), ...values] as OHLCV;
+    const start = this.parse8601(this.safeString2(message, 'start_time', 'time'));
+    const candle = [start, ...values] as OHLCV;
     this.keepCandles(client, 'ohlcv', this.symbolOf(message), this.findTimeframe(message.granularity), [
       candle,
     ]);

@@ -144,8 +144,8 @@ export class onetrading extends OnetradingApi {
       timestamp: this.parse8601(this.safeString(raw, 'time')),
       high: this.safeString(raw, 'high'),
       low: this.safeString(raw, 'low'),
-      bid: this.safeString(raw, 'best_bid'),
-      ask: this.safeString(raw, 'best_ask'),
+      bid: this.safeString2(raw, 'highest_bid', 'best_bid'),
+      ask: this.safeString2(raw, 'lowest_ask', 'best_ask'),
       last: this.safeString(raw, 'last_price'),
       change: this.safeString(raw, 'price_change'),
       percentage: this.safeString(raw, 'price_change_percentage'),
@@ -161,8 +161,13 @@ export class onetrading extends OnetradingApi {
     const market = this.market(symbol);
     const request = { instrument_code: market.id, depth: limit };
     const response = await this.publicGetOrderBookInstrumentCode({ ...request, ...params });
-    const timestamp = this.parse8601(this.safeString(response, 'time'));
+    const timestamp = this.timeOfBook(response);
     return this.parseOrderBook(response, market.symbol, timestamp, 'bids', 'asks', 'price', 'amount');
+  }
+
+  /** A date, or nanoseconds. */
+  protected timeOfBook(raw: Dict): Int {
+    return this.parse8601(this.safeString(raw, 'time')) ?? this.safeIntegerProduct(raw, 'time', 0.000001);
   }
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
@@ -185,9 +190,10 @@ export class onetrading extends OnetradingApi {
     const period = this.safeString(raw.granularity, 'period');
     const letter = this.safeString(timeframeLetters, this.safeString(raw.granularity, 'unit', ''));
     const time = this.parse8601(this.safeString(raw, 'time'));
+    const start = this.parse8601(this.safeString(raw, 'start_time'));
     const isReadable = time !== undefined && period !== undefined && letter !== undefined;
     return [
-      isReadable ? this.roundTimeframe(period + letter, time) : time,
+      start ?? (isReadable ? this.roundTimeframe(period + letter, time) : time),
       this.safeNumber(raw, 'open'),
       this.safeNumber(raw, 'high'),
       this.safeNumber(raw, 'low'),

@@ -54,13 +54,13 @@ testAdapter(onetrading, credentials, undefined, {
       ],
       'GET /fast/v1/market-ticker': [
         { instrument_code: 'BTC_EUR', last_price: '110', price_change: '10', time: '2025-01-01T00:00:00Z' },
-        { instrument_code: 'BTC_EUR_P', last_price: '111' },
+        { instrument_code: 'BTC_EUR_P', last_price: '111', highest_bid: '110', lowest_ask: '112' },
         { instrument_code: 'ABC_EUR', last_price: '1' },
       ],
     },
     returns: {
       'BTC/EUR': { last: 110, open: 100, percentage: 10, datetime: '2025-01-01T00:00:00.000Z' },
-      'BTC/EUR:EUR': { last: 111 },
+      'BTC/EUR:EUR': { last: 111, bid: 110, ask: 112 },
       'ABC/EUR': { last: 1 },
     },
   },
@@ -82,10 +82,19 @@ testAdapter(onetrading, credentials, markets, {
               close: '2',
               total_amount: '7',
             },
+            {
+              start_time: '2025-01-01T06:00:00Z',
+              time: '2025-01-01T07:00:00Z',
+              granularity: { unit: 'HOURS', period: 1 },
+              close: '3',
+            },
           ],
         },
     },
-    returns: [[Date.UTC(2025, 0, 1, 5), 1, 4, 0.5, 2, 7]],
+    returns: [
+      [Date.UTC(2025, 0, 1, 5), 1, 4, 0.5, 2, 7],
+      [Date.UTC(2025, 0, 1, 6), undefined, undefined, undefined, 3, undefined],
+    ],
   },
   'a limit order with a trigger becomes a stop order': {
     call: (exchange) =>

@@ -101,6 +101,7 @@ testStreams(onetrading, { apiKey: 'key' }, markets, {
           asks: [['101', '1']],
         }),
         book('UPDATE', {
+          time: '1735689600123456789',
           changes: [
             ['BUY', '99', '0'],
             ['SELL', '100.5', '3'],
@@ -110,7 +111,7 @@ testStreams(onetrading, { apiKey: 'key' }, markets, {
     },
     returns: {
       symbol: 'BTC/EUR',
-      timestamp: Date.UTC(2025, 0, 1),
+      timestamp: 1735689600123,
       bids: [[98, 2]],
       asks: [
         [100.5, 3],
