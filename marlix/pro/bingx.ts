@@ -370,9 +370,9 @@ export class bingx extends bingxRest {
   handleOrderUpdate(client: StreamClient, message: Dict) {
     const raw = this.safeDict2(message, 'data', 'o');
     if (raw?.s === undefined) return;
-    // The event of a swap is read with the amount of the whole order, so only its last fill makes a trade.
-    if (raw.x === 'TRADE' && (typeOn(client) === 'spot' || raw.X === 'FILLED'))
-      this.handleMyTrades(client, raw);
+    // Where a swap's event does not tell the amount of the fill, the last one makes a trade of the whole order.
+    const isTold = typeOn(client) === 'spot' || raw.l !== undefined;
+    if (raw.x === 'TRADE' && (isTold || raw.X === 'FILLED')) this.handleMyTrades(client, raw);
     this.handleOrder(client, raw);
   }
 
@@ -388,8 +388,13 @@ export class bingx extends bingxRest {
     const entries = this.safeRecords(message.a, 'B');
     const balance = { info: entries, timestamp: this.safeInteger2(message, 'T', 'E') };
     for (const raw of entries) {
-      const entry = { info: raw, free: this.safeString(raw, 'wb'), used: this.safeString(raw, 'lk') };
-      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'a')), entry);
+      const [wallet, used] = [this.safeString(raw, 'wb'), this.safeText(raw, 'lk')];
+      const isTotal = used === undefined && typeOn(client) === 'swap';
+      const entry = isTotal ? { total: wallet } : { free: wallet, used };
+      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'a')), {
+        info: raw,
+        ...entry,
+      });
     }
     this.keepBalance(client, balanceStream(typeOn(client)), balance);
   }

@@ -1,3 +1,4 @@
+import { Precise } from '../../base/precise.ts';
 import type { Balance, Dict, Market, TradingFee } from '../../base/records.ts';
 import { BingxMarketData } from './marketData.ts';
 
@@ -36,7 +37,10 @@ export class BingxBalance extends BingxMarketData {
       const entry = isList
         ? {
             free: this.safeString2(raw, 'availableMargin', 'availableBalance'),
-            used: this.safeString(raw, 'usedMargin'),
+            used: Precise.stringAdd(
+              this.safeString(raw, 'usedMargin'),
+              this.safeString(raw, 'freezedMargin', '0'),
+            ),
             total: this.safeString(raw, 'maxWithdrawAmount'),
           }
         : { free: this.safeString(raw, 'free'), used: this.safeString(raw, 'locked') };

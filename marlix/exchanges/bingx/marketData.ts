@@ -88,7 +88,7 @@ export class BingxMarketData extends BingxMarkets {
     return this.parseTrades(response.data, market, since, limit);
   }
 
-  /** Reads public and own trades; the keys of one letter are those of the stream. */
+  /** Reads public and own trades. The keys of one letter are those of the stream: "l" and "L" tell of a fill. */
   override parseTrade(raw: Dict, market?: Market): Trade {
     const own = this.safeMarketOfOrder(raw, market);
     const filledAt = this.safeText(raw, 'filledTm');
@@ -103,10 +103,10 @@ export class BingxMarketData extends BingxMarkets {
         symbol: own.symbol,
         type: this.safeStringLower(raw, 'o'),
         ...this.sideAndRoleOf(raw),
-        price: this.safeStringN(raw, ['price', 'p', 'tradePrice']),
+        price: this.safeStringN(raw, ['price', 'L', 'p', 'tradePrice']),
         amount:
           Precise.stringMul(this.safeString(raw, 'volume'), lotSize) ??
-          this.safeStringN(raw, ['qty', 'amount', 'q']),
+          this.safeStringN(raw, ['qty', 'amount', 'l', 'q']),
         cost: this.safeString(raw, 'quoteQty'),
         fee: {
           cost: Precise.stringAbs(this.safeString2(raw, 'commission', 'n')),

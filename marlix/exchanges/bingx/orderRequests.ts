@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadSymbol, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, BadSymbol, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { BingxBalance } from './balance.ts';
@@ -114,9 +114,16 @@ export class BingxOrderRequests extends BingxBalance {
     const exitPrice = stopLossPrice ?? takeProfitPrice;
     const stopPrice = trigger ?? exitPrice;
     const exitTypes = stopLossPrice ? stopLossTypes : takeProfitTypes;
-    const isReducing = String(reduceOnly) === 'true' || exitPrice !== undefined;
+    const isReduceOnly = String(reduceOnly) === 'true';
+    const isReducing = isReduceOnly || exitPrice !== undefined;
     const hedgedSide = (side === 'buy') === isReducing ? 'SHORT' : 'LONG';
     const positionSide = params.positionSide ?? (hedged === true ? hedgedSide : 'BOTH');
+    const openedSide = side === 'buy' ? 'LONG' : 'SHORT';
+    if (isReduceOnly && String(positionSide).toUpperCase() === openedSide) {
+      throw new InvalidOrder(
+        `${this.id} createOrder() cannot reduce the ${openedSide} position by a ${side} order: it would open it`,
+      );
+    }
     // In hedge mode the side of the position says that the order closes it.
     const isOneWayExit = exitPrice !== undefined && positionSide === 'BOTH';
     return {
@@ -124,8 +131,8 @@ export class BingxOrderRequests extends BingxBalance {
       price: pricedSwapTypes.has(type) ? this.priceField(market, price) : undefined,
       stopPrice: this.asNumber(stopPrice),
       ...(this.isTrailing(params) && !stopPrice && this.trailingFields(type, params)),
-      stopLoss: this.attachedExit(draft, 'stopLoss', stopLoss, 'STOP_MARKET'),
-      takeProfit: this.attachedExit(draft, 'takeProfit', takeProfit, 'TAKE_PROFIT_MARKET'),
+      stopLoss: this.attachedExit(draft, 'stopLoss', stopLoss, stopLossTypes),
+      takeProfit: this.attachedExit(draft, 'takeProfit', takeProfit, takeProfitTypes),
       positionSide,
       reduceOnly: hedged === true ? undefined : isOneWayExit || reduceOnly,
       quantity: market.inverse ? amount : this.amountField(market, amount),
@@ -153,7 +160,12 @@ export class BingxOrderRequests extends BingxBalance {
   }
 
   /** The JSON text of an exit that is given as its trigger price, or as a dictionary. */
-  private attachedExit({ market, amount }: Draft, name: string, given: unknown, usualType: string): Str {
+  private attachedExit(
+    { market, amount }: Draft,
+    name: string,
+    given: unknown,
+    types: typeof stopLossTypes,
+  ): Str {
     if (!given && given !== 0) return undefined;
     const exit = this.isDictionary(given) ? given : { triggerPrice: given };
     const triggerPrice = this.safeString2(exit, 'triggerPrice', 'stopPrice');
@@ -163,11 +175,13 @@ export class BingxOrderRequests extends BingxBalance {
         `${this.id} createOrder() does not support the priceType of ${name}, use its workingType`,
       );
     }
+    const price = this.priceField(market, exit.price);
+    const type = this.safeStringUpper(exit, 'type', 'LIMIT');
     return this.json({
       stopPrice: this.priceField(market, triggerPrice),
       workingType: this.safeString(exit, 'workingType', 'MARK_PRICE'),
-      type: this.safeString(exit, 'type', usualType),
-      price: this.priceField(market, exit.price),
+      type: this.translate(types, type === 'LIMIT' && price === undefined ? 'MARKET' : type),
+      price,
       quantity: this.amountField(market, exit.quantity ?? exit.amount ?? amount),
     });
   }

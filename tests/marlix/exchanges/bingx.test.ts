@@ -4,6 +4,7 @@ import {
   BadResponse,
   InsufficientFunds,
   InvalidAddress,
+  InvalidOrder,
   NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { bingx } from '../../../marlix/exchanges/bingx/index.ts';
@@ -121,10 +122,10 @@ testAdapter(bingx, credentials, markets, {
       [signed('GET', 'fund/v1/account/balance')]: ok({ assets: [{ asset: 'BTC', free: '1', locked: '2' }] }),
       [signed('GET', 'swap/v3/user/balance')]: ok([
         {},
-        { asset: 'USDT', availableMargin: '5', usedMargin: '1' },
+        { asset: 'USDT', availableMargin: '5', usedMargin: '1', freezedMargin: '2' },
       ]),
     },
-    returns: [{ BTC: { free: 1, used: 2, total: 3 } }, { USDT: { free: 5, used: 1, total: 6 } }],
+    returns: [{ BTC: { free: 1, used: 2, total: 3 } }, { USDT: { free: 5, used: 3, total: 8 } }],
   },
   'mark prices belong to the swap, not to the spot market of the same id': {
     call: (exchange) => exchange.fetchMarkPrices(),
@@ -164,7 +165,7 @@ testAdapter(bingx, credentials, markets, {
     call: (exchange) =>
       exchange.createOrder(linear, 'limit', 'buy', 2.0009, 100.04, {
         stopLoss: 90,
-        takeProfit: { triggerPrice: 120, amount: 1 },
+        takeProfit: { triggerPrice: 120, price: 121, amount: 1 },
         postOnly: true,
         timeInForce: 'GTC',
       }),
@@ -176,7 +177,8 @@ testAdapter(bingx, credentials, markets, {
         positionSide: 'BOTH',
         timeInForce: 'PostOnly',
         stopLoss: '{"stopPrice":90,"workingType":"MARK_PRICE","type":"STOP_MARKET","quantity":2}',
-        takeProfit: '{"stopPrice":120,"workingType":"MARK_PRICE","type":"TAKE_PROFIT_MARKET","quantity":1}',
+        takeProfit:
+          '{"stopPrice":120,"workingType":"MARK_PRICE","type":"TAKE_PROFIT","price":121,"quantity":1}',
       })]: ok({
         order: {
           orderId: 7,
@@ -207,6 +209,16 @@ testAdapter(bingx, credentials, markets, {
       })]: placed,
       [swapOrder({ type: 'TAKE_PROFIT_MARKET', side: 'SELL', stopPrice: 120, positionSide: 'LONG' })]: placed,
     },
+  },
+  'nor may a reduce-only order': {
+    call: (exchange) =>
+      exchange.createOrder(linear, 'market', 'sell', 2, undefined, {
+        hedged: true,
+        reduceOnly: true,
+        positionSide: 'SHORT',
+      }),
+    dialogue: {},
+    throws: new InvalidOrder(),
   },
   'a trailing percentage goes out as a fraction; a test needs no id': {
     call: (exchange) =>

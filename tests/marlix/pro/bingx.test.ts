@@ -117,7 +117,7 @@ testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
         sends('spot.executionReport', 'sub'),
         { passes: 60_000 },
         { after: `PUT ${keyPath}*` },
-        push('spot.executionReport', order('PARTIALLY_FILLED')),
+        push('spot.executionReport', { ...order('PARTIALLY_FILLED'), l: '1', L: '99' }),
         gets({ e: 'listenKeyExpired' }),
       ],
       [`${linearUrl}?listenKey=first`]: [{ sends: '{}' }],
@@ -129,7 +129,7 @@ testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
     },
     returns: [
       [{ id: '7', symbol: spot, status: 'open' }],
-      [{ order: '7', symbol: spot }],
+      [{ order: '7', symbol: spot, amount: 1, price: 99 }],
       failure('AuthenticationError'),
       [{ order: '7', symbol: linear, amount: 2 }],
     ],
@@ -156,12 +156,21 @@ testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
         }),
         { answers: 'GET /openApi/swap/v2/user/positions*' },
         { after: 'GET /openApi/swap/v3/user/balance*' },
-        gets({ e: 'ACCOUNT_UPDATE', E: T, a: { B: [{ a: 'USDT', wb: '10', lk: '2' }] } }),
+        gets({
+          e: 'ACCOUNT_UPDATE',
+          E: T,
+          a: {
+            B: [
+              { a: 'USDT', wb: '10', lk: '2' },
+              { a: 'BTC', wb: '5' },
+            ],
+          },
+        }),
       ],
     },
     returns: [
       [{ symbol: linear, side: 'short', contracts: 3, hedged: false, collateral: 30, timestamp: T }],
-      { total: { USDC: 3, USDT: 12 } },
+      { free: { BTC: undefined }, total: { USDC: 3, USDT: 12, BTC: 5 } },
     ],
   },
 });
