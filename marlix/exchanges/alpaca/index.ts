@@ -149,7 +149,6 @@ export class alpaca extends AlpacaApi {
       last: this.safeString(latestTrade, 'p'),
       previousClose: this.safeString(prevDailyBar, 'c'),
       baseVolume: this.safeString(dailyBar, 'v'),
-      quoteVolume: this.safeString(dailyBar, 'n'),
       info: raw,
     };
     return this.safeTicker(ticker, market);
@@ -304,7 +303,7 @@ export class alpaca extends AlpacaApi {
     const { triggerPrice, stop_price, stopPrice, ...rest } = this.omit(others, 'clientOrderId');
     const terms = {
       stop_price: this.priceToPrecision(symbol, triggerPrice ?? stop_price ?? stopPrice),
-      time_in_force: timeInForce,
+      time_in_force: timeInForce?.toLowerCase(),
       client_order_id: this.generateClientOrderId(params),
     };
     return [terms, this.refuseUnreadParameters(methodName, rest)];
@@ -371,7 +370,7 @@ export class alpaca extends AlpacaApi {
     const request = {
       status: 'all',
       symbols: market?.id,
-      endTime: this.iso8601(until),
+      until: this.iso8601(until),
       after: this.iso8601(since),
       limit,
     };

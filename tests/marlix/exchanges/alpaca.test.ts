@@ -44,12 +44,23 @@ testAdapter(alpaca, credentials, markets, {
     dialogue: {
       'GET https://data.alpaca.markets/v1beta3/crypto/eu/snapshots?symbols=BTC%2FUSD': {
         snapshots: {
-          'BTC/USD': { dailyBar: bar, latestQuote: { t: bar.t, bp: 1.9 }, latestTrade: { p: 3 } },
+          'BTC/USD': {
+            dailyBar: { ...bar, n: 40 },
+            latestQuote: { t: bar.t, bp: 1.9 },
+            latestTrade: { p: 3 },
+          },
         },
       },
     },
     returns: {
-      ticker: { symbol: 'BTC/USD', last: 2, percentage: 100, bid: 1.9, datetime: bar.t },
+      ticker: {
+        symbol: 'BTC/USD',
+        last: 2,
+        percentage: 100,
+        bid: 1.9,
+        quoteVolume: undefined,
+        datetime: bar.t,
+      },
       headers: '{}',
     },
   },
@@ -74,7 +85,10 @@ testAdapter(alpaca, credentials, markets, {
   },
   'a limit order with a stop price becomes a stop order': {
     call: (exchange) =>
-      exchange.createStopOrder('BTC/USD', 'limit', 'buy', 1, 100, 95.011, { clientOrderId: 'c1' }),
+      exchange.createStopOrder('BTC/USD', 'limit', 'buy', 1, 100, 95.011, {
+        clientOrderId: 'c1',
+        timeInForce: 'IOC',
+      }),
     dialogue: {
       'POST /v2/orders': { id: 'o1', order_type: 'stop_limit', status: 'pending_new', stop_price: '95.01' },
     },
@@ -86,7 +100,7 @@ testAdapter(alpaca, credentials, markets, {
       qty: '1',
       limit_price: '100',
       stop_price: '95.01',
-      time_in_force: 'gtc',
+      time_in_force: 'ioc',
       client_order_id: 'c1',
     },
     returns: { id: 'o1', type: 'limit', status: 'open', triggerPrice: 95.01 },
@@ -107,6 +121,14 @@ testAdapter(alpaca, credentials, markets, {
     call: (exchange) => exchange.createOrder('BTC/USD', 'trailing_stop', 'sell', 1, 95, { trail_percent: 1 }),
     dialogue: {},
     throws: new NotSupported(),
+  },
+  'a range of orders has both ends': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USD', 0, 5, { until: 1000 }),
+    dialogue: {
+      'GET /v2/orders?status=closed&symbols=BTC%2FUSD&until=1970-01-01T00%3A00%3A01.000Z&after=1970-01-01T00%3A00%3A00.000Z&limit=5':
+        [],
+    },
+    returns: [],
   },
   'the fills of a share are not those of the market': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USD'),
