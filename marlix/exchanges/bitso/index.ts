@@ -497,8 +497,9 @@ export class bitso extends BitsoApi {
     };
   }
 
+  /** The exchange wants more digits than milliseconds have. */
   override nonce(): number {
-    return this.milliseconds();
+    return this.milliseconds() * 1000;
   }
 
   override sign(path: string, group = 'public', method = 'GET', params: Dict = {}, headers?: Dict) {

@@ -90,6 +90,7 @@ export const orderStatuses = {
   'partially filled': 'open',
   queued: 'open',
   completed: 'closed',
+  cancelled: 'canceled',
 };
 export const transactionStatuses = {
   pending: 'pending',

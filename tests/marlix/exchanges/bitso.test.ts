@@ -13,7 +13,7 @@ const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [{ id: 'xrp_mxn', symbol: 'XRP/MXN', baseId: 'xrp', quoteId: 'mxn' }];
 const ok = (payload: unknown) => ({ success: true, payload });
 const signed = (text: string) => ({
-  authorization: `Bitso key:${now}:${createHmac('sha256', 'secret').update(`${now}${text}`).digest('hex')}`,
+  authorization: `Bitso key:${now}000:${createHmac('sha256', 'secret').update(`${now}000${text}`).digest('hex')}`,
 });
 
 const flat_rate = { taker: '0.65', maker: '0.5' };
@@ -100,6 +100,11 @@ testAdapter(bitso, credentials, markets, {
       ]),
     },
     returns: [[1000, 1, 4, 0.5, 2, 7]],
+  },
+  'a cancelled order says so': {
+    call: (exchange) => exchange.fetchOrder('a'),
+    dialogue: { 'GET /api/v3/orders/a': ok([{ oid: 'a', status: 'cancelled' }]) },
+    returns: { id: 'a', status: 'canceled' },
   },
   'cancels answer with bare ids': {
     call: (exchange) => exchange.cancelOrders(['a', 'b'], 'XRP/MXN'),
