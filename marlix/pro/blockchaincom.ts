@@ -26,7 +26,11 @@ const orderStatuses = {
   expired: 'expired',
 };
 
-const levelKeys = ['px', 'qty', 'num'] as const;
+/** The channel "l3" tells of single orders. */
+const bookForms = {
+  l2: { kind: 'counted', keys: ['px', 'qty', 'num'] },
+  l3: { kind: 'indexed', keys: ['px', 'qty', 'id'] },
+} as const;
 
 /** Blockchain.com streams everything over one connection; its login is the `secret` itself. */
 export class blockchaincom extends blockchaincomRest {
@@ -62,7 +66,10 @@ export class blockchaincom extends blockchaincomRest {
     );
   }
 
-  /** The parameter `type` chooses the channel: "l2", the usual one, or "l3". A level's third value counts its orders. */
+  /**
+   * The parameter `type` chooses the channel: "l2", the usual one, or "l3". A level's third value counts its orders; in
+   * "l3" each order is a level, and that value is its id.
+   */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const [channel, query] = this.handleParamString(params, 'type', 'l2');
     const subscribe = ([feed]: Feed[]) => this.watchChannel(channel, feed!, query);
@@ -187,9 +194,10 @@ export class blockchaincom extends blockchaincomRest {
   handleOrderBook(client: StreamClient, message: Dict) {
     const { channel, event, bids, asks } = message;
     const { symbol } = this.marketOf(message);
-    const update = { bids, asks, keys: levelKeys, timestamp: this.parse8601(message.timestamp) };
+    const { kind, keys } = bookForms[channel as keyof typeof bookForms];
+    const update = { bids, asks, keys, timestamp: this.parse8601(message.timestamp) };
     if (event === 'snapshot') {
-      this.replaceBook(client, `orderbook/${channel}`, symbol, { ...update, kind: 'counted' });
+      this.replaceBook(client, `orderbook/${channel}`, symbol, { ...update, kind });
     } else if (event === 'updated') {
       this.updateBook(client, `orderbook/${channel}`, symbol, update);
     } else {
@@ -225,13 +233,14 @@ export class blockchaincom extends blockchaincomRest {
     const datetime = this.safeString(raw, 'transactTime');
     const tradeId = this.safeString(raw, 'tradeId', '0');
     const fee = this.safeString(raw, 'fee');
+    const status = this.translate(orderStatuses, this.safeString(raw, 'ordStatus'));
     return this.safeOrder(
       {
-        id: this.safeString(raw, 'orderID'),
+        id: this.orderIdOf(raw, 'orderID'),
         clientOrderId: this.safeString(raw, 'clOrdID'),
         timestamp: this.parse8601(datetime),
         datetime,
-        status: this.translate(orderStatuses, this.safeString(raw, 'ordStatus')),
+        status,
         symbol: own.symbol,
         type: this.safeString(raw, 'ordType'),
         timeInForce: this.safeString(raw, 'timeInForce'),
@@ -240,8 +249,7 @@ export class blockchaincom extends blockchaincomRest {
         price: this.safeString(raw, 'price'),
         stopPrice: this.safeString(raw, 'stopPx'),
         amount: this.safeString(raw, 'orderQty'),
-        filled: this.safeString(raw, 'cumQty'),
-        remaining: this.safeString(raw, 'leavesQty'),
+        ...this.quantitiesOf(raw, status),
         average: this.safeString(raw, 'avgPx'),
         trades: tradeId === '0' ? [] : [{ id: tradeId, info: raw }],
         fee: fee && { cost: fee, currency: own.quote },

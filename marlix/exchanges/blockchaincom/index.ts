@@ -262,20 +262,34 @@ export class blockchaincom extends BlockchaincomApi {
     return this.translate(orderStates, state);
   }
 
+  /** An order that was never placed has the id "-1" or "0". */
+  protected orderIdOf(raw: Dict, key: string): Str {
+    const id = this.safeString(raw, key);
+    return id === '-1' || id === '0' ? undefined : id;
+  }
+
+  /** A rejected order has filled nothing, although all of it may count as done. */
+  protected quantitiesOf(raw: Dict, status: Str): Dict {
+    const filled = this.safeString(raw, 'cumQty');
+    const remaining = this.safeString(raw, 'leavesQty');
+    if (status !== 'rejected') return { filled, remaining };
+    return { filled: '0', remaining: Precise.stringAdd(filled, remaining) };
+  }
+
   override parseOrder(raw: Dict, market?: Market) {
     const type = this.safeStringLower(raw, 'ordType');
+    const status = this.parseOrderState(this.safeString(raw, 'ordStatus'));
     return this.safeOrder({
-      id: this.safeString(raw, 'exOrdId'),
+      id: this.orderIdOf(raw, 'exOrdId'),
       clientOrderId: this.safeString(raw, 'clOrdId'),
       timestamp: this.safeInteger(raw, 'timestamp'),
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, '-'),
       type,
       side: this.safeStringLower(raw, 'side'),
-      status: this.parseOrderState(this.safeString(raw, 'ordStatus')),
+      status,
       price: type === 'market' ? undefined : this.safeString(raw, 'price'),
       average: this.safeString(raw, 'avgPx'),
-      filled: this.safeString(raw, 'cumQty'),
-      remaining: this.safeString(raw, 'leavesQty'),
+      ...this.quantitiesOf(raw, status),
       info: raw,
     });
   }

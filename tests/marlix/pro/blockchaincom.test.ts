@@ -18,7 +18,7 @@ const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: numb
 const login = subscribes('auth', { token: 'api-token' });
 
 testStreams(blockchaincom, { secret: 'api-token' }, [{ id: symbol, symbol: 'BTC/USD' }], {
-  'each level of detail has its own book, in which a level needs a quantity and an order': {
+  'each level of detail has its own book, the one of prices, the other of single orders': {
     call: async (exchange) => [
       await bidsOf(exchange.watchOrderBook('BTC/USD')),
       await bidsOf(exchange.watchOrderBook('BTC/USD', undefined, { type: 'l3' })),
@@ -31,11 +31,14 @@ testStreams(blockchaincom, { secret: 'api-token' }, [{ id: symbol, symbol: 'BTC/
         book('l2', 'updated', [1, 1, 1]),
         book('l2', 'snapshot', [100, 1, 1], [99, 2, 3], [98, 1, 1]),
         subscribes('l3'),
-        book('l3', 'snapshot', [50, 1, 1]),
+        push('l3', 'snapshot', {
+          symbol,
+          bids: ['11', '12'].map((id) => ({ id, px: 50, qty: 1 })),
+        }),
         book('l2', 'updated', [100, 0, 1], [98, 1, 0]),
       ],
     },
-    returns: [['100 1 1', '99 2 3', '98 1 1'], ['50 1 1'], ['99 2 3']],
+    returns: [['100 1 1', '99 2 3', '98 1 1'], ['50 1 11', '50 1 12'], ['99 2 3']],
   },
 
   'a refusal or an unknown channel leaves the other streams alone, and a symbol has one timeframe': {
@@ -92,6 +95,7 @@ testStreams(blockchaincom, { secret: 'api-token' }, [{ id: symbol, symbol: 'BTC/
       await exchange.watchBalance(),
       structuredClone(await exchange.watchOrders()),
       await exchange.watchOrders('BTC/USD'),
+      await exchange.watchOrders(),
     ],
     streams: {
       [url]: [
@@ -114,6 +118,15 @@ testStreams(blockchaincom, { secret: 'api-token' }, [{ id: symbol, symbol: 'BTC/
           tradeId: 't1',
           fee: 0.1,
         }),
+        push('trading', 'updated', {
+          orderID: '-1',
+          clOrdID: 'c2',
+          symbol,
+          ordStatus: 'rejected',
+          orderQty: 3,
+          cumQty: 3,
+          leavesQty: 0,
+        }),
       ],
     },
     returns: [
@@ -121,6 +134,9 @@ testStreams(blockchaincom, { secret: 'api-token' }, [{ id: symbol, symbol: 'BTC/
       { BTC: { free: 2, used: 1, total: 3 } },
       [{ id: 'o1', status: 'open', postOnly: true, trades: [] }],
       [{ amount: 2, remaining: 1.5, cost: 50, trades: [{ id: 't1' }], fee: { cost: 0.1, currency: 'USD' } }],
+      expect.arrayContaining([
+        expect.objectContaining({ id: undefined, clientOrderId: 'c2', amount: 3, filled: 0 }),
+      ]),
     ],
   },
 });
