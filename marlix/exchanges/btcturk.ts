@@ -175,16 +175,18 @@ export class btcturk extends BtcturkApi {
 
   override parseTrade(raw: Dict, market?: Market) {
     const fee = Precise.stringAbs(this.safeString(raw, 'fee'));
+    const [base, quote] = [this.safeText(raw, 'numeratorSymbol'), this.safeText(raw, 'denominatorSymbol')];
+    const pair = this.safeText(raw, 'pair') ?? (base && quote && base + quote);
     return this.safeTrade(
       {
         id: this.safeString2(raw, 'tid', 'id'),
         order: this.safeString(raw, 'orderId'),
         timestamp: this.safeInteger2(raw, 'date', 'timestamp'),
-        symbol: this.safeNamedMarket(this.safeString(raw, 'pair'), market).symbol,
+        symbol: this.safeNamedMarket(pair, market).symbol,
         side: this.safeString2(raw, 'side', 'orderType'),
         price: this.safeString(raw, 'price'),
         amount: Precise.stringAbs(this.safeString(raw, 'amount')),
-        fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeString(raw, 'denominatorSymbol')) },
+        fee: fee && { cost: fee, currency: this.safeCurrencyCode(quote) },
         info: raw,
       },
       market,
@@ -323,9 +325,9 @@ export class btcturk extends BtcturkApi {
         id: this.safeString(raw, 'id'),
         clientOrderId: this.safeString(raw, 'orderClientId'),
         timestamp: this.safeInteger2(raw, 'updateTime', 'datetime'),
-        symbol: this.safeSymbol(this.safeString(raw, 'pairSymbol'), market),
-        type: this.safeString(raw, 'method'),
-        side: this.safeString(raw, 'type'),
+        symbol: this.safeSymbol(this.safeString2(raw, 'pairSymbol', 'pairsymbol'), market),
+        type: this.safeStringLower(raw, 'method'),
+        side: this.safeStringLower(raw, 'type'),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         price: this.safeString(raw, 'price'),
         amount: Precise.stringAbs(this.safeString2(raw, 'amount', 'quantity')),

@@ -78,11 +78,28 @@ testAdapter(btcturk, credentials, markets, {
       'GET /api/v1/users/transactions/trade': {
         data: [
           { id: 1, pair: 'OLDTRY', amount: '5' },
-          { id: 2, pair: 'BTCTRY', amount: '-2', fee: '-0.5', denominatorSymbol: 'TRY' },
+          {
+            id: 2,
+            numeratorSymbol: 'BTC',
+            denominatorSymbol: 'TRY',
+            orderType: 'sell',
+            amount: '-2',
+            fee: '-0.5',
+          },
+          { id: 3, numeratorSymbol: 'OLD', denominatorSymbol: 'TRY', amount: '5' },
         ],
       },
     },
     returns: [{ id: '2', symbol: 'BTC/TRY', amount: 2, fee: { cost: 0.5, currency: 'TRY' } }],
+  },
+  'open orders write their market, side and type in their own way': {
+    call: (exchange) => exchange.fetchOpenOrders(),
+    dialogue: {
+      'GET /api/v1/openOrders': {
+        data: { bids: [], asks: [{ id: 4, pairsymbol: 'BTCTRY', type: 'Sell', method: 'Limit' }] },
+      },
+    },
+    returns: [{ id: '4', symbol: 'BTC/TRY', side: 'sell', type: 'limit' }],
   },
   'the newest candles come as one list for each value': {
     call: (exchange) => exchange.fetchOHLCV('BTC/TRY'),
