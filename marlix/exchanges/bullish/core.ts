@@ -134,6 +134,10 @@ export class BullishCore extends BullishApi {
     return this.exchangeMilliseconds();
   }
 
+  protected newNonce(): string {
+    return String(this.nextNonce(this.microseconds()));
+  }
+
   override sign(path: string, group = 'public', method = 'GET', params: Dict = {}): SignedRequest {
     const [filledPath, fields] = this.resolvePath(path, params);
     const url = `${this.urls.api[group]}/${filledPath}`;
@@ -144,8 +148,8 @@ export class BullishCore extends BullishApi {
     if (!isLogin && !this.token) {
       throw new AuthenticationError(`${this.id} requires a token, please call signIn() first`);
     }
-    const timestamp = String(this.getTimestamp());
-    const nonce = String(this.nextNonce(this.microseconds()));
+    // A withdrawal repeats both in its body.
+    const { timestamp = String(this.getTimestamp()), nonce = this.newNonce() } = fields;
     // The path is signed with its placeholders unfilled, and no query is signed. Only GET paths have placeholders.
     const payload = `${timestamp}${nonce}${method}/trading-api/${path}`;
     const headersOf = (signed: string) => ({
@@ -161,7 +165,7 @@ export class BullishCore extends BullishApi {
     const headers = {
       ...headersOf(this.hash(payload + body, this.sha256)),
       'Content-Type': 'application/json',
-      ...(rateLimitToken && { 'BX-RATE-LIMIT-TOKEN': rateLimitToken }),
+      ...(rateLimitToken && { 'BX-RATELIMIT-TOKEN': rateLimitToken }),
     };
     return { url, method, body, headers };
   }

@@ -124,7 +124,7 @@ export class BullishFunds extends BullishOrders {
       'createdAtDatetime[lte]': this.iso8601(until),
       ...query,
     });
-    return this.parseTransactions(response.data, currency, since, limit);
+    return this.parseTransactions(Array.isArray(response) ? response : response.data, currency, since, limit);
   }
 
   /** `address` is the id of a destination that the exchange has on file. The parameter `network` is required. */
@@ -141,13 +141,19 @@ export class BullishFunds extends BullishOrders {
     if (networkId === undefined)
       throw new ArgumentsRequired(`${this.id} withdraw() requires a network parameter`);
     await this.handleToken();
-    const command = {
-      commandType: 'V1Withdraw',
-      destinationId: address,
-      symbol: currency.id,
-      quantity: this.currencyToPrecision(code, amount),
-    };
-    const response = await this.privatePostV1WalletsWithdrawal({ command, network: networkId, ...query });
+    const response = await this.privatePostV1WalletsWithdrawal({
+      command: {
+        commandType: 'V1Withdrawal',
+        destinationId: address,
+        symbol: currency.id,
+        network: networkId,
+        quantity: this.currencyToPrecision(code, amount),
+      },
+      timestamp: String(this.getTimestamp()),
+      nonce: this.newNonce(),
+      authorizer: this.options.authorizer,
+      ...query,
+    });
     return this.requireWithdrawalId(this.parseTransaction(response, currency));
   }
 

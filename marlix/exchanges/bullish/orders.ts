@@ -30,6 +30,7 @@ export class BullishOrders extends BullishMarketData {
     params: Dict = {},
   ): Dict {
     const market = this.market(symbol);
+    if (type !== 'market') this.checkRequiredArgument('createOrder', price, 'price');
     const [wantedTime, others] = this.handleOptionAndParams(params, 'createOrder', 'timeInForce');
     const [ownType, { timeInForce, triggerPrice, stopPrice, ...rest }] = this.orderTypeAndParams(
       'createOrder',

@@ -1,6 +1,7 @@
 import { createHash, createHmac } from 'node:crypto';
 import { vi } from 'vitest';
 import {
+  ArgumentsRequired,
   AuthenticationError,
   BadRequest,
   BadSymbol,
@@ -13,7 +14,11 @@ import { now, reply, testAdapter } from '../harness.ts';
 
 const DAY = 86_400_000;
 const keys = { apiKey: 'key', secret: 'secret' };
-const signedIn = { ...keys, token: 't0', options: { tokenExpires: now + DAY, tradingAccountId: '1' } };
+const signedIn = {
+  ...keys,
+  token: 't0',
+  options: { tokenExpires: now + DAY, tradingAccountId: '1', authorizer: 'a1' },
+};
 const markets = [{ id: 'BTCUSDC', symbol: 'BTC/USDC' }];
 
 const signatureOf = (text: string) => createHmac('sha256', 'secret').update(text).digest('hex');
@@ -132,11 +137,16 @@ testAdapter(bullish, signedIn, markets, {
     dialogue: { 'POST /trading-api/v2/command': { orderId: '5' } },
     body: cancel,
     headers: {
-      'bx-rate-limit-token': 'r',
+      'bx-ratelimit-token': 'r',
       'bx-signature': signatureOf(
         createHash('sha256').update(`${stamp}POST/trading-api/v2/command${cancel}`).digest('hex'),
       ),
     },
+  },
+  'a limit order has a price, also while it waits': {
+    call: (exchange) => exchange.createOrder('BTC/USDC', 'limit', 'sell', 1, undefined, { triggerPrice: 95 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
   },
   'a look at another account does not send later orders there': {
     call: async (exchange) => {
@@ -215,14 +225,30 @@ testAdapter(bullish, signedIn, markets, {
     dialogue: { 'GET /trading-api/v1/wallets/deposit-instructions/crypto/USDC': instructions },
     throws: new InvalidAddress(),
   },
-  'a withdrawal has its network beside the command': {
+  'a withdrawal repeats in its body when and by whom it was signed': {
     call: (exchange) => exchange.withdraw('USDC', 5, 'destination', undefined, { network: 'ERC20' }),
     dialogue: { 'POST /trading-api/v1/wallets/withdrawal': { custodyTransactionId: 'w1' } },
     body: {
-      command: { commandType: 'V1Withdraw', destinationId: 'destination', symbol: 'USDC', quantity: '5' },
-      network: 'ETH',
+      command: {
+        commandType: 'V1Withdrawal',
+        destinationId: 'destination',
+        symbol: 'USDC',
+        network: 'ETH',
+        quantity: '5',
+      },
+      timestamp: `${now}`,
+      nonce: `${now * 1000}`,
+      authorizer: 'a1',
     },
+    headers: { 'bx-timestamp': `${now}`, 'bx-nonce': `${now * 1000}` },
     returns: { id: 'w1', currency: 'USDC' },
+  },
+  'deposits and withdrawals may come as a bare list': {
+    call: (exchange) => exchange.fetchDepositsWithdrawals(),
+    dialogue: {
+      'GET /trading-api/v1/wallets/transactions': [{ custodyTransactionId: 'd1', direction: 'DEPOSIT' }],
+    },
+    returns: [{ id: 'd1', type: 'deposit' }],
   },
   'a transfer is told by its acknowledgement': {
     call: (exchange) => exchange.transfer('USDC', 5, '1', '2'),
