@@ -9,6 +9,8 @@ import { replyToPing } from '../protocols/streams/pingReply.ts';
 const KEY_VALID_MS = 3_300_000;
 /** As milliseconds this is in 1973, so a smaller time is one in seconds. */
 const EARLIEST_MS = 1e11;
+/** Times that name no zone are so far ahead of UTC. */
+const ZONE_OFFSET_MS = 8 * 3_600_000;
 
 const timeframes = {
   '1m': '1min',
@@ -218,7 +220,7 @@ export class lbank extends lbankRest {
     const own = this.marketOfFrame(message, market);
     const { tick } = message;
     const ticker = {
-      ...this.timeOfFrame(message),
+      timestamp: this.timeOf(message.TS),
       symbol: own.symbol,
       high: this.safeString(tick, 'high'),
       low: this.safeString(tick, 'low'),
@@ -243,10 +245,9 @@ export class lbank extends lbankRest {
   /** Reads a row or a record. A direction such as "sell_maker" names the side of the maker. */
   override parseWsTrade(raw: Dict, market?: Market): Trade {
     const [side, role] = this.safeString2(raw, 'direction', 3)?.split('_') ?? [];
-    const timestamp = this.safeInteger(raw, 0);
     const trade = {
       id: undefined,
-      ...(timestamp === undefined ? this.timeOfFrame(raw) : { timestamp }),
+      timestamp: this.safeInteger(raw, 0) ?? this.timeOf(raw.TS),
       symbol: market?.symbol,
       side: role === 'maker' ? (side === 'buy' ? 'sell' : 'buy') : side,
       price: this.safeString2(raw, 'price', 1),
@@ -270,7 +271,7 @@ export class lbank extends lbankRest {
   }
 
   override parseWsOHLCV(raw: Dict, market?: Market): OHLCV {
-    const time = this.safeInteger(raw, 0) ?? this.parse8601(raw.t);
+    const time = this.safeInteger(raw, 0) ?? this.timeOf(raw.t);
     const values = ['o', 'h', 'l', 'c', 'v'].map((key, place) => this.safeNumber2(raw, key, place + 1));
     return [time !== undefined && time < EARLIEST_MS ? time * 1000 : time, ...values] as OHLCV;
   }
@@ -280,7 +281,7 @@ export class lbank extends lbankRest {
     const { symbol } = this.marketOfFrame(message);
     const { bids, asks } = this.safeDict(message, 'depth', message);
     if (!bids && !asks) return;
-    const snapshot = { bids, asks, timestamp: this.timeOfFrame(message).timestamp };
+    const snapshot = { bids, asks, timestamp: this.timeOf(message.TS) };
     const read = () => this.parseOrderBook(snapshot, symbol, snapshot.timestamp);
     const wasAsked = this.answerOldest(client, `fetchOrderbook:${symbol}`, read);
     if (wasAsked && !this.isDictionary(message.depth)) return;
@@ -329,15 +330,16 @@ export class lbank extends lbankRest {
       used: this.safeString(data, 'freeze'),
       total: this.safeString(data, 'asset'),
     };
-    this.keepBalance(client, 'balance', { ...this.timeOfFrame(message), info: data, [code]: entry });
+    this.keepBalance(client, 'balance', { timestamp: this.timeOf(message.TS), info: data, [code]: entry });
   }
 
   private marketOfFrame(message: Dict, market?: Market): Market {
     return this.safeMarket(this.safeString(message, 'pair'), market, '_');
   }
 
-  private timeOfFrame(raw: Dict) {
-    const datetime = this.safeString(raw, 'TS');
-    return { timestamp: this.parse8601(datetime), datetime };
+  private timeOf(text: unknown): Int {
+    const time = this.parse8601(text);
+    const hasZone = /(Z|[+-]\d\d:?\d\d)$/.test(String(text));
+    return time === undefined || hasZone ? time : time - ZONE_OFFSET_MS;
   }
 }

@@ -5,7 +5,8 @@ import { LbankOrderQueries } from './orderQueries.ts';
 
 const creationMethods = ['spotPrivatePostSupplementCreateOrder', 'spotPrivatePostCreateOrder'] as const;
 
-const orderStatuses = { '-1': 'canceled', 0: 'open', 1: 'open', 2: 'closed', 3: 'canceled', 4: 'closed' };
+/** 4 is being cancelled. */
+const orderStatuses = { '-1': 'canceled', 0: 'open', 1: 'open', 2: 'closed', 3: 'canceled', 4: 'open' };
 
 /** An order's type is its side, followed by one of these or by "market". */
 const kindsByTimeInForce = { IOC: 'ioc', FOK: 'fok', PO: 'maker' };
@@ -48,6 +49,7 @@ export class LbankOrders extends LbankOrderQueries {
   ): Dict {
     const market = this.market(symbol);
     if (!market.spot) throw new NotSupported(`${this.id} createOrder() supports spot orders only`);
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     const [kind, afterKind] = this.kindOfOrder(type, params);
     const [clientOrderId, afterId] = this.handleParamString2(afterKind, 'custom_id', 'clientOrderId');
     const [cost, rest] =

@@ -1,6 +1,7 @@
 import { createHash, createHmac, createSign, generateKeyPairSync } from 'node:crypto';
 import { expect } from 'vitest';
 import {
+  ArgumentsRequired,
   AuthenticationError,
   BadResponse,
   InvalidAddress,
@@ -108,6 +109,16 @@ testAdapter(lbank, credentials, markets, {
     call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'sell', 2, 3, { timeInForce: 'fok' }),
     dialogue: { 'POST /v2/supplement/create_order.do': success({ order_id: 'o1' }) },
     body: signedFields({ symbol: 'btc_usdt', type: 'sell_fok', price: '3', amount: '2' }),
+  },
+  'a limit order has a price': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'an order that is being cancelled is still open': {
+    call: (exchange) => exchange.fetchOrder('o1', 'BTC/USDT'),
+    dialogue: { 'POST /v2/supplement/orders_info.do': success({ orderId: 'o1', status: 4 }) },
+    returns: { id: 'o1', status: 'open', filled: undefined },
   },
   'an order on a swap does not go to the spot market': {
     call: (exchange) => exchange.createOrder('BTC/USDT:USDT', 'limit', 'buy', 2, 3),

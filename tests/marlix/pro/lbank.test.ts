@@ -7,7 +7,7 @@ import { failureOf, inTurn, now, reply, testStreams } from '../streamingHarness.
 const stream = 'wss://www.lbkex.net/ws/V2/';
 const symbol = 'BTC/USDT';
 const pair = 'btc_usdt';
-const TS = '1970-01-01T00:00:05.000';
+const TS = '1970-01-01T08:00:05.000';
 
 const subscribes = (subscribe: string, more: Dict = {}) => ({
   sends: { action: 'subscribe', subscribe, pair, ...more },
@@ -136,7 +136,7 @@ testStreams(lbank, { apiKey: 'key', secret: 'secret' }, [{ id: pair, symbol }], 
         subscribes('trade'),
         push('trade', { trade: { TS, price: 100, volume: 2, amount: 199, direction: 'sell_maker' } }),
         subscribes('kbar', { kbar: '1hr' }),
-        push('kbar', { kbar: { slot: '1hr', t: '2025-01-01T00:00:00.000', o: 1, h: 4, l: 1, c: 2, v: 9 } }),
+        push('kbar', { kbar: { slot: '1hr', t: '2025-01-01T08:00:00.000', o: 1, h: 4, l: 1, c: 2, v: 9 } }),
         requests('kbar', { kbar: '1hr', start: 3600, size: 2 }),
         push('kbar', {
           kbar: '1hr',
