@@ -159,11 +159,14 @@ export class upbit extends upbitRest {
     this.keepRecords(client, 'myTrades', [this.parseWsTrade(message)]);
   }
 
-  /** Of a frame that tells of a trade, `price` and `volume` are the trade's, and `executed_funds` the whole order's. */
+  /**
+   * Of a frame that tells of a trade, `price`, `volume` and `trade_fee` are the trade's, `executed_funds` and `paid_fee`
+   * the whole order's.
+   */
   override parseWsTrade(raw: Dict, market?: Market): Trade {
     const own = this.marketOfFrame(raw, market);
     const trade = {
-      ...this.termsOfOwnFrame(raw, own),
+      ...this.termsOfOwnFrame(raw, own, this.safeText(raw, 'trade_fee')),
       id: this.safeString(raw, 'trade_uuid'),
       order: this.safeString(raw, 'uuid'),
       timestamp: this.timeOf(raw.trade_timestamp),
@@ -185,6 +188,7 @@ export class upbit extends upbitRest {
     const terms = this.termsOfOwnFrame(raw, own);
     // The price of such a purchase is the sum to spend.
     const isByCost = raw.order_type === 'price' || (raw.order_type === 'best' && terms.side === 'buy');
+    const hasOwnPrice = !isByCost && raw.state !== 'trade';
     const order = {
       ...terms,
       id: this.safeString(raw, 'uuid'),
@@ -192,7 +196,7 @@ export class upbit extends upbitRest {
       lastTradeTimestamp: this.timeOf(raw.trade_timestamp),
       status: this.parseWsOrderStatus(this.safeString(raw, 'state')),
       timeInForce: this.safeText(raw, 'time_in_force'),
-      price: isByCost ? undefined : this.safeString(raw, 'price'),
+      price: hasOwnPrice ? this.safeString(raw, 'price') : undefined,
       average: this.safeString(raw, 'avg_price'),
       cost: this.safeString(raw, 'executed_funds'),
       amount: raw.trade_uuid ? undefined : this.safeString(raw, 'volume'),
@@ -207,9 +211,8 @@ export class upbit extends upbitRest {
   }
 
   /** What an order and its trade have in common. */
-  private termsOfOwnFrame(raw: Dict, { symbol, quote }: Market) {
+  private termsOfOwnFrame(raw: Dict, { symbol, quote }: Market, fee = this.safeText(raw, 'paid_fee')) {
     const side = this.safeStringLower(raw, 'ask_bid');
-    const fee = this.safeText(raw, 'paid_fee');
     return {
       symbol,
       type: raw.order_type === 'price' ? 'market' : this.safeString(raw, 'order_type'),

@@ -14,12 +14,14 @@ import { UpbitOrders } from './orders.ts';
 const transactionStatuses = {
   submitting: 'pending',
   submitted: 'pending',
+  waiting: 'pending',
   almost_accepted: 'pending',
   processing: 'pending',
   rejected: 'failed',
   accepted: 'ok',
   done: 'ok',
   canceled: 'canceled',
+  cancelled: 'canceled',
 };
 
 /** Balance, deposits and withdrawals. */

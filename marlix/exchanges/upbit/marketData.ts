@@ -1,4 +1,5 @@
 import { NullResponse } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
   Int,
@@ -76,7 +77,7 @@ export class UpbitMarketData extends UpbitMarkets {
       last: this.safeString(raw, 'trade_price'),
       previousClose: this.safeString(raw, 'prev_closing_price'),
       change: this.safeString(raw, 'signed_change_price'),
-      percentage: this.safeString(raw, 'signed_change_rate'),
+      percentage: Precise.stringMul(this.safeString(raw, 'signed_change_rate'), '100'),
       baseVolume: this.safeString(raw, 'acc_trade_volume_24h'),
       quoteVolume: this.safeString(raw, 'acc_trade_price_24h'),
       info: raw,

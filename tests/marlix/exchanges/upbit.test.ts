@@ -156,6 +156,25 @@ testAdapter(upbit, credentials, markets, {
     dialogue: {},
     returns: ['aa,bb', 'cc,dd', 'ee'],
   },
+  "the day's change is told as a fraction": {
+    call: (exchange) => exchange.fetchTicker('BTC/KRW'),
+    dialogue: {
+      'GET /v1/ticker?markets=KRW-BTC': [
+        { market: 'KRW-BTC', trade_price: 210, signed_change_price: 10, signed_change_rate: 0.05 },
+      ],
+    },
+    returns: { change: 10, percentage: 5 },
+  },
+  'withdrawals wait or are cancelled': {
+    call: (exchange) => exchange.fetchWithdrawals(),
+    dialogue: {
+      'GET /v1/withdraws': [
+        { uuid: 'w1', type: 'withdraw', state: 'WAITING' },
+        { uuid: 'w2', type: 'withdraw', state: 'CANCELLED' },
+      ],
+    },
+    returns: [{ status: 'pending' }, { status: 'canceled' }],
+  },
   'a tiny withdrawal reads the same in body and hash': {
     call: (exchange) => exchange.withdraw('USDT', 0.0000001, 'Tabc', '77', { network: 'trx' }),
     dialogue: { 'POST /v1/withdraws/coin': { uuid: 'w1', type: 'withdraw', state: 'ALMOST_ACCEPTED' } },

@@ -119,7 +119,7 @@ testStreams(upbit, { apiKey: 'key', secret: 'secret' }, markets, {
     ],
   },
 
-  'a fill is told apart from its order, which keeps its first time and takes the newest fee': {
+  'a fill is told apart from its order, which keeps its price and first time and takes the newest fee': {
     call: async (exchange) => [
       (await exchange.watchOrders())[0]!.status,
       ...(await Promise.all([exchange.watchOrders(), exchange.watchMyTrades(symbol)])),
@@ -141,11 +141,13 @@ testStreams(upbit, { apiKey: 'key', secret: 'secret' }, markets, {
           order_timestamp: 4500,
           trade_timestamp: 6000,
           trade_uuid: 't2',
+          price: 99,
           volume: 1,
           executed_volume: 3,
           remaining_volume: 2,
           executed_funds: 300,
           paid_fee: 0.15,
+          trade_fee: 0.05,
         }),
         report({ uuid: 'o2', state: 'wait', order_type: 'price', price: 5000 }),
       ],
@@ -156,6 +158,7 @@ testStreams(upbit, { apiKey: 'key', secret: 'secret' }, markets, {
         {
           id: 'o1',
           side: 'buy',
+          price: 100,
           amount: 5,
           filled: 3,
           cost: 300,
@@ -164,7 +167,7 @@ testStreams(upbit, { apiKey: 'key', secret: 'secret' }, markets, {
           fee: { cost: 0.15, currency: 'KRW' },
         },
       ],
-      [{ id: 't2', order: 'o1', side: 'buy', amount: 1, cost: 100, timestamp: 6000 }],
+      [{ id: 't2', order: 'o1', side: 'buy', amount: 1, cost: 99, timestamp: 6000, fee: { cost: 0.05 } }],
       [{ id: 'o2', type: 'market', price: undefined }],
     ],
   },
