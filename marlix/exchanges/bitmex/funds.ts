@@ -54,7 +54,7 @@ export class BitmexFunds extends BitmexOrders {
     const currency = this.currencyOrNull(code);
     const response = await this.privateGetUserWalletHistory({
       count: limit,
-      currency: currency?.id,
+      currency: currency?.id ?? 'all',
       ...params,
     });
     return this.parseLedger(response, currency, since, limit);

@@ -89,7 +89,7 @@ export class BitmexMarketData extends BitmexMarkets {
         type: this.safeStringLower(raw, 'ordType'),
         side: this.safeStringLower(raw, 'side'),
         takerOrMaker: fee && raw.execType === 'Trade' ? role : undefined,
-        price: this.safeString2(raw, 'avgPx', 'price'),
+        price: this.safeStringN(raw, ['lastPx', 'avgPx', 'price']),
         amount: this.convertFromRawQuantity(own.symbol, this.safeString2(raw, 'size', 'lastQty')),
         cost: Precise.stringAbs(moneyOf('execCost')),
         fee: fee && { cost: fee, currency: feeCode, rate: this.safeText(raw, 'commission') },

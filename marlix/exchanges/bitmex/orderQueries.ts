@@ -43,7 +43,13 @@ export class BitmexOrderQueries extends BitmexMarketData {
     }
     const market = this.marketOrNull(symbol);
     const [endTime, query] = this.endTimeAndParams(params);
-    const request = { symbol: market?.id, startTime: this.iso8601(since), count: limit, endTime };
+    const request = {
+      symbol: market?.id,
+      startTime: this.iso8601(since),
+      reverse: since === undefined || undefined,
+      count: limit,
+      endTime,
+    };
     return this.parseOrders(await this.privateGetOrder({ ...request, ...query }), market, since, limit);
   }
 
@@ -66,6 +72,7 @@ export class BitmexOrderQueries extends BitmexMarketData {
     const request = {
       symbol: market?.id,
       startTime: this.iso8601(since),
+      reverse: since === undefined || undefined,
       count: limit && Math.min(limit, 500),
       endTime,
     };
@@ -111,9 +118,7 @@ export class BitmexOrderQueries extends BitmexMarketData {
 
   override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
-    // 0 ends the countdown, so a short time must not be rounded down to it.
-    const timeout = timeoutMs > 0 ? Math.max(1, Math.trunc(timeoutMs / 1000)) : 0;
-    return this.privatePostOrderCancelAllAfter({ timeout, ...params });
+    return this.privatePostOrderCancelAllAfter({ timeout: timeoutMs, ...params });
   }
 
   parseOrderStatus(status: Str): Str {

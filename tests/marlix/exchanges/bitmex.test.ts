@@ -183,7 +183,7 @@ testAdapter(bitmex, credentials, undefined, {
     call: (exchange) => exchange.fetchOrder('o1'),
     dialogue: {
       ...loading,
-      'GET /api/v1/order?filter=%7B%22orderID%22%3A%22o1%22%7D': [
+      'GET /api/v1/order?reverse=true&filter=%7B%22orderID%22%3A%22o1%22%7D': [
         {
           orderID: 'o1',
           symbol: 'XBTUSD',
@@ -197,15 +197,16 @@ testAdapter(bitmex, credentials, undefined, {
     },
     returns: { amount: 300, filled: 100, remaining: 200, cost: 0.002, reduceOnly: true, postOnly: false },
   },
-  'cost and fee of a contract trade are in the currency that settles it': {
+  'the latest fills have prices of their own, and cost and fee in the currency that settles them': {
     call: (exchange) => exchange.fetchMyTrades(),
     dialogue: {
       ...loading,
-      'GET /api/v1/execution/tradeHistory': [
+      'GET /api/v1/execution/tradeHistory?reverse=true': [
         {
           symbol: 'XBTUSD',
           execType: 'Trade',
           lastQty: 100,
+          lastPx: 50100,
           avgPx: 50000,
           execCost: -200000,
           execComm: -50,
@@ -214,7 +215,13 @@ testAdapter(bitmex, credentials, undefined, {
       ],
     },
     returns: [
-      { amount: 100, cost: 0.002, takerOrMaker: 'maker', fee: { cost: -0.0000005, currency: 'BTC' } },
+      {
+        amount: 100,
+        price: 50100,
+        cost: 0.002,
+        takerOrMaker: 'maker',
+        fee: { cost: -0.0000005, currency: 'BTC' },
+      },
     ],
   },
   'so are the margins of a position': {
@@ -254,10 +261,10 @@ testAdapter(bitmex, credentials, undefined, {
       { id: 'o2', status: 'rejected' },
     ],
   },
-  'a short countdown does not end the countdown': {
-    call: (exchange) => exchange.cancelAllOrdersAfter(500),
+  'the countdown is in milliseconds': {
+    call: (exchange) => exchange.cancelAllOrdersAfter(45_000),
     dialogue: { ...loading, 'POST /api/v1/order/cancelAllAfter': {} },
-    body: { timeout: 1 },
+    body: { timeout: 45_000 },
   },
   'candles are asked for by their close and stamped with their opening': {
     call: (exchange) => exchange.fetchOHLCV('BTC/USDT', '1h', Date.UTC(2025, 0, 1)),
@@ -298,11 +305,11 @@ testAdapter(bitmex, credentials, undefined, {
     },
     returns: [{ symbol: swap, fundingRate: 0.0001 }],
   },
-  'a ledger entry tells the balance before it': {
-    call: (exchange) => exchange.fetchLedger('BTC'),
+  'a ledger entry, of whichever currency, tells the balance before it': {
+    call: (exchange) => exchange.fetchLedger(),
     dialogue: {
       ...loading,
-      'GET /api/v1/user/walletHistory?currency=XBt': [
+      'GET /api/v1/user/walletHistory?currency=all': [
         { currency: 'XBt', amount: -100000, walletBalance: 900000 },
       ],
     },
