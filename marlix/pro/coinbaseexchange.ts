@@ -224,14 +224,33 @@ export class coinbaseexchange extends coinbaseexchangeRest {
   handleOrder(client: StreamClient, message: Dict) {
     const held = this.heldOrder(message.order_id, this.marketOf(message).symbol);
     if (!held) return this.keepRecords(client, 'orders', [this.parseWsOrder(message)]);
-    if (message.type === 'open' || message.type === 'change' || isOutdated(message, held)) return;
-    // The size and the side of a match are not those of its order.
-    const known = held.info.type === 'match' ? this.omit(held.info, 'size', 'side') : held.info;
+    if (message.type === 'open' || isOutdated(message, held)) return;
+    if (message.type === 'change') {
+      return this.keepRecords(client, 'orders', [this.afterChange(held, message)]);
+    }
+    // The size and the side of a match are not those of its order, and a change names the size otherwise.
+    const known = { ...held.info, size: held.amount, side: held.side, price: held.price };
     const order = this.parseWsOrder({ ...known, ...message });
     // What was paid is told by the fills, not by the limit.
     this.keepRecords(client, 'orders', [
       held.trades.length > 0 ? this.omit(order, 'cost', 'average') : order,
     ]);
+  }
+
+  /** A change tells the size that was left of the order, and the one that is. */
+  private afterChange(held: Order, message: Dict): Dict {
+    const [before, after] = [this.safeString(message, 'old_size'), this.safeString(message, 'new_size')];
+    const change = Precise.stringSub(after, before);
+    const moved = (key: 'amount' | 'remaining') =>
+      this.parseNumber(Precise.stringAdd(this.safeString(held, key), change));
+    return {
+      id: held.id,
+      symbol: held.symbol,
+      price: this.safeNumber2(message, 'new_price', 'price'),
+      amount: moved('amount'),
+      remaining: moved('remaining'),
+      info: { ...held.info, ...message },
+    };
   }
 
   override parseWsOrder(raw: Dict, market?: Market): Order {

@@ -96,6 +96,32 @@ testStreams(coinbaseexchange, credentials, [{ id: 'BTC-USD', symbol: 'BTC/USD' }
     ],
   },
 
+  'an order that was made smaller has not been filled by that': {
+    call: (exchange) => ordersAfter(exchange, 4),
+    streams: {
+      [url]: [
+        subscribes('user', signed),
+        push('received', { sequence: 1, order_id: 'taker', side: 'buy', price: '100', size: '10' }),
+        match(2, '100', { taker_fee_rate: '0' }),
+        push('change', {
+          sequence: 3,
+          order_id: 'taker',
+          old_size: '9',
+          new_size: '4',
+          old_price: '100',
+          new_price: '90',
+        }),
+        push('done', { sequence: 4, order_id: 'taker', reason: 'canceled', remaining_size: '4' }),
+      ],
+    },
+    returns: [
+      { amount: 10, filled: 0 },
+      { amount: 10, filled: 1, remaining: 9 },
+      { amount: 5, filled: 1, remaining: 4, price: 90 },
+      { status: 'canceled', amount: 5, filled: 1, remaining: 4, price: 90, cost: 100 },
+    ],
+  },
+
   'neither the size of a match nor the funds are the amount of an order': {
     call: (exchange) => ordersAfter(exchange, 3),
     streams: {
