@@ -4,6 +4,7 @@ import { ArgumentsRequired, AuthenticationError, BadSymbol } from '../base/error
 import { Exchange } from '../base/exchange.ts';
 import type { SignedRequest } from '../base/exchange/transport/requests.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
+import { Precise } from '../base/precise.ts';
 import type {
   Currency,
   Dict,
@@ -52,6 +53,9 @@ const api = {
     delete: ['bank_accounts/{id}', 'exchange/orders/{id}', 'withdraws/{id}'],
   },
 } as const;
+
+/** Ends the name of a currency's reserved amount; the free one has the currency's name. */
+const RESERVED = '_reserved';
 
 const marketIds = ['btc_jpy', 'etc_jpy', 'fct_jpy', 'mona_jpy', 'etc_btc'];
 
@@ -159,7 +163,7 @@ export class coincheck extends CoincheckApi {
     return this.parseTrades(response.data, market, since, limit);
   }
 
-  /** An own trade tells its `liquidity`, and what changed hands by currency. */
+  /** An own trade tells its `liquidity`, and by currency what came in and, below 0, what went out. */
   override parseTrade(raw: Dict, market?: Market): Trade {
     const own = this.safeMarket(this.safeString(raw, 'pair'), market, '_');
     const terms =
@@ -169,8 +173,7 @@ export class coincheck extends CoincheckApi {
             order: this.safeString(raw, 'order_id'),
             side: this.safeString(raw, 'side'),
             takerOrMaker: this.safeString(roles, raw.liquidity),
-            amount: this.safeString(raw.funds, own.baseId),
-            cost: this.safeString(raw.funds, own.quoteId),
+            amount: Precise.stringAbs(this.safeString(raw.funds, own.baseId)),
             fee: { cost: this.safeString(raw, 'fee'), currency: this.safeText(raw, 'fee_currency') },
           };
     const trade = {
@@ -191,11 +194,13 @@ export class coincheck extends CoincheckApi {
 
   override parseBalance(response: Dict) {
     const balance = { info: response };
-    for (const { id, code } of Object.values(this.currencies)) {
-      const free = this.safeString(response, id);
-      if (free !== undefined) {
-        this.addBalanceEntry(balance, code, { free, used: this.safeString(response, `${id}_reserved`) });
-      }
+    for (const key of Object.keys(response)) {
+      if (!key.endsWith(RESERVED)) continue;
+      const id = key.slice(0, -RESERVED.length);
+      this.addBalanceEntry(balance, this.safeCurrencyCode(id), {
+        free: this.safeString(response, id),
+        used: this.safeString(response, key),
+      });
     }
     return this.safeBalance(balance);
   }

@@ -1,11 +1,11 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import { AuthenticationError } from '../base/errors.ts';
 import type { Dict, Int, Market, Trade } from '../base/records.ts';
-import type { MarketFeed } from '../base/ws/feeds.ts';
+import type { MarketFeed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { coincheck as coincheckRest } from '../exchanges/coincheck.ts';
 
-/** Coincheck streams trades and whole books as bare lists, which only their shape tells apart. */
+/** Coincheck streams trades and changes of books as bare lists, which only their shape tells apart. */
 export class coincheck extends coincheckRest {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
@@ -18,7 +18,7 @@ export class coincheck extends coincheckRest {
         expiresIn: '',
         userId: '',
         wsSessionToken: '',
-        watchOrderBook: { snapshotDelay: 6, snapshotMaxRetries: 3 },
+        watchOrderBook: { snapshotMaxRetries: 3 },
         tradesLimit: 1000,
         OHLCVLimit: 1000,
       },
@@ -26,20 +26,22 @@ export class coincheck extends coincheckRest {
     });
   }
 
+  /** The stream has only changes, so the book begins with that of `fetchOrderBook`. */
   override watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-    const subscribe = (feeds: MarketFeed[]) => this.watchChannel('orderbook', feeds, params);
+    const subscribe = ([feed]: MarketFeed[]) =>
+      this.watchChannel('orderbook', { ...feed!, snapshot: {} }, params);
     return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
   override async watchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.watchRecords('trades', symbol, since, limit, (feeds) =>
-      this.watchChannel('trades', feeds, params),
+    return this.watchRecords('trades', symbol, since, limit, ([feed]) =>
+      this.watchChannel('trades', feed!, params),
     );
   }
 
-  private watchChannel(kind: string, [feed]: MarketFeed[], params: Dict) {
-    const channel = `${feed!.market.id}-${kind}`;
-    return this.subscribeTopics(this.urls.api.ws, [{ ...feed!, name: channel }], () => ({
+  private watchChannel(kind: string, feed: MarketFeed & Partial<Topic>, params: Dict) {
+    const channel = `${feed.market.id}-${kind}`;
+    return this.subscribeTopics(this.urls.api.ws, [{ ...feed, name: channel }], () => ({
       type: 'subscribe',
       channel,
       ...params,
@@ -55,7 +57,7 @@ export class coincheck extends coincheckRest {
   handleOrderBook(client: StreamClient, [marketId, book]: any[]) {
     if (!book?.bids && !book?.asks) return;
     const timestamp = this.safeTimestamp(book, 'last_update_at');
-    this.replaceBook(client, 'orderbook', this.safeSymbol(marketId), {
+    this.updateBook(client, 'orderbook', this.safeSymbol(marketId), {
       bids: book.bids,
       asks: book.asks,
       timestamp,

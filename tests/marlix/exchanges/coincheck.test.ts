@@ -12,15 +12,15 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
     dialogue: {},
     returns: { 'BTC/JPY': { id: 'btc_jpy', baseId: 'btc', spot: true }, 'ETC/BTC': { id: 'etc_btc' } },
   },
-  'the balance is read by currency id, and nonces grow while the clock stands': {
+  'the balance holds every currency, and nonces grow while the clock stands': {
     call: async (exchange) => (await exchange.fetchBalance()) && exchange.fetchBalance(),
-    dialogue: { 'GET /api/accounts/balance': { success: true, jpy: '7', jpy_reserved: '3' } },
+    dialogue: { 'GET /api/accounts/balance': { success: true, xrp: '7', xrp_reserved: '3' } },
     headers: {
       'access-key': 'key',
       'access-nonce': `${now + 1}`,
       'access-signature': signatureOf(now + 1, 'accounts/balance'),
     },
-    returns: { JPY: { free: 7, used: 3, total: 10 } },
+    returns: { XRP: { free: 7, used: 3, total: 10 } },
   },
   'the query is signed as part of the address; own trades of other markets are left out': {
     call: (exchange) => exchange.fetchMyTrades('BTC/JPY', undefined, 5, { ending_before: 9 }),
@@ -31,9 +31,9 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
             id: 1,
             pair: 'btc_jpy',
             liquidity: 'M',
-            side: 'buy',
+            side: 'sell',
             rate: '100',
-            funds: { btc: '2', jpy: '199' },
+            funds: { btc: '-2', jpy: '199' },
           },
           { id: 2, pair: 'xrp_jpy', liquidity: 'T' },
         ],
@@ -42,7 +42,7 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
     headers: {
       'access-signature': signatureOf(now, 'exchange/orders/transactions_pagination?ending_before=9&limit=5'),
     },
-    returns: [{ id: '1', takerOrMaker: 'maker', amount: 2, cost: 199 }],
+    returns: [{ id: '1', takerOrMaker: 'maker', amount: 2, cost: 200 }],
   },
   'a market buy sends its cost and no amount, as a signed form': {
     call: (exchange) => exchange.createOrder('BTC/JPY', 'market', 'buy', 1, undefined, { cost: 5000 }),
