@@ -130,9 +130,14 @@ export const orderTypes = { LIMIT: 'limit', MARKET: 'market' };
 export const transactionStatuses = {
   COMPLETED: 'ok',
   OK: 'ok',
+  VERIFIED: 'ok',
   WAITING: 'pending',
   SENT: 'pending',
   CREATED: 'pending',
   NEW: 'pending',
+  PENDING: 'pending',
+  BEFORE_SEND: 'pending',
   CANCELED: 'canceled',
+  CANCELLED: 'canceled',
+  ERROR: 'failed',
 };

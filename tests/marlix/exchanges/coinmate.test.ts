@@ -96,6 +96,11 @@ testAdapter(coinmate, credentials, markets, {
       status: 'pending',
     },
   },
+  'a transfer can have failed': {
+    call: (exchange) => exchange.fetchDepositsWithdrawals(),
+    dialogue: { 'POST /api/transferHistory': ok([{ id: 1, transferStatus: 'ERROR' }]) },
+    returns: [{ id: '1', status: 'failed' }],
+  },
   'another chain is refused': {
     call: (exchange) => exchange.withdraw('BTC', 2, '0xabc', undefined, { network: 'ERC20' }),
     dialogue: {},
