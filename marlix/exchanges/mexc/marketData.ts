@@ -215,7 +215,7 @@ export class MexcMarketData extends MexcMarkets {
   override parseTicker(raw: Dict, market?: Market): Ticker {
     const tickerMarket = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const isContract = tickerMarket.swap || 'timestamp' in raw;
-    const terms = isContract ? this.termsOfContractTicker(raw) : this.termsOfSpotTicker(raw);
+    const terms = isContract ? this.termsOfContractTicker(raw, tickerMarket) : this.termsOfSpotTicker(raw);
     const ticker = {
       symbol: tickerMarket.symbol,
       datetime: this.iso8601(terms.timestamp),
@@ -227,12 +227,13 @@ export class MexcMarketData extends MexcMarkets {
     return this.safeTicker(ticker, tickerMarket);
   }
 
-  private termsOfContractTicker(raw: Dict) {
+  private termsOfContractTicker(raw: Dict, { linear, contractSize }: Market) {
+    const volume = this.safeString(raw, 'volume24');
     return {
       timestamp: this.safeInteger(raw, 'timestamp'),
       bid: this.safeString(raw, 'bid1'),
       ask: this.safeString(raw, 'ask1'),
-      baseVolume: this.safeString(raw, 'volume24'),
+      baseVolume: linear ? Precise.stringMul(volume, this.numberToString(contractSize)) : volume,
       quoteVolume: this.safeString(raw, 'amount24'),
       high: this.safeString(raw, 'high24Price'),
       low: this.safeString(raw, 'lower24Price'),

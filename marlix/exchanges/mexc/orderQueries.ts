@@ -193,10 +193,22 @@ export class MexcOrderQueries extends MexcBalance {
     return this.requireOrderId(this.parseOrder(response, market), 'cancelOrder');
   }
 
+  /** Trigger orders are known by their contract and id, plain ones by the id alone. */
+  private cancellationsOf(
+    operation: 'cancelOrder' | 'cancelOrders',
+    endpoint: string,
+    ids: string[],
+    market?: Market,
+  ): (string | Dict)[] {
+    if (endpoint !== contractEndpoints[operation][1]) return ids;
+    this.checkRequiredArgument(operation, market, 'symbol');
+    return ids.map((orderId) => ({ symbol: market.id, orderId }));
+  }
+
   private async cancelContractOrderById(id: string, market?: Market, params: Dict = {}): Promise<Order> {
     if (!id) throw new ArgumentsRequired(`${this.id} cancelOrder() requires an id argument for contracts`);
     const [endpoint] = this.handleContractEndpoint('cancelOrder', params);
-    const response = await this[endpoint]([id]);
+    const response = await this[endpoint](this.cancellationsOf('cancelOrder', endpoint, [id], market));
     this.requireOrderProof(
       this.safeList(response, 'data') ?? this.safeBool(response, 'success'),
       'cancelOrder',
@@ -217,7 +229,7 @@ export class MexcOrderQueries extends MexcBalance {
     const market = this.marketOrNull(symbol);
     const query = this.contractOnly('cancelOrders', market, params, BadRequest);
     const [endpoint] = this.handleContractEndpoint('cancelOrders', query);
-    const response = await this[endpoint](ids);
+    const response = await this[endpoint](this.cancellationsOf('cancelOrders', endpoint, ids, market));
     const results = this.parseOrders(this.safeList(response, 'data', []), market);
     this.requireOrderProof(results.length > 0 || this.safeBool(response, 'success'), 'cancelOrders');
     return results;

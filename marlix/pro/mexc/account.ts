@@ -17,7 +17,7 @@ const orderStatuses = {
   2: 'closed',
   3: 'open',
   4: 'canceled',
-  5: 'closed',
+  5: 'canceled',
   NEW: 'open',
   CANCELED: 'canceled',
   EXECUTED: 'closed',

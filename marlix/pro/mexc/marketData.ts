@@ -162,7 +162,7 @@ export class MexcStreamMarketData extends MexcStreamCore {
   handleTrades(client: StreamClient, message: Dict) {
     const market = this.marketOfFrame(message);
     const body = this.safeDict2(message, 'd', 'publicAggreDeals');
-    const deals = this.recordsOf(body ? (body.deals ?? body.dealsList ?? [body]) : message.data);
+    const deals = this.recordsOf(body ? (body.deals ?? body.dealsList ?? [body]) : [message.data].flat());
     // A binary body without deals shows no list, and is no deal itself.
     const trades = deals
       .filter((raw) => (raw.p ?? raw.price) !== undefined)

@@ -238,7 +238,7 @@ testStreams(mexc, { apiKey: 'key', secret: 'secret' }, markets, {
         contract('push.tickers', [{ symbol: 'BTC_USDT', lastPrice: 101 }, { symbol: 'ETH_USDT' }]),
         { sends: { method: 'unsub.tickers', params: {} } },
         asks('sub.deal'),
-        contract('push.deal', [{ p: 100, v: 3, T: 2, t: time }]),
+        contract('push.deal', { p: 100, v: 3, T: 2, t: time }),
         asks('sub.kline', { interval: 'Min60' }),
         contract('push.kline', { interval: 'Min60', t: time / 1000, o: 1, h: 4, l: 1, c: 2, q: 7 }),
         asks('sub.funding.rate'),
@@ -278,7 +278,7 @@ testStreams(mexc, { apiKey: 'key', secret: 'secret' }, markets, {
       [`${spot}?listenKey=first`]: [
         subscribes(orders),
         subscribes(ownDeals),
-        push(orders, 304, { 1: 'o1', 7: 3, 8: 2, 20: 4 }, 'ETHUSDT'),
+        push(orders, 304, { 1: 'o1', 7: 3, 8: 2, 20: 5 }, 'ETHUSDT'),
         push(orders, 304, {
           1: 'o2',
           3: '100',

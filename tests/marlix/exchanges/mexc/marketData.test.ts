@@ -223,6 +223,16 @@ testAdapter(mexc, credentials, markets, {
     },
     returns: { asks: [[101, 3, 2]], bids: [[100, 4]], nonce: 9, timestamp: 5 },
   },
+  'the volume of a contract counts contracts': {
+    call: (exchange) => exchange.fetchTicker(swap),
+    dialogue: {
+      'GET /api/v1/contract/ticker?symbol=BTC_USDT': {
+        success: true,
+        data: { symbol: 'BTC_USDT', volume24: 500, amount24: 5, timestamp: 5 },
+      },
+    },
+    returns: { baseVolume: 0.05, quoteVolume: 5, vwap: 100 },
+  },
   'maintenance counts more than the code': {
     call: (exchange) => exchange.fetchTicker(swap),
     dialogue: {

@@ -243,12 +243,17 @@ testAdapter(mexc, credentials, markets, {
       },
       'POST /api/v1/private/planorder/cancel': { success: true, code: 0 },
     },
-    body: ['1'],
+    body: [{ symbol: 'BTC_USDT', orderId: '1' }],
     returns: [
       { id: '1', status: 'open', side: 'sell', triggerPrice: 90 },
       { id: '2', status: 'canceled', side: 'buy' },
       { id: '1', symbol: swap },
     ],
+  },
+  'several trigger orders are not cancelled without their contract': {
+    call: (exchange) => exchange.cancelOrders(['1', '2'], undefined, { type: 'swap', trigger: true }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
   },
   'orders of isolated margin are cancelled on the spot interface': {
     call: (exchange) => exchange.cancelAllOrders('BTC/USDT', { type: 'margin' }),
