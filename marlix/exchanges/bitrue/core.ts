@@ -56,7 +56,7 @@ export class BitrueCore extends BitrueApi {
       timeframes,
       urls: {
         api: {
-          spot: 'https://www.bitrue.com/api',
+          spot: 'https://openapi.bitrue.com/api',
           fapi: 'https://fapi.bitrue.com/fapi',
           dapi: 'https://fapi.bitrue.com/dapi',
           kline: 'https://www.bitrue.com/kline-api',

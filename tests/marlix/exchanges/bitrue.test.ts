@@ -34,7 +34,7 @@ testAdapter(bitrue, credentials, undefined, {
   'markets of all three services load': {
     call: (exchange) => exchange.loadMarkets(),
     dialogue: {
-      'GET /api/v1/exchangeInfo': {
+      'GET https://openapi.bitrue.com/api/v1/exchangeInfo': {
         coins: [{ coin: 'usdt', chainDetail: [{ chain: 'TRX', withdrawFee: '1' }] }],
         symbols: [
           {
