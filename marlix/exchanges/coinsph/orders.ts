@@ -23,6 +23,7 @@ const orderStatuses = {
   CANCELED: 'canceled',
   PARTIALLY_CANCELED: 'canceled',
   REJECTED: 'rejected',
+  EXPIRED: 'expired',
 };
 
 /** Orders and own trades. */
@@ -55,7 +56,14 @@ export class CoinsphOrders extends CoinsphMarketData {
     price?: Num,
     params: Dict = {},
   ): Dict {
-    const { type: asked = type, timeInForce, quoteOrderQty, cost = quoteOrderQty, ...others } = params;
+    const {
+      type: asked = type,
+      timeInForce,
+      quoteOrderQty,
+      cost = quoteOrderQty,
+      clientOrderId,
+      ...others
+    } = params;
     const ownType = this.encodeOrderType(asked);
     const kind = this.safeString(orderTypes, ownType);
     if (kind === undefined)
@@ -82,6 +90,7 @@ export class CoinsphOrders extends CoinsphMarketData {
       quoteOrderQty: this.costToPrecision(symbol, spent),
       timeInForce: timeInForce ?? usualTime,
       stopPrice: trigger,
+      newClientOrderId: clientOrderId,
       newOrderRespType: this.safeString(this.safeDict(settings, 'newOrderRespType'), kind, 'FULL'),
       ...this.refuseUnreadParameters('createOrder', this.omit(rest, 'price', 'quantity')),
     };
@@ -113,9 +122,12 @@ export class CoinsphOrders extends CoinsphMarketData {
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    return this.parseFoundOrder(
-      this.recordOf(await this.privateGetOpenapiV1Order(this.namedOrder(id, params))),
-    );
+    const market = this.marketOrNull(symbol);
+    const response = await this.privateGetOpenapiV1Order(this.namedOrder(id, params));
+    const records = this.isDictionary(response) ? [response] : this.recordsOf(response);
+    // Orders of several markets may share a client id.
+    const isMeant = (raw: Dict) => !market || records.length === 1 || raw.symbol === market.id;
+    return this.parseFoundOrder(records.find(isMeant));
   }
 
   private namedOrder(id: string, params: Dict): Dict {

@@ -68,7 +68,7 @@ testAdapter(coinsph, credentials, markets, {
   'each type of order has its own fields, all in the address': {
     call: async (exchange) => [
       await exchange.createOrder('BTC/PHP', 'stop_loss_limit', 'sell', 2, 100.126, { stopPrice: 101 }),
-      await exchange.createOrder('BTC/PHP', 'limit_maker', 'buy', 2, 100),
+      await exchange.createOrder('BTC/PHP', 'limit_maker', 'buy', 2, 100, { clientOrderId: 'mine' }),
       await exchange.createOrder('BTC/PHP', 'take_profit', 'buy', 2, 50, { triggerPrice: 49 }),
       await exchange.createMarketBuyOrderWithCost('BTC/PHP', 25),
       await exchange.createOrder('BTC/PHP', 'market', 'sell', 2, undefined, { test: true }),
@@ -79,7 +79,7 @@ testAdapter(coinsph, credentials, markets, {
         type: 'STOP_LOSS_LIMIT',
         stopPrice: '101',
       },
-      [order('type=LIMIT_MAKER&side=BUY&price=100&quantity=2')]: {
+      [order('type=LIMIT_MAKER&side=BUY&price=100&quantity=2&newClientOrderId=mine')]: {
         orderId: '2',
         stopPrice: '0.000',
         status: 'PARTIALLY_CANCELED',
@@ -124,6 +124,16 @@ testAdapter(coinsph, credentials, markets, {
       },
     },
     returns: { status: 'canceled' },
+  },
+  'of orders that share a client id, that of the market is found': {
+    call: (exchange) => exchange.fetchOrder('', 'USDT/PHP', { clientOrderId: 'mine' }),
+    dialogue: {
+      [signed('GET /openapi/v1/order', 'origClientOrderId=mine')]: [
+        { orderId: 1, symbol: 'BTCPHP', status: 'NEW' },
+        { orderId: 2, symbol: 'USDTPHP', status: 'EXPIRED' },
+      ],
+    },
+    returns: { id: '2', status: 'expired' },
   },
   'symbols go as a JSON list; the change is a fraction': {
     call: (exchange) => exchange.fetchTickers(['BTC/PHP', 'USDT/PHP']),
