@@ -4,13 +4,16 @@ import { splitTaggedAddress } from '../../protocols/records/taggedAddress.ts';
 import { CoinexOrders } from './orders.ts';
 
 const transactionStatuses = {
+  created: 'pending',
   audit: 'pending',
+  audited: 'pending',
   pass: 'pending',
   audit_required: 'pending',
   processing: 'pending',
   confirming: 'pending',
   not_pass: 'failed',
   cancel: 'canceled',
+  cancelled: 'canceled',
   finish: 'ok',
   finished: 'ok',
   fail: 'failed',

@@ -116,7 +116,7 @@ export class CoinexMarketData extends CoinexMarkets {
       this.safeNumber(raw, 'high'),
       this.safeNumber(raw, 'low'),
       this.safeNumber(raw, 'close'),
-      this.safeNumber(raw, 'value'),
+      this.safeNumber(raw, 'volume'),
     ];
   }
 }

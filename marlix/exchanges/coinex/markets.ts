@@ -79,12 +79,16 @@ export class CoinexMarkets extends CoinexCore {
       return this.buildMarket({
         ...terms,
         type: 'swap',
-        settleId: linear ? 'USDT' : terms.baseId,
+        settleId: linear ? terms.quoteId : terms.baseId,
         linear,
         inverse: raw.contract_type === 'inverse',
         contractSize: 1,
         taker: this.fees.trading.taker,
         maker: this.fees.trading.maker,
+        precision: {
+          ...terms.precision,
+          price: this.safeNumber(raw, 'tick_size', terms.precision.price),
+        },
         limits: { ...terms.limits, leverage },
       });
     });

@@ -6,8 +6,11 @@ const orderStatuses = {
   open: 'open',
   not_deal: 'open',
   part_deal: 'open',
+  part_filled: 'open',
   done: 'closed',
+  filled: 'closed',
   cancel: 'canceled',
+  part_canceled: 'canceled',
 };
 
 const orderSides = { long: 'buy', short: 'sell' };

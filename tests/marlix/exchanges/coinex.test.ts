@@ -62,6 +62,7 @@ testAdapter(coinex, credentials, undefined, {
       'GET /v2/futures/market': ok([
         { ...pair, contract_type: 'linear', leverage: [3, 10, 125], taker_fee_rate: '0.0005' },
         { ...pair, market: 'BTCUSD', quote_ccy: 'USD', contract_type: 'inverse' },
+        { ...pair, market: 'BTCUSDC', quote_ccy: 'USDC', contract_type: 'linear', tick_size: '0.5' },
       ]),
     },
     returns: [
@@ -69,6 +70,7 @@ testAdapter(coinex, credentials, undefined, {
         [spot]: { margin: true, taker: 0.002, precision: { amount: 0.0001, price: 0.01 } },
         [swap]: { linear: true, taker: 0.001, limits: { leverage: { min: 3, max: 125 } } },
         'BTC/USD:BTC': { inverse: true },
+        'BTC/USDC:USDC': { linear: true, precision: { price: 0.5 } },
       },
       { USDT: { precision: 1e-6, fee: 0.3, networks: { BEP20: { id: 'BSC', active: false } } } },
     ],
@@ -93,6 +95,27 @@ testAdapter(coinex, credentials, markets, {
       ),
     },
     returns: [{ id: '7', symbol: spot, status: 'open', clientOrderId: undefined, lastTradeTimestamp: 5 }],
+  },
+  'an order that was cancelled after a fill is canceled': {
+    call: (exchange) => exchange.fetchOrder('7', spot),
+    dialogue: {
+      'GET /v2/spot/order-status?market=BTCUSDT&order_id=7': ok({ order_id: 7, status: 'part_canceled' }),
+    },
+    returns: { id: '7', status: 'canceled' },
+  },
+  'a withdrawal that was audited is on its way': {
+    call: (exchange) => exchange.fetchWithdrawals(),
+    dialogue: { 'GET /v2/assets/withdraw': ok([{ withdraw_id: 1, ccy: 'USDT', status: 'audited' }]) },
+    returns: [{ id: '1', status: 'pending' }],
+  },
+  "a candle's volume is in the base currency": {
+    call: (exchange) => exchange.fetchOHLCV(spot),
+    dialogue: {
+      'GET /v2/spot/kline?market=BTCUSDT&period=1min': ok([
+        { created_at: 5, open: '1', high: '4', low: '1', close: '2', volume: '7', value: '14' },
+      ]),
+    },
+    returns: [[5, 1, 4, 1, 2, 7]],
   },
   'a post without fields signs its empty body': {
     call: (exchange) => exchange.v2PrivatePostAccountSettings(),
