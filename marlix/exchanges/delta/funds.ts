@@ -12,6 +12,7 @@ const ledgerTypes = {
   commission_rebate: 'rebate',
 };
 
+/** Of amounts that are not below zero. */
 const ledgerDirections = {
   deposit: 'in',
   commission_rebate: 'in',
@@ -19,9 +20,9 @@ const ledgerDirections = {
   pnl: 'in',
   withdrawal_cancellation: 'in',
   promo_credit: 'in',
+  conversion: 'in',
   withdrawal: 'out',
   commission: 'out',
-  conversion: 'out',
   perpetual_futures_funding: 'out',
 };
 

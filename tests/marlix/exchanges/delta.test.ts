@@ -124,9 +124,17 @@ testAdapter(delta, credentials, markets, {
   'a loss goes out of the account': {
     call: (exchange) => exchange.fetchLedger(),
     dialogue: {
-      'GET /v2/wallet/transactions': { result: [{ transaction_type: 'pnl', amount: '-2', balance: '8' }] },
+      'GET /v2/wallet/transactions': {
+        result: [
+          { transaction_type: 'pnl', amount: '-2', balance: '8' },
+          { transaction_type: 'conversion', amount: '40', balance: '100' },
+        ],
+      },
     },
-    returns: [{ direction: 'out', before: 10, after: 8 }],
+    returns: [
+      { direction: 'out', before: 10, after: 8 },
+      { direction: 'in', before: 60, after: 100 },
+    ],
   },
   'margin is taken out with a minus': {
     call: (exchange) => exchange.reduceMargin('BTC/USDT:USDT', 2.5),
