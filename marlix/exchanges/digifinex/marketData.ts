@@ -1,3 +1,4 @@
+import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, OHLCV, Str, Strings, Trade } from '../../base/records.ts';
 import { DigifinexMarkets } from './markets.ts';
 
@@ -63,7 +64,10 @@ export class DigifinexMarketData extends DigifinexMarkets {
       askVolume: this.safeString(raw, 'best_ask_size'),
       open: this.safeString(raw, 'open_24h'),
       last: this.safeString(raw, 'last'),
-      percentage: this.safeString2(raw, 'change', 'price_change_percent'),
+      // A swap's change is a fraction.
+      percentage:
+        this.safeText(raw, 'change') ??
+        Precise.stringMul(this.safeString(raw, 'price_change_percent'), '100'),
       baseVolume: this.safeString2(raw, 'vol', 'volume_24h'),
       // The exchange calls the quote currency "base" here.
       quoteVolume: this.safeString(raw, 'base_vol'),
