@@ -217,7 +217,7 @@ export class exmo extends exmoRest {
     const order = {
       id: this.safeString(raw, 'order_id'),
       clientOrderId: this.omitZero(this.safeString(raw, 'client_id')),
-      timestamp: this.safeTimestamp(raw, 'created'),
+      timestamp: this.creationTimeOf(raw),
       status: this.parseStatus(this.safeString(raw, 'status')),
       symbol: own.symbol,
       ...this.typeAndSideOf(raw),

@@ -10,6 +10,8 @@ import { api, errorCodes, errorTexts, features, timeframes } from './tables.ts';
 export interface ExmoApi extends Endpoints<typeof api> {}
 export class ExmoApi extends Exchange {}
 
+export const MILLISECONDS_PER_NANOSECOND = 0.000001;
+
 /** First link: description, signing, errors, and the choice between spot and margin. */
 export class ExmoCore extends ExmoApi {
   override describe(): Dict {

@@ -1,5 +1,6 @@
 import { ExchangeError } from '../../base/errors.ts';
 import type { Dict, Int, Market, OHLCV, OrderBooks, Strings, Ticker, Trade } from '../../base/records.ts';
+import { MILLISECONDS_PER_NANOSECOND } from './core.ts';
 import { ExmoMarkets } from './markets.ts';
 
 const MOST_CANDLES = 3000;
@@ -78,7 +79,9 @@ export class ExmoMarketData extends ExmoMarkets {
       {
         id: this.safeString(raw, 'trade_id'),
         order: this.safeString(raw, 'order_id'),
-        timestamp: this.safeTimestamp(raw, 'date'),
+        timestamp:
+          this.safeTimestamp(raw, 'date') ??
+          this.safeIntegerProduct(raw, 'trade_dt', MILLISECONDS_PER_NANOSECOND),
         symbol: own.symbol,
         side: this.safeString2(raw, 'type', 'trade_type'),
         takerOrMaker: this.safeText(raw, 'exec_type') ?? role,

@@ -1,9 +1,9 @@
 import { BadRequest, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { MILLISECONDS_PER_NANOSECOND } from './core.ts';
 import { ExmoOrderRequests } from './orderRequests.ts';
 
 const PAGE_SIZE = 100;
-const MILLISECONDS_PER_NANOSECOND = 0.000001;
 
 /** Orders and own trades. The parameter `marginMode: 'isolated'` means those of the margin wallet. */
 export class ExmoOrders extends ExmoOrderRequests {
@@ -147,6 +147,12 @@ export class ExmoOrders extends ExmoOrderRequests {
     return status?.includes('cancel') ? 'canceled' : status;
   }
 
+  /** Spot counts in seconds, margin in nanoseconds. */
+  protected creationTimeOf(raw: Dict): Int {
+    const isInSeconds = this.safeString(raw, 'created', '').length < 19;
+    return this.safeIntegerProduct(raw, 'created', isInSeconds ? 1000 : MILLISECONDS_PER_NANOSECOND);
+  }
+
   /** Also reads the sum of an order's trades, which tells what came in and what went out. */
   override parseOrder(raw: Dict, market?: Market): Order {
     const type = this.safeString2(raw, 'type', 'order_type');
@@ -161,8 +167,7 @@ export class ExmoOrders extends ExmoOrderRequests {
         id: this.safeString2(raw, 'order_id', 'parent_order_id'),
         clientOrderId: this.safeString(raw, 'client_id'),
         timestamp:
-          this.safeTimestamp(raw, 'created') ??
-          this.safeIntegerProduct(raw, 'event_time', MILLISECONDS_PER_NANOSECOND),
+          this.creationTimeOf(raw) ?? this.safeIntegerProduct(raw, 'event_time', MILLISECONDS_PER_NANOSECOND),
         lastTradeTimestamp: this.safeIntegerProduct(raw, 'updated', MILLISECONDS_PER_NANOSECOND),
         status: this.parseStatus(this.safeString(raw, 'order_status')),
         symbol: own.symbol,

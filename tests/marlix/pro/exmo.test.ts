@@ -96,6 +96,22 @@ testStreams(exmo, { apiKey: 'key', secret: 'secret' }, markets, {
       { spot: { total: { BTC: 2 } }, margin: { total: { BTC: 9 } } },
     ],
   },
+  'margin tells the time in nanoseconds': {
+    call: async (exchange) => [
+      await exchange.watchOrders(BTC, undefined, undefined, { type: 'margin' }),
+      await exchange.watchMyTrades(BTC, undefined, undefined, { type: 'margin' }),
+    ],
+    streams: {
+      [margin]: [
+        ...loggedIn,
+        subscribes('margin/orders'),
+        update('margin/orders', { order_id: '7', pair: 'BTC_USD', created: '1699999000123456700' }),
+        subscribes('margin/user_trades'),
+        update('margin/user_trades', { trade_id: 8, pair: 'BTC_USD', trade_dt: '1699999000123456700' }),
+      ],
+    },
+    returns: [[{ timestamp: 1_699_999_000_123 }], [{ timestamp: 1_699_999_000_123 }]],
+  },
   'the last trade of an order is not all that was filled': {
     call: async (exchange) => [await exchange.watchOrders(BTC), await exchange.watchMyTrades()],
     streams: {
