@@ -371,6 +371,7 @@ export class independentreserve extends IndependentreserveApi {
     const own = this.marketOf(raw, market);
     const orderType = this.safeString2(raw, 'Type', 'OrderType');
     const filled = this.safeString(raw, 'VolumeFilled');
+    const remaining = this.safeString(raw, 'Outstanding');
     const feeRate = this.safeString(raw, 'FeePercent');
     const order = {
       id: this.safeString(raw, 'OrderGuid'),
@@ -382,10 +383,11 @@ export class independentreserve extends IndependentreserveApi {
       side: this.wordIn(sideWords, orderType),
       price: this.safeString(raw, 'Price'),
       average: this.safeString(raw, 'AvgPrice'),
-      cost: this.safeString(raw, 'Value'),
+      // While something is outstanding, the value counts that too.
+      cost: Precise.stringGt(remaining, '0') ? undefined : this.safeString(raw, 'Value'),
       amount: this.safeString2(raw, 'VolumeOrdered', 'Volume'),
       filled,
-      remaining: this.safeString(raw, 'Outstanding'),
+      remaining,
       fee: { rate: feeRate, cost: Precise.stringMul(feeRate, filled), currency: own.base },
       info: raw,
     };

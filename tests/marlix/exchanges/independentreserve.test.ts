@@ -118,6 +118,15 @@ testAdapter(independentreserve, credentials, markets, {
       },
     ],
   },
+  'the value of an open order is not what it has cost': {
+    call: (exchange) => exchange.fetchOpenOrders(),
+    dialogue: {
+      'POST /Private/GetOpenOrders': {
+        Data: [{ OrderGuid: 'o1', Volume: 2, Outstanding: 1, AvgPrice: 900, Value: 1800 }],
+      },
+    },
+    returns: [{ filled: 1, cost: 900 }],
+  },
   'a withdrawal carries its tag': {
     call: (exchange) => exchange.withdraw('BTC', 0.5, 'bc1abc', '77'),
     dialogue: {
