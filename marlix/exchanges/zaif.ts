@@ -127,7 +127,7 @@ export class zaif extends ZaifApi {
       margin: undefined,
       precision: {
         amount: this.safeNumber(raw, 'item_unit_step'),
-        price: this.safeTickSize(raw, 'aux_unit_point'),
+        price: this.safeNumber(raw, 'aux_unit_step') ?? this.safeTickSize(raw, 'aux_unit_point'),
       },
       limits: {
         amount: { min: this.safeNumber(raw, 'item_unit_min') },

@@ -15,7 +15,13 @@ testAdapter(zaif, credentials, undefined, {
     call: async (exchange) => [await exchange.fetchBalance({ method: 'withdraw' }), exchange.markets],
     dialogue: {
       'GET /api/1/currency_pairs/all': [
-        { currency_pair: 'btc_jpy', name: 'BTC/JPY', item_unit_step: 0.0001, aux_unit_point: 0 },
+        {
+          currency_pair: 'btc_jpy',
+          name: 'BTC/JPY',
+          item_unit_step: 0.0001,
+          aux_unit_step: 5,
+          aux_unit_point: 0,
+        },
       ],
       'POST /tapi': ok({ funds: { btc: 5, jpy: 1 }, deposit: { btc: 7 } }),
     },
@@ -23,7 +29,7 @@ testAdapter(zaif, credentials, undefined, {
     headers: { key: 'key', sign: createHmac('sha512', 'secret').update(balanceForm).digest('hex') },
     returns: [
       { BTC: { free: 5, used: 2, total: 7 }, JPY: { free: 1, total: 1 } },
-      { 'BTC/JPY': { id: 'btc_jpy', precision: { amount: 0.0001, price: 1 } } },
+      { 'BTC/JPY': { id: 'btc_jpy', precision: { amount: 0.0001, price: 5 } } },
     ],
   },
 });
