@@ -33,12 +33,17 @@ export class KucoinStreamAccount extends KucoinStreamOrders {
     if (code === undefined) return;
     const [kind = ''] = this.safeString(data, 'relationEvent', '').split('.');
     const held = this.safeString2(data, 'hold', 'holdBalance');
+    const total = this.safeText(data, 'equity');
+    // The margins of a contract account are in several fields, but its equity has them all.
+    const rest =
+      total === undefined
+        ? {
+            used: Precise.stringAdd(held, this.safeText(data, 'isolatedPosMargin') ?? '0'),
+            total: this.safeString(data, 'total'),
+          }
+        : { total };
     const entries = {
-      [code]: {
-        free: this.safeString2(data, 'available', 'availableBalance'),
-        used: Precise.stringAdd(held, this.safeText(data, 'isolatedPosMargin') ?? '0'),
-        total: this.safeString(data, 'total'),
-      },
+      [code]: { free: this.safeString2(data, 'available', 'availableBalance'), ...rest },
     };
     const marketId = kind.startsWith('isolated') ? kind.split('_')[1] : undefined;
     const update = {

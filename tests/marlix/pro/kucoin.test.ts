@@ -415,6 +415,7 @@ testStreams(kucoinfutures, credentials, markets, {
   'calls without a symbol mean the contracts, and a transfer takes the way of this id': {
     call: async (exchange) => [
       await exchange.watchBalance(),
+      await exchange.watchBalance(),
       await exchange.watchMyTrades(),
       await exchange.transfer('USDT', 5, 'swap', 'spot'),
     ],
@@ -434,12 +435,21 @@ testStreams(kucoinfutures, credentials, markets, {
           holdBalance: '1',
           isolatedPosMargin: '2',
         }),
+        push('/contractAccount/wallet', 'walletBalance.change', {
+          currency: 'USDT',
+          availableBalance: '7',
+          holdBalance: '0',
+          isolatedPosMargin: '2',
+          crossPosMargin: '3',
+          equity: '12',
+        }),
         subscribes(2, '/contractMarket/tradeOrders', own),
         orderChange({ symbol: 'XBTUSDTM', tradeId: 't1', ts: nanoseconds }, '/contractMarket/tradeOrders'),
       ],
     },
     returns: [
       { USDT: { free: 7, used: 3, total: 10 } },
+      { USDT: { free: 7, used: 5, total: 12 } },
       [{ id: 't1', symbol: swap, timestamp: ts }],
       { id: 'a1', amount: 5 },
     ],
