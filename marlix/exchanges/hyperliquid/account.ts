@@ -4,6 +4,9 @@ import { approveBuilderOnce } from '../../protocols/signatures/builderApproval.t
 import { refuseSignedNames } from '../../protocols/signatures/signedFields.ts';
 import { HyperliquidSigning } from './signing.ts';
 
+/** The kinds of account whose money is all in the spot state. */
+const unifiedKinds = ['unifiedAccount', 'portfolioMargin'];
+
 /** What is set up on the first use of a key, and the kind of the account. */
 export class HyperliquidAccount extends HyperliquidSigning {
   /** Never fails its caller; tells whether all went well. */
@@ -75,7 +78,7 @@ export class HyperliquidAccount extends HyperliquidSigning {
     try {
       const response = await this.publicPostInfo({ type: 'userAbstraction', user, ...params });
       return typeof response === 'string'
-        ? response.replaceAll('"', '').trim() === 'unifiedAccount'
+        ? unifiedKinds.includes(response.replaceAll('"', '').trim())
         : undefined;
     } catch (error) {
       if (error instanceof InvalidProxySettings) throw error;

@@ -46,16 +46,22 @@ export class HyperliquidBalance extends HyperliquidMarketData {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [user, query] = this.handlePublicAddress('fetchTradingFee', params);
-    const { userCrossRate, userAddRate } = await this.publicPostInfo({ type: 'userFees', user, ...query });
-    return this.parseTradingFee({ userCrossRate, userAddRate }, market);
+    const { userCrossRate, userAddRate, userSpotCrossRate, userSpotAddRate } = await this.publicPostInfo({
+      type: 'userFees',
+      user,
+      ...query,
+    });
+    const rates = { userCrossRate, userAddRate, userSpotCrossRate, userSpotAddRate };
+    return this.parseTradingFee(rates, market);
   }
 
   parseTradingFee(raw: Dict, market?: Market): TradingFee {
+    const kind = market?.spot ? 'userSpot' : 'user';
     return {
       info: raw,
       symbol: this.safeSymbol(undefined, market),
-      maker: this.safeNumber(raw, 'userAddRate'),
-      taker: this.safeNumber(raw, 'userCrossRate'),
+      maker: this.safeNumber2(raw, `${kind}AddRate`, 'userAddRate'),
+      taker: this.safeNumber2(raw, `${kind}CrossRate`, 'userCrossRate'),
       percentage: undefined,
       tierBased: undefined,
     };

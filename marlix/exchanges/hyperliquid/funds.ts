@@ -64,7 +64,7 @@ export class HyperliquidFunds extends HyperliquidOrderQueries {
     if (!isDeposit && to !== 'main') {
       throw new NotSupported(`${this.id} transfer() only support main <> subaccount transfer`);
     }
-    const way = { subAccountUser: this.checkAddress(isDeposit ? to : from), isDeposit };
+    const way = { subAccountUser: this.checkAddress(isDeposit ? to : from).toLowerCase(), isDeposit };
     return this.l1Request(
       isUsdc(code)
         ? { type: 'subAccountTransfer', ...way, usd: this.microUsd(amount) }
@@ -118,7 +118,7 @@ export class HyperliquidFunds extends HyperliquidOrderQueries {
 
   private vaultWithdrawalRequest(vault: string, usd: number, address: Str) {
     this.checkOwnAddress(address, this.walletAddress);
-    const vaultAddress = `0x${this.formatVaultAddress(vault)}`;
+    const vaultAddress = `0x${this.formatVaultAddress(vault)}`.toLowerCase();
     return this.l1Request({ type: 'vaultTransfer', vaultAddress, isDeposit: false, usd });
   }
 

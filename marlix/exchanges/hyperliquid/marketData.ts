@@ -1,4 +1,3 @@
-import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
   ExchangeStatus,
@@ -124,7 +123,6 @@ export class HyperliquidMarketData extends HyperliquidMarkets {
   override parseTrade(raw: Dict, market?: Market): Trade {
     const own = this.marketOfCoin(this.safeString(raw, 'coin'));
     const isTaker = this.safeBool(raw, 'crossed');
-    const fee = this.safeText(raw, 'fee');
     return this.safeTrade(
       {
         id: this.safeString(raw, 'tid'),
@@ -135,10 +133,7 @@ export class HyperliquidMarketData extends HyperliquidMarkets {
         takerOrMaker: isTaker === undefined ? undefined : isTaker ? 'taker' : 'maker',
         price: this.safeString(raw, 'px'),
         amount: this.safeString(raw, 'sz'),
-        fee: {
-          cost: Precise.stringAdd(fee, this.safeText(raw, 'builderFee')) ?? fee,
-          currency: this.safeText(raw, 'feeToken'),
-        },
+        fee: { cost: this.safeText(raw, 'fee'), currency: this.safeText(raw, 'feeToken') },
         info: raw,
       },
       own,

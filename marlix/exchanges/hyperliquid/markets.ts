@@ -1,3 +1,4 @@
+import { InvalidOrder } from '../../base/errors.ts';
 import { DECIMAL_PLACES, ROUND, SIGNIFICANT_DIGITS } from '../../base/precision.ts';
 import type { Currency, Dict, Market, MarketType, Str } from '../../base/records.ts';
 import { HyperliquidAccount } from './account.ts';
@@ -218,13 +219,14 @@ export class HyperliquidMarkets extends HyperliquidAccount {
     return super.safeMarket(marketId, ofSymbol ?? market, delimiter, marketType);
   }
 
-  /** Rounds to the nearest step, and lets 0 pass: it is the size of a position's own stop. */
+  /** Rounds to the nearest step, and lets a given 0 pass: it is the size of a position's own stop. */
   override amountToPrecision(symbol: string, amount: Decimal): string;
   override amountToPrecision(symbol: string, amount?: Decimal): Str;
   override amountToPrecision(symbol: string, amount?: Decimal): Str {
     if (this.isEmptyString(amount)) return undefined;
     const step = this.market(symbol).precision.amount!;
-    return this.decimalToPrecision(amount!, ROUND, step, this.precisionMode, this.paddingMode);
+    const text = this.decimalToPrecision(amount!, ROUND, step, this.precisionMode, this.paddingMode);
+    return Number(amount) === 0 ? text : super.amountToPrecision(symbol, text);
   }
 
   /** Goes by the price itself: the market's `precision.price` only held when the markets were loaded. */
@@ -238,6 +240,10 @@ export class HyperliquidMarkets extends HyperliquidAccount {
     const rounded = this.decimalToPrecision(price!, ROUND, digits, SIGNIFICANT_DIGITS);
     const amountDecimals = this.precisionFromString(this.safeString(market.precision, 'amount')) ?? 0;
     const places = maxDecimals[market.spot ? 'spot' : 'swap'] - amountDecimals;
-    return this.decimalToPrecision(rounded, ROUND, places, DECIMAL_PLACES, this.paddingMode);
+    const text = this.decimalToPrecision(rounded, ROUND, places, DECIMAL_PLACES, this.paddingMode);
+    if (Number(text) !== 0) return text;
+    throw new InvalidOrder(
+      `${this.id} price of ${symbol} must be greater than minimum price precision of ${this.parsePrecision(String(places))}`,
+    );
   }
 }

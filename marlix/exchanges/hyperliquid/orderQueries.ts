@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
 import type { CancellationRequest, Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { HyperliquidOrders } from './orders.ts';
 
@@ -59,16 +59,15 @@ export class HyperliquidOrderQueries extends HyperliquidOrders {
     return [this.safeOrder({ info: response })];
   }
 
-  /** Here the countdown cannot be ended with 0. */
   override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
-    if (!(timeoutMs > 0)) {
-      throw new NotSupported(
-        `${this.id} cancelAllOrdersAfter() requires a timeout above 0: any other would cancel all orders now`,
-      );
+    if (!(timeoutMs >= 0)) {
+      throw new BadRequest(`${this.id} cancelAllOrdersAfter() requires a timeout of 0 or more`);
     }
     await this.prepareTrading();
     const nonce = this.nextNonce();
-    const action = { type: 'scheduleCancel', time: nonce + this.parseToInt(timeoutMs) };
+    // Without a time the action ends the countdown.
+    const time = timeoutMs > 0 ? nonce + this.parseToInt(timeoutMs) : undefined;
+    const action = { type: 'scheduleCancel', time };
     const [vaultAddress] = this.handleVaultAddress('cancelAllOrdersAfter', params);
     const response = await this.privatePostExchange(this.l1Request(action, { nonce, vaultAddress }));
     this.requireOrderProof(this.isConfirmed(response), 'cancelAllOrdersAfter');

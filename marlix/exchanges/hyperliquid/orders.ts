@@ -13,7 +13,7 @@ import type {
 import { HyperliquidOrderRequests } from './orderRequests.ts';
 import type { SignedAction } from './signing.ts';
 
-const orderStatuses = { triggered: 'open', filled: 'closed' };
+const orderStatuses = { triggered: 'open', filled: 'closed', scheduledCancel: 'canceled' };
 const orderTypes = { 'stop limit': 'limit', 'stop market': 'market' };
 
 /** Places and changes orders, and reads what the exchange tells of them. */

@@ -5,6 +5,7 @@ import {
   BadResponse,
   InsufficientFunds,
   InvalidAddress,
+  InvalidOrder,
   NotSupported,
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
@@ -26,9 +27,16 @@ const sol = 'SOL/USDC:USDC';
 const markets = [
   { symbol: eth, id: '3', base: 'ETH', baseId: '3', baseName: 'ETH', precision: { amount: 0.001 } },
   { symbol: sol, id: '5', base: 'SOL', baseId: '5', baseName: 'SOL', precision: { amount: 1, price: 0.001 } },
+  { symbol: 'ETH/USDC', id: '@1', baseId: '10001' },
 ];
 
 const ok = { status: 'ok' };
+const feeRates = {
+  userCrossRate: '0.0004',
+  userAddRate: '0.0001',
+  userSpotCrossRate: '0.0006',
+  userSpotAddRate: '0.0003',
+};
 const results = (...statuses: unknown[]) => ({ status: 'ok', response: { data: { statuses } } });
 const asked = (body: Dict, answer: unknown) => reply({ expects: { body }, body: answer });
 const signed = (action: Dict, others: Dict = {}) => ({
@@ -229,11 +237,15 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
           status: 'marginCanceled',
           statusTimestamp: 9,
         },
+        { order: { coin: 'ETH', oid: 3 }, status: 'scheduledCancel' },
         { order: { coin: 'ETH', oid: 1, origSz: '2', sz: '2' }, status: 'open', statusTimestamp: 5 },
         { order: { coin: 'DELISTED', oid: 2 }, status: 'filled' },
       ],
     },
-    returns: [{ id: '1', symbol: eth, status: 'canceled', filled: 1.5 }],
+    returns: [
+      { id: '1', symbol: eth, status: 'canceled', filled: 1.5 },
+      { id: '3', status: 'canceled' },
+    ],
   },
   'two groupings in one batch': refused(new NotSupported(), (exchange) =>
     exchange.createOrders([
@@ -265,8 +277,30 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
   'a client id is not read as the number of another order': refused(new BadRequest(), (exchange) =>
     exchange.cancelOrder(`0x${'1'.padStart(32, '0')}`, eth),
   ),
-  'a countdown of 0 would cancel at once': refused(new NotSupported(), (exchange) =>
-    exchange.cancelAllOrdersAfter(0),
+  'a countdown of 0 ends the one that runs': {
+    call: (exchange) => exchange.cancelAllOrdersAfter(0),
+    dialogue: { 'POST /exchange': ok },
+    body: {
+      action: { type: 'scheduleCancel' },
+      nonce: now,
+      signature: {
+        r: '0x9f27043f6d55d6517a08e8bdfd7fb35474082e9471b0c9ab9473204655e2fac5',
+        s: '0x41ae3a8b192ee42cc2e0f74c97665fa786c38e73d5bccec49053aa2f7c00dff2',
+        v: 27,
+      },
+    },
+  },
+  'an amount that rounds to nothing is not sent as the size of a stop': refused(
+    new InvalidOrder(
+      'hyperliquid amount of ETH/USDC:USDC must be greater than minimum amount precision of 0.001',
+    ),
+    (exchange) => exchange.createOrder(eth, 'limit', 'buy', 0.0004, 100),
+  ),
+  'a price that rounds to nothing is not sent': refused(
+    new InvalidOrder(
+      'hyperliquid price of ETH/USDC:USDC must be greater than minimum price precision of 0.001',
+    ),
+    (exchange) => exchange.createOrder(eth, 'limit', 'buy', 1, 0.0004),
   ),
 
   'concurrent orders share one approval, and carry the fee': {
@@ -318,20 +352,40 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     },
   },
 
-  "another user's unified account holds tokens, and does not change how the own balance is read": {
-    call: async (exchange) => [await exchange.fetchBalance({ user: other }), await exchange.fetchBalance()],
+  "another user's account with portfolio margin holds tokens, and does not change how the own balance is read":
+    {
+      call: async (exchange) => [await exchange.fetchBalance({ user: other }), await exchange.fetchBalance()],
+      dialogue: {
+        'POST /info': inTurn(
+          asked({ type: 'userAbstraction', user: other }, '"portfolioMargin"'),
+          asked(
+            { type: 'spotClearinghouseState', user: other },
+            { balances: [{ coin: 'UBTC', total: '2', hold: '0.5' }] },
+          ),
+          { marginSummary: { accountValue: '100', totalMarginUsed: '30' } },
+        ),
+      },
+      body: { type: 'clearinghouseState', user: wallet.walletAddress },
+      returns: [{ BTC: { free: 1.5, total: 2 } }, { USDC: { free: 70, total: 100 } }],
+    },
+  'a fee holds that of the builder; spot markets have rates of their own': {
+    call: async (exchange) => [
+      await exchange.fetchMyTrades(eth),
+      await exchange.fetchTradingFee('ETH/USDC'),
+      await exchange.fetchTradingFee(eth),
+    ],
     dialogue: {
       'POST /info': inTurn(
-        asked({ type: 'userAbstraction', user: other }, '"unifiedAccount"'),
-        asked(
-          { type: 'spotClearinghouseState', user: other },
-          { balances: [{ coin: 'UBTC', total: '2', hold: '0.5' }] },
-        ),
-        { marginSummary: { accountValue: '100', totalMarginUsed: '30' } },
+        [{ coin: 'ETH', fee: '1.1', builderFee: '0.2', feeToken: 'USDC' }],
+        feeRates,
+        feeRates,
       ),
     },
-    body: { type: 'clearinghouseState', user: wallet.walletAddress },
-    returns: [{ BTC: { free: 1.5, total: 2 } }, { USDC: { free: 70, total: 100 } }],
+    returns: [
+      [{ fee: { cost: 1.1, currency: 'USDC' } }],
+      { taker: 0.0006, maker: 0.0003 },
+      { taker: 0.0004, maker: 0.0001 },
+    ],
   },
   'a short at a loss': {
     call: (exchange) => exchange.fetchPosition(eth),
@@ -409,8 +463,8 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
       },
     }),
   },
-  'a transfer to a sub-account counts in millionths': {
-    call: (exchange) => exchange.transfer('USDC', 0.57, 'main', other),
+  'a transfer to a sub-account counts in millionths, and names it in lower case': {
+    call: (exchange) => exchange.transfer('USDC', 0.57, 'main', other.replaceAll('ab', 'aB')),
     dialogue: { 'POST /exchange': ok },
     body: signed({ type: 'subAccountTransfer', subAccountUser: other, isDeposit: true, usd: 570_000 }),
   },
