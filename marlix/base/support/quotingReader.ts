@@ -51,9 +51,9 @@ class Shape {
 }
 
 /**
- * Reads JSON and keeps numbers as text where they stand directly between a key's colon and a comma or brace. Exchanges
- * answer with thousands of records of the same keys, so keys are compared instead of read again. Whatever this reader
- * is not sure to read as JSON.parse does after the quoting, it refuses.
+ * Reads JSON and keeps numbers as text where they stand directly between a key's colon and a comma or brace, and whole
+ * ones beyond 2^53 anywhere. Exchanges answer with thousands of records of the same keys, so keys are compared instead
+ * of read again. Whatever this reader is not sure to read as JSON.parse does after the quoting, it refuses.
  */
 export class QuotingReader {
   private readonly codes: Uint8Array;
@@ -110,7 +110,7 @@ export class QuotingReader {
     return result;
   }
 
-  private number(): number {
+  private number(): number | string {
     const { codes } = this;
     const start = this.at;
     if (codes[start] === MINUS) this.at++;
@@ -129,7 +129,10 @@ export class QuotingReader {
       }
     }
     while (numberCharacters[codes[this.at]!] === 1) this.at++;
-    return JSON.parse(this.text.slice(start, this.at));
+    const text = this.text.slice(start, this.at);
+    const number = JSON.parse(text);
+    const isWhole = this.at === point;
+    return isWhole && !Number.isSafeInteger(number) ? text : number;
   }
 
   /** So few digits make an exact integer, and its quotient by a power of ten is the nearest double. */

@@ -1,11 +1,14 @@
+import { quoteLongIntegers } from './longIntegers.ts';
 import { QuotingReader } from './quotingReader.ts';
 
 /** Takes every text as a whole, for what looks like a member inside of one is none. */
 const textAndNumber = /("[^"\\]*(?:\\.[^"\\]*)*"?)(?::([+\-.0-9eE]+)(?=[,}]))?/g;
 
-/** Puts the numbers that stand directly after a key into quotes, so that parsing keeps all their digits. */
+/** Puts the numbers that stand directly after a key into quotes, and long integers anywhere: parsing keeps all digits. */
 export const quoteNumbers = (text: string): string =>
-  text.replace(textAndNumber, (whole, key, number) => (number ? `${key}:"${number}"` : whole));
+  quoteLongIntegers(
+    text.replace(textAndNumber, (whole, key, number) => (number ? `${key}:"${number}"` : whole)),
+  );
 
 /** The same as parsing the text after `quoteNumbers`, many times faster for long answers. */
 export function parseQuotingNumbers(text: string): any {

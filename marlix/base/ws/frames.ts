@@ -1,4 +1,5 @@
 import { gunzipSync, inflateRawSync } from '#platform';
+import { quoteLongIntegers } from '../support/longIntegers.ts';
 
 /** How an exchange sends its frames, and who hears of broken ones. */
 export interface FrameFormat {
@@ -14,14 +15,14 @@ export interface FrameFormat {
 }
 
 const decoder = new TextDecoder();
-const longInteger = /":(\d{15,})([,}])/g;
+const longMember = /":(\d{15,})(?=,)/g;
 
 /** The value of a JSON frame; any other text, or bytes, as they came. */
 export function decodeFrame(frame: string | Uint8Array, format: FrameFormat): unknown {
   const text = typeof frame === 'string' ? frame : readBytes(frame, format);
   if (typeof text !== 'string' || !isJson(text)) return text;
   try {
-    return JSON.parse(hasManyDigits(text) ? text.replace(longInteger, quoteInteger) : text);
+    return JSON.parse(hasManyDigits(text) ? quoteLongIntegers(text.replace(longMember, quoteMember)) : text);
   } catch (error) {
     format.onBrokenJson(error);
     return text;
@@ -50,9 +51,6 @@ function hasManyDigits(text: string): boolean {
 
 const isDigit = (code: number) => code >= 48 && code <= 57;
 
-/** Ids too long for a number stay text. The last member of an object does so only where digits would be lost. */
-function quoteInteger(member: string, digits: string, end: string, start: number, text: string): string {
-  const isInsideText = text[start - 1] === '\\';
-  const isExact = end === '}' && String(Number(digits)) === digits;
-  return isInsideText || isExact ? member : `":"${digits}"${end}`;
-}
+/** Inside a text, the quote before the colon is an escaped one. */
+const quoteMember = (member: string, digits: string, start: number, text: string) =>
+  text[start - 1] === '\\' ? member : `":"${digits}"`;

@@ -42,15 +42,15 @@ function connect(url: string, settings: Dict = {}) {
 test.each<[name: string, frame: string | Uint8Array, expected: unknown, format?: Dict]>([
   ['long integers stay text', '{"a":1234567890123456,"b":123}', { a: '1234567890123456', b: 123 }],
   [
-    'the last member does where digits would be lost',
-    '{"a":12345678901234567890}',
-    { a: '12345678901234567890' },
+    'those beyond 2^53 do anywhere',
+    '{"a":[12345678901234567890, 1234567890123456],"b": 12345678901234567890}',
+    { a: ['12345678901234567890', 1234567890123456], b: '12345678901234567890' },
   ],
-  ['and otherwise is a number', '{"a":1234567890123456}', { a: 1234567890123456 }],
+  ['the last member is a number otherwise', '{"a":1234567890123456}', { a: 1234567890123456 }],
   [
     'texts are left alone',
-    String.raw`{"a":"{\"b\":1234567890123456,\"c\":1}"}`,
-    { a: '{"b":1234567890123456,"c":1}' },
+    String.raw`{"a":"{\"b\":12345678901234567,\"c\":1}"}`,
+    { a: '{"b":12345678901234567,"c":1}' },
   ],
   ['what is no JSON comes as text', '{"a":', '{"a":'],
   ['gzip', gzipSync('{"a":1}'), { a: 1 }, { gunzip: true }],
