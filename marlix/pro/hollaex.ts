@@ -141,12 +141,13 @@ export class hollaex extends hollaexRest {
     this.keepRecords(client, 'orders', orders);
   }
 
-  /** The keys are like "btc_available" and "btc_balance". What is used always follows from those two. */
+  /** Keys like "btc_available" and "btc_balance" name currencies. What is used always follows from those two. */
   handleBalance(client: StreamClient, message: Dict) {
     const { data } = message;
     const balance: Dict = { info: data, timestamp: this.safeTimestamp(message, 'time') };
     for (const key of Object.keys(data)) {
-      const [id, field] = key.split('_');
+      const [, id, field] = /^(.+)_(available|balance)$/.exec(key) ?? [];
+      if (id === undefined) continue;
       const code = this.safeCurrencyCode(id);
       const { free, total } = this.safeDict(this.balance, code, {});
       (balance[code] ??= { free, total })[field === 'available' ? 'free' : 'total'] = this.safeString(

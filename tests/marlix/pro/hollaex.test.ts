@@ -83,18 +83,24 @@ testStreams(hollaex, { apiKey: 'key', secret: 'secret' }, markets, {
     call: async (exchange) => {
       const refusal = await failureOf(exchange.watchBalance());
       vi.setSystemTime(now + 5000);
-      return [
-        refusal,
+      const balances = [
         await exchange.watchBalance(),
         await exchange.watchBalance(),
         await exchange.watchBalance(),
       ];
+      return [refusal, ...balances, Object.keys(balances[2]!.total).join()];
     },
     streams: {
       [signedAt(now)]: [subscribes('wallet'), { gets: { error: 'Bearer or HMAC authentication required' } }],
       [signedAt(now + 5000)]: [
         subscribes('wallet'),
-        push('wallet', { btc_balance: 5, btc_available: 4, usdt_balance: 9, usdt_available: 9 }),
+        push('wallet', {
+          btc_balance: 5,
+          btc_available: 4,
+          usdt_balance: 9,
+          usdt_available: 9,
+          updated_at: '2025-01-01T00:00:00Z',
+        }),
         push('wallet', { btc_balance: 5, btc_available: 2 }),
         push('wallet', { btc_available: 1 }),
       ],
@@ -104,6 +110,7 @@ testStreams(hollaex, { apiKey: 'key', secret: 'secret' }, markets, {
       { used: { BTC: 1, USDT: 0 }, timestamp: 7000 },
       { used: { BTC: 3, USDT: 0 } },
       { BTC: { free: 1, used: 4, total: 5 } },
+      'BTC,USDT',
     ],
   },
 });
