@@ -63,12 +63,14 @@ export class BitstampOrders extends BitstampBalance {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [clientOrderId, rest] = this.handleParamString2(params, 'client_order_id', 'clientOrderId');
-    this.checkRequiredArgument('editOrder', id || clientOrderId, 'id');
+    const oldName = id || rest.orig_client_order_id;
+    this.checkRequiredArgument('editOrder', oldName || clientOrderId, 'id');
     const request = {
       amount: this.amountToPrecision(symbol, amount),
       price: this.priceToPrecision(symbol, price),
-      // Beside an id, the client id is that of the new order.
-      ...(id ? { id, client_order_id: clientOrderId } : { orig_client_order_id: clientOrderId }),
+      id: id || undefined,
+      // The client id is that of the new order, unless nothing else names the old one.
+      [oldName ? 'client_order_id' : 'orig_client_order_id']: clientOrderId,
       ...this.refuseUnreadParameters('editOrder', rest),
     };
     const response = await this.privatePostReplaceOrder(request);

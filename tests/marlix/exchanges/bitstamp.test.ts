@@ -115,6 +115,15 @@ testAdapter(bitstamp, credentials, markets, {
     dialogue: { 'POST /api/v2/replace_order/': { id: '6' } },
     body: 'amount=2&price=100&orig_client_order_id=c1',
   },
+  'where the old order is named, the client id is the new one': {
+    call: (exchange) =>
+      exchange.editOrder('', 'BTC/USD', 'limit', 'buy', 2, 100, {
+        orig_client_order_id: 'c1',
+        clientOrderId: 'c2',
+      }),
+    dialogue: { 'POST /api/v2/replace_order/': { id: '6' } },
+    body: 'amount=2&price=100&client_order_id=c2&orig_client_order_id=c1',
+  },
   'a refused cancel of all orders raises': {
     call: (exchange) => exchange.cancelAllOrders('BTC/USD'),
     dialogue: { 'POST /api/v2/cancel_all_orders/btcusd/': { success: false, canceled: [] } },
