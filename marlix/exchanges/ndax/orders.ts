@@ -1,4 +1,4 @@
-import { NotSupported } from '../../base/errors.ts';
+import { BadRequest, NotSupported } from '../../base/errors.ts';
 import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { NdaxMarketData } from './marketData.ts';
 
@@ -123,12 +123,24 @@ export class NdaxOrders extends NdaxMarketData {
     await this.loadMarkets();
     await this.loadAccounts();
     const market = this.marketOrNull(symbol);
-    const [clientOrderId, query] = this.handleParamString2(params, 'clientOrderId', 'ClOrderId');
-    const name = {
-      [clientOrderId ? 'ClOrderId' : 'OrderId']: this.orderIdAsNumber('cancelOrder', clientOrderId ?? id),
-    };
+    const [clientOrderId, others] = this.handleParamString2(params, 'clientOrderId', 'ClOrderId');
+    const [name, query] = clientOrderId
+      ? await this.clientIdAndParams(clientOrderId, others)
+      : [{ OrderId: this.orderIdAsNumber('cancelOrder', id) }, others];
     const response = await this.privatePostCancelOrder({ omsId: this.omsId(), ...name, ...query });
     return this.withDatetimes({ ...this.parseOrder(response, market), id, clientOrderId });
+  }
+
+  /** What names an order by its client id in a cancel, and the parameters that are left. */
+  private async clientIdAndParams(clientOrderId: string, params: Dict): Promise<[name: Dict, params: Dict]> {
+    const number = this.orderIdAsNumber('cancelOrder', clientOrderId);
+    if (number === 0) {
+      throw new BadRequest(
+        `${this.id} cancelOrder() cannot use the client id 0: every order without one has it`,
+      );
+    }
+    const [account, query] = await this.loadAccountAndParams(params);
+    return [{ ...account, ClOrderId: number, ClientOrderId: number }, query];
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {

@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto';
 import {
   AuthenticationError,
+  BadRequest,
   ExchangeError,
   InsufficientFunds,
   NotSupported,
@@ -145,8 +146,13 @@ testAdapter(ndax, credentials, markets, {
   'a client id takes the place of the id in a cancel': {
     call: (exchange) => exchange.cancelOrder('9', undefined, { clientOrderId: '55' }),
     dialogue: { ...accounts, 'POST /AP/CancelOrder': { errormsg: null } },
-    body: { omsId: 1, ClOrderId: 55 },
+    body: { omsId: 1, AccountId: 7, ClOrderId: 55, ClientOrderId: 55 },
     returns: { id: '9', clientOrderId: '55' },
+  },
+  'every order without a client id has 0 as its own': {
+    call: (exchange) => exchange.cancelOrder('9', undefined, { clientOrderId: 0 }),
+    dialogue: accounts,
+    throws: new BadRequest(),
   },
   'cancelling all orders of a market names it in both spellings': {
     call: (exchange) => exchange.cancelAllOrders('BTC/CAD'),
