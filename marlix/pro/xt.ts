@@ -125,7 +125,8 @@ export class xt extends xtRest {
 
   /** The parameter `levels` asks for the channel of that depth. */
   override async watchOrderBook(symbol: string, limit?: Int, { levels, ...rest }: Dict = {}) {
-    const snapshot = { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 25) };
+    const source = { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 25) };
+    const snapshot = levels ? 'always' : source;
     return this.watchBooks('orderbook', symbol, limit, ([feed]) => {
       const { id } = feed!.market;
       const name = levels ? `depth@${id},${levels}` : `depth_update@${id}`;
@@ -302,12 +303,15 @@ export class xt extends xtRest {
     if (market) this.keepCandles(client, 'ohlcv', market.symbol, data.i, [this.parseOHLCV(data, market)]);
   }
 
-  /** A snapshot can be newer than updates that are still on their way. Gaps do not show. */
+  /**
+   * A frame of a channel with `levels` is the whole book. Where there are only changes, a snapshot can be newer than some
+   * that are still on their way; gaps do not show.
+   */
   handleOrderBook(client: StreamClient, { topic, data }: Dict) {
     const symbol = this.marketOn(client, data)?.symbol;
     if (!symbol || !this.topicOf(client, 'orderbook', symbol)?.name.startsWith(`${topic}@`)) return;
     const last = this.safeInteger2(data, 'i', 'u');
-    this.updateBook(client, 'orderbook', symbol, {
+    this[topic === 'depth' ? 'replaceBook' : 'updateBook'](client, 'orderbook', symbol, {
       bids: data.b,
       asks: data.a,
       timestamp: this.safeInteger(data, 't'),

@@ -57,22 +57,22 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
     },
     returns: ['100,1 at 13', '100,5 at 14'],
   },
-  'a book with levels is found although its frames do not name them, and ends as it was subscribed': {
-    settings: { options: { watchOrderBook: { snapshotDelay: 0 } } },
+  'a book with levels is whole in each frame, which does not name them, and ends as it was subscribed': {
     call: async (exchange) => [
+      await summaryOf(exchange.watchOrderBook(spot, undefined, { levels: 20 })),
       await summaryOf(exchange.watchOrderBook(spot, undefined, { levels: 20 })),
       await exchange.unWatchOrderBook(spot),
     ],
-    dialogue: { [`GET /v4/public/depth?symbol=${s}`]: depth(10) },
     streams: {
       [urls.spot]: [
         asks('subscribe', 0, `depth@${s},20`),
         update(10, '99', '1', `depth@${s}`),
+        update(11, '98', '1', `depth@${s}`),
         asks('unsubscribe', 1, `depth@${s},20`),
         confirmed,
       ],
     },
-    returns: ['100,1 99,1 at 10', true],
+    returns: ['99,1 at 10', '98,1 at 11', true],
   },
   'the connection tells the kind of a market, whatever keys its records have; a refusal is tried again': {
     call: async (exchange) => [
