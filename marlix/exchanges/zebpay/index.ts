@@ -12,6 +12,7 @@ import type {
   MarginModification,
   Market,
   Num,
+  OHLCV,
   Order,
   OrderSide,
   OrderType,
@@ -22,7 +23,7 @@ import type {
   Trade,
   TradingFee,
 } from '../../base/records.ts';
-import { api, errorCodes, timeframes } from './tables.ts';
+import { api, errorCodes, orderStatuses, timeframes } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface ZebpayApi extends Endpoints<typeof api> {}
@@ -290,6 +291,14 @@ export class zebpay extends ZebpayApi {
     return this.parseOHLCVs(data, market, timeframe, since, limit);
   }
 
+  /** Spot may count in seconds. */
+  override parseOHLCV(raw: any, market?: Market): OHLCV {
+    const candle = super.parseOHLCV(raw, market);
+    const isInSeconds = market?.spot && /^\d{1,10}$/.test(this.safeString(candle, 0, ''));
+    if (isInSeconds) candle[0] = this.safeTimestamp(candle, 0);
+    return candle;
+  }
+
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -331,8 +340,8 @@ export class zebpay extends ZebpayApi {
 
   override parseBalance(response: Dict) {
     const balance = { info: response };
-    for (const raw of this.safeRecords(response, 'data')) {
-      this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'currency')), {
+    for (const [id, raw] of this.itemsWithIds(response.data, 'currency')) {
+      this.addBalanceEntry(balance, this.safeCurrencyCode(id), {
         free: this.safeString(raw, 'free'),
         used: this.safeString(raw, 'used'),
         total: this.safeString(raw, 'total'),
@@ -479,7 +488,7 @@ export class zebpay extends ZebpayApi {
     const { data } = market.spot
       ? await this.privateSpotGetV2ExOrders({ symbol: market.id, currentPage: 1, pageSize: limit, ...params })
       : await this.privateSwapGetV1TradeOrderOpenOrders({ symbol: market.id, since, limit, ...params });
-    return this.parseOrders(this.safeRecords(data, market.spot ? 'items' : 'data'), market, undefined, limit);
+    return this.parseOrders(this.safeList2(data, 'items', 'data'), market, undefined, limit);
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {
@@ -489,11 +498,11 @@ export class zebpay extends ZebpayApi {
         id: this.safeStringN(raw, ['orderId', 'id', 'clientOrderId']),
         clientOrderId: this.safeString(raw, 'clientOrderId'),
         timestamp: this.safeInteger(raw, 'timestamp'),
-        status: this.safeStringLower(raw, 'status'),
+        status: this.translate(orderStatuses, this.safeStringLower(raw, 'status')),
         symbol: own.symbol,
-        type: this.safeString(raw, 'type'),
+        type: this.safeStringLower(raw, 'type'),
         timeInForce: this.safeText(raw, 'timeInForce'),
-        side: this.safeString(raw, 'side'),
+        side: this.safeStringLower(raw, 'side'),
         price: this.safeString(raw, 'price'),
         amount: this.safeString(raw, 'amount'),
         info: raw,

@@ -80,6 +80,15 @@ export const errorCodes = errorTable({
   InsufficientFunds: ['Insufficient margin', 'insufficient balance'],
 });
 
+export const orderStatuses = {
+  new: 'open',
+  pending: 'open',
+  partially_filled: 'open',
+  filled: 'closed',
+  completed: 'closed',
+  cancelled: 'canceled',
+};
+
 /** In minutes, as spot wants them. */
 export const timeframes = {
   '1m': 1,

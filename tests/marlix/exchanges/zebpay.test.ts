@@ -133,14 +133,31 @@ testAdapter(zebpay, credentials, markets, {
     },
     returns: [{ id: 't1', order: 'o1' }],
   },
-  'spot candles come by minutes, within a range': {
-    call: (exchange) => exchange.fetchOHLCV(spot, '4h', 1, undefined, { until: 9 }),
+  'spot candles come by minutes, within a range, and may be timed in seconds': {
+    call: (exchange) => exchange.fetchOHLCV(spot, '4h', now - 9, undefined, { until: now }),
     dialogue: {
-      'GET /api/v2/market/klines?symbol=BTC-INR&interval=240&startTime=1&endTime=9': ok([
-        [5, '1', '4', '1', '2', '7'],
+      [`GET /api/v2/market/klines?symbol=BTC-INR&interval=240&startTime=${now - 9}&endTime=${now}`]: ok([
+        [now - 5, '1', '4', '1', '2', '7'],
+        [1800000000, '2', '4', '1', '2', '7'],
       ]),
     },
-    returns: [[5, 1, 4, 1, 2, 7]],
+    returns: [
+      [now - 5, 1, 4, 1, 2, 7],
+      [1800000000000, 2, 4, 1, 2, 7],
+    ],
+  },
+  'the futures wallet may be keyed by currency, and open swap orders may stand under items': {
+    call: async (exchange) => [
+      await exchange.fetchBalance({ type: 'swap' }),
+      await exchange.fetchOpenOrders(swap),
+    ],
+    dialogue: {
+      'GET /api/v1/wallet/balance?*': ok({ INR: { total: 100, free: 60 } }),
+      'GET /api/v1/trade/order/open-orders?*': ok({
+        items: [{ clientOrderId: 'c1', side: 'BUY', type: 'LIMIT', status: 'PARTIALLY_FILLED' }],
+      }),
+    },
+    returns: [{ INR: { used: 40 } }, [{ id: 'c1', side: 'buy', type: 'limit', status: 'open' }]],
   },
   'a margin change names the unified symbol': {
     call: (exchange) => exchange.reduceMargin(swap, 50),
