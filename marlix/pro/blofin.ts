@@ -1,6 +1,7 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import { ArgumentsRequired, ExchangeError, NotSupported } from '../base/errors.ts';
 import type { Dict, FundingRate, Int, Market, Order, Str, Strings, Ticker } from '../base/records.ts';
+import type { BookUpdate } from '../base/ws/bookUpdates.ts';
 import type { Feed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { blofin as blofinRest } from '../exchanges/blofin/index.ts';
@@ -216,15 +217,18 @@ export class blofin extends blofinRest {
     this.keepRecords(client, 'trades', this.sortBy(trades, 'timestamp'));
   }
 
-  /** Updates apply as they come: only a snapshot sets the nonce. */
+  /** An update names the one before it; the numbers need not grow. */
   handleOrderBook(client: StreamClient, { arg, action, data }: Dict) {
     const symbol = this.safeSymbol(arg.instId);
-    const update = { bids: data.bids, asks: data.asks, timestamp: this.safeInteger(data, 'ts') };
-    if (action === 'snapshot') {
-      this.replaceBook(client, 'orderbook', symbol, { ...update, nonce: this.safeInteger(data, 'seqId') });
-    } else {
-      this.updateBook(client, 'orderbook', symbol, update);
-    }
+    const previous = this.safeInteger(data, 'prevSeqId');
+    const update: BookUpdate = {
+      bids: data.bids,
+      asks: data.asks,
+      timestamp: this.safeInteger(data, 'ts'),
+      nonce: this.safeInteger(data, 'seqId'),
+      follows: (nonce) => (previous === undefined || previous === nonce ? 'next' : 'gap'),
+    };
+    this[action === 'snapshot' ? 'replaceBook' : 'updateBook'](client, 'orderbook', symbol, update);
   }
 
   /** Only a new connection is sure to bring a snapshot. */

@@ -23,6 +23,7 @@ export class BlofinMarketData extends BlofinCore {
   override parseMarket(raw: Dict): Market {
     const type = this.safeStringLower(raw, 'instType');
     const quoteId = this.safeString(raw, 'quoteCurrency');
+    const isInverse = this.safeString(raw, 'contractType') === 'inverse';
     const fees = this.safeDict2(this.fees, type ?? 'trading', 'trading');
     const maxLeverage = Precise.stringMax(this.safeText(raw, 'maxLeverage') ?? '100', '1');
     const isContract = type === 'swap' || type === 'future';
@@ -30,7 +31,7 @@ export class BlofinMarketData extends BlofinCore {
       id: this.safeString(raw, 'instId'),
       baseId: this.safeString(raw, 'baseCurrency'),
       quoteId,
-      settleId: quoteId,
+      settleId: (isInverse ? this.safeText(raw, 'settleCurrency') : undefined) ?? quoteId,
       type: type || 'spot',
       margin: type === 'spot' && Precise.stringGt(maxLeverage, '1'),
       active: this.safeString(raw, 'state') === 'live',
@@ -66,8 +67,9 @@ export class BlofinMarketData extends BlofinCore {
   override async fetchMarkPrice(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.publicGetMarketMarkPrice({ symbol: market.id, ...params });
-    return this.parseTicker(this.recordOf(response.data), market);
+    const response = await this.publicGetMarketMarkPrice({ instId: market.id, ...params });
+    const prices = this.safeRecords(response, 'data');
+    return this.parseTicker(prices.find(({ instId = market.id }) => instId === market.id) ?? {}, market);
   }
 
   override parseTicker(raw: Dict, given?: Market) {
@@ -159,15 +161,18 @@ export class BlofinMarketData extends BlofinCore {
     if (this.wantsPages('fetchOHLCV', params)) {
       return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 100);
     }
-    const [after, query] = this.handleParamInteger(params, 'until');
+    const [until, query] = this.handleParamInteger(params, 'until');
+    const count = limit ?? 100;
+    // The exchange gives the latest candles before `after`.
+    const end = since === undefined ? undefined : since + count * this.parseTimeframe(timeframe) * 1000;
     const request = {
       instId: market.id,
       bar: this.translate(this.timeframes, timeframe),
-      limit: limit ?? 100,
-      after,
+      limit: count,
+      after: end === undefined ? until : Math.min(end, until ?? end),
     };
     const response = await this.publicGetMarketCandles({ ...request, ...query });
-    return this.parseOHLCVs(response.data, market, timeframe, since, request.limit);
+    return this.parseOHLCVs(response.data, market, timeframe, since, count);
   }
 
   /** The volume is the seventh value, not the sixth. */

@@ -8,6 +8,8 @@ export const AT_MARKET = '-1';
 /** A time in force reaches the exchange as the type of the order. */
 const typesByTimeInForce = { IOC: 'ioc', FOK: 'fok' };
 
+const limitTypes = ['limit', 'post_only', 'ioc', 'fok'];
+
 /** The two stops that an order may have: our names for them, and how the exchange's fields begin. */
 const legs = [
   { name: 'stopLoss', words: 'stop loss', prefix: 'sl' },
@@ -36,6 +38,10 @@ export class BlofinOrderRequests extends BlofinFunds {
     const query = this.refuseUnreadParameters('createOrder', rest, 'reduceOnly');
     const exitPrice = this.safeString2(params, 'stopLossPrice', 'takeProfitPrice');
     const trigger = this.safeText(params, 'triggerPrice') ?? exitPrice;
+    if (limitTypes.includes(orderType)) {
+      const limit = trigger === undefined ? price : (price ?? query.orderPrice);
+      this.checkRequiredArgument('createOrder', limit, 'price');
+    }
     const isExit = exitPrice !== undefined;
     const isClosing = isExit || this.safeString(params, 'reduceOnly') === 'true';
     const request = {

@@ -20,7 +20,7 @@ const sent = { instId: 'BTC-USDT', side: 'buy', size: '2', marginMode: 'cross' }
 const placed = ok([{ orderId: '1', code: '0' }]);
 
 testAdapter(blofin, credentials, undefined, {
-  'swaps settle in their quote currency and have fees of their own; no future takes their place': {
+  'linear swaps settle in their quote currency and have fees of their own; no future takes their place': {
     call: (exchange) => exchange.loadMarkets(),
     dialogue: {
       'GET /api/v1/market/instruments': ok([
@@ -35,6 +35,14 @@ testAdapter(blofin, credentials, undefined, {
           state: 'live',
         },
         { instId: 'BTC-USDT-0328', instType: 'FUTURE', baseCurrency: 'BTC', quoteCurrency: 'USDT' },
+        {
+          instId: 'BTC-USD',
+          instType: 'SWAP',
+          contractType: 'inverse',
+          baseCurrency: 'BTC',
+          quoteCurrency: 'USD',
+          settleCurrency: 'BTC',
+        },
       ]),
     },
     returns: {
@@ -47,6 +55,7 @@ testAdapter(blofin, credentials, undefined, {
         precision: { amount: 0.1, price: 0.5 },
         limits: { leverage: { max: 100 } },
       },
+      'BTC/USD:BTC': { id: 'BTC-USD', inverse: true, linear: false },
     },
   },
 });
@@ -161,6 +170,11 @@ testAdapter(blofin, credentials, markets, {
     },
     returns: { id: '3' },
   },
+  'a limit order without a price is refused, also one that waits': {
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'sell', 2, undefined, { triggerPrice: 90 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
   'a stop with a limit needs its own limit price': {
     call: (exchange) =>
       exchange.createOrder(symbol, 'limit', 'buy', 2, 100, { stopLossPrice: 110, tpsl: true }),
@@ -232,6 +246,51 @@ testAdapter(blofin, credentials, markets, {
         remaining: 2,
         fee: { cost: 0.1, currency: 'USDT' },
       },
+    ],
+  },
+  'stops tell their triggers, and an order that was cancelled after a fill is cancelled': {
+    call: (exchange) => exchange.fetchClosedOrders(symbol, undefined, undefined, { tpsl: true }),
+    dialogue: {
+      'GET /api/v1/trade/orders-tpsl-history?instId=BTC-USDT': ok([
+        {
+          tpslId: '3',
+          instId: 'BTC-USDT',
+          slTriggerPrice: '90',
+          slOrderPrice: '85',
+          tpTriggerPrice: '110',
+          tpOrderPrice: '-1',
+          triggerPrice: '95',
+          state: 'partially_canceled',
+        },
+      ]),
+    },
+    returns: [{ stopLossPrice: 90, takeProfitPrice: 110, triggerPrice: 95, status: 'canceled' }],
+  },
+  'a mark price is that of its market': {
+    call: (exchange) => exchange.fetchMarkPrice(symbol),
+    dialogue: {
+      'GET /api/v1/market/mark-price?instId=BTC-USDT': ok([
+        { instId: 'ETH-USDT', markPrice: '2' },
+        { instId: 'BTC-USDT', markPrice: '100' },
+      ]),
+    },
+    returns: { symbol, markPrice: 100 },
+  },
+  'candles since a time end where their number is reached, or earlier': {
+    call: async (exchange) => [
+      ...(await exchange.fetchOHLCV(symbol, '1h', 3_600_000, 2)),
+      ...(await exchange.fetchOHLCV(symbol, '1h', 3_600_000, 2, { until: 7_200_000 })),
+    ],
+    dialogue: {
+      'GET /api/v1/market/candles?instId=BTC-USDT&bar=1H&limit=2&after=10800000': ok([
+        ['7200000', '1', '4', '1', '2', '900', '9'],
+        ['3600000', '1', '4', '1', '2', '900', '9'],
+      ]),
+      'GET /api/v1/market/candles?instId=BTC-USDT&bar=1H&limit=2&after=7200000': ok([]),
+    },
+    returns: [
+      [3_600_000, 1, 4, 1, 2, 9],
+      [7_200_000, 1, 4, 1, 2, 9],
     ],
   },
   'spot fills are no contracts': {

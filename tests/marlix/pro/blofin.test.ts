@@ -36,10 +36,11 @@ const sizesOf = async (call: Promise<Dict[]>) =>
   (await call).map(({ side, contracts }) => `${side} ${contracts}`);
 
 testStreams(blofin, credentials, markets, {
-  'a book begins with its snapshot, and outlasts answered pings': {
+  'a book begins with its snapshot, outlasts answered pings, and ends with a change that was lost': {
     call: async (exchange) => {
       await exchange.watchOrderBook(swap);
-      return exchange.watchOrderBookForSymbols([swap]);
+      const book = { ...(await exchange.watchOrderBookForSymbols([swap])) };
+      return [book, await failureOf(exchange.watchOrderBook(swap))];
     },
     streams: {
       [open]: [
@@ -47,10 +48,14 @@ testStreams(blofin, credentials, markets, {
         push('books', { bids: [[1, 1]], ts: '1' }, 'update'),
         push('books', { bids: [[100, 1]], asks: [[101, 3]], ts: '2', seqId: '7' }, 'snapshot'),
         ...[1, 2, 3, 4].flatMap(() => [{ passes: 25_000 }, { sends: 'ping' }, { gets: 'pong' }]),
-        push('books', { bids: [[100, 0]], ts: '3', seqId: '8' }, 'update'),
+        push('books', { bids: [[100, 0]], ts: '3', prevSeqId: '7', seqId: '5' }, 'update'),
+        push('books', { bids: [[99, 1]], ts: '4', prevSeqId: '6', seqId: '7' }, 'update'),
       ],
     },
-    returns: { bids: [], asks: [[101, 3]], timestamp: 3, nonce: 7 },
+    returns: [
+      { bids: [], asks: [[101, 3]], timestamp: 3, nonce: 5 },
+      expect.stringMatching(/^ChecksumError/),
+    ],
   },
 
   'candles, best prices and funding rates each reach their caller': {
