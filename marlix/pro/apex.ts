@@ -12,7 +12,7 @@ const streamUrlsAt = (host: string) => ({
 
 const ACCOUNT_TOPIC = 'ws_zk_accounts_v3';
 const LOGIN_PATH = '/ws/accounts';
-const USUAL_DEPTH = 25;
+const BOOK_DEPTHS = [25, 200];
 
 /** By a frame's topic or operation: the first entry that it contains. */
 const handlers = {
@@ -71,11 +71,11 @@ export class apex extends apexRest {
     );
   }
 
-  /** The limit chooses the channel, 25 levels by default; a book stays on the one that it began with. */
+  /** The limit chooses the channel, of 25 levels or 200; a book stays on the one that it began with. */
   override async watchOrderBookForSymbols(symbols: string[], limit?: Int, params: Dict = {}) {
     this.requireSymbols('watchOrderBookForSymbols', symbols);
-    const subscribe = (feeds: MarketFeed[]) =>
-      this.watchMarkets(`orderBook${limit ?? USUAL_DEPTH}.H`, feeds, params);
+    const depth = BOOK_DEPTHS.find((each) => each >= (limit ?? 0)) ?? BOOK_DEPTHS.at(-1);
+    const subscribe = (feeds: MarketFeed[]) => this.watchMarkets(`orderBook${depth}.H`, feeds, params);
     return this.watchBooks('orderbook', symbols, limit, subscribe, params);
   }
 
@@ -188,14 +188,12 @@ export class apex extends apexRest {
       : new ExchangeError(`${this.id} ${reason}`);
   }
 
-  /** A pong that stays out does not end the connection. */
-  override ping(client: StreamClient) {
-    client.lastPong = this.milliseconds();
-    return { args: [String(client.lastPong)], op: 'ping' };
+  override ping() {
+    return { args: [String(this.milliseconds())], op: 'ping' };
   }
 
-  handlePong(client: StreamClient, message: Dict) {
-    client.lastPong = this.safeInteger(message, 'pong') ?? this.milliseconds();
+  handlePong(client: StreamClient) {
+    client.lastPong = this.milliseconds();
   }
 
   handlePing(client: StreamClient) {
@@ -235,12 +233,22 @@ export class apex extends apexRest {
     return this.safeTrade(trade, own);
   }
 
+  /** Changes are numbered one by one; the number of a snapshot is not theirs. */
   handleOrderBook(client: StreamClient, message: Dict) {
     const { type, data } = message;
     if (!this.isDictionary(data)) return;
     const { symbol } = this.safeMarket(this.safeString(data, 's'), this.marketOfFrame(client, message));
-    const update = { bids: data.b, asks: data.a, timestamp: this.timestampOf(message) };
-    this[type === 'snapshot' ? 'replaceBook' : 'updateBook'](client, 'orderbook', symbol, update);
+    const levels = { bids: data.b, asks: data.a, timestamp: this.timestampOf(message) };
+    if (type === 'snapshot') {
+      this.replaceBook(client, 'orderbook', symbol, levels);
+      return;
+    }
+    const number = this.safeInteger(data, 'u');
+    this.updateBook(client, 'orderbook', symbol, {
+      ...levels,
+      nonce: number,
+      follows: (nonce) => (number === undefined || number === nonce + 1 ? 'next' : 'gap'),
+    });
   }
 
   /** A topic that is subscribed again brings no snapshot: only a new connection does. */

@@ -5,6 +5,9 @@ import { ApexOrderQueries } from './orderQueries.ts';
 
 const accounts = { spot: 'spot', contract: 'contract', swap: 'contract' };
 
+/** Of a transfer. */
+const LONGEST_ID = 40;
+
 const TWENTY_EIGHT_DAYS = 2_419_200;
 const MAX_UINT32 = 4294967295n;
 
@@ -73,7 +76,7 @@ export class ApexFunds extends ApexOrderQueries {
       account: this.safeDict(await this.privateGetV3Account(query), 'data', {}),
       tokenId: this.signedField(asset, 'tokenId'),
       decimals,
-      clientId: clientId ?? this.generateRandomClientIdOmni(this.options.accountId),
+      clientId: clientId ?? this.generateRandomClientIdOmni(this.options.accountId).slice(-LONGEST_ID),
       fields: { token: code, amount: size, ...query },
     };
   }

@@ -1,3 +1,4 @@
+import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
   FundingRateHistoryEntry,
@@ -37,7 +38,7 @@ export class ApexMarketData extends ApexMarkets {
       symbol: own.symbol,
       timestamp: this.milliseconds(),
       last: this.safeString(raw, 'lastPrice'),
-      percentage: this.safeString(raw, 'price24hPcnt'),
+      percentage: Precise.stringMul(this.safeString(raw, 'price24hPcnt'), '100'),
       high: this.safeString(raw, 'highPrice24h'),
       low: this.safeString(raw, 'lowPrice24h'),
       baseVolume: this.safeString(raw, 'volume24h'),

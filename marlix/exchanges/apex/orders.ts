@@ -8,6 +8,7 @@ const orderStatuses = {
   FILLED: 'closed',
   CANCELING: 'canceled',
   CANCELED: 'canceled',
+  EXPIRED: 'expired',
 };
 
 const orderTypes = {
@@ -70,6 +71,7 @@ export class ApexOrders extends ApexOrderRequests {
         price: this.safeString(raw, 'price'),
         triggerPrice: this.safeString(raw, 'triggerPrice'),
         amount: this.safeString(raw, 'size'),
+        filled: this.safeText(raw, 'cumSuccessFillSize'),
         remaining: this.omitZero(this.safeString(raw, 'remainingSize')),
         fee: { cost: this.safeString(raw, 'fee'), currency: own.settleId },
         info: raw,

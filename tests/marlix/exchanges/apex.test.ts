@@ -1,4 +1,5 @@
 import { createHash, createHmac } from 'node:crypto';
+import { expect } from 'vitest';
 import {
   ArgumentsRequired,
   AuthenticationError,
@@ -112,6 +113,16 @@ testAdapter(apex, credentials, markets, {
     ),
     returns: [{ id: 'o1', symbol, status: 'closed', filled: 2 }],
   },
+  'an expired order keeps what was filled, and the change of a day is told as a fraction': {
+    call: async (exchange) => [await exchange.fetchOrder('o1'), await exchange.fetchTicker(symbol)],
+    dialogue: {
+      'GET /api/v3/order?id=o1': {
+        data: { id: 'o1', status: 'EXPIRED', size: '2', cumSuccessFillSize: '0.5' },
+      },
+      'GET /api/v3/ticker?symbol=BTCUSDT': { data: [{ price24hPcnt: '0.05' }] },
+    },
+    returns: [{ status: 'expired', filled: 0.5, remaining: 1.5 }, { percentage: 5 }],
+  },
   'a form is sorted and signed': {
     call: (exchange) => exchange.setLeverage(3, symbol),
     dialogue: { 'POST /api/v3/set-initial-margin-rate': { data: {} } },
@@ -186,7 +197,8 @@ testAdapter(apex, credentials, markets, {
       },
     },
   },
-  'a transfer from spot goes to the pool': {
+  'a transfer from spot goes to the pool, under an id of at most 40 characters': {
+    settings: { options: { ...options, accountId: '1234567890123' } },
     call: async (exchange) => {
       await exchange.transfer('USDT', 1100.1, 'Spot', 'contract');
       return lastSent(exchange);
@@ -198,6 +210,7 @@ testAdapter(apex, credentials, markets, {
         receiverAccountId: '21',
         receiverZkAccountId: '20',
         timestamp: String(seconds),
+        clientTransferId: expect.stringMatching(/^.{0,40}$/),
       },
       signature: {
         zkAccountId: 5,

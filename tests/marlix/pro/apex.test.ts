@@ -59,6 +59,29 @@ testStreams(apex, credentials, markets, {
     ],
   },
 
+  'a book has 25 levels or 200, and ends where a change is missing; the first is not compared': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(btc, 50)),
+      await bidsOf(exchange.watchOrderBook(btc, 1)),
+      await failureOf(exchange.watchOrderBook(btc)),
+    ],
+    streams: {
+      [market]: [
+        subscribes('orderBook200.H.BTCUSDT'),
+        ...(
+          [
+            ['snapshot', 7, '99'],
+            ['delta', 3, '100'],
+            ['delta', 5, '101'],
+          ] as const
+        ).map(([type, u, price]) =>
+          push('orderBook200.H.BTCUSDT', { s: 'BTCUSDT', u, a: [], b: [[price, '1']] }, type),
+        ),
+      ],
+    },
+    returns: [['99 1'], ['100 1'], expect.stringMatching(/^ChecksumError/)],
+  },
+
   'a refused subscription is tried again, and a ticker keeps what a change leaves out': {
     call: async (exchange) => [
       await failureOf(exchange.watchTicker(btc)),
