@@ -94,6 +94,7 @@ export class Exchange extends SinglesLink {
     const description = this.describe();
     this.layOver(description);
     this.watchMoneyOperations(prototype, isRefusal);
+    this.watchStreamedOperations(prototype, SinglesLink.prototype);
     addAliases(added, prototype);
     markCapabilities(added, this.has);
     if (this.api !== undefined) this.defineRestApi(this.api, 'request', [], added);

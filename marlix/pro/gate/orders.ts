@@ -24,12 +24,8 @@ export class GateStreamOrders extends GateStreamAccount {
     return this.requireOrderId(this.parseOrder(this.recordOf(answer), market));
   }
 
-  /** `cost` is what the order spends, in the quote currency. */
+  /** `cost` is what the order spends, in the quote currency. Spot markets only. */
   async createMarketBuyOrderWithCostWs(symbol: string, cost: number, params: Dict = {}) {
-    await this.loadMarkets();
-    if (!this.market(symbol).spot) {
-      throw new NotSupported(`${this.id} createMarketBuyOrderWithCostWs() supports spot orders only`);
-    }
     return this.createOrderWs(symbol, 'market', 'buy', 0, undefined, { ...params, cost });
   }
 

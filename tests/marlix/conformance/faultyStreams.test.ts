@@ -36,7 +36,7 @@ test('a login with a challenge is answered by the fixture', async () => {
 test.each<[fault: string, members: ThisType<venue & Dict> & Dict, more?: ProbeFixture]>([
   ['watchBalance was not seen: it raises AuthenticationError', {}, { answers: {} }],
   ['watchOrders: TypeError', { watchOrders: async (symbol: any) => symbol.no.such }],
-  ['watchOrders: still waits after close', { watchOrders: () => new Promise(() => {}) }],
+  ['watchOrders: still waits after its connection is dropped', { watchOrders: () => new Promise(() => {}) }],
   [
     'watchOrders takes a dropped connection for a result',
     {

@@ -1,7 +1,8 @@
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
 import { WebSocketServer } from 'ws';
-import { BadRequest, NetworkError, NotSupported } from '../../../marlix/base/errors.ts';
+import { BadRequest, ExchangeClosedByUser, NetworkError, NotSupported } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
+import { Deferred } from '../../../marlix/base/ws/deferred.ts';
 import type { Dict, Market } from '../../../marlix/base/records.ts';
 import { Counterpart } from '../counterpart.ts';
 import { outcomeOf, type Outcome } from '../harness.ts';
@@ -25,13 +26,14 @@ interface Watch {
 }
 
 /**
- * Starts all that the exchange claims to stream, on each market, against a server that answers nothing; then drops the
- * connections, sends garbage, and closes. One line per fault.
+ * Starts all that the exchange claims to stream, on each market, against a server that answers nothing; closes while it
+ * still loads, drops the connections, sends garbage, and closes again. One line per fault.
  */
 export async function streamFaults(probe: Probe): Promise<string[]> {
-  const claimed = Object.keys(probe.exchange.has).filter(
-    (name) => /^(un)?watch|^fetch.*Ws$/i.test(name) && probe.exchange.offers(name) && !plain.offers(name),
+  const offered = Object.keys(probe.exchange.has).filter(
+    (name) => /^(un)?watch|Ws$/i.test(name) && probe.exchange.offers(name) && !plain.offers(name),
   );
+  const claimed = offered.filter((name) => /^(un)?watch|^fetch/i.test(name));
   const counterpart = new Counterpart();
   const server = new WebSocketServer({ server: counterpart.server });
   await counterpart.start();
@@ -41,7 +43,7 @@ export async function streamFaults(probe: Probe): Promise<string[]> {
     for (const market of probe.markets) {
       const { requests, error } = await probe.run((exchange) => {
         exchange.agent = exchange.httpAgent = counterpart.createAgent();
-        return new StreamTrial(probe, exchange, market, server, faults, unseen).run(claimed);
+        return new StreamTrial(probe, exchange, market, server, faults, unseen).run(claimed, offered);
       });
       if (error) throw error;
       for (const request of requests) {
@@ -75,11 +77,13 @@ class StreamTrial {
     exchange.options.watchPositions = { ...exchange.options.watchPositions, fetchPositionsSnapshot: false };
   }
 
-  async run(claimed: string[]): Promise<void> {
+  async run(claimed: string[], offered: string[]): Promise<void> {
     const endings = claimed.filter((name) => name.startsWith('un'));
     const watches = claimed.filter((name) => !endings.includes(name));
     const timers = new TimerWatch();
     try {
+      await this.closeWhileLoading(offered, 'fetch');
+      await this.closeWhileLoading(offered, 'loadMarkets');
       await this.dropConnections(watches);
       await this.sendGarbage(watches);
       const waiting = [...(await this.start(watches)), ...(await this.start(endings))];
@@ -92,6 +96,28 @@ class StreamTrial {
     } finally {
       timers.stop();
       for (const socket of this.server.clients) socket.terminate();
+    }
+  }
+
+  /** What has begun by then ends at once and connects nothing, also when the rest of it has loaded. */
+  private async closeWhileLoading(operations: string[], loading: 'loadMarkets' | 'fetch'): Promise<void> {
+    const { exchange } = this;
+    const load: (...values: any[]) => Promise<any> = exchange[loading];
+    const isClosed = new Deferred<void>();
+    exchange[loading] = (...values: any[]) => isClosed.then(() => load.apply(exchange, values));
+    const waiting = (await this.start(operations)).filter(({ outcome }) => !outcome);
+    await exchange.close();
+    await this.awaitEnd(waiting, `close while ${loading} is under way`);
+    for (const { operation, outcome } of waiting) {
+      if (!outcome || outcome.error instanceof ExchangeClosedByUser) continue;
+      this.faults.add(`${operation} takes close while it loads for ${outcome.error ?? 'a result'}`);
+    }
+    isClosed.resolve();
+    exchange[loading] = load;
+    await this.start([]);
+    if (Object.keys(exchange.clients).length > 0) {
+      this.faults.add(`a connection opens after close while ${loading} was under way`);
+      await exchange.close();
     }
   }
 

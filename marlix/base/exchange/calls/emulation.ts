@@ -49,8 +49,8 @@ export class EmulationLink extends DestinationsLink {
 
   async fetchTickerWs(symbol: string, params: Dict = {}): Promise<Ticker> {
     this.requireOffer('fetchTickersWs', 'fetchTickerWs()');
-    const known = await this.loadedSymbol(symbol);
-    const tickers = await this.fetchTickersWs([known], params);
+    const tickers = await this.fetchTickersWs([symbol], params);
+    const known = this.symbol(symbol);
     return this.entryOf(tickers, known, `fetchTickerWs() could not find a ticker for ${known}`);
   }
 

@@ -12,7 +12,7 @@ import { Deferred } from '../../ws/deferred.ts';
 import { secretsInUrl } from '../../ws/readableUrl.ts';
 import type { Handshake, StreamClient } from '../../ws/streamClient.ts';
 import { WebSocketClient } from '../../ws/webSocketClient.ts';
-import { OrderWrappersLink } from '../calls/orderWrappers.ts';
+import { OpenCallsLink } from './openCalls.ts';
 
 const wsProxySettings = ['wsProxy', 'wssProxy', 'wsSocksProxy'];
 
@@ -36,7 +36,7 @@ const listStores = [
 ] as const;
 
 /** Connections: one client per URL, what goes out on it, and its end. */
-export class ClientsLink extends OrderWrappersLink {
+export class ClientsLink extends OpenCallsLink {
   clients: { [url: string]: StreamClient } = {};
   readonly #handshakes = new Map<string, () => Handshake | Promise<Handshake>>();
 
@@ -68,6 +68,7 @@ export class ClientsLink extends OrderWrappersLink {
   client(url: string): StreamClient {
     if (typeof url !== 'string')
       throw new NotSupported(`${this.id} has no address for this stream in its urls`);
+    if (this.isComingToRest) throw this.closedByUser();
     return (this.clients[url] ??= this.#createClient(url));
   }
 
@@ -128,6 +129,7 @@ export class ClientsLink extends OrderWrappersLink {
       client.error = this.closedByUser();
       client.end(client.error);
     }
+    this.endCalls();
     await Promise.all(clients.map(async (client) => client.close()));
     if (!clean) return;
     this.cleanWsData();

@@ -69,8 +69,8 @@ export class LiveBooksLink extends StreamKeysLink {
     if (!last || last.limit !== limit || last.addresses !== this.urls.api) {
       return this.#subscribeBooks(stream, symbols, limit, subscribe, hash);
     }
-    const { promise } = last.client.future(hash!);
-    return limit ? promise.then((book: OrderBook) => book.top(limit)) : promise;
+    const next = last.client.future(hash!);
+    return limit ? next.then((book: OrderBook) => book.top(limit)) : next;
   }
 
   /** This connection's book, while it is whole. */

@@ -1,4 +1,5 @@
 import { ArgumentsRequired, ExchangeClosedByUser, NotSupported } from '../../../../marlix/base/errors.ts';
+import { Deferred } from '../../../../marlix/base/ws/deferred.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import type { Feed } from '../../../../marlix/base/ws/feeds.ts';
 import { failureOf, gzipped, testStreams } from '../../streamingHarness.ts';
@@ -290,6 +291,19 @@ testStreams(venue, credentials, markets, {
     settings: { enableRateLimit: true, rateLimit: 60_000 },
     streams: { [url]: [sub('trades:BTCEUR'), trade(1)] },
     throws: new ExchangeClosedByUser('venue closedByUser'),
+  },
+  'close ends a call whose markets still load, and the next call does not suffer from it': {
+    call: async (exchange) => {
+      const loading = new Deferred();
+      exchange.loadMarkets = () => loading;
+      const early = failureOf(exchange.watchTrades(ETH));
+      await exchange.close();
+      const late = exchange.watchTrades(BTC);
+      loading.resolve(exchange.markets);
+      return [await early, (await late).length];
+    },
+    streams: { [url]: [sub('trades:BTCEUR'), trade(1)] },
+    returns: ['ExchangeClosedByUser: venue closedByUser', 1],
   },
   'a plain watch sends its message once, and an error that was kept for it ends with its subscription': {
     call: async (exchange) => {
