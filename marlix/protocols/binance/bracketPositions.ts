@@ -164,7 +164,7 @@ function holdingOf(exchange: Exchange, raw: Dict, givenMarket?: Market): Holding
   const brackets = exchange.safeList(exchange.options.leverageBrackets, market.symbol, []);
   let maintenanceRate: Str;
   for (const [floor, rate] of brackets) {
-    if (Precise.stringLt(notional, numberToString(floor))) break;
+    if (!Precise.stringGe(notional, numberToString(floor))) break;
     maintenanceRate = numberToString(rate);
   }
   const direction = Precise.stringLt(signedSize, '0') ? '1' : '-1';

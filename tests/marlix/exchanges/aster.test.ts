@@ -241,11 +241,13 @@ testAdapter(aster, credentials, markets, {
         { symbol: 'BTCUSDT', entryPrice: '30000', positionAmt: '-2', notional: '-60000', leverage: '20' },
         { symbol: 'BTCUSDT', entryPrice: '0', positionAmt: '0' },
         { symbol: 'BTCUSDT', entryPrice: '30000', positionAmt: '-2', markPrice: '20000' },
+        { symbol: 'BTCUSDT', entryPrice: '30000', positionAmt: '-2' },
       ],
     },
     returns: [
       { symbol: swap, side: 'short', contracts: 2, maintenanceMargin: 300, initialMargin: 3000 },
       { side: 'short', notional: 40000, maintenanceMargin: 160 },
+      { side: 'short', maintenanceMarginPercentage: undefined },
     ],
   },
   'a refusal raises the class of its code': {
