@@ -104,7 +104,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
         symbol: own.symbol,
         type: this.parseOrderTypeByMarket(type, isOnContract ? 'contract' : 'spot'),
         timeInForce,
-        postOnly: type === 'limit_maker' || timeInForce === 'PO',
+        postOnly: type === 'limit_maker' || timeInForce === 'PO' || raw.postOnly === true,
         reduceOnly: this.safeBool(raw, 'reduceOnly'),
         side: this.safeStringLower(raw, 'side'),
         price: this.safeString(raw, 'price'),
@@ -252,7 +252,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const [isTrigger, others] = this.handleTriggerFlag(params);
     const { account, isPortfolio, isIsolated, query } = this.orderRoute('cancelOrder', market, others);
     const idKeys = ['origClientOrderId', 'clientOrderId', 'newClientStrategyId', 'clientAlgoId'];
-    const ofTriggers = isPortfolio ? 'strategy' : account === 'linear' ? 'algo' : 'book';
+    const ofTriggers = account === 'linear' ? 'algo' : isPortfolio && market.contract ? 'strategy' : 'book';
     const clientOrderId = this.safeStringN(query, idKeys);
     const response = await this[endpointOf(cancellingOne, account, isTrigger)]({
       symbol: market.id,

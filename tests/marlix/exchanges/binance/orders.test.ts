@@ -261,6 +261,7 @@ testAdapter(binance, credentials, markets, {
       await exchange.fetchOrder('', linear, { trigger: true, clientOrderId: 'c' });
       await exchange.cancelOrder('7', dated, { trigger: true });
       await exchange.cancelOrder('8', inverse, { conditional: true, portfolioMargin: true });
+      await exchange.cancelOrder('9', spot, { trigger: true, portfolioMargin: true });
     },
     dialogue: {
       [signed('GET /fapi/v1/algoOrder', 'symbol=BTCUSDT&clientAlgoId=c')]: { algoId: 7 },
@@ -270,6 +271,7 @@ testAdapter(binance, credentials, markets, {
         msg: 'success',
       },
       [signed('DELETE /papi/v1/cm/conditional/order', 'symbol=BTCUSD_PERP&strategyId=8')]: { strategyId: 8 },
+      [signed('DELETE /papi/v1/margin/order', 'symbol=BTCUSDT&orderId=9')]: { orderId: 9 },
     },
   },
   'options have names of their own for a batch, client ids and post-only': {
@@ -277,9 +279,9 @@ testAdapter(binance, credentials, markets, {
       exchange.createOrders([
         { ...entry, symbol: option, params: { postOnly: true, timeInForce: 'PO', clientOrderId: 'c' } },
       ]),
-    dialogue: { 'POST /eapi/v1/batchOrders': [placed] },
+    dialogue: { 'POST /eapi/v1/batchOrders': [{ ...placed, postOnly: true }] },
     body: /&orders=\[\{[^}]+,"timeInForce":"GTC","postOnly":true,"clientOrderId":"c","newOrderRespType":"RESULT"\}\]&/,
-    returns: [{ id: '1' }],
+    returns: [{ id: '1', postOnly: true }],
   },
   'a refused entry keeps its place in a batch': {
     call: (exchange) => exchange.createOrders([entry, entry]),
