@@ -1,6 +1,7 @@
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
+import { renamedCoins } from '../../exchanges/kraken/options.ts';
 import { KrakenStreamBooks } from './books.ts';
 
 /** The balance, and the "executions" that tell of orders and own trades alike. */
@@ -46,12 +47,19 @@ export class KrakenStreamAccount extends KrakenStreamBooks {
   /** An entry holds only what has changed, often not even the symbol. */
   handleExecutions(client: StreamClient, message: Dict) {
     for (const raw of this.safeRecords(message, 'data')) {
-      const held = this.heldOrder(this.safeString(raw, 'order_id'), this.safeString(raw, 'symbol'));
+      const held = this.heldOrder(this.safeString(raw, 'order_id'), this.symbolOf(raw));
       const order = this.parseWsOrder({ ...held?.info, ...raw });
       if (order.id !== undefined) this.keepRecords(client, 'orders', [order]);
       if (raw.exec_type !== 'trade') continue;
       this.keepRecords(client, 'myTrades', [this.parseWsTrade(raw, this.markets?.[order.symbol!])]);
     }
+  }
+
+  /** Frames have the exchange's own names. That of a renamed coin may mean another one here, so it is left out. */
+  private symbolOf(raw: Dict): Str {
+    const symbol = this.safeString(raw, 'symbol');
+    const isRenamed = symbol?.split('/').some((name) => Object.hasOwn(renamedCoins, name));
+    return isRenamed ? undefined : symbol;
   }
 
   override parseWsOrder(raw: Dict): Order {
@@ -64,7 +72,7 @@ export class KrakenStreamAccount extends KrakenStreamBooks {
       timestamp: this.parse8601(datetime),
       datetime,
       status: this.parseOrderStatus(this.safeString(raw, 'order_status')),
-      symbol: this.safeString(raw, 'symbol'),
+      symbol: this.symbolOf(raw),
       type: this.safeString(raw, 'order_type'),
       timeInForce: this.safeString(raw, 'time_in_force'),
       side: this.safeString(raw, 'side'),
@@ -88,7 +96,7 @@ export class KrakenStreamAccount extends KrakenStreamBooks {
       order: this.safeString(raw, 'order_id'),
       timestamp: this.parse8601(datetime),
       datetime,
-      symbol: market?.symbol ?? this.safeString(raw, 'symbol'),
+      symbol: market?.symbol ?? this.symbolOf(raw),
       type: this.safeString(raw, 'order_type'),
       side: this.safeString(raw, 'side'),
       takerOrMaker: raw.liquidity_ind === 't' ? 'taker' : 'maker',

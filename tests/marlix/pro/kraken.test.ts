@@ -296,6 +296,32 @@ testStreams(kraken, credentials, withDecimals, {
     streams: {},
     returns: Array.from({ length: 4 }, () => expect.stringMatching(/^NotSupported: .* LUNA\/USD over/)),
   },
+  'an order of a renamed coin does not pass for one of another coin': {
+    call: async (exchange) => {
+      const trades = exchange.watchMyTrades();
+      return [(await exchange.watchOrders()).map((each) => ({ ...each })), await trades, exchange.orders];
+    },
+    dialogue: tokens(token),
+    streams: {
+      [closed]: [
+        sends(1, 'subscribe', { channel: 'executions', token, snap_trades: true }),
+        push('executions', { order_id: 'O1', symbol: 'LUNA/USD', order_qty: 3, order_status: 'new' }),
+        push('executions', {
+          order_id: 'O1',
+          symbol: 'LUNA/USD',
+          exec_type: 'trade',
+          exec_id: 'T1',
+          last_qty: 1,
+          cum_qty: 1,
+        }),
+      ],
+    },
+    returns: [
+      [{ id: 'O1', symbol: undefined, status: 'open' }],
+      [{ id: 'T1', order: 'O1', symbol: undefined }],
+      [{ id: 'O1', amount: 3, filled: 1 }],
+    ],
+  },
   'what the socket would lose is refused': {
     call: (exchange) =>
       Promise.all(
