@@ -3,7 +3,7 @@ import { NotSupported } from '../base/errors.ts';
 import { Precise } from '../base/precise.ts';
 import type { Dict, Int, Liquidation, Market, Order, Str, Strings, Trade } from '../base/records.ts';
 import { RecordCache } from '../base/ws/cache.ts';
-import type { Ending, Feed, Stream } from '../base/ws/feeds.ts';
+import type { Ending, Feed, Stream, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { lighter as lighterRest } from '../exchanges/lighter/index.ts';
@@ -46,7 +46,7 @@ export class lighter extends lighterRest {
 
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     return this.watchBooks('orderbook', symbol, limit, (feeds) =>
-      this.subscribePublic(feeds, `order_book/${feeds[0]!.market.id}`, params),
+      this.subscribePublic(feeds, ({ market }) => `order_book/${market.id}`, params),
     );
   }
 
@@ -56,7 +56,7 @@ export class lighter extends lighterRest {
 
   override async watchTicker(symbol: string, params: Dict = {}) {
     return this.watchLatest('ticker', symbol, (feeds) =>
-      this.subscribePublic(feeds, `market_stats/${feeds[0]!.market.id}`, params),
+      this.subscribePublic(feeds, ({ market }) => `${statsOf(market)}/${market.id}`, params),
     );
   }
 
@@ -65,7 +65,8 @@ export class lighter extends lighterRest {
   }
 
   override async watchTickers(symbols?: Strings, params: Dict = {}) {
-    const subscribe = (feeds: Feed[]) => this.subscribePublic(feeds, 'market_stats/all', params);
+    const subscribe = (feeds: Feed[]) =>
+      this.subscribePublic(feeds, ({ market }) => `${statsOf(market)}/all`, params);
     return this.watchLatestForSymbols('ticker/all', symbols, subscribe, { orAll: true });
   }
 
@@ -114,7 +115,7 @@ export class lighter extends lighterRest {
     params: Dict,
   ) {
     const subscribe = (feeds: Feed[]) =>
-      this.subscribePublic(feeds, `trade/${this.marketId(symbol)}`, params);
+      this.subscribePublic(feeds, () => `trade/${this.marketId(symbol)}`, params);
     return this.watchRecords<Item>(stream, symbol, since, limit, subscribe, { givesAll: true });
   }
 
@@ -162,9 +163,10 @@ export class lighter extends lighterRest {
     );
   }
 
-  subscribePublic(feeds: Feed[], channel: string, params: Dict) {
-    const topics = feeds.map((feed) => ({ ...feed, name: channel }));
-    return this.subscribeTopics(this.streamUrl(), topics, () => ({ type: 'subscribe', channel, ...params }));
+  subscribePublic<Own extends Feed>(feeds: Own[], channelOf: (feed: Own) => string, params: Dict) {
+    const topics = feeds.map((feed) => ({ ...feed, name: channelOf(feed) }));
+    const build = ([topic]: Topic[]) => ({ type: 'subscribe', channel: topic!.name, ...params });
+    return this.subscribeTopics(this.streamUrl(), topics, build, { perMessage: 1 });
   }
 
   /** The token is that of the call's account and API key. */
@@ -238,27 +240,29 @@ export class lighter extends lighterRest {
     this.confirmUnsubscription(client, channel ? isNamedBy(channel) : undefined);
   }
 
-  /** The offsets are kept as the nonce, and not compared. */
+  /** The offset is kept as the book's nonce. An update begins at the exchange's nonce with which the last one ended. */
   handleOrderBook(client: StreamClient, message: Dict) {
     const { type, order_book: levels } = message;
     const isSnapshot = type === 'subscribed/order_book';
     if (!levels || (!isSnapshot && type !== 'update/order_book')) return;
-    this[isSnapshot ? 'replaceBook' : 'updateBook'](
-      client,
-      'orderbook',
-      this.safeSymbol(subjectOf(message)),
-      {
-        bids: levels.bids,
-        asks: levels.asks,
-        keys: ['price', 'size'],
-        timestamp: this.safeInteger(message, 'timestamp'),
-        nonce: this.safeInteger(levels, 'offset'),
-      },
-    );
+    const symbol = this.safeSymbol(subjectOf(message));
+    const topic = this.topicOf(client, 'orderbook', symbol);
+    const begin = this.safeString(levels, 'begin_nonce');
+    const last: Str = topic?.lastNonce;
+    const isNext = begin === undefined || last === undefined || begin === last;
+    if (topic) topic.lastNonce = isSnapshot ? undefined : this.safeString(levels, 'nonce');
+    this[isSnapshot ? 'replaceBook' : 'updateBook'](client, 'orderbook', symbol, {
+      bids: levels.bids,
+      asks: levels.asks,
+      keys: ['price', 'size'],
+      timestamp: this.safeInteger(message, 'timestamp'),
+      nonce: this.safeInteger(levels, 'offset'),
+      follows: () => (isNext ? 'next' : 'gap'),
+    });
   }
 
   handleTicker(client: StreamClient, message: Dict) {
-    const stats = this.safeDict(message, 'market_stats', {});
+    const stats = this.safeDict2(message, 'market_stats', 'spot_market_stats', {});
     if (subjectOf(message) !== 'all') return this.keepLatest(client, 'ticker', [this.parseTicker(stats)]);
     const tickers = Object.entries(stats).map(([id, raw]) => this.parseTicker(raw, this.safeMarket(id)));
     this.keepLatest(client, 'ticker/all', tickers);
@@ -369,6 +373,8 @@ export class lighter extends lighterRest {
     this.keepBalance(client, 'balance/spot', balance);
   }
 }
+
+const statsOf = (market: Market | undefined) => (market?.spot ? 'spot_market_stats' : 'market_stats');
 
 /** The market id or account index that a frame is about. */
 const subjectOf = ({ channel }: Dict): Str => channel.split(':')[1];

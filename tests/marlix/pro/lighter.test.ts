@@ -7,10 +7,11 @@ import { failureOf, now, testStreams } from '../streamingHarness.ts';
 const url = 'wss://mainnet.zklighter.elliot.ai/stream';
 const key = { 254: { lighterPrivateKey: 'stand-in-api-key' } };
 const settings = { options: { ...lighterOptions, accountIndex: 7, auths: { 7: key, 8: { ...key } } } };
-const [eth, btc] = ['ETH/USDC:USDC', 'BTC/USDC:USDC'];
+const [eth, btc, ethSpot] = ['ETH/USDC:USDC', 'BTC/USDC:USDC', 'ETH/USDC'];
 const markets = [
   { symbol: eth, id: '0' },
   { symbol: btc, id: '1' },
+  { symbol: ethSpot, id: '2048' },
 ];
 
 /** The stand-in signer writes its arguments into the token. */
@@ -19,11 +20,12 @@ const subscribes = (channel: string, auth?: string) => ({ sends: { type: 'subscr
 const unsubscribes = (channel: string) => ({ sends: { type: 'unsubscribe', channel } });
 const push = (channel: string, members: Dict) => ({ gets: { channel, timestamp: now, ...members } });
 
-const book = (step: string, offset: number, ...bids: string[]) =>
+const book = (step: string, offset: number, ...bids: string[]) => bookFrom(step, { offset }, ...bids);
+const bookFrom = (step: string, numbers: Dict, ...bids: string[]) =>
   push('order_book:0', {
     type: `${step}/order_book`,
     order_book: {
-      offset,
+      ...numbers,
       asks: [],
       bids: bids.map((level) => ({ price: level.split(' ')[0], size: level.split(' ')[1] })),
     },
@@ -62,6 +64,41 @@ testStreams(lighter, settings, markets, {
     },
     oddFrames: 1,
     returns: ['100,1 at 2', '99,2 98,3 at 9', expect.stringMatching(/^BadResponse/), '90,1 at 20'],
+  },
+  'an update begins where the last one has ended; the first after a snapshot is not compared': {
+    call: async (exchange) => [
+      await summaryOf(exchange.watchOrderBook(eth)),
+      await summaryOf(exchange.watchOrderBook(eth)),
+      await summaryOf(exchange.watchOrderBook(eth)),
+      await failureOf(exchange.watchOrderBook(eth)),
+    ],
+    streams: {
+      [url]: [
+        subscribes('order_book/0'),
+        bookFrom('subscribed', { offset: 1, begin_nonce: 0, nonce: 10 }, '90 1'),
+        bookFrom('update', { offset: 2, begin_nonce: 12, nonce: 20 }, '91 1'),
+        bookFrom('update', { offset: 3, begin_nonce: 20, nonce: 30 }, '92 1'),
+        bookFrom('update', { offset: 4, begin_nonce: 31, nonce: 40 }, '93 1'),
+        unsubscribes('order_book/0'),
+      ],
+    },
+    returns: ['90,1 at 1', '91,1 90,1 at 2', '92,1 91,1 90,1 at 3', expect.stringMatching(/^ChecksumError/)],
+  },
+  'tickers of spot markets have a channel of their own': {
+    call: async (exchange) => [
+      await exchange.watchTicker(ethSpot),
+      await exchange.watchTickers([eth, ethSpot]),
+    ],
+    streams: {
+      [url]: [
+        subscribes('spot_market_stats/2048'),
+        push('spot_market_stats:2048', { spot_market_stats: { market_id: 2048, last_trade_price: '99' } }),
+        subscribes('market_stats/all'),
+        subscribes('spot_market_stats/all'),
+        push('spot_market_stats:all', { spot_market_stats: { 2048: { last_trade_price: '98' } } }),
+      ],
+    },
+    returns: [{ symbol: ethSpot, last: 99 }, { [ethSpot]: { last: 98 } }],
   },
   'a refusal with an unknown code is raised, and liquidations go on when trades end': {
     call: async (exchange) => [
