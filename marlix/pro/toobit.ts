@@ -304,11 +304,12 @@ export class toobit extends toobitRest {
   override parseWsOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 's'), market);
     const fee = this.safeText(raw, 'n');
+    const type = this.safeStringLower(raw, 'o');
     const order = {
       ...orderEventTerms(this, raw, own),
       lastUpdateTimestamp: this.safeInteger2(raw, 'U', 'E'),
       status: this.parseOrderStatus(this.safeString(raw, 'X')),
-      type: this.safeStringLower(raw, 'pt') === 'market' ? 'market' : this.safeStringLower(raw, 'o'),
+      type: this.safeStringLower(raw, 'pt') === 'market' ? 'market' : type === 'stop' ? 'limit' : type,
       timeInForce: this.safeStringUpper(raw, 'f'),
       side: sideOf(this.safeString(raw, 'S')),
       price: this.safeString(raw, 'p'),

@@ -96,9 +96,13 @@ export class ToobitFunds extends ToobitOrders {
     return this.parseTransactions(response, currency, since, limit, { ...query, type: 'withdrawal' });
   }
 
-  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+  /** In a history, only withdrawals have an `arriveQuantity`. */
+  override parseTransaction(
+    raw: Dict,
+    currency?: Currency,
+    type: keyof typeof transactionStatuses = raw.arriveQuantity === undefined ? 'deposit' : 'withdrawal',
+  ): Transaction {
     const fee = this.safeNumber(raw, 'fee');
-    const type = raw.arriveQuantity === undefined ? 'deposit' : 'withdrawal';
     // While a withdrawal is under way, its status may be that of one that is done.
     const status = this.safeString(raw, raw.statusCode === 'PROCESSING_STATUS' ? 'statusCode' : 'status');
     const feeCurrency = this.safeCurrencyCode(this.safeString(raw, 'feeCoinName'));
@@ -176,6 +180,6 @@ export class ToobitFunds extends ToobitOrders {
       addressExt: memo,
       ...query,
     });
-    return this.requireWithdrawalId({ ...this.parseTransaction(response, currency), type: 'withdrawal' });
+    return this.requireWithdrawalId(this.parseTransaction(response, currency, 'withdrawal'));
   }
 }

@@ -151,9 +151,9 @@ testAdapter(toobit, credentials, markets, {
   },
   'a withdrawal takes its tag from the parameters too': {
     call: (exchange) => exchange.withdraw('USDT', 5, 'UQabc', undefined, { tag: '77', network: 'TON' }),
-    dialogue: { 'POST /api/v1/account/withdraw': { id: '9' } },
+    dialogue: { 'POST /api/v1/account/withdraw': { id: '9', status: 2 } },
     body: form(`coin=USDT&address=UQabc&quantity=5&chainType=TON&clientOrderId=${now}&addressExt=77`),
-    returns: { id: '9', type: 'withdrawal' },
+    returns: { id: '9', type: 'withdrawal', status: 'pending' },
   },
   'one status means that a deposit has come, and one that a withdrawal has gone or is under way': {
     call: async (exchange) => [...(await exchange.fetchDeposits()), ...(await exchange.fetchWithdrawals())],
