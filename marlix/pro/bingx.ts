@@ -187,7 +187,7 @@ export class bingx extends bingxRest {
     );
   }
 
-  /** Of a swap it tells only the fill that completes an order. */
+  /** Of a swap it may tell only the fill that completes an order. */
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.watchRecords<Trade>('myTrades', symbol, since, limit, (feeds) =>
       this.watchOwn('watchMyTrades', feeds, params),

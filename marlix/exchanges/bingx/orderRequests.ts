@@ -114,12 +114,11 @@ export class BingxOrderRequests extends BingxBalance {
     const exitPrice = stopLossPrice ?? takeProfitPrice;
     const stopPrice = trigger ?? exitPrice;
     const exitTypes = stopLossPrice ? stopLossTypes : takeProfitTypes;
-    const isReduceOnly = String(reduceOnly) === 'true';
-    const isReducing = isReduceOnly || exitPrice !== undefined;
-    const hedgedSide = (side === 'buy') === isReducing ? 'SHORT' : 'LONG';
+    const isReducing = String(reduceOnly) === 'true' || exitPrice !== undefined;
+    const [openedSide, reducedSide] = side === 'buy' ? ['LONG', 'SHORT'] : ['SHORT', 'LONG'];
+    const hedgedSide = isReducing ? reducedSide : openedSide;
     const positionSide = params.positionSide ?? (hedged === true ? hedgedSide : 'BOTH');
-    const openedSide = side === 'buy' ? 'LONG' : 'SHORT';
-    if (isReduceOnly && String(positionSide).toUpperCase() === openedSide) {
+    if (isReducing && String(positionSide).toUpperCase() === openedSide) {
       throw new InvalidOrder(
         `${this.id} createOrder() cannot reduce the ${openedSide} position by a ${side} order: it would open it`,
       );

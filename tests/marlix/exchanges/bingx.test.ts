@@ -220,6 +220,15 @@ testAdapter(bingx, credentials, markets, {
     dialogue: {},
     throws: new InvalidOrder(),
   },
+  'nor an exit whose position the caller names': {
+    call: (exchange) =>
+      exchange.createOrder(linear, 'market', 'buy', 2, undefined, {
+        stopLossPrice: 120,
+        positionSide: 'LONG',
+      }),
+    dialogue: {},
+    throws: new InvalidOrder(),
+  },
   'a trailing percentage goes out as a fraction; a test needs no id': {
     call: (exchange) =>
       exchange.createOrder(linear, 'market', 'sell', 2, undefined, { trailingPercent: 5, test: true }),
