@@ -7,7 +7,7 @@ const MOST_ENTRIES = 1000;
 /** Markets, and what the indexer tells about them. */
 export class DydxMarketData extends DydxCore {
   override async fetchTime(params: Dict = {}) {
-    return this.safeInteger(await this.indexerGetTime(params), 'epoch');
+    return this.safeTimestamp(await this.indexerGetTime(params), 'epoch');
   }
 
   override async fetchMarkets(params: Dict = {}) {
@@ -70,8 +70,8 @@ export class DydxMarketData extends DydxCore {
       market: market.id,
       resolution: this.translate(this.timeframes, timeframe),
       limit: limit && Math.min(limit, MOST_ENTRIES),
-      fromIso: this.iso8601(since),
-      toIso: this.iso8601(until),
+      fromISO: this.iso8601(since),
+      toISO: this.iso8601(until),
     };
     const response = await this.indexerGetCandlesPerpetualMarketsMarket({ ...request, ...query });
     return this.parseOHLCVs(response.candles, market, timeframe, since, limit);

@@ -117,14 +117,20 @@ export class DydxOrderRequests extends DydxTransactions {
   }
 
   private quantumsOf({ info }: Market, amount: string): bigint {
-    const exponent = Precise.stringNeg(this.safeString(info, 'atomicResolution'));
-    return this.toDydxLong(Precise.stringMul(amount, this.pow('10', exponent)));
+    return this.scaledLong(amount, Precise.stringNeg(this.safeString(info, 'atomicResolution')));
   }
 
   private subticksOf({ info }: Market, price: string): bigint {
     const resolution = this.safeString(info, 'atomicResolution');
     const exponent = Precise.stringSub(resolution, this.safeString(info, 'quantumConversionExponent'));
-    return this.toDydxLong(Precise.stringMul(price, this.pow('10', Precise.stringAdd(exponent, '6'))));
+    return this.scaledLong(price, Precise.stringAdd(exponent, '6'));
+  }
+
+  /** The value times ten to the power of the exponent, which may be negative. */
+  private scaledLong(value: string, exponent: Str): bigint {
+    const factor = this.pow('10', Precise.stringAbs(exponent));
+    const isSmaller = Precise.stringLt(exponent, '0');
+    return this.toDydxLong(isSmaller ? Precise.stringDiv(value, factor)! : Precise.stringMul(value, factor));
   }
 
   pow(base: string, exponent: Str | number): string {

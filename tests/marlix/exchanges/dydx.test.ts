@@ -13,7 +13,16 @@ import { reply, testAdapter } from '../harness.ts';
 const credentials = { privateKey: `0x${'0123456789abcdef'.repeat(4)}`, walletAddress: 'dydx1own' };
 const symbol = 'BTC/USDC:USDC';
 const info = { atomicResolution: '-10', quantumConversionExponent: '-9', clobPairId: '1' };
-const markets = [{ id: 'BTC-USD', symbol, precision: { amount: 0.001, price: 1 }, info }];
+const tiny = 'TINY/USDC:USDC';
+const markets = [
+  { id: 'BTC-USD', symbol, precision: { amount: 0.001, price: 1 }, info },
+  {
+    id: 'TINY-USD',
+    symbol: tiny,
+    precision: { amount: 10, price: 1 },
+    info: { ...info, atomicResolution: '1' },
+  },
+];
 
 /** A transaction ends in its signature, which covers all of it. Made with ethers, cosmjs-types and protobufjs. */
 const signatures = {
@@ -84,6 +93,26 @@ testAdapter(dydx, credentials, markets, {
     call: (exchange) => exchange.createOrder(symbol, 'market', 'buy', 0.001, 50000, { clientOrderId: 7 }),
     settings: { options: { sandboxMode: true, routerAddress: '' } },
     dialogue: { ...height, ...broadcast(signatures.marketOrder) },
+  },
+  'a quantum may be ten coins; the step of a price is counted from it': {
+    call: (exchange) => {
+      const [, message] = exchange.createOrderRequest(tiny, 'limit', 'buy', 10_000_000, 5);
+      return message.value.order;
+    },
+    dialogue: {},
+    returns: { quantums: 1_000_000n, subticks: 50_000_000_000_000_000n },
+  },
+  'candles name their span, and the time is in milliseconds': {
+    call: async (exchange) => {
+      await exchange.fetchOHLCV(symbol, '1h', 0, undefined, { until: 3_600_000 });
+      return exchange.fetchTime();
+    },
+    dialogue: {
+      'GET /v4/candles/perpetualMarkets/BTC-USD?fromISO=1970-01-01T00%3A00%3A00.000Z&resolution=1HOUR&toISO=1970-01-01T01%3A00%3A00.000Z':
+        { candles: [] },
+      'GET /v4/time': { epoch: 1700000000.515 },
+    },
+    returns: 1700000000515,
   },
   'a client id that is no number is not replaced by a random one': {
     call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1, 50000, { clientOrderId: 'mine' }),
