@@ -69,7 +69,10 @@ export class ascendex extends ascendexRest {
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) => {
       const isOverRest = feed!.market.contract || this.options.defaultType === 'swap';
-      const load = () => this[isOverRest ? 'fetchOrderBookSnapshotCustom' : 'watchOrderBookSnapshot'](symbol);
+      const load = (query: Dict) =>
+        isOverRest
+          ? this.fetchOrderBookSnapshotCustom(symbol, undefined, query)
+          : this.watchOrderBookSnapshot(symbol);
       return this.watchPublic('depth', [{ ...feed!, snapshot: { load } }], params);
     };
     return this.watchBooks('orderbook', symbol, limit, subscribe, params);

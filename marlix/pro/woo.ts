@@ -42,8 +42,8 @@ export class woo extends withTopicStreams(wooRest, dialect) {
     const [method, rest] = this.handleOptionAndParams(params, 'watchOrderBook', 'method', 'orderbook');
     const depth = this.safeInteger(this.options, 'watchOrderBookLimit', 1000);
     return this.watchBooks('orderbook', symbol, limit, ([feed]) => {
-      const load = () => this.fetchOrderBookSnapshot(feed!.symbol, depth, rest);
-      const snapshot = method === 'orderbookupdate' ? { load } : 'always';
+      const load = (query: Dict) => this.fetchOrderBookSnapshot(feed!.symbol, depth, query);
+      const snapshot = method === 'orderbookupdate' ? { load, params: rest } : 'always';
       return this.watchPublic([{ ...feed!, depth, snapshot }], `${feed!.market.id}@${method}`, rest);
     });
   }

@@ -31,8 +31,8 @@ export class venue extends Exchange {
     return { url: `${this.urls.api.rest}/${path}`, method };
   }
 
-  override async fetchOrderBook(symbol: string) {
-    const { last, ...book } = await this.request('depth');
+  override async fetchOrderBook(symbol: string, _limit?: Int, params: Dict = {}) {
+    const { last, ...book } = await this.request('depth', 'rest', 'GET', params);
     return { ...this.parseOrderBook(book, symbol), nonce: Number(last) };
   }
 

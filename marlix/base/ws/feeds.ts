@@ -38,8 +38,8 @@ export interface BookSource {
   delay?: Int;
   limit?: Int;
   params?: Dict;
-  /** In place of `fetchOrderBook`. */
-  load?: () => PromiseLike<OrderBook>;
+  /** In place of `fetchOrderBook`. A REST request in it must get these `params`: they end it with the book. */
+  load?: (params: Dict) => PromiseLike<OrderBook>;
   /**
    * The exchange's own rule for snapshots that are too old for the parked updates: how many are asked for, how far
    * apart, and what the waiters get in the end. A request that fails is then not repeated.

@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { NotSupported } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import { OperationsLink } from '../../../marlix/base/exchange/markets/operations.ts';
+import { patientParams } from '../../../marlix/base/exchange/transport/turns.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { probesOf } from '../registries.ts';
 import { socketOrderFaults } from './socketOrders.ts';
@@ -29,6 +30,16 @@ describe('the streams', () => {
     test('make no order another one, and cancel no more than was asked', async () => {
       expect(await socketOrderFaults(probe)).toEqual([]);
     }, 120_000);
+
+    test('ask for no order book that nobody wants any more', async () => {
+      const params = patientParams(() => false);
+      for (const { symbol } of probe.markets) {
+        const { requests } = await probe.run((exchange) =>
+          exchange.fetchOrderBook(symbol, undefined, params),
+        );
+        expect(requests.map(({ endpoint }) => endpoint)).toEqual([]);
+      }
+    });
 
     test('flag every operation that they define, unless that only refuses', async () => {
       const unflagged = [];

@@ -23,6 +23,7 @@ import { hashOf, kindOf, type BookSource, type MarketFeed, type Stream, type Top
 import { CountedOrderBook, IndexedOrderBook, OrderBook } from '../../ws/orderBook.ts';
 import type { StreamClient } from '../../ws/streamClient.ts';
 import { isLeaving, type HeldTopic, type Subject, type Subscription } from '../../ws/topicTable.ts';
+import { patientParams } from '../transport/turns.ts';
 import { StreamKeysLink } from './streamKeys.ts';
 import { awaitsPushedSnapshot, isBook, type Symbols } from './subscriptions.ts';
 
@@ -224,6 +225,7 @@ export class LiveBooksLink extends StreamKeysLink {
     const { load, attempts } = sourceOf(client.topics.feeds.get(messageHash)) ?? {};
     // Meanwhile the stream may have ended, begun again, or brought a snapshot of its own.
     const isOver = () => client.books.get(messageHash) !== live || live.isWhole;
+    const query = { ...params, ...patientParams(() => !isOver()) };
     const pause = (ms: number) => new Promise((resolve) => this.runLater(ms, () => resolve(true), resolve));
     const tries = attempts?.most ?? this.#snapshotTries();
     let failure: unknown =
@@ -231,7 +233,7 @@ export class LiveBooksLink extends StreamKeysLink {
     for (let snapshots = 0, failures = 0; snapshots < tries && !isOver();) {
       try {
         const askedAt = this.milliseconds();
-        const snapshot = await (load ? load() : this.fetchRestOrderBookSafe(symbol, limit, params));
+        const snapshot = await (load ? load(query) : this.fetchRestOrderBookSafe(symbol, limit, query));
         if (isOver()) return;
         if (this.getCacheIndex(snapshot!, live.book.cache) >= 0) {
           this.#change(client, live, () => this.#fill(client, live, snapshot!));

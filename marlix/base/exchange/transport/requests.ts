@@ -22,7 +22,8 @@ import {
   sleep,
   urlencode,
 } from '../../support/index.ts';
-import { harmlessParams, RetriesLink } from './retries.ts';
+import { harmlessParams } from './retries.ts';
+import { TurnsLink } from './turns.ts';
 import type { Params } from '../setup/settings.ts';
 
 /** What `sign` makes of an endpoint call. */
@@ -45,7 +46,7 @@ const dotSegment = /(^|\/)\.\.?(\/|$)/;
 const keepAliveAgent = createKeepAliveAgent();
 
 /** The road of every request: pacing, signing, sending, and asking again. */
-export class RequestsLink extends RetriesLink {
+export class RequestsLink extends TurnsLink {
   private lastNonce = 0;
 
   /** Every endpoint operation comes through here. */
@@ -74,8 +75,9 @@ export class RequestsLink extends RetriesLink {
     const passage = this.beginPassage(path, api, method, params, config);
     try {
       if (this.enableRateLimit) {
-        await this.throttle(this.calculateRateLimiterCost(api, method, path, params, config));
+        await this.awaitTurn(this.calculateRateLimiterCost(api, method, path, params, config), params);
       }
+      this.refuseUnwanted(params);
       return await this.sendRepeatedly(path, params, passage.mayMoveMoney, (request) =>
         this.sign(path, api, method, request, headers, body),
       );

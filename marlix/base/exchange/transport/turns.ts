@@ -1,0 +1,35 @@
+import { UnsubscribeError } from '../../errors.ts';
+import type { Dict } from '../../records.ts';
+import type { Params } from '../setup/settings.ts';
+import { RetriesLink } from './retries.ts';
+
+/** The entry of `params` that tells whether the answer is still wanted. Being a symbol, it is never sent. */
+const wantedMark = Symbol('wanted');
+
+/** For a request that lets others go first, and that is not sent once nobody wants its answer. */
+export const patientParams = (isWanted: () => boolean): Dict => ({ [wantedMark]: isWanted });
+
+/** When a request may go. */
+export class TurnsLink extends RetriesLink {
+  /** Settles when the last of the patient requests has had its turn. */
+  #patientLine: Promise<void> = Promise.resolve();
+
+  /** Patient requests come to the rate limit one by one, so that any other waits for one of them at most. */
+  protected awaitTurn(cost: number, params: Params): Promise<void> {
+    const isWanted = wantedIn(params);
+    if (!isWanted) return this.throttle(cost);
+    this.#patientLine = this.#patientLine.then(async () => {
+      // While the last request is being paid off, one that comes later can still go first.
+      if (isWanted()) await this.throttle(0);
+      if (isWanted()) await this.throttle(cost);
+    });
+    return this.#patientLine;
+  }
+
+  protected refuseUnwanted(params: Params): void {
+    if (wantedIn(params)?.() === false)
+      throw new UnsubscribeError(`${this.id} the answer is no longer wanted`);
+  }
+}
+
+const wantedIn = (params: Params): (() => boolean) | undefined => (params as any)?.[wantedMark];
