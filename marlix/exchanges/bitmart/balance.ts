@@ -33,12 +33,18 @@ export class BitmartBalance extends BitmartMarketData {
     const entries =
       type === 'swap' ? this.safeRecords(response, 'data') : this.safeRecords(response.data, 'wallet');
     for (const raw of entries) {
+      const total = this.safeText(raw, 'equity');
       this.addBalanceEntry(
         balance,
         this.safeCurrencyCode(this.safeStringN(raw, ['coin_code', 'id', 'currency'])),
         {
           free: this.safeString2(raw, 'available', 'available_balance'),
-          used: this.safeStringN(raw, ['unAvailable', 'frozen', 'frozen_balance']),
+          // The equity of a contract account has the margin of positions in it too.
+          used:
+            total === undefined
+              ? this.safeStringN(raw, ['unAvailable', 'frozen', 'frozen_balance'])
+              : undefined,
+          total,
         },
       );
     }

@@ -1,4 +1,5 @@
 import { InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { BitmartBalance } from './balance.ts';
 
@@ -30,6 +31,8 @@ const limitTypes = {
 
 /** The kinds of waiting spot orders, which the exchange keeps apart from the others. */
 type WaitingKind = 'trigger' | 'tp/sl' | undefined;
+
+const secondsOf = (time: Int): Int => (time === undefined ? undefined : Math.floor(time / 1000));
 
 /** Finds and cancels orders, and lists the user's trades. */
 export class BitmartOrderQueries extends BitmartBalance {
@@ -239,8 +242,14 @@ export class BitmartOrderQueries extends BitmartBalance {
     params: Dict,
   ): Dict {
     this.checkRequiredArgument(methodName, market, 'symbol');
-    const [until, query] = this.untilAndParams(params);
-    return { symbol: market.id, start_time: since, end_time: until, ...query };
+    const { end_time, ...others } = params;
+    const [until, query] = this.untilAndParams(others);
+    return {
+      symbol: market.id,
+      start_time: secondsOf(since),
+      end_time: end_time ?? secondsOf(until),
+      ...query,
+    };
   }
 
   private untilAndParams(params: Dict): [until: Int, params: Dict] {
@@ -250,6 +259,12 @@ export class BitmartOrderQueries extends BitmartBalance {
 
   parseOrderStatusByType(type: Str, status: Str): Str {
     return this.translate(this.safeDict(orderStatuses, type ?? ''), status);
+  }
+
+  /** An order of a contract that ended before it was filled has the same state as a filled one. */
+  protected isCutShort(raw: Dict | string): boolean {
+    const [amount, filled] = ['size', 'deal_size'].map((key) => this.safeString(raw, key));
+    return this.safeString2(raw, 'status', 'state') === '4' && Precise.stringLt(filled, amount);
   }
 
   /** Reads an order, or its bare id. */
@@ -272,7 +287,10 @@ export class BitmartOrderQueries extends BitmartBalance {
         cost: this.safeString2(raw, 'filled_notional', 'filledNotional'),
         average: this.safeStringN(raw, ['price_avg', 'priceAvg', 'deal_avg_price']),
         filled: this.safeStringN(raw, ['filled_size', 'filledSize', 'deal_size']),
-        status: this.parseOrderStatusByType(own.type ?? 'spot', this.safeString2(raw, 'status', 'state')),
+        status:
+          own.swap && this.isCutShort(raw)
+            ? 'canceled'
+            : this.parseOrderStatusByType(own.type ?? 'spot', this.safeString2(raw, 'status', 'state')),
         info: raw,
       },
       own,

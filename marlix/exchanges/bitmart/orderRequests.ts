@@ -5,6 +5,9 @@ import { BitmartOrderQueries } from './orderQueries.ts';
 /** How long a contract order stands. */
 const modes = { GTC: 1, FOK: 2, IOC: 3, PO: 4 };
 const LAST_PRICE = 1;
+const PARTIAL_EXIT = 1;
+/** The price of an exit that is a market order. */
+const AT_MARKET = '0';
 
 /** What an order waits for, at the precision of its market. */
 interface Waiting {
@@ -99,10 +102,14 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
       throw new NotSupported(`${this.id} createOrder() trailing orders cannot be limit orders`);
     }
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
-    const [trailing, rest] = isTrailing ? this.trailingTerms(symbol, price, others) : [{}, others];
+    const [trailing, afterTrailing] = isTrailing ? this.trailingTerms(symbol, price, others) : [{}, others];
+    const [direction, rest] = trigger
+      ? this.handleTriggerDirectionAndParams(afterTrailing, undefined, others.triggerDirection === undefined)
+      : [undefined, afterTrailing];
     const ownType = this.replaceType(type, exitType ?? (isTrailing ? 'trailing' : undefined));
     const isBuy = side === 'buy';
     const isReducing = Boolean(reduceOnly || exit);
+    const usualDirection = isBuy === isReducing ? 'descending' : 'ascending';
     const execution = { executive_price: this.priceToPrecision(symbol, price), price_type: LAST_PRICE };
     return {
       symbol: this.marketId(symbol),
@@ -110,15 +117,33 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
       mode,
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
       ...trailing,
-      ...(trigger && { ...execution, trigger_price: trigger, price_way: isBuy === isReducing ? 2 : 1 }),
+      ...(trigger && {
+        ...execution,
+        trigger_price: trigger,
+        price_way: (direction ?? usualDirection) === 'ascending' ? 1 : 2,
+      }),
       ...(exit
-        ? { ...execution, trigger_price: exit, category: isLimit ? 'limit' : 'market' }
+        ? {
+            ...this.exitTerms(type, amount, execution.executive_price),
+            trigger_price: exit,
+            category: isLimit ? 'limit' : 'market',
+          }
         : { open_type: marginMode }),
       side: isBuy ? (isReducing ? 2 : 1) : isReducing ? 3 : 4,
       client_order_id: clientOrderId,
       leverage: this.numberToString(this.safeInteger(params, 'leverage') ?? (trigger ? 1 : undefined)),
       type: isTrailing ? undefined : ownType,
       ...this.refuseUnreadParameters('createOrder', rest),
+    };
+  }
+
+  /** Without the category of a partial exit it would close the whole position. */
+  private exitTerms(type: OrderType, amount: Num, price: Str): Dict {
+    const isAtMarket = type === 'market' || (type !== 'limit' && price === undefined);
+    return {
+      plan_category: amount ? PARTIAL_EXIT : undefined,
+      executive_price: isAtMarket ? AT_MARKET : price,
+      price_type: LAST_PRICE,
     };
   }
 
@@ -183,9 +208,14 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
       ...this.refuseUnreadParameters('editOrder', others),
     });
     const ownPrice = this.priceToPrecision(symbol, price);
-    const waiting = { price_type: LAST_PRICE, executive_price: ownPrice, trigger_price: trigger ?? exit };
-    if (trigger) return ['privatePostContractPrivateModifyPlanOrder', requestOf({ ...waiting, type })];
-    if (exit) return ['privatePostContractPrivateModifyTpSlOrder', requestOf({ ...waiting, category: type })];
+    if (trigger) {
+      const plan = { price_type: LAST_PRICE, executive_price: ownPrice, trigger_price: trigger, type };
+      return ['privatePostContractPrivateModifyPlanOrder', requestOf(plan)];
+    }
+    if (exit) {
+      const terms = { ...this.exitTerms(type, amount, ownPrice), trigger_price: exit, category: type };
+      return ['privatePostContractPrivateModifyTpSlOrder', requestOf(terms)];
+    }
     if (rest.stopLoss || rest.takeProfit) {
       return [
         'privatePostContractPrivateModifyPresetPlanOrder',

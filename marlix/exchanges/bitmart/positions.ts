@@ -21,7 +21,6 @@ export class BitmartPositions extends BitmartMargin {
 
   override parsePosition(raw: Dict, market?: Market): Position {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
-    const positionType = this.safeText(raw, 'position_type');
     const marginShareOf = (key: string) =>
       this.parseNumber(
         Precise.stringDiv(this.safeString(raw, 'maintenance_margin'), this.safeString(raw, key)),
@@ -30,7 +29,7 @@ export class BitmartPositions extends BitmartMargin {
       info: raw,
       symbol: own.symbol,
       timestamp: this.safeInteger(raw, 'timestamp'),
-      side: positionType && (positionType === '1' ? 'long' : 'short'),
+      side: this.sideOfPosition(raw),
       contracts: this.safeNumber(raw, 'current_amount'),
       contractSize: own.contractSize,
       entryPrice: this.safeNumber(raw, 'entry_price'),
@@ -41,9 +40,20 @@ export class BitmartPositions extends BitmartMargin {
       maintenanceMargin: this.safeNumber(raw, 'maintenance_margin'),
       maintenanceMarginPercentage: marginShareOf('current_value'),
       marginRatio: marginShareOf('position_cross'),
-      unrealizedPnl: this.safeNumber(raw, 'unrealized_value'),
+      unrealizedPnl: this.safeNumber2(raw, 'unrealized_value', 'unrealized_pnl'),
       realizedPnl: this.safeNumber(raw, 'realized_value'),
     });
+  }
+
+  /** Where the side is "both", the sign of the amount tells it. */
+  private sideOfPosition(raw: Dict): Str {
+    const type = this.safeText(raw, 'position_type');
+    if (type !== undefined) return type === '1' ? 'long' : 'short';
+    const side = this.safeText(raw, 'position_side');
+    if (side !== 'both') return side;
+    const amount = this.safeString(raw, 'position_amount');
+    if (Precise.stringGt(amount, '0')) return 'long';
+    return Precise.stringLt(amount, '0') ? 'short' : undefined;
   }
 
   /** Needs the parameter `marginMode`. */

@@ -81,7 +81,10 @@ export class BitmartStreamAccount extends BitmartStreamBooks {
       if (code === undefined) continue;
       balance[code] = {
         free: this.safeString2(raw, 'av_bal', 'available_balance'),
-        used: this.safeString2(raw, 'fz_bal', 'frozen_balance'),
+        used: Precise.stringAdd(
+          this.safeString2(raw, 'fz_bal', 'frozen_balance'),
+          this.safeText(raw, 'position_deposit') ?? '0',
+        ),
       };
     }
     this.keepBalance(client, `balance/${type}`, balance);
@@ -137,7 +140,7 @@ export class BitmartStreamAccount extends BitmartStreamBooks {
       price: this.safeString(raw, 'price'),
       amount: this.safeString(raw, 'size'),
       filled: this.safeString(raw, 'filled_size'),
-      status: this.parseOrderStatusByType(own.type ?? 'spot', this.safeString(raw, 'state')),
+      status: this.parseOrderStatusByType(own.type ?? 'spot', this.safeString2(raw, 'order_state', 'state')),
     };
     return this.safeOrder(order, own);
   }
@@ -163,7 +166,11 @@ export class BitmartStreamAccount extends BitmartStreamBooks {
       average: this.safeString(raw, 'deal_avg_price'),
       amount,
       filled,
-      status: isPartlyFilled ? 'open' : this.parseWsOrderStatus(this.safeString(entry, 'action')),
+      status: this.isCutShort(raw)
+        ? 'canceled'
+        : isPartlyFilled
+          ? 'open'
+          : this.parseWsOrderStatus(this.safeString(entry, 'action')),
       trades: this.fillsWith(
         this.heldOrder(id, own.symbol),
         [...this.safeRecords(entry, 'trades'), raw.last_trade],

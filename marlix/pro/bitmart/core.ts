@@ -136,6 +136,16 @@ export class BitmartStreamCore extends bitmartRest {
     });
   }
 
+  /** The service for pairs wants a text; that for contracts answers pings of the protocol. */
+  override ping({ url }: StreamClient) {
+    const ofSpot = [this.addressOf('spot', 'public'), this.addressOf('spot', 'private')];
+    return ofSpot.includes(url) ? 'ping' : undefined;
+  }
+
+  handlePong(client: StreamClient) {
+    client.lastPong = this.milliseconds();
+  }
+
   handleAuthenticate(client: StreamClient, message: Dict) {
     this.answerRequest(client, 'authenticated');
   }

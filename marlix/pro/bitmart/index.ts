@@ -1,4 +1,3 @@
-import type { Dict } from '../../base/records.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { BitmartStreamAccount } from './account.ts';
 import { pathOf } from './core.ts';
@@ -26,7 +25,8 @@ const eventHandlers = {
 
 /** BitMart has one service for pairs, which compresses its frames, and one for contracts; each names things its own way. */
 export class bitmart extends BitmartStreamAccount {
-  override handleMessage(client: StreamClient, message: Dict) {
+  override handleMessage(client: StreamClient, message: any) {
+    if (message === 'pong') return this.handlePong(client);
     if (this.handleErrorMessage(client, message)) return;
     const path = pathOf(message);
     const handler =

@@ -158,6 +158,15 @@ testAdapter(bitmart, credentials, markets, {
     headers: signed(''),
     returns: { BTC: { free: 1.5, used: 0.5, total: 2 } },
   },
+  'the equity of the contract wallet has the margin of positions in it': {
+    call: (exchange) => exchange.fetchBalance({ type: 'swap' }),
+    dialogue: {
+      'GET /contract/private/assets-detail': ok([
+        { currency: 'USDT', available_balance: '10', frozen_balance: '5', equity: '100' },
+      ]),
+    },
+    returns: { USDT: { free: 10, used: 90, total: 100 } },
+  },
   'isolated margin has one balance for each pair': {
     call: (exchange) => exchange.fetchBalance({ marginMode: 'isolated' }),
     dialogue: {
@@ -248,6 +257,7 @@ testAdapter(bitmart, credentials, markets, {
       await exchange.createOrder(swap, 'limit', 'buy', 2, 100, { reduceOnly: true, timeInForce: 'FOK' });
       await exchange.createOrder(swap, 'market', 'sell', 2, undefined, { triggerPrice: 90 });
       await exchange.createOrder(swap, 'limit', 'sell', 2, 89, { stopLossPrice: 90 });
+      await exchange.editOrder('o1', swap, 'market', 'sell', 2, undefined, { stopLossPrice: 91 });
       return exchange.createOrder(swap, 'market', 'buy', 2, 100, { trailingPercent: 1.5, leverage: 3 });
     },
     dialogue: {
@@ -278,6 +288,21 @@ testAdapter(bitmart, credentials, markets, {
         price: '89',
         executive_price: '89',
         price_type: 1,
+        plan_category: 1,
+      }),
+      'POST /contract/private/modify-tp-sl-order': reply({
+        expects: {
+          body: {
+            symbol: 'BTCUSDT',
+            order_id: 'o1',
+            category: 'market',
+            trigger_price: '91',
+            executive_price: '0',
+            price_type: 1,
+            plan_category: 1,
+          },
+        },
+        body: ok({ order_id: 'o1' }),
       }),
       'POST /contract/private/submit-trail-order': placed({
         ...contracts,
@@ -290,6 +315,25 @@ testAdapter(bitmart, credentials, markets, {
       }),
     },
     returns: { id: 'o1', symbol: swap, type: 'market', side: 'buy', amount: 2 },
+  },
+  'a closing trigger order waits in the direction that is asked': {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'market', 'sell', 2, undefined, {
+        triggerPrice: 90,
+        triggerDirection: 'descending',
+        reduceOnly: true,
+      }),
+    dialogue: { 'POST /contract/private/submit-plan-order': ok({ order_id: 'o1' }) },
+    body: {
+      ...contracts,
+      type: 'market',
+      side: 3,
+      trigger_price: '90',
+      price_type: 1,
+      price_way: 2,
+      leverage: '1',
+      open_type: 'cross',
+    },
   },
   'a trailing order needs the price at which it begins': refused(
     (exchange) => exchange.createOrder(swap, 'market', 'buy', 2, undefined, { trailingPercent: 1 }),
@@ -349,15 +393,19 @@ testAdapter(bitmart, credentials, markets, {
     dialogue: {
       'GET /contract/private/get-open-orders': ok([
         { order_id: 'o1', symbol: 'BTCUSDT', state: 4, side: 3, size: '2', price: 'market price' },
+        { order_id: 'o2', symbol: 'BTCUSDT', state: 4, side: 3, size: '2', deal_size: '1' },
       ]),
     },
-    returns: [{ symbol: swap, status: 'closed', side: 'sell', amount: 2, price: undefined }],
+    returns: [
+      { symbol: swap, status: 'closed', side: 'sell', amount: 2, price: undefined },
+      { status: 'canceled', filled: 1 },
+    ],
   },
   'the fee of a contract purchase is in the currency that settles it': {
-    call: (exchange) => exchange.fetchMyTrades(swap, undefined, undefined, { until: 9 }),
+    call: (exchange) => exchange.fetchMyTrades(swap, 5000, undefined, { until: 9000 }),
     dialogue: {
-      'GET /contract/private/trades?symbol=BTCUSDT&end_time=9': ok([
-        { symbol: 'BTCUSDT', side: 1, vol: '2', price: '100', paid_fees: '0.1' },
+      'GET /contract/private/trades?symbol=BTCUSDT&start_time=5&end_time=9': ok([
+        { symbol: 'BTCUSDT', side: 1, vol: '2', price: '100', paid_fees: '0.1', create_time: 6000 },
       ]),
     },
     returns: [{ side: 'buy', cost: 200, fee: { cost: 0.1, currency: 'USDT' } }],
@@ -374,11 +422,15 @@ testAdapter(bitmart, credentials, markets, {
           position_cross: '0',
         },
         { symbol: 'BTCUSDT' },
+        { symbol: 'BTCUSDT', position_side: 'long', unrealized_pnl: '-2' },
+        { symbol: 'BTCUSDT', position_side: 'both', position_amount: '-4' },
       ]),
     },
     returns: [
       { side: 'short', maintenanceMarginPercentage: 0.05, marginRatio: undefined },
       { side: undefined },
+      { side: 'long', unrealizedPnl: -2 },
+      { side: 'short' },
     ],
   },
   'transfers to contracts and from margin': {

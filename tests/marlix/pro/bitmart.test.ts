@@ -223,6 +223,31 @@ testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, 
     },
     returns: ['ETH'],
   },
+  'margin counts as used in the balance of contracts, and a connection for pairs is kept by texts': {
+    settings: { options: { watchBalance: { fetchBalanceSnapshot: false } } },
+    call: async (exchange) => [
+      await exchange.watchBalance({ type: 'swap' }),
+      await exchange.watchTrades(BTC),
+    ],
+    streams: {
+      [privately(contracts)]: [
+        ...swapLogin,
+        says('subscribe', 'futures/asset:USDT', 'futures/asset:BTC', 'futures/asset:ETH'),
+        group('asset:USDT', {
+          currency: 'USDT',
+          available_balance: '10',
+          frozen_balance: '5',
+          position_deposit: '85',
+        }),
+      ],
+      [pairs]: [
+        says('subscribe', 'spot/trade:BTC_USDT'),
+        ...[1, 2, 3, 4].flatMap(() => [{ passes: 15_000 }, { sends: 'ping' }, { gets: 'pong' }]),
+        table('trade', { side: 'buy', price: '100', size: '2', ms_t: 5 }),
+      ],
+    },
+    returns: [{ USDT: { free: 10, used: 90, total: 100 } }, [{ cost: 200 }]],
+  },
   'a refused login is tried again; an order stays open and keeps its fills until it is filled': {
     call: async (exchange) => [
       await failureOf(exchange.watchOrders(swap)),
@@ -264,7 +289,14 @@ testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, 
       [privately(pairs)]: [
         ...spotLogin,
         says('subscribe', 'spot/user/order:BTC_USDT'),
-        table('user/order', { order_id: 'o1', side: 'BUY', size: '2', filled_size: '2', state: '6' }),
+        table('user/order', {
+          order_id: 'o1',
+          side: 'BUY',
+          size: '2',
+          filled_size: '1',
+          order_state: 'partially_canceled',
+          state: '12',
+        }),
         says('unsubscribe', 'spot/user/order:BTC_USDT'),
         { gets: { event: 'unsubscribe', topic: 'spot/user/order:BTC_USDT' } },
       ],
@@ -277,7 +309,7 @@ testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, 
       ],
     },
     returns: [
-      [{ id: 'o1', side: 'buy', status: 'closed' }],
+      [{ id: 'o1', side: 'buy', status: 'canceled' }],
       true,
       { side: 'short', contracts: 3, marginMode: 'isolated' },
       true,
