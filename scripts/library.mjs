@@ -37,7 +37,11 @@ export async function buildLibrary() {
     preserveEntrySignatures: 'strict',
     output: { dir: folder, chunkFileNames: pieceName, minifyInternalExports: false, keepNames: true },
   });
-  execFileSync('node_modules/.bin/tsc', ['-p', 'tsconfig.build.json'], { stdio: 'inherit' });
+  // The compiler names a type by the shortest path in its project. The root would be that, and it loads every exchange:
+  // so it has a project of its own.
+  execFileSync('node_modules/.bin/tsc', ['--build', '--force', 'tsconfig.build.root.json'], {
+    stdio: 'inherit',
+  });
   inheritComments(`${folder}/types`);
   copyFileSync('docs/library.md', `${folder}/README.md`);
   copyFileSync('docs/exchanges.md', `${folder}/exchanges.md`);

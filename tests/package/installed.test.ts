@@ -5,13 +5,14 @@ import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:f
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { chromium } from 'playwright-core';
 import { publint } from 'publint';
 import { build, type Rolldown } from 'vite';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { exchanges, pro } from '../../marlix/index.ts';
+import { exchangeClassesById } from '../../marlix/registry.ts';
 import { chromiumPath } from '../../scripts/chromium.mjs';
 import { kraken } from '../world/services/kraken.ts';
 import { startWorld } from '../world/world.ts';
@@ -106,6 +107,28 @@ test.each([
   },
 );
 
+test('the declarations of an exchange load no other exchange than its parents', () => {
+  const imports = new Map<string, string[]>();
+  const importsOf = (file: string): string[] => {
+    const found = [...installed(file).matchAll(/(?:from |import\()['"](\..+?)\.ts['"]/g)];
+    return found.map(([, path]) => `${join(dirname(file), path!)}.d.ts`);
+  };
+  const { exports } = JSON.parse(installed('package.json'));
+  for (const { id, entryPoint } of adapters) {
+    const files = new Set([join(exports[`./${entryPoint}`].types)]);
+    for (const file of files) {
+      if (!imports.has(file)) imports.set(file, importsOf(file));
+      for (const imported of imports.get(file)!) files.add(imported);
+    }
+    const loaded = [...files].flatMap((file) => /^types\/(?:exchanges|pro)\/(\w+)/.exec(file)?.[1] ?? []);
+    expect(loaded).toContain(id);
+    expect({ entryPoint, strangers: loaded.filter((name) => !lineageOf(id).includes(name)) }).toEqual({
+      entryPoint,
+      strangers: [],
+    });
+  }
+});
+
 test("an adapter's remark on an operation does not hide what the base says of it", () => {
   const comment = /\/\*\*((?:(?!\*\/)[^])*)\*\/\s+withdraw\(/.exec(
     installed('types/exchanges/kraken/funds.d.ts'),
@@ -134,6 +157,14 @@ test('the types are right for Node from ESM and for bundlers', async () => {
 });
 
 const installed = (file: string) => readFileSync(join(folder, 'node_modules/marlix', file), 'utf8');
+/** The names of the class and of those that it extends. */
+function lineageOf(id: string): string[] {
+  const names: string[] = [];
+  let current: Function = exchangeClassesById[id as keyof typeof exchangeClassesById];
+  for (; current.name; current = Object.getPrototypeOf(current)) names.push(current.name);
+  return names;
+}
+
 const tool = (name: string) => resolve('node_modules/.bin', name);
 
 /** What a command prints in the user's folder. */
