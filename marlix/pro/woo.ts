@@ -17,6 +17,9 @@ const dialect: Dialect = {
   },
 };
 
+/** The `msgType` of a report that an edit or a cancel was refused: it is about no order. */
+const refusals = [1, 2, 3];
+
 const addressesAt = (host: string) => ({
   ws: { public: `wss://${host}/ws/stream`, private: `wss://${host}/v2/ws/private/stream` },
 });
@@ -164,6 +167,12 @@ export class woo extends withTopicStreams(wooRest, dialect) {
 
   handleFundingRate(client: StreamClient, { data }: Dict) {
     this.keepLatest(client, 'fundingRate', [this.parseFundingRate(data)]);
+  }
+
+  override handleOrderUpdate(client: StreamClient, message: Dict) {
+    const reports = this.recordsOf([message.data].flat());
+    const data = reports.filter(({ msgType }) => !refusals.includes(Number(msgType)));
+    super.handleOrderUpdate(client, { ...message, data });
   }
 
   override handlePositions(client: StreamClient, { data }: Dict) {

@@ -52,7 +52,13 @@ export class WooMargin extends WooConversions {
 
   async modifyMarginHelper(symbol: string, amount: number, action: string, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
-    const request = { symbol: this.marketId(symbol), adjust_token: 'USDT', adjust_amount: amount, action };
+    const request = {
+      symbol: this.marketId(symbol),
+      position_side: 'BOTH',
+      adjust_token: 'USDT',
+      adjust_amount: amount,
+      action,
+    };
     const response = await this.v1PrivatePostClientIsolatedMargin({ ...request, ...params });
     this.requireProof(action === 'ADD' ? 'addMargin' : 'reduceMargin', isSuccess(response));
     return response;

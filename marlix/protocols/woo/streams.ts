@@ -63,6 +63,7 @@ export declare abstract class TopicStreams {
   authenticate(params?: Dict): Deferred;
   watchPublic(feeds: UnnamedTopic[], topic: string, params: Dict): Deferred;
   handleOrderBook(client: StreamClient, message: Dict): void;
+  handleOrderUpdate(client: StreamClient, message: Dict): void;
 }
 
 /**

@@ -65,7 +65,7 @@ testAdapter(woo, credentials, undefined, {
 });
 
 const byCost = '{"amount":"200","broker_id":"b1","side":"BUY","symbol":"SPOT_BTC_USDT","type":"MARKET"}';
-const marginForm = 'action=ADD&adjust_amount=5&adjust_token=USDT&symbol=PERP_BTC_USDT';
+const marginForm = 'action=ADD&adjust_amount=5&adjust_token=USDT&position_side=BOTH&symbol=PERP_BTC_USDT';
 const exit = (algoType: string, triggerPrice: string) => ({
   side: 'BUY',
   algoType,

@@ -117,53 +117,55 @@ testStreams(woo, credentials, markets, {
       { fundingRate: 0.0001 },
     ],
   },
-  'a refused login is tried again; an order keeps its first time and takes the newest fee': {
-    call: async (exchange) => [
-      await failureOf(exchange.watchOrders()),
-      (await exchange.watchOrders(swap)).length,
-      ...(await Promise.all([exchange.watchOrders(swap), exchange.watchMyTrades()])),
-    ],
-    streams: {
-      [account]: [
-        login,
-        { gets: { event: 'auth', success: false } },
-        ...loggedIn,
-        subscribes(3, 'executionreport'),
-        report({ symbol: 'PERP_NEW_USDT' }),
-        report({ status: 'NEW', price: 0, tradeId: 0, totalFee: 0 }),
-        report(
+  'a refused login is tried again, a refused edit is no order; an order keeps its first time and takes the newest fee':
+    {
+      call: async (exchange) => [
+        await failureOf(exchange.watchOrders()),
+        (await exchange.watchOrders(swap)).map(({ id }) => id).join(),
+        ...(await Promise.all([exchange.watchOrders(swap), exchange.watchMyTrades()])),
+      ],
+      streams: {
+        [account]: [
+          login,
+          { gets: { event: 'auth', success: false } },
+          ...loggedIn,
+          subscribes(3, 'executionreport'),
+          report({ symbol: 'PERP_NEW_USDT' }),
+          report({ msgType: 1, orderId: 6 }),
+          report({ msgType: 0, status: 'NEW', price: 0, tradeId: 0, totalFee: 0 }),
+          report(
+            {
+              status: 'FILLED',
+              price: 0,
+              avgPrice: 100,
+              totalExecutedQuantity: 2,
+              totalFee: 0.2,
+              tradeId: 8,
+              executedPrice: 100,
+              executedQuantity: 2,
+              fee: 0.2,
+              maker: false,
+            },
+            now + 5,
+          ),
+        ],
+      },
+      returns: [
+        'AuthenticationError: {"event":"auth","success":false}',
+        '5',
+        [
           {
-            status: 'FILLED',
-            price: 0,
-            avgPrice: 100,
-            totalExecutedQuantity: 2,
-            totalFee: 0.2,
-            tradeId: 8,
-            executedPrice: 100,
-            executedQuantity: 2,
-            fee: 0.2,
-            maker: false,
+            id: '5',
+            status: 'closed',
+            price: 100,
+            timestamp: now,
+            lastTradeTimestamp: now + 5,
+            fee: { cost: 0.2 },
           },
-          now + 5,
-        ),
+        ],
+        [{ id: '8', order: '5', cost: 200, takerOrMaker: 'taker', fee: { cost: 0.2, currency: 'USDT' } }],
       ],
     },
-    returns: [
-      'AuthenticationError: {"event":"auth","success":false}',
-      1,
-      [
-        {
-          id: '5',
-          status: 'closed',
-          price: 100,
-          timestamp: now,
-          lastTradeTimestamp: now + 5,
-          fee: { cost: 0.2 },
-        },
-      ],
-      [{ id: '8', order: '5', cost: 200, takerOrMaker: 'taker', fee: { cost: 0.2, currency: 'USDT' } }],
-    ],
-  },
   'a login that has run out is made again': {
     call: async (exchange) => [await failureOf(exchange.watchBalance()), await exchange.watchBalance()],
     streams: {
