@@ -48,7 +48,7 @@ const explanations: [Test, string][] = [
     `Der API-Schlüssel darf nicht auszahlen. Aktiviere in Bybit die Berechtigung „Withdraw“ und trag die feste IP ${relayAddressText} ein.`,
   ],
   [
-    both(names('ip'), names('not allow', 'whitelist')),
+    both(names('ip'), names('not allow', 'whitelist', 'unmatched')),
     `Die anfragende IP ist bei Bybit nicht freigegeben. Es muss ${relayAddressText} eingetragen sein — darüber laufen alle Aufrufe der App.`,
   ],
 ];

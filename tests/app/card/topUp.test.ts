@@ -77,6 +77,12 @@ const cases: Record<string, Case> = {
       /^Aufbuchen fehlgeschlagen — Der Betrag liegt unter dem Mindestbetrag .* 0,5 USDC über Base\. {2}⟨Original: bybit .*131001.*⟩$/,
     ),
   },
+  'an IP that the key is not bound to': {
+    fault: answer(10010, "Unmatched IP, please check your API key's bound IP addresses."),
+    logs: expect.stringMatching(
+      /^Aufbuchen fehlgeschlagen — Die anfragende IP ist bei Bybit nicht freigegeben/,
+    ),
+  },
   'a server time-out of the exchange': {
     fault: answer(10000, 'Server Timeout'),
     logs: expect.stringMatching(
