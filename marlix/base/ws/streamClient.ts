@@ -88,6 +88,8 @@ export class StreamClient {
   keepAlive = 30000;
   maxPingPongMisses = 2;
   lastPong: number | undefined;
+  /** A message has come since the last ping. Any counts as a pong, but reading the clock for each would cost too much. */
+  hasHeard = false;
 
   gunzip = false;
   inflate = false;
@@ -249,6 +251,8 @@ export class StreamClient {
   onPingInterval(): void {
     if (!this.isOpen()) return;
     const now = Date.now();
+    if (this.hasHeard) this.lastPong = now - 1;
+    this.hasHeard = false;
     this.lastPong ??= now;
     if (this.lastPong + this.keepAlive * this.maxPingPongMisses < now) {
       const reason = 'timed out due to a ping-pong keepalive missing on time';
@@ -279,6 +283,7 @@ export class StreamClient {
 
   onMessage(frame: string | Uint8Array): boolean {
     if (this.ending) return false;
+    this.hasHeard = true;
     const settledBefore = Deferred.settledSoFar;
     let isDecoded = false;
     try {

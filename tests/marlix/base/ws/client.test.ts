@@ -138,19 +138,24 @@ describe('a connection', () => {
     await expect(connected).rejects.toThrow(/./);
   });
 
-  test('lives while pings are answered, and is dropped when they are not', async () => {
+  test('lives while pings are answered or frames come, and is dropped in silence', async () => {
     const [polite, silent] = [await serve(), await serve({ autoPong: false })];
+    const busy = await serve({ autoPong: false });
+    busy.server.on('connection', (socket) => {
+      const talk = setInterval(() => socket.send('{}'), 5);
+      endings.push(() => clearInterval(talk));
+    });
     const settings = { keepAlive: 20 };
     const [alive, dead] = [connect(polite.url, settings), connect(silent.url, settings)];
+    const served = connect(busy.url, settings);
     const waiting = dead.client.future('x');
     await expect(waiting).rejects.toThrow(
       /^Connection to .* timed out due to a ping-pong keepalive missing on time$/,
     );
-    expect([alive.client.isOpen(), alive.errors, dead.client.isOpen(), dead.errors.length]).toEqual([
-      true,
-      [],
-      false,
-      1,
+    expect([alive, served, dead].map(({ client, errors }) => [client.isOpen(), errors.length])).toEqual([
+      [true, 0],
+      [true, 0],
+      [false, 1],
     ]);
     await expect(dead.client.future('later')).rejects.toThrow('keepalive');
   });
