@@ -242,9 +242,7 @@ export class xt extends xtRest {
     return this.nextNonce(this.milliseconds());
   }
 
-  /** The exchange's answer is not waited for. */
-  override ping(client: StreamClient) {
-    client.lastPong = this.milliseconds();
+  override ping() {
     return 'ping';
   }
 

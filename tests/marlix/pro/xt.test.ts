@@ -74,6 +74,17 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
     },
     returns: ['99,1 at 10', '98,1 at 11', true],
   },
+  'a connection that answers no ping has ended': {
+    call: (exchange) => failureOf(exchange.watchTrades(spot)),
+    streams: {
+      [urls.spot]: [
+        asks('subscribe', 0, `trade@${s}`),
+        ...Array.from({ length: 3 }, () => [{ passes: 20_000 }, { sends: 'ping' }]).flat(),
+        { passes: 20_000 },
+      ],
+    },
+    returns: expect.stringMatching(/^RequestTimeout/),
+  },
   'the connection tells the kind of a market, whatever keys its records have; a refusal is tried again': {
     call: async (exchange) => [
       await failureOf(exchange.watchTrades(swap)),
