@@ -32,7 +32,7 @@ const limitTypes = {
 /** The kinds of waiting spot orders, which the exchange keeps apart from the others. */
 type WaitingKind = 'trigger' | 'tp/sl' | undefined;
 
-const secondsOf = (time: Int): Int => (time === undefined ? undefined : Math.floor(time / 1000));
+const secondsOf = (time: Int): Int => time && Math.floor(time / 1000);
 
 /** Finds and cancels orders, and lists the user's trades. */
 export class BitmartOrderQueries extends BitmartBalance {

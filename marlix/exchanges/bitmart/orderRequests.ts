@@ -104,7 +104,7 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
     const [trailing, afterTrailing] = isTrailing ? this.trailingTerms(symbol, price, others) : [{}, others];
     const [direction, rest] = trigger
-      ? this.handleTriggerDirectionAndParams(afterTrailing, undefined, others.triggerDirection === undefined)
+      ? this.handleTriggerDirectionAndParams(afterTrailing, undefined, !others.triggerDirection)
       : [undefined, afterTrailing];
     const ownType = this.replaceType(type, exitType ?? (isTrailing ? 'trailing' : undefined));
     const isBuy = side === 'buy';
@@ -124,7 +124,7 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
       }),
       ...(exit
         ? {
-            ...this.exitTerms(type, amount, execution.executive_price),
+            ...this.exitTerms(type, amount, execution.executive_price ?? AT_MARKET),
             trigger_price: exit,
             category: isLimit ? 'limit' : 'market',
           }
@@ -139,10 +139,9 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
 
   /** Without the category of a partial exit it would close the whole position. */
   private exitTerms(type: OrderType, amount: Num, price: Str): Dict {
-    const isAtMarket = type === 'market' || (type !== 'limit' && price === undefined);
     return {
       plan_category: amount ? PARTIAL_EXIT : undefined,
-      executive_price: isAtMarket ? AT_MARKET : price,
+      executive_price: type === 'market' ? AT_MARKET : price,
       price_type: LAST_PRICE,
     };
   }

@@ -368,6 +368,12 @@ testAdapter(bitmart, credentials, markets, {
     (exchange) => exchange.createOrder(swap, 'limit', 'sell', 2, undefined, { stopLossPrice: 90 }),
     new ArgumentsRequired(),
   ),
+  'an edit that names no type leaves the price of an exit as it is': {
+    call: (exchange) =>
+      exchange.editOrder('o1', swap, '', 'sell', undefined, undefined, { stopLossPrice: 91 }),
+    dialogue: { 'POST /contract/private/modify-tp-sl-order': ok({ order_id: 'o1' }) },
+    body: { symbol: 'BTCUSDT', order_id: 'o1', trigger_price: '91', price_type: 1 },
+  },
   'an edit cannot attach both exits': refused((exchange) =>
     exchange.editOrder('1', swap, 'limit', 'buy', undefined, undefined, {
       stopLoss: { triggerPrice: 90 },
