@@ -129,15 +129,9 @@ export class BybitStreamCore extends bybitRest {
     this.answerRequest(client, requestIdOf(message), message);
   }
 
-  /**
-   * Tells whether the frame is a refusal. The answer to a login is known by its kind, any other by its id; on the
-   * connection for options it names the topics that could not be subscribed.
-   */
+  /** Tells whether the frame is a refusal. The answer to a login is known by its kind, any other by its id. */
   handleErrorMessage(client: StreamClient, message: Dict): boolean {
-    const failedTopics: string[] =
-      message.type === 'COMMAND_RESP' ? this.safeList(message.data, 'failTopics', []) : [];
-    for (const name of failedTopics) this.failRequest(client, name, message);
-    if (failedTopics.length > 0) return true;
+    if (message.type === 'COMMAND_RESP' && this.handleNamedTopics(client, message)) return true;
     const error = this.errorOf(message);
     if (error === undefined) return false;
     const isLogin = message.op === 'auth' || message.request?.op === 'auth' || message.type === 'AUTH_RESP';
@@ -145,6 +139,15 @@ export class BybitStreamCore extends bybitRest {
     if (error.message.includes('already subscribed')) this.answerAlreadySubscribed(client, subject);
     else this.failRequest(client, subject, error);
     return true;
+  }
+
+  /** The connection for options answers without an id: it names the topics. Tells whether any of them failed. */
+  private handleNamedTopics(client: StreamClient, message: Dict): boolean {
+    const { data } = message;
+    const failed: string[] = this.safeList(data, 'failTopics', []);
+    for (const name of failed) this.failRequest(client, name, message);
+    for (const name of this.safeList(data, 'successTopics', [])) this.confirmUnsubscription(client, name);
+    return failed.length > 0;
   }
 
   private errorOf(message: Dict): BaseError | undefined {

@@ -18,6 +18,7 @@ const ts = 1735787045000;
 const subscribes = (req_id: number, ...args: string[]) => ({ sends: { op: 'subscribe', req_id, args } });
 const unsubscribes = (req_id: number, ...args: string[]) => ({ sends: { op: 'unsubscribe', req_id, args } });
 const confirmed = { gets: ({ op, req_id }: Dict) => ({ success: true, op, req_id: String(req_id) }) };
+const answersByTopic = (data: Dict) => ({ gets: { success: true, type: 'COMMAND_RESP', data } });
 const push = (topic: string, data: unknown, type = 'snapshot') => ({ gets: { topic, type, ts, data } });
 const levels = (side: string[]) => side.map((level) => level.split(' '));
 const book = (depth: number, type: string, b: string[], a: string[] = []) =>
@@ -191,6 +192,7 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
         ...(await Promise.all([exchange.watchTrades(first), exchange.watchTrades(second)])),
         await exchange.unWatchTrades(first),
         ...(await Promise.all([exchange.watchTrades(second), failureOf(exchange.watchOrderBook(second))])),
+        await exchange.unWatchTrades(second),
       ];
     },
     streams: {
@@ -201,14 +203,10 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
           [callId, putId].map((s) => ({ s, i: s })),
         ),
         subscribes(2, `orderbook.100.${putId}`),
-        {
-          gets: {
-            success: true,
-            type: 'COMMAND_RESP',
-            data: { failTopics: [`orderbook.100.${putId}`], successTopics: [] },
-          },
-        },
+        answersByTopic({ failTopics: [`orderbook.100.${putId}`], successTopics: [] }),
         push('publicTrade.BTC', [{ s: putId, i: 't3' }]),
+        unsubscribes(3, 'publicTrade.BTC'),
+        answersByTopic({ failTopics: [], successTopics: ['publicTrade.BTC'] }),
       ],
     },
     returns: [
@@ -217,6 +215,7 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
       true,
       [{ id: 't3' }],
       expect.stringMatching(/^ExchangeError/),
+      true,
     ],
   },
   'a spot subscription names ten topics at most': {
