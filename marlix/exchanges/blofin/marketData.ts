@@ -68,7 +68,7 @@ export class BlofinMarketData extends BlofinCore {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.publicGetMarketMarkPrice({ instId: market.id, ...params });
-    const prices = this.safeRecords(response, 'data');
+    const prices = this.recordsOf([response.data].flat());
     return this.parseTicker(prices.find(({ instId = market.id }) => instId === market.id) ?? {}, market);
   }
 
