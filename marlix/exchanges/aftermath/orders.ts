@@ -60,6 +60,7 @@ export class AftermathOrders extends AftermathMarketData {
   createOrderRequest(order: OrderRequest, accountId?: string | number): Dict {
     const { symbol, amount, price, params, ...others } = order;
     this.checkRequiredArgument('createOrder', amount, 'amount');
+    if (order.type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     const [reduceOnly, rest] = this.handleParamBool(params ?? {}, 'reduceOnly');
     this.refuseUnreadParameters('createOrder', rest);
     if (this.safeText(rest, 'clientOrderId') !== undefined) {
