@@ -84,13 +84,13 @@ export class PacificaOrderRequests extends PacificaMarketData {
       return ['create_market_order', { reduce_only, slippage_percent, amount: size, client_order_id }];
     }
     const limitPrice = this.priceToPrecision(symbol, price);
+    this.checkRequiredArgument('createOrder', limitPrice, 'price');
     if (triggerPrice !== undefined) {
       refuse({ timeInForce: tif });
       const stop_price = this.priceToPrecision(symbol, triggerPrice);
       const stop_order = { amount: size, stop_price, client_order_id, limit_price: limitPrice };
       return ['create_stop_order', { reduce_only, stop_order }];
     }
-    this.checkRequiredArgument('createOrder', limitPrice, 'price');
     return ['create_order', { reduce_only, tif, price: limitPrice, amount: size, client_order_id }];
   }
 
