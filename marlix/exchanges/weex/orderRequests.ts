@@ -31,7 +31,8 @@ export class WeexOrderRequests extends WeexOrderQueries {
     price?: Num,
     params: Dict = {},
   ): Dict {
-    if (type !== 'limit') this.refuseUnsentPrice('createOrder', type, price);
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
+    else this.refuseUnsentPrice('createOrder', type, price);
     return {
       symbol: this.marketId(symbol),
       side: side.toUpperCase(),
@@ -52,6 +53,7 @@ export class WeexOrderRequests extends WeexOrderQueries {
     price?: Num,
     params: Dict = {},
   ): Dict {
+    if (type !== 'market') this.checkRequiredArgument('createOrder', price, 'price');
     const [trigger, stopLossPrice, takeProfitPrice, afterPrices] = this.handleTriggerPricesAndParams(
       symbol,
       params,
