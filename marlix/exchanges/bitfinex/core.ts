@@ -1,7 +1,7 @@
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { errorTable } from '../../base/errorTable.ts';
-import { ExchangeError, RateLimitExceeded } from '../../base/errors.ts';
+import { ExchangeError, InvalidOrder, RateLimitExceeded } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { DECIMAL_PLACES, ROUND, SIGNIFICANT_DIGITS, TRUNCATE } from '../../base/precision.ts';
@@ -30,6 +30,8 @@ const exceptions = {
     BadSymbol: ['symbol: invalid'],
   }),
 };
+
+const PRICE_PLACES = 8;
 
 const platformStatuses = { '1': 'ok', '0': 'maintenance' };
 
@@ -112,10 +114,12 @@ export class BitfinexCore extends BitfinexApi {
   override amountToPrecision(symbol: string, amount?: string | number): Str;
   override amountToPrecision(symbol: string, amount?: string | number): Str {
     if (this.isEmptyString(amount)) return undefined;
-    return this.decimalToPrecision(amount!, TRUNCATE, this.market(symbol).precision.amount!, DECIMAL_PLACES);
+    const places = this.market(symbol).precision.amount!;
+    const text = this.decimalToPrecision(amount!, TRUNCATE, places, DECIMAL_PLACES);
+    return this.aboveZero('amount', symbol, text, places);
   }
 
-  /** So many significant digits, as far as eight decimal places hold them. */
+  /** So many significant digits, as far as the decimal places hold them. */
   override priceToPrecision(symbol: string, price: string | number): string;
   override priceToPrecision(symbol: string, price?: string | number): Str;
   override priceToPrecision(symbol: string, price?: string | number): Str {
@@ -126,7 +130,15 @@ export class BitfinexCore extends BitfinexApi {
       this.market(symbol).precision.price!,
       SIGNIFICANT_DIGITS,
     );
-    return this.decimalToPrecision(rounded, TRUNCATE, 8, DECIMAL_PLACES);
+    const text = this.decimalToPrecision(rounded, TRUNCATE, PRICE_PLACES, DECIMAL_PLACES);
+    return this.aboveZero('price', symbol, text, PRICE_PLACES);
+  }
+
+  private aboveZero(name: string, symbol: string, text: string, places: number): string {
+    if (Number(text) !== 0) return text;
+    throw new InvalidOrder(
+      `${this.id} ${name} of ${symbol} must be greater than minimum ${name} precision of ${this.parsePrecision(String(places))}`,
+    );
   }
 
   override nonce(): number {

@@ -29,6 +29,7 @@ export class BitfinexOrderRequests extends BitfinexBalance {
         `${this.id} createOrder() cannot place a ${type} order with these parameters: it would be ${ownType}`,
       );
     }
+    if (/(LIMIT|FOK|IOC)$/.test(ownType)) this.checkRequiredArgument('createOrder', price, 'price');
     const isFromSpotWallet = market.spot && marginMode === undefined && !ownType.startsWith('EXCHANGE ');
     return {
       symbol: market.id,

@@ -6,6 +6,7 @@ import {
   ExchangeNotAvailable,
   InsufficientFunds,
   InvalidNonce,
+  InvalidOrder,
   NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { bitfinex } from '../../../marlix/exchanges/bitfinex/index.ts';
@@ -252,6 +253,16 @@ testAdapter(bitfinex, credentials, markets, {
       { status: 'rejected', clientOrderId: '3' },
       { id: '5', status: 'open' },
     ],
+  },
+  'an amount that rounds to 0 is refused': {
+    call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 1e-13, 100),
+    dialogue: {},
+    throws: new InvalidOrder(),
+  },
+  'and so is a price': {
+    call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 1, 1e-13),
+    dialogue: {},
+    throws: new InvalidOrder(),
   },
   'IOC would lose the trigger': {
     call: (exchange) =>
