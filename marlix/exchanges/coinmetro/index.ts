@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Currency,
@@ -131,7 +131,7 @@ export class coinmetro extends CoinmetroMarketData {
     price: Num,
     cost: Num,
   ): [base: Str, quote: Str] {
-    const givenCost = this.costToPrecision(symbol, cost);
+    const givenCost = this.quoteQuantity(symbol, cost);
     if (type === 'market' && givenCost) return [undefined, givenCost];
     this.checkRequiredArgument('createOrder', amount, 'amount');
     const quantity = this.amountToPrecision(symbol, amount);
@@ -141,15 +141,18 @@ export class coinmetro extends CoinmetroMarketData {
     }
     if (this.valueIsDefined(price)) {
       this.refuseUnreadParameters('createOrder', { cost });
-      return [
-        quantity,
-        this.costToPrecision(symbol, Precise.stringMul(quantity, this.numberToString(price))),
-      ];
+      return [quantity, this.quoteQuantity(symbol, Precise.stringMul(quantity, this.numberToString(price)))];
     }
     if (givenCost) return [quantity, givenCost];
     throw new ArgumentsRequired(
       `${this.id} createOrder() requires a price or params.cost argument for a ${type} order`,
     );
+  }
+
+  private quoteQuantity(symbol: string, cost: Num | Str): Str {
+    const quantity = this.costToPrecision(symbol, cost);
+    if (quantity === undefined || Number(quantity) !== 0) return quantity;
+    throw new InvalidOrder(`${this.id} the cost of this order on ${symbol} would be rounded to 0`);
   }
 
   /** The client's id and the attached exits travel in `userData`, beside what the caller has put there. */

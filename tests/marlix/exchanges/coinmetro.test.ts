@@ -1,4 +1,4 @@
-import { BadRequest, InsufficientFunds, NotSupported } from '../../../marlix/base/errors.ts';
+import { BadRequest, InsufficientFunds, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
 import { coinmetro } from '../../../marlix/exchanges/coinmetro/index.ts';
 import { inTurn, reply, testAdapter } from '../harness.ts';
 
@@ -68,6 +68,11 @@ testAdapter(coinmetro, credentials, markets, {
       stopPrice: '99',
       userData: '{"comment":"mine","stopLoss":"90","takeProfit":"120"}',
     },
+  },
+  'a price that leaves nothing to pay is refused': {
+    call: (exchange) => exchange.createOrder('BTC/EUR', 'limit', 'sell', 2, 1e-13),
+    dialogue: {},
+    throws: new InvalidOrder(),
   },
   'a market order names one quantity; an own type passes': {
     call: async (exchange) => {
