@@ -106,8 +106,8 @@ export class OkxStreamAccount extends OkxStreamBooks {
   }
 
   /** A market can have a cross and an isolated position at once, on the same side or on both. */
-  protected override knowsPositionsById() {
-    return true;
+  protected override positionMark() {
+    return 'id' as const;
   }
 
   /** Snapshots come again and again, and in pages; what is open but not listed there has been closed. */

@@ -198,8 +198,8 @@ export class WeexStreamAccount extends WeexStreamMarketData {
   }
 
   /** A market can have several positions on one side. */
-  protected override knowsPositionsById() {
-    return true;
+  protected override positionMark() {
+    return 'id' as const;
   }
 
   handlePositions(client: StreamClient, message: Dict) {

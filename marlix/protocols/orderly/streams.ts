@@ -60,8 +60,8 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
       return { filled, remaining: Precise.stringGt(filled, amount) ? amount : undefined };
     }
 
-    protected override knowsPositionsByMode() {
-      return true;
+    protected override positionMark() {
+      return 'marginMode' as const;
     }
 
     /** A market has one position per margin mode, whichever its side. */

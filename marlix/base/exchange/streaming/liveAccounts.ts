@@ -33,6 +33,8 @@ interface PositionTerms {
   isOneWay?: boolean;
 }
 
+const cachesByMark = { id: PositionIdCache, marginMode: PositionModeCache };
+
 /** A few exchanges name a position after the order that opens it. */
 const sides = new Set<unknown>(['long', 'short', 'buy', 'sell']);
 const amounts = ['used', 'free', 'total'];
@@ -136,14 +138,9 @@ export class LiveAccountsLink extends LiveRecordsLink {
     this.#wakeForPositions(client, stream, changed);
   }
 
-  /** Whether an update concerns only the position with its id; otherwise a position is known by symbol and side. */
-  protected knowsPositionsById(): boolean {
-    return false;
-  }
-
-  /** Whether a position is known by its margin mode too: a symbol can have a cross and an isolated one, without ids. */
-  protected knowsPositionsByMode(): boolean {
-    return false;
+  /** What a position is known by beside its symbol and side: an update concerns only those with the same. */
+  protected positionMark(): keyof typeof cachesByMark | undefined {
+    return undefined;
   }
 
   /** The snapshot while it is being loaded; the first call on a connection starts that. */
@@ -199,8 +196,8 @@ export class LiveAccountsLink extends LiveRecordsLink {
 
   #positionsOf(stream: Stream): SymbolSideCache<Position> {
     const kind = variantOf(stream);
-    const CacheByMode = this.knowsPositionsByMode() ? PositionModeCache : SymbolSideCache;
-    const CacheClass = this.knowsPositionsById() ? PositionIdCache : CacheByMode;
+    const mark = this.positionMark();
+    const CacheClass = mark ? cachesByMark[mark] : SymbolSideCache;
     if (kind === undefined) return (this.positions ??= new CacheClass());
     return ((this.positions ??= {})[kind] ??= new CacheClass());
   }
@@ -208,6 +205,7 @@ export class LiveAccountsLink extends LiveRecordsLink {
   /** Gives the symbols that have changed. */
   #storePositions(stream: Stream, positions: readonly Position[], terms: PositionTerms): Set<string> {
     const cache = this.#positionsOf(stream);
+    const mark = this.positionMark();
     const isCovered = ({ symbol }: Position) => {
       const market = this.markets?.[symbol];
       return !terms.covers || (market !== undefined && terms.covers(market));
@@ -218,10 +216,7 @@ export class LiveAccountsLink extends LiveRecordsLink {
     for (const given of positions) {
       if (given.symbol === undefined) continue;
       const open = Object.values(cache.hashmap[given.symbol] ?? {}).filter(
-        (held) =>
-          isOpen(held) &&
-          (!this.knowsPositionsById() || held.id === given.id) &&
-          (!this.knowsPositionsByMode() || held.marginMode === given.marginMode),
+        (held) => isOpen(held) && (!mark || held[mark] === given[mark]),
       );
       for (const position of this.#outcomesOf(given, open, terms.isOneWay)) {
         if (terms.isComplete || !isOpen(position) || !open.some(({ side }) => side === position.side)) {
