@@ -32,8 +32,6 @@ const limitTypes = {
 /** The kinds of waiting spot orders, which the exchange keeps apart from the others. */
 type WaitingKind = 'trigger' | 'tp/sl' | undefined;
 
-const secondsOf = (time: Int): Int => time && Math.floor(time / 1000);
-
 /** Finds and cancels orders, and lists the user's trades. */
 export class BitmartOrderQueries extends BitmartBalance {
   /** The parameters `trigger`, `stopLossTakeProfit` (spot) and `trailing` (swaps) mean orders of these kinds. */
@@ -246,8 +244,8 @@ export class BitmartOrderQueries extends BitmartBalance {
     const [until, query] = this.untilAndParams(others);
     return {
       symbol: market.id,
-      start_time: secondsOf(since),
-      end_time: end_time ?? secondsOf(until),
+      start_time: since && Math.floor(since / 1000),
+      end_time: end_time ?? (until && Math.ceil(until / 1000)),
       ...query,
     };
   }

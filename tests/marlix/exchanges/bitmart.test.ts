@@ -408,7 +408,7 @@ testAdapter(bitmart, credentials, markets, {
     ],
   },
   'the fee of a contract purchase is in the currency that settles it': {
-    call: (exchange) => exchange.fetchMyTrades(swap, 5000, undefined, { until: 9000 }),
+    call: (exchange) => exchange.fetchMyTrades(swap, 5500, undefined, { until: 8500 }),
     dialogue: {
       'GET /contract/private/trades?symbol=BTCUSDT&start_time=5&end_time=9': ok([
         { symbol: 'BTCUSDT', side: 1, vol: '2', price: '100', paid_fees: '0.1', create_time: 6000 },
