@@ -249,7 +249,7 @@ export class lighter extends lighterRest {
     const topic = this.topicOf(client, 'orderbook', symbol);
     const begin = this.safeString(levels, 'begin_nonce');
     const last: Str = topic?.lastNonce;
-    const isNext = begin === undefined || last === undefined || begin === last;
+    const isNext = isSnapshot || begin === undefined || last === undefined || begin === last;
     if (topic) topic.lastNonce = isSnapshot ? undefined : this.safeString(levels, 'nonce');
     this[isSnapshot ? 'replaceBook' : 'updateBook'](client, 'orderbook', symbol, {
       bids: levels.bids,
@@ -257,7 +257,7 @@ export class lighter extends lighterRest {
       keys: ['price', 'size'],
       timestamp: this.safeInteger(message, 'timestamp'),
       nonce: this.safeInteger(levels, 'offset'),
-      follows: () => (isNext ? 'next' : 'gap'),
+      isIntact: () => isNext,
     });
   }
 

@@ -75,14 +75,19 @@ testStreams(lighter, settings, markets, {
     streams: {
       [url]: [
         subscribes('order_book/0'),
-        bookFrom('subscribed', { offset: 1, begin_nonce: 0, nonce: 10 }, '90 1'),
-        bookFrom('update', { offset: 2, begin_nonce: 12, nonce: 20 }, '91 1'),
-        bookFrom('update', { offset: 3, begin_nonce: 20, nonce: 30 }, '92 1'),
-        bookFrom('update', { offset: 4, begin_nonce: 31, nonce: 40 }, '93 1'),
+        bookFrom('subscribed', { begin_nonce: 0, nonce: 10 }, '90 1'),
+        bookFrom('update', { begin_nonce: 12, nonce: 20 }, '91 1'),
+        bookFrom('update', { begin_nonce: 20, nonce: 30 }, '92 1'),
+        bookFrom('update', { begin_nonce: 31, nonce: 40 }, '93 1'),
         unsubscribes('order_book/0'),
       ],
     },
-    returns: ['90,1 at 1', '91,1 90,1 at 2', '92,1 91,1 90,1 at 3', expect.stringMatching(/^ChecksumError/)],
+    returns: [
+      '90,1 at undefined',
+      '91,1 90,1 at undefined',
+      '92,1 91,1 90,1 at undefined',
+      expect.stringMatching(/^ChecksumError/),
+    ],
   },
   'tickers of spot markets have a channel of their own': {
     call: async (exchange) => [
