@@ -44,7 +44,7 @@ export async function buildLibrary() {
   });
   inheritComments(`${folder}/types`);
   copyFileSync('docs/library.md', `${folder}/README.md`);
-  copyFileSync('docs/exchanges.md', `${folder}/exchanges.md`);
+  for (const file of ['exchanges.md', 'venues.md']) copyFileSync(`docs/${file}`, `${folder}/${file}`);
 
   const description = {
     name: 'marlix',
