@@ -36,7 +36,7 @@ export class ExtendedOrderQueries extends ExtendedOrders {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}): Promise<Order[]> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const { markets = market && [market.id], ...query } = params;
+    const { markets = market && [market.id], cancelAll, ...query } = params;
     // "cancelAll" means every order of the account, whatever markets are named beside it.
     await this.v1PrivatePostUserOrderMassCancel({ markets, cancelAll: !markets || undefined, ...query });
     return [];

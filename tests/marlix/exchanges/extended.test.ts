@@ -223,7 +223,7 @@ testAdapter(extended, credentials, undefined, {
     body: { externalOrderIds: ['c1'] },
   },
   'a cancel of all orders in one market leaves the others alone': {
-    call: (exchange) => exchange.cancelAllOrders(symbol),
+    call: (exchange) => exchange.cancelAllOrders(symbol, { cancelAll: true }),
     dialogue: { ...catalogue, 'POST /api/v1/user/order/massCancel': { status: 'OK' } },
     body: { markets: ['BTC-USD'] },
   },
