@@ -54,9 +54,6 @@ const api = {
   },
 } as const;
 
-/** Ends the name of a currency's reserved amount; the free one has the currency's name. */
-const RESERVED = '_reserved';
-
 const marketIds = ['btc_jpy', 'etc_jpy', 'fct_jpy', 'mona_jpy', 'etc_btc'];
 
 const roles = { T: 'taker', M: 'maker' };
@@ -194,13 +191,11 @@ export class coincheck extends CoincheckApi {
 
   override parseBalance(response: Dict) {
     const balance = { info: response };
-    for (const key of Object.keys(response)) {
-      if (!key.endsWith(RESERVED)) continue;
-      const id = key.slice(0, -RESERVED.length);
-      this.addBalanceEntry(balance, this.safeCurrencyCode(id), {
-        free: this.safeString(response, id),
-        used: this.safeString(response, key),
-      });
+    for (const id of Object.keys(response)) {
+      const used = this.safeString(response, `${id}_reserved`);
+      if (used === undefined && !this.currencies_by_id?.[id]) continue;
+      const free = this.safeString(response, id);
+      this.addBalanceEntry(balance, this.safeCurrencyCode(id), { free, used });
     }
     return this.safeBalance(balance);
   }

@@ -14,13 +14,13 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
   },
   'the balance holds every currency, and nonces grow while the clock stands': {
     call: async (exchange) => (await exchange.fetchBalance()) && exchange.fetchBalance(),
-    dialogue: { 'GET /api/accounts/balance': { success: true, xrp: '7', xrp_reserved: '3' } },
+    dialogue: { 'GET /api/accounts/balance': { success: true, jpy: '9', xrp: '7', xrp_reserved: '3' } },
     headers: {
       'access-key': 'key',
       'access-nonce': `${now + 1}`,
       'access-signature': signatureOf(now + 1, 'accounts/balance'),
     },
-    returns: { XRP: { free: 7, used: 3, total: 10 } },
+    returns: { JPY: { free: 9 }, XRP: { free: 7, used: 3, total: 10 } },
   },
   'the query is signed as part of the address; own trades of other markets are left out': {
     call: (exchange) => exchange.fetchMyTrades('BTC/JPY', undefined, 5, { ending_before: 9 }),
