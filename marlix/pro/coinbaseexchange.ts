@@ -266,7 +266,7 @@ export class coinbaseexchange extends coinbaseexchangeRest {
         symbol: own.symbol,
         type: this.safeString(raw, 'order_type'),
         side: this.safeString(raw, 'side'),
-        price: this.safeString(raw, 'price'),
+        price: this.safeString2(raw, 'new_price', 'price'),
         amount,
         remaining,
         filled: Precise.stringSub(amount, remaining) ?? (raw.type === 'received' ? '0' : undefined),

@@ -97,7 +97,7 @@ testStreams(coinbaseexchange, credentials, [{ id: 'BTC-USD', symbol: 'BTC/USD' }
   },
 
   'an order that was made smaller has not been filled by that': {
-    call: (exchange) => ordersAfter(exchange, 4),
+    call: (exchange) => ordersAfter(exchange, 5),
     streams: {
       [url]: [
         subscribes('user', signed),
@@ -112,6 +112,7 @@ testStreams(coinbaseexchange, credentials, [{ id: 'BTC-USD', symbol: 'BTC/USD' }
           new_price: '90',
         }),
         push('done', { sequence: 4, order_id: 'taker', reason: 'canceled', remaining_size: '4' }),
+        push('change', { sequence: 5, order_id: 'older', old_price: '80', new_price: '70' }),
       ],
     },
     returns: [
@@ -119,6 +120,7 @@ testStreams(coinbaseexchange, credentials, [{ id: 'BTC-USD', symbol: 'BTC/USD' }
       { amount: 10, filled: 1, remaining: 9 },
       { amount: 5, filled: 1, remaining: 4, price: 90 },
       { status: 'canceled', amount: 5, filled: 1, remaining: 4, price: 90, cost: 100 },
+      { id: 'older', price: 70 },
     ],
   },
 
