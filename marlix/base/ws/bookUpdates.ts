@@ -72,13 +72,20 @@ export function storeLevels(
   const isIndexed = side instanceof IndexedOrderBookSide;
   const isCounted = side instanceof CountedOrderBookSide;
   for (const raw of levels) {
-    const level: any[] = [numberOf(raw[priceKey]), numberOf(raw[sizeKey])];
+    const level: any[] = [priceOf(raw[priceKey]), numberOf(raw[sizeKey])];
     // Only a single order may change without naming its price.
     if (isIndexed) level.push(raw[keys?.[2] ?? 2]);
-    else if (Number.isNaN(level[0])) throw new TypeError(`the level ${JSON.stringify(raw)} has no price`);
+    else if (!Number.isFinite(level[0])) throw new TypeError(`the level ${JSON.stringify(raw)} has no price`);
     else if (isCounted) level.push(Number(raw[keys?.[2] ?? 2]));
     side.storeArray(level, textOf?.(raw));
   }
+}
+
+/** NaN for anything else than a number; `Number` would make 0 of an empty text or null, which is the best ask. */
+function priceOf(value: unknown): number {
+  if (typeof value !== 'string') return typeof value === 'number' ? value : NaN;
+  const price = numberOf(value);
+  return price === 0 && value.trim() === '' ? NaN : price;
 }
 
 const ZERO = '0'.charCodeAt(0);

@@ -92,9 +92,9 @@ abstract class SortedSide extends MovingList<Level> {
 /** One level a price: price and size. */
 export abstract class OrderBookSide extends SortedSide {
   storeArray(level: Level, text?: string): void {
-    const key = this.keyOf(level[0]);
     // A level without a price would put the order of all others at risk.
-    if (Number.isNaN(key)) return;
+    if (!Number.isFinite(level[0])) return;
+    const key = this.keyOf(level[0]);
     const position = this.search(key);
     const isKnown = this.index[position] === key;
     if (!this.isFilled(level)) {
@@ -178,7 +178,7 @@ export abstract class IndexedOrderBookSide extends SortedSide {
     }
     // An update without a price leaves the order where it is.
     const key = price ? this.keyOf(price) : heldKey;
-    if (key === undefined || Number.isNaN(key)) return;
+    if (key === undefined || !Number.isFinite(price || key)) return;
     level[0] = Math.abs(key);
     if (heldKey !== undefined) {
       const position = this.placeOf(heldKey, id);

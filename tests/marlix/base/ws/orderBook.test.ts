@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { numberOf } from '../../../../marlix/base/ws/bookUpdates.ts';
+import { numberOf, storeLevels } from '../../../../marlix/base/ws/bookUpdates.ts';
 import { CountedOrderBook, IndexedOrderBook, OrderBook } from '../../../../marlix/base/ws/orderBook.ts';
 import {
   AskSide,
@@ -27,6 +27,19 @@ describe('a side', () => {
     expect([...bids]).toEqual([[100, 5]]);
     expect(levels[0]).toEqual([100, 1]);
   });
+
+  test.each([undefined, null, '', ' ', 'x', true, NaN, Infinity])(
+    'takes no level at the price %j',
+    (price) => {
+      const sides = [new AskSide(), new BidSide(), new CountedAskSide(), new IndexedBidSide()];
+      for (const side of sides) side.storeArray([price, 1, 1]);
+      for (const side of sides.slice(0, 3)) {
+        expect(() => storeLevels(side, [[price, '1', '1']], {})).toThrow('has no price');
+      }
+      storeLevels(sides[3]!, [[price, '1', '1']], {});
+      expect(sides.map(({ length }) => length)).toEqual([0, 0, 0, 0]);
+    },
+  );
 
   test('stays sorted and findable through a thousand random updates and its own growth', () => {
     const asks = new AskSide();
