@@ -220,7 +220,8 @@ export class PhemexMarketData extends PhemexMarkets {
 
   private scaledFill(raw: Dict, market: Market) {
     const scaled = this.scaledFields(raw, market);
-    const fee = this.omitZero(scaled.ratio('execFeeEv'));
+    const sum = (...keys: string[]) => this.fromEn(this.safeStringN(raw, keys), this.scaleOfSums(market));
+    const fee = this.omitZero(sum('execFeeEv'));
     const feeCurrencyId = market.spot
       ? this.safeString(raw, 'feeCurrency')
       : this.safeString(market.info, 'settlementCurrency');
@@ -230,11 +231,17 @@ export class PhemexMarketData extends PhemexMarkets {
       takerOrMaker: raw.execStatus === 'MakerFill' ? 'maker' : undefined,
       price: scaled.price('execPriceEp'),
       amount: this.safeText(raw, 'execQty') ?? scaled.value('execBaseQtyEv'),
-      cost: scaled.ratio('execQuoteQtyEv', 'execValueEv'),
+      cost: sum('execQuoteQtyEv', 'execValueEv'),
       fee: fee
         ? { cost: fee, rate: scaled.ratio('feeRateEr'), currency: this.safeCurrencyCode(feeCurrencyId) }
         : { cost: this.safeString(raw, 'ptFeeRv'), currency: this.safeText(raw, 'ptFeeRv') && 'PT' },
     };
+  }
+
+  /** A contract's sums have the scale of the currency that settles it. */
+  private scaleOfSums(market: Market): Int {
+    const currency = market.swap ? this.safeDict(this.currencies, market.settle!) : undefined;
+    return this.safeInteger(currency, 'valueScale') ?? this.safeInteger(market, 'ratioScale');
   }
 
   parseOrderType(type: Str): Str {

@@ -17,7 +17,9 @@ export class PhemexOrderQueries extends PhemexOrders {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelAllOrders', symbol);
     const { stop, trigger, ...query } = params;
-    const request = { symbol: market.id, untriggerred: (stop ?? trigger) || undefined };
+    const isTrigger = (stop ?? trigger) || undefined;
+    // The exchange has spelt this flag in two ways. Where it misses it, it cancels the plain orders instead.
+    const request = { symbol: market.id, untriggerred: isTrigger, untriggered: isTrigger };
     return [
       this.safeOrder({ info: await this.sendFor('cancelAllOrders', market, { ...request, ...query }) }),
     ];

@@ -130,7 +130,9 @@ export class PhemexOrderRequests extends PhemexBalance {
     return {
       posSide: this.capitalize(isSideImplied ? impliedSide : (namedSide ?? 'merged')),
       reduceOnly: isSideImplied ? undefined : reduceOnly,
-      ...(this.hasPlainNumbers(market) ? { orderQtyRq: amount } : { orderQty: this.parseToInt(amount) }),
+      ...(this.hasPlainNumbers(market)
+        ? { orderQtyRq: amount }
+        : { orderQty: this.contractCount(market, amount) }),
       ...trigger,
       ...this.attachedExit('stopLoss', stopLoss, market),
       ...this.attachedExit('takeProfit', takeProfit, market),
@@ -186,14 +188,27 @@ export class PhemexOrderRequests extends PhemexBalance {
 
   /** A price under the name, and in the form, that its market takes. */
   private priceField(stem: string, market: Market, price: string | Num): Dict {
-    return this.hasPlainNumbers(market)
-      ? { [`${stem}Rp`]: this.priceToPrecision(market.symbol, price) }
-      : { [`${stem}Ep`]: this.toEp(price, market) };
+    if (this.hasPlainNumbers(market)) {
+      return { [`${stem}Rp`]: this.priceToPrecision(market.symbol, price) };
+    }
+    const scaled = this.toEp(price, market);
+    if (this.valueIsDefined(scaled) && Number(scaled) < 1) throw this.nothingLeft('price', market);
+    return { [`${stem}Ep`]: scaled };
+  }
+
+  /** Only swaps with plain numbers have fractions of a contract. */
+  private contractCount(market: Market, amount: number): number {
+    const count = this.parseToInt(amount);
+    if (count === 0) throw this.nothingLeft('amount', market);
+    return count;
+  }
+
+  private nothingLeft(name: string, { symbol }: Market): InvalidOrder {
+    return new InvalidOrder(`${this.id} ${name} of ${symbol} would be rounded to 0`);
   }
 
   editOrderRequest(id: string, symbol: string, amount?: Num, price?: Num, params: Dict = {}): Dict {
     const market = this.market(symbol);
-    const isPlain = this.hasPlainNumbers(market);
     const [order, { baseQtyEv, triggerPrice, stopPx, stopPrice, ...others }] = this.namedOrder(
       'editOrder',
       id,
@@ -204,13 +219,19 @@ export class PhemexOrderRequests extends PhemexBalance {
       ...order,
       ...this.priceField('price', market, price),
       // The capital V is the exchange's.
-      ...(isPlain && !this.valueIsDefined(baseQtyEv)
-        ? { orderQtyRq: this.amountToPrecision(market.symbol, amount) }
-        : { baseQtyEV: baseQtyEv ?? this.toEv(amount, market) }),
+      ...(this.valueIsDefined(baseQtyEv) ? { baseQtyEV: baseQtyEv } : this.newSize(market, amount)),
       ...this.priceField('stopPx', market, this.safeStringN(params, ['triggerPrice', 'stopPx', 'stopPrice'])),
-      posSide: isPlain ? 'Merged' : undefined,
+      posSide: this.hasPlainNumbers(market) ? 'Merged' : undefined,
       ...this.refuseUnreadParameters('editOrder', others),
     };
+  }
+
+  private newSize(market: Market, amount: Num): Dict {
+    if (!this.valueIsDefined(amount)) return {};
+    if (market.spot) return { baseQtyEV: this.toEv(amount, market) };
+    return this.hasPlainNumbers(market)
+      ? { orderQtyRq: this.amountToPrecision(market.symbol, amount) }
+      : { orderQty: this.contractCount(market, amount!) };
   }
 
   /** The fields that name an order, by the client's id if there is one, and the parameters that are left. */

@@ -4,8 +4,9 @@ import { PhemexOrderRequests } from './orderRequests.ts';
 
 const orderStatuses = {
   Created: 'open',
+  Init: 'open',
   Untriggered: 'open',
-  Deactivated: 'closed',
+  Deactivated: 'canceled',
   Triggered: 'open',
   Rejected: 'rejected',
   New: 'open',

@@ -84,6 +84,7 @@ export class PhemexPositions extends PhemexFunds {
     const entryPrice = this.safeStringN(raw, ['avgEntryPrice', 'avgEntryPriceRp', 'openPrice']);
     const contracts = this.safeStringN(raw, ['size', 'sizeRq', 'closedSizeRq']);
     const direction = this.safeText(raw, 'side');
+    const leverage = this.safeString2(raw, 'leverage', 'leverageRr');
     const side = direction && (direction === 'Buy' || direction === '1' ? 'long' : 'short');
     const size = Precise.stringMul(contracts, this.safeString(own, 'contractSize'));
     const profitOfLong = Precise.stringMul(priceGain(entryPrice, markPrice, own), size);
@@ -96,11 +97,11 @@ export class PhemexPositions extends PhemexFunds {
       lastUpdateTimestamp: this.timeOf(raw, 'updatedTimeNs', 'transactTimeNs'),
       side,
       hedged: raw.posMode === 'Hedged',
-      marginMode: raw.crossMargin === true ? 'cross' : 'isolated',
+      marginMode: raw.crossMargin === true || Number(leverage) <= 0 ? 'cross' : 'isolated',
       contracts: this.parseNumber(contracts),
       contractSize: own.contractSize,
       notional: this.parseNumber(notional),
-      leverage: this.parseNumber(Precise.stringAbs(this.safeString2(raw, 'leverage', 'leverageRr'))),
+      leverage: this.parseNumber(Precise.stringAbs(leverage)),
       entryPrice: this.parseNumber(entryPrice),
       exitPrice: this.safeNumber(raw, 'closePrice'),
       markPrice: this.parseNumber(markPrice),
@@ -117,7 +118,7 @@ export class PhemexPositions extends PhemexFunds {
   }
 
   /**
-   * A leverage below zero means cross margin. In hedge mode pass `hedged`, or `longLeverageRr` and `shortLeverageRr`
+   * A leverage of 0 or less means cross margin. In hedge mode pass `hedged`, or `longLeverageRr` and `shortLeverageRr`
    * for sides that differ.
    */
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {

@@ -24,6 +24,7 @@ const markets = [
   // Scales that would show if plain figures went through them.
   { id: 'BTCUSDT', symbol: 'BTC/USDT:USDT', ...scales },
   { id: 'BTCUSD', symbol: 'BTC/USD:BTC', ...scales, priceScale: 4 },
+  { id: 'ETHUSD', symbol: 'ETH/USD:USD', ...scales, priceScale: 4 },
 ];
 
 const expiry = String(Math.floor(now / 1000) + 60);
@@ -239,6 +240,43 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
       clOrdID,
     },
   },
+  'less than one contract is refused': {
+    call: (exchange) => exchange.createOrder('BTC/USD:BTC', 'limit', 'buy', 0.7, 100),
+    dialogue: {},
+    throws: new InvalidOrder(),
+  },
+  'and so is a price of less than one unit': {
+    call: (exchange) => exchange.createOrder('BTC/USD:BTC', 'limit', 'buy', 1, 1e-13),
+    dialogue: {},
+    throws: new InvalidOrder(),
+  },
+  'an edit counts contracts too': {
+    call: (exchange) => exchange.editOrder('o1', 'BTC/USD:BTC', 'limit', 'buy', 5, 100),
+    dialogue: { 'PUT /orders/replace?symbol=BTCUSD&orderID=o1&priceEp=1000000&orderQty=5': placed },
+    returns: { id: 'o1' },
+  },
+  'trigger orders are cancelled apart, under both spellings of their flag': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USDT:USDT', { trigger: true }),
+    dialogue: { 'DELETE /g-orders/all?symbol=BTCUSDT&untriggerred=true&untriggered=true': { code: 0 } },
+  },
+  'a removed trigger order is canceled, a fresh one open': {
+    call: (exchange) => exchange.fetchOpenOrders('BTC/USDT:USDT'),
+    dialogue: {
+      'GET /g-orders/activeList?symbol=BTCUSDT': {
+        data: { rows: [{ ordStatus: 'Deactivated' }, { ordStatus: 'Init' }] },
+      },
+    },
+    returns: [{ status: 'canceled' }, { status: 'open' }],
+  },
+  'a fill has its cost and fee at the scale of the currency that settles it': {
+    call: (exchange) => exchange.fetchMyTrades('ETH/USD:USD'),
+    dialogue: {
+      'GET /exchange/order/trade?symbol=ETHUSD&tradeType=Trade': {
+        data: { rows: [{ execValueEv: 20000000, execFeeEv: 12000, feeRateEr: 60000 }] },
+      },
+    },
+    returns: [{ cost: 2000, fee: { cost: 1.2, rate: 0.0006 } }],
+  },
   'a trigger in an unknown direction would trade at once': {
     call: (exchange) =>
       exchange.createOrder('BTC/USD:BTC', 'limit', 'buy', 1, 100, {
@@ -269,7 +307,7 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
         },
       },
     },
-    returns: [{ side: 'short', unrealizedPnl: -5, leverage: 10 }],
+    returns: [{ side: 'short', unrealizedPnl: -5, leverage: 10, marginMode: 'cross' }],
   },
   'cross margin is the leverage 0, whatever the caller names': {
     call: (exchange) => exchange.setMarginMode('cross', 'BTC/USD:BTC', { leverage: 10 }),
