@@ -261,7 +261,7 @@ export class gemini extends GeminiMarkets {
   }
 
   override parseOrder(raw: Dict, market?: Market) {
-    const own = this.safeNamedMarket(this.safeString(raw, 'symbol'), market);
+    const own = this.safeNamedMarket(this.safeStringLower(raw, 'symbol'), market);
     const unlessCanceled = this.safeBool(raw, 'is_live') ? 'open' : 'closed';
     const order = {
       id: this.safeString(raw, 'order_id'),
@@ -367,7 +367,7 @@ export class gemini extends GeminiMarkets {
       currency: this.safeCurrencyCode(undefined, currency),
       network: undefined,
       address: this.safeText(raw, 'address')!,
-      tag: undefined,
+      tag: this.safeText(raw, 'memo'),
       info: raw,
     };
   }

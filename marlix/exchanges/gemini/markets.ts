@@ -107,17 +107,18 @@ export class GeminiMarkets extends GeminiCore {
       this.isDictionary(raw) && !Array.isArray(raw) ? this.termsOfDetails(raw) : this.termsOfRow(raw);
     return this.buildMarket({
       ...terms,
-      ...(terms.settleId && { linear: true, inverse: false, contractSize: terms.precision.price }),
+      ...(terms.settleId && { linear: true, inverse: false, contractSize: 1 }),
       info: raw,
     });
   }
 
   private termsOfDetails(raw: Dict) {
+    const isSpot = this.safeString(raw, 'product_type') === 'spot';
     return {
       id: this.safeStringLower(raw, 'symbol'),
       baseId: this.safeString(raw, 'base_currency'),
       quoteId: this.safeString(raw, 'quote_currency'),
-      settleId: this.safeText(raw, 'contract_price_currency'),
+      settleId: isSpot ? undefined : this.safeText(raw, 'contract_price_currency'),
       active: this.parseMarketActive(this.safeString(raw, 'status')),
       precision: {
         amount: this.safeNumber(raw, 'tick_size'),

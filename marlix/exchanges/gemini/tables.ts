@@ -137,7 +137,7 @@ export const options = {
   fetchMarketsFromAPI: {
     fetchDetailsForAllSymbols: false,
     /** The first that an id ends with is its quote. */
-    quoteCurrencies: 'USDT GUSD USD DAI EUR GBP SGD BTC ETH LTC BCH SOL USDC'.split(' '),
+    quoteCurrencies: 'USDT GUSD RLUSD USD DAI EUR GBP SGD BTC ETH LTC BCH SOL USDC'.split(' '),
   },
   fetchMarkets: { webApiEnable: true, webApiRetries: 10 },
   fetchUsdtMarkets: ['btcusdt', 'ethusdt'],
@@ -161,7 +161,11 @@ export const options = {
   /** Any other word stands for seconds. */
   nonce: 'milliseconds',
   /** Ids that their ending would split at the wrong place. */
-  conflictingMarkets: { paxgusd: { base: 'PAXG', quote: 'USD' } },
+  conflictingMarkets: {
+    paxgusd: { base: 'PAXG', quote: 'USD' },
+    usdgusd: { base: 'USDG', quote: 'USD' },
+    moodengusd: { base: 'MOODENG', quote: 'USD' },
+  },
   brokenPairs: 'efilusd maticrlusd maticusdc eurusdc maticgusd maticusd efilfil eurusd'.split(' '),
 };
 
@@ -206,4 +210,4 @@ export const stopLimitTypes = ['stopLimit', 'exchange stop limit'];
 /** An order's time in force is the first of its `options`. */
 export const timesInForce = { 'immediate-or-cancel': 'IOC', 'fill-or-kill': 'FOK', 'maker-or-cancel': 'PO' };
 
-export const transactionStatuses = { Advanced: 'ok', Complete: 'ok' };
+export const transactionStatuses = { Advanced: 'ok', Complete: 'ok', Pending: 'pending' };

@@ -49,7 +49,7 @@ testAdapter(gemini, credentials, undefined, {
     call: async (exchange) => [await exchange.loadMarkets(), exchange.symbols, exchange.currencies],
     dialogue: { ...webApplication, 'GET https://api.gemini.com/v1/symbols': ['btcgusdperp', 'ethusd'] },
     returns: [
-      { 'BTC/GUSD:GUSD': { linear: true, contractSize: 0.1, precision: { price: 0.1, amount: 0.0001 } } },
+      { 'BTC/GUSD:GUSD': { linear: true, contractSize: 1, precision: { price: 0.1, amount: 0.0001 } } },
       ['BTC/GUSD:GUSD'],
       { USD: { type: 'fiat' }, USDC: { precision: 0.000001, networks: { ERC20: { id: 'ethereum' } } } },
     ],
@@ -57,8 +57,16 @@ testAdapter(gemini, credentials, undefined, {
   'bare ids are split by their ending; broken ones and unknown quotes give no market': {
     settings: { options: withoutWebApplication },
     call: (exchange) => exchange.fetchMarkets(),
-    dialogue: { 'GET /v1/symbols': ['ethusdt', 'paxgusd', 'eurusd', 'btcjpy'] },
-    returns: [{ symbol: 'ETH/USDT' }, { symbol: 'PAXG/USD' }],
+    dialogue: {
+      'GET /v1/symbols': ['ethusdt', 'paxgusd', 'btcrlusd', 'usdgusd', 'moodengusd', 'eurusd', 'btcjpy'],
+    },
+    returns: [
+      { symbol: 'ETH/USDT' },
+      { symbol: 'PAXG/USD' },
+      { symbol: 'BTC/RLUSD' },
+      { symbol: 'USDG/USD' },
+      { symbol: 'MOODENG/USD' },
+    ],
   },
   'the table of the documentation is joined by the markets in USDT': {
     settings: { options: { fetchMarketsMethod: 'fetch_markets_from_web', fetchUsdtMarkets: ['btcusdt'] } },
@@ -69,6 +77,8 @@ testAdapter(gemini, credentials, undefined, {
         symbol: 'BTCUSDT',
         base_currency: 'BTC',
         quote_currency: 'USDT',
+        contract_price_currency: 'USDT',
+        product_type: 'spot',
         status: 'closed',
       },
     },
@@ -79,7 +89,7 @@ testAdapter(gemini, credentials, undefined, {
         precision: { amount: 0.000001, price: 0.00001 },
         limits: { amount: { min: 0.001 } },
       },
-      { id: 'btcusdt', active: false },
+      { id: 'btcusdt', symbol: 'BTC/USDT', active: false },
     ],
   },
   "a withdrawal may name the currency's own network; its hash stands in for an id": {
@@ -166,7 +176,7 @@ testAdapter(gemini, credentials, markets, {
     dialogue: {
       'POST /v1/orders': [
         { order_id: '1', symbol: 'newusd' },
-        { order_id: '2', symbol: 'btcusd' },
+        { order_id: '2', symbol: 'BTCUSD' },
       ],
     },
     returns: [{ id: '2' }],
@@ -195,8 +205,13 @@ testAdapter(gemini, credentials, markets, {
   },
   'the last address of the network is the deposit address': {
     call: (exchange) => exchange.fetchDepositAddress('BTC', { network: 'BTC' }),
-    dialogue: { 'POST /v1/addresses/bitcoin': [{ address: 'bc1old' }, { address: 'bc1new' }] },
-    returns: { currency: 'BTC', network: 'BTC', address: 'bc1new' },
+    dialogue: { 'POST /v1/addresses/bitcoin': [{ address: 'bc1old' }, { address: 'bc1new', memo: '7' }] },
+    returns: { currency: 'BTC', network: 'BTC', address: 'bc1new', tag: '7' },
+  },
+  'a transfer under way is pending': {
+    call: (exchange) => exchange.fetchDepositsWithdrawals(),
+    dialogue: { 'POST /v1/transfers': [{ eid: 5, type: 'Deposit', status: 'Pending' }] },
+    returns: [{ id: '5', type: 'deposit', status: 'pending' }],
   },
   'an error is known by its reason': {
     call: (exchange) => exchange.cancelOrder('1'),
