@@ -1,4 +1,5 @@
 import { lacks, supports } from '../base/capabilities.ts';
+import { NetworkError } from '../base/errors.ts';
 import { Precise } from '../base/precise.ts';
 import type { Dict, Int, Market, Trade } from '../base/records.ts';
 import type { MarketFeed, Stream } from '../base/ws/feeds.ts';
@@ -50,15 +51,14 @@ export class luno extends lunoRest {
   /** The book is kept also while only trades are watched: its snapshot comes once, when the connection opens. */
   handleOrderBook(client: StreamClient, message: Dict, { symbol }: Market) {
     const { bids, asks } = message;
-    const terms = {
-      timestamp: this.safeInteger(message, 'timestamp'),
-      nonce: this.safeInteger(message, 'sequence'),
-    };
+    const timestamp = this.safeInteger(message, 'timestamp');
+    const sequence = this.safeInteger(message, 'sequence');
     if (asks) {
       const keys = ['price', 'volume', 'id'] as const;
-      this.replaceBook(client, 'orderbook', symbol, { ...terms, kind: 'indexed', bids, asks, keys });
+      const snapshot = { kind: 'indexed', bids, asks, keys, timestamp, nonce: sequence } as const;
+      this.replaceBook(client, 'orderbook', symbol, snapshot);
     } else {
-      this.updateBook(client, 'orderbook', symbol, { ...terms, changes: [message] });
+      this.updateBook(client, 'orderbook', symbol, { changes: [message], timestamp, first: sequence });
     }
   }
 
@@ -91,7 +91,7 @@ export class luno extends lunoRest {
     symbol: string,
     error = this.brokenBookError(symbol),
   ) {
-    client.onError(error);
+    client.onError(error ?? new NetworkError(`${this.id} ${symbol} : the order book needs a new connection`));
   }
 
   handleTrades(client: StreamClient, message: Dict, market: Market) {

@@ -1,6 +1,6 @@
 import { lacks, spotOnly, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ArgumentsRequired, ExchangeError, InvalidOrder } from '../../base/errors.ts';
+import { ArgumentsRequired, AuthenticationError, ExchangeError, InvalidOrder } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
@@ -74,11 +74,16 @@ export class luno extends LunoApi {
     });
   }
 
-  /** Only users are told; without credentials the result is empty. */
+  /** Only users are told, and not all of them; for others the result is empty, and the markets load without it. */
   override async fetchCurrencies(params: Dict = {}): Promise<Currencies> {
     if (!this.checkRequiredCredentials(false)) return {};
-    const response = await this.privateGetSendNetworks(params);
-    return this.parseCurrencies(this.groupBy(this.safeRecords(response, 'data'), 'native_currency'));
+    try {
+      const response = await this.privateGetSendNetworks(params);
+      return this.parseCurrencies(this.groupBy(this.safeRecords(response, 'data'), 'native_currency'));
+    } catch (error) {
+      if (error instanceof AuthenticationError || !(error instanceof ExchangeError)) throw error;
+      return {};
+    }
   }
 
   /** Takes all the networks of one currency. */
@@ -348,7 +353,10 @@ export class luno extends LunoApi {
   async fetchOrdersByState(state: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.privateGetListorders({ state, pair: market?.id, ...params });
+    // The newest come first: the first ones from `since` on may lie far back.
+    const rows = limit && (since === undefined ? Math.min(limit, MOST_ROWS) : MOST_ROWS);
+    const request = { state, pair: market?.id, limit: rows };
+    const response = await this.privateGetListorders({ ...request, ...params });
     return this.parseOrders(this.safeList(response, 'orders'), market, since, limit);
   }
 
@@ -487,12 +495,13 @@ export class luno extends LunoApi {
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
+    const tagEntry = this.safeRecords(raw, 'address_meta').find(({ label }) => /tag|memo/i.test(label));
     return {
       info: raw,
       currency: this.safeCurrencyCode(this.safeStringUpper(raw, 'currency'), currency),
       network: undefined,
       address: this.checkAddress(this.safeText(raw, 'address')),
-      tag: this.safeText(raw, 'name'),
+      tag: this.safeText(tagEntry, 'value'),
     };
   }
 
@@ -505,7 +514,9 @@ export class luno extends LunoApi {
     return { url, method, headers: { Authorization: `Basic ${login}` } };
   }
 
-  override checkResponse(response: Dict) {
-    if (response.error) throw new ExchangeError(`${this.id} ${this.json(response)}`);
+  override checkResponse(response: Dict, _message: string, httpCode: number) {
+    if (!response.error) return;
+    const ErrorClass = httpCode === 401 ? AuthenticationError : ExchangeError;
+    throw new ErrorClass(`${this.id} ${this.json(response)}`);
   }
 }

@@ -1,7 +1,7 @@
-import { ExchangeError, InvalidOrder } from '../../../marlix/base/errors.ts';
+import { AuthenticationError, ExchangeError, InvalidOrder } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { luno } from '../../../marlix/exchanges/luno/index.ts';
-import { testAdapter } from '../harness.ts';
+import { inTurn, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
@@ -45,6 +45,20 @@ testAdapter(luno, credentials, undefined, {
       BTC: { id: 'XBT', networks: { Bitcoin: { id: 'Bitcoin' } } },
       balance: { BTC: { free: 6, used: 1.5, total: 7.5 } },
     },
+  },
+  'the markets load without the networks, but not after a refused login': {
+    call: async (exchange) => {
+      await exchange.loadMarkets();
+      await exchange.loadMarkets(true);
+    },
+    dialogue: {
+      'GET /api/1/send/networks': inTurn(
+        reply({ status: 400, body: { error: 'no currency', error_code: 'ErrInvalidCurrency' } }),
+        reply({ status: 401, body: { error: 'no such key' } }),
+      ),
+      'GET /api/exchange/1/markets': { markets: [] },
+    },
+    throws: new AuthenticationError('luno {"error":"no such key"}'),
   },
 });
 
@@ -99,6 +113,33 @@ testAdapter(luno, credentials, markets, {
       { side: 'sell', takerOrMaker: 'maker', fee: { cost: 0.2, currency: 'ZAR' } },
       { side: 'buy', takerOrMaker: 'taker' },
     ],
+  },
+  'a list holds up to 1000 orders, and reaches as far back as it can for those from a time on': {
+    call: async (exchange) => [
+      await exchange.fetchOpenOrders('BTC/ZAR', undefined, 5000),
+      await exchange.fetchClosedOrders('BTC/ZAR', 2, 1),
+    ],
+    dialogue: {
+      'GET /api/1/listorders?state=PENDING&pair=XBTZAR&limit=1000': { orders: null },
+      'GET /api/1/listorders?state=COMPLETE&pair=XBTZAR&limit=1000': {
+        orders: [3, 2, 1].map((time) => ({ order_id: `o${time}`, pair: 'XBTZAR', creation_timestamp: time })),
+      },
+    },
+    returns: [[], [{ id: 'o2' }]],
+  },
+  "the name of an address is the user's own, its tag stands among the further entries": {
+    call: (exchange) => exchange.fetchDepositAddress('BTC'),
+    dialogue: {
+      'GET /api/1/funding_address?asset=XBT': {
+        address: 'r1',
+        name: 'Savings',
+        address_meta: [
+          { label: 'Address', value: 'r1' },
+          { label: 'XRP Tag', value: '4711' },
+        ],
+      },
+    },
+    returns: { address: 'r1', tag: '4711' },
   },
   'the ledger counts back from the newest row, and tells reserved money from booked': {
     call: ledgerOf(50, {}),

@@ -76,13 +76,28 @@ testStreams(luno, { apiKey: 'key', secret: 'secret' }, [{ id: 'XBTZAR', symbol }
   'a lost frame ends the connection, also while nobody watches the book': {
     call: async (exchange) => [
       await failureOf(exchange.watchTrades(symbol)),
+      await failureOf(exchange.watchTrades(symbol)),
       await asksOf(exchange.watchOrderBook(symbol)),
     ],
+    settings: { options: { watchOrderBook: { checksum: false } } },
     streams: {
-      [stream]: [login, snapshot('100 3 a'), { gets: '{"sequence":"2","cre' }, login, snapshot('90 1 b')],
+      [stream]: [
+        login,
+        snapshot('100 3 a'),
+        { gets: '{"sequence":"2","cre' },
+        login,
+        snapshot('100 3 a'),
+        update(3, {}),
+        login,
+        snapshot('90 1 b'),
+      ],
     },
     oddFrames: 1,
-    returns: [expect.stringMatching(/^BadResponse/), ['90 1 b']],
+    returns: [
+      expect.stringMatching(/^BadResponse/),
+      'NetworkError: luno BTC/ZAR : the order book needs a new connection',
+      ['90 1 b'],
+    ],
   },
 
   'nothing is opened without credentials': {
