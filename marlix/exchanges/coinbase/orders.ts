@@ -94,6 +94,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
       throw new ExchangeError(`${this.id} createOrder() requires an end_time parameter for a GTD order`);
     }
     if (stop) this.checkTriggerTerms(isPostOnly, timeInForce);
+    this.checkRequiredArgument('createOrder', price, 'price');
     const terms = {
       base_size: this.amountToPrecision(symbol, amount),
       limit_price: this.priceToPrecision(symbol, price),
