@@ -85,6 +85,7 @@ export class HtxOrders extends HtxOrderQueries {
       ? this.marketBuyCost(amount, price, afterType)
       : [undefined, afterType];
     const isLimit = this.safeBool(this.options.spot.limitOrderTypes, orderType);
+    if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
     const query = this.refuseUnreadParameters('createOrder', afterCost);
     const clientOrderId = this.safeString2(query, 'clientOrderId', 'client-order-id');
     return {
@@ -265,6 +266,7 @@ export class HtxOrders extends HtxOrderQueries {
     const trigger = condition && this.safeStringN(params, conditionKeys[condition]);
     if (condition === undefined) {
       const isLimit = ['limit', 'ioc', 'fok', 'post_only'].includes(orderType);
+      if (isLimit) this.checkRequiredArgument('createOrder', limitPrice, 'price');
       return { [linear ? 'type' : 'order_price_type']: orderType, price: isLimit ? limitPrice : undefined };
     }
     if (condition === 'trailing') {
@@ -276,7 +278,7 @@ export class HtxOrders extends HtxOrderQueries {
       };
     }
     // In linear markets only its price tells a waiting limit order from one at the market.
-    if (linear && orderType === 'limit') this.checkRequiredArgument('createOrder', limitPrice, 'price');
+    if (orderType === 'limit') this.checkRequiredArgument('createOrder', limitPrice, 'price');
     const triggerPrice = this.priceToPrecision(symbol, trigger);
     if (condition === 'trigger') {
       const [direction] = this.handleTriggerDirectionAndParams(params, undefined, true);
