@@ -92,6 +92,8 @@ export class KrakenOrders extends KrakenOrderQueries {
     const close = this.safeDict(query, 'close');
     this.refuseSeveralTriggers(methodName, query);
     const trigger = this.triggerOfRequest(symbol, request.type, isLimit, limitPrice, query);
+    // A trailing order keeps its distance instead.
+    if (isLimit && !trigger.trigger) this.checkRequiredArgument(methodName, limitPrice, 'price');
     if (!isMarket && type !== 'limit' && (trigger.ordertype ?? type) !== type) {
       throw new NotSupported(
         `${this.id} ${methodName}() cannot place a ${type} order as ${trigger.ordertype}`,
