@@ -131,7 +131,10 @@ export class KucoinOrders extends KucoinOrderQueries {
     const cost = isMarket ? this.safeString2(afterMode, 'cost', 'funds') : undefined;
     if (cost !== undefined) request.funds = this.marketOrderAmountToPrecision(symbol, cost);
     else request.size = this.amountToPrecision(symbol, amount);
-    if (!isMarket) request.price = this.priceToPrecision(symbol, price);
+    if (!isMarket) {
+      this.checkRequiredArgument('createOrder', price, 'price');
+      request.price = this.priceToPrecision(symbol, price);
+    }
 
     const [triggerPrice, stopLossPrice, takeProfitPrice] = this.handleTriggerPrices(afterMode);
     const stopPrice = triggerPrice ?? stopLossPrice ?? takeProfitPrice;
@@ -311,6 +314,7 @@ export class KucoinOrders extends KucoinOrderQueries {
   ): Dict {
     const market = this.market(symbol);
     const isMarket = type.toLowerCase() === 'market';
+    if (!isMarket) this.checkRequiredArgument('createOrder', price, 'price');
     const [marginMode] = this.handleMarginModeAndParams('createOrder', params);
     const { accountMode, tradeType, ...afterTerms } = this.utaTerms(market.contract, params, 'createOrder');
     const [clientOid = this.uuid(), afterId] = this.handleParamString2(
