@@ -47,6 +47,9 @@ export class OkxOrderRequests extends OkxBalance {
         px: this.priceToPrecision(symbol, limitPrice),
       };
     const isAlgo = this.isAlgoType(order.ordType);
+    // Options may name their price in dollars or as a volatility.
+    const anyPrice = limitPrice ?? params.pxUsd ?? params.pxVol;
+    if (type === 'limit' && !isAlgo) this.checkRequiredArgument('createOrder', anyPrice, 'price');
     if (isAlgo) this.checkTriggerTerms(plainType === 'post_only', plainType.toUpperCase());
     const isTrailing = order.ordType === 'move_order_stop';
     const isStop = order.ordType === 'conditional' || order.ordType === 'oco';
@@ -139,10 +142,10 @@ export class OkxOrderRequests extends OkxBalance {
   private triggerTerms(symbol: string, type: OrderType, price: Str, params: Dict): Dict | undefined {
     const triggerPrice = this.textOf(params, 'triggerPrice', 'stopPrice', 'triggerPx');
     if (type !== 'trigger' && triggerPrice === undefined) return undefined;
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     return {
       ordType: 'trigger',
       triggerPx: this.priceToPrecision(symbol, triggerPrice),
-      // A limit order that lacks its price must not go out at the market.
       orderPx: price && this.orderPrice(symbol, price),
       triggerPxType: this.textOf(params, 'triggerPriceType'),
     };

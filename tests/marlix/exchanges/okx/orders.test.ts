@@ -55,11 +55,6 @@ describe('what is asked of the exchange', () => {
       },
     ],
     [
-      'a trigger whose limit is missing, which the exchange refuses',
-      [swap, 'limit', 'buy', 1, undefined, { triggerPrice: 95 }],
-      { ...ids, ordType: 'trigger', triggerPx: '95', sz: '1', tdMode: 'cross' },
-    ],
-    [
       'the cost of a purchase on margin, named as such',
       [spot, 'market', 'buy', 1, undefined, { cost: 50, marginMode: 'cross' }],
       { ordType: 'market', sz: '50', tgtCcy: 'quote_ccy', tdMode: 'cross', ccy: 'USDT' },
@@ -186,6 +181,10 @@ describe('what is asked of the exchange', () => {
       new InvalidOrder(
         'okx createOrder() counts a market buy on margin in quote money: it requires a price, or the parameter cost',
       ),
+    ],
+    [
+      [swap, 'limit', 'buy', 1, undefined, { triggerPrice: 95 }],
+      new ArgumentsRequired('okx createOrder() requires a price argument'),
     ],
     ...[{ marginMode: 'cross' }, { stopLossPrice: 90 }].map((terms): [Order, Error] => [
       [spot, 'market', 'sell', 0, undefined, { cost: 100, ...terms }],
