@@ -103,6 +103,7 @@ export class venue extends Exchange {
     price?: Num,
     params = {},
   ) {
+    if (type === 'limit') this.checkRequiredArgument('createOrderWs', price, 'price');
     const { clientOrderId: label, ...rest }: Dict = params;
     const others = this.refuseUnreadParameters('createOrderWs', rest);
     const order = { market: this.marketId(symbol), type, side, size, price, label, ...others };

@@ -34,6 +34,7 @@ class awkward extends Exchange {
     const { triggerPrice, stopLoss, takeProfit, postOnly, reduceOnly, timeInForce, cost, ...others } = params;
     const { clientOrderId, ...rest } = others;
     if (!this.isEmpty(rest)) throw new NotSupported('awkward has no such orders');
+    if (type === 'limit' && !this.options.needsNoPrice) this.checkRequiredArgument('place', price, 'price');
     const text = (value: unknown) => value && this.priceToPrecision(symbol, value as number);
     const fields = {
       market: this.marketId(symbol),
@@ -122,8 +123,8 @@ const slips: [fault: string, slip: Slip][] = [
   ['the price of stopLoss is lost on a limit order', without('exitLimits')],
   ['the amount of takeProfit is lost on a limit order', without('exitSizes')],
   [
-    'a limit order without a price goes out at any price',
-    (fields) => ({ ...fields, price: fields.price ?? 0 }),
+    'a limit order at the price 0 goes out at the market',
+    (fields) => ({ ...fields, ...(fields.price === 0 && { kind: 'market', price: undefined }) }),
   ],
   ['postOnly beside triggerPrice is lost on a limit order', without('maker', ({ at }) => at)],
   ['reduceOnly is lost on a limit order', without('closing')],
@@ -179,6 +180,13 @@ test('an order without proof is found, also where a word of success would do', a
   for (const fixture of [{}, { orderPlacedAnswer: { status: 'ok' } }]) {
     const probe = probeWith({ needsNoId: true }, fixture);
     expect(await proofFaults(probe, 'createOrder')).toContain('swap: placed on the answer {}');
+  }
+});
+
+test('a limit order that goes out without a price is found, also while it waits', async () => {
+  const faults = await faultsOf(probeWith({ needsNoPrice: true }));
+  for (const params of ['', 'triggerPrice']) {
+    expect(faults).toContain(`swap: a limit order goes out without a price (buy, ${params})`);
   }
 });
 

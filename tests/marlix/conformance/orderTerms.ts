@@ -182,16 +182,23 @@ class OrderTrial {
         this.report(`${name} goes out as the plain ${order.type} ${order.side}`);
       }
     }
-    for (const side of ['buy', 'sell']) {
-      const priceless = await this.place({ ...buy, side, price: undefined });
-      for (const other of [{ price: 0 }, { type: 'market', price: undefined }]) {
-        if (!sendTheSame(priceless, await this.place({ ...buy, side, ...other }))) continue;
-        this.report('a limit order without a price goes out at any price');
-      }
-    }
+    for (const side of ['buy', 'sell']) await this.checkLimit({ ...buy, side });
     const [first, second] = [{ clientOrderId: '123' }, { clientOrderId: '456' }];
     if (sendTheSame(await this.place(buy, first), await this.place(buy, second))) {
       this.reportLost('clientOrderId', buy);
+    }
+  }
+
+  /** Without its price the exchange decides what a limit order is, whatever its type says. */
+  private async checkLimit(order: OrderTerms): Promise<void> {
+    const triggers = terms.filter(({ name }) => name === 'triggerPrice').flatMap(({ forms }) => forms);
+    for (const params of [{}, ...triggers.map(([given]) => given)]) {
+      if (!isSent(await this.place({ ...order, price: undefined }, params))) continue;
+      this.report(`a limit order goes out without a price (${order.side}, ${Object.keys(params).join()})`);
+    }
+    const atMarket = await this.place({ ...order, type: 'market', price: undefined });
+    if (sendTheSame(atMarket, await this.place({ ...order, price: 0 }))) {
+      this.report('a limit order at the price 0 goes out at the market');
     }
   }
 
