@@ -25,7 +25,6 @@ const handlers = {
   instrumentInfo: 'handleTicker',
   trade: 'handleTrades',
   recentlyTrade: 'handleTrades',
-  pong: 'handlePong',
   auth: 'handleAuthenticate',
   ping: 'handlePing',
 } as const;
@@ -190,10 +189,6 @@ export class apex extends apexRest {
 
   override ping() {
     return { args: [String(this.milliseconds())], op: 'ping' };
-  }
-
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
   }
 
   handlePing(client: StreamClient) {

@@ -297,9 +297,7 @@ export class bingx extends bingxRest {
     return true;
   }
 
-  /** The exchange's ping also shows that the connection lives. */
   pong(client: StreamClient, message: any) {
-    client.onPong();
     const answer =
       message === 'Ping'
         ? 'Pong'

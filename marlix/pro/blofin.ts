@@ -194,12 +194,7 @@ export class blofin extends blofinRest {
     return 'ping';
   }
 
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
-  }
-
   override handleMessage(client: StreamClient, message: any) {
-    if (message === 'pong') return this.handlePong(client);
     const { event, arg } = message;
     // An error does not tell what it answers.
     if (event === 'error') throw new ExchangeError(`${this.id} error: ${this.json(message)}`);

@@ -130,13 +130,8 @@ export class bullish extends bullishRest {
     return command('keepalivePing', {}, this.streamRequestId());
   }
 
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
-  }
-
   override handleMessage(client: StreamClient, message: Dict) {
     const { id, result, error, data, dataType = '' } = message;
-    if (result?.message === 'Keep alive pong') return this.handlePong(client);
     if (result) return void this.answerRequest(client, id);
     if (error) return this.handleErrorMessage(client, message);
     const handler = dataType.includes('Position')

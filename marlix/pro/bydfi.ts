@@ -167,13 +167,8 @@ export class bydfi extends bydfiRest {
     return { id: this.nextRequestId(), method: 'ping' };
   }
 
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
-  }
-
   override handleMessage(client: StreamClient, message: Dict) {
     if (this.safeString(message, 'code', '0') !== '0') return this.handleErrorMessage(client, message);
-    if (message.result === 'pong') return this.handlePong(client);
     if (message.result !== undefined) return this.handleSubscriptionStatus(client, message);
     const handler = handlers[message.e as keyof typeof handlers];
     if (handler) this[handler](client, message);

@@ -54,7 +54,6 @@ export class coinone extends coinoneRest {
   override handleMessage(client: StreamClient, message: Dict) {
     const type = this.safeString(message, 'response_type');
     if (type === 'ERROR') return this.handleErrorMessage(client, message);
-    if (type === 'PONG') return this.handlePong(client);
     if (type !== 'DATA' || !this.isDictionary(message.data)) return;
     const channel = channels.find((name) => message.channel?.includes(name));
     if (channel) this[handlers[channel]](client, message);
@@ -67,10 +66,6 @@ export class coinone extends coinoneRest {
 
   override ping() {
     return { request_type: 'PING' };
-  }
-
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
   }
 
   /** Every frame holds the whole book. */

@@ -25,7 +25,6 @@ const orderEventsQuery = ['initial', 'accepted', 'rejected', 'fill', 'cancelled'
 const handlers = {
   l2_updates: 'handleL2Updates',
   trade: 'handleTrade',
-  heartbeat: 'handleHeartbeat',
   update: 'handleMultidata',
 } as const;
 
@@ -159,10 +158,6 @@ export class gemini extends geminiRest {
     const error = new ExchangeError(this.json(message));
     if (client.url.endsWith(MARKET_DATA_PATH)) throw error;
     client.onError(error);
-  }
-
-  handleHeartbeat(client: StreamClient) {
-    client.lastPong = this.milliseconds();
   }
 
   handleL2Updates(client: StreamClient, message: Dict) {

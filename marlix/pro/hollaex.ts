@@ -96,14 +96,9 @@ export class hollaex extends hollaexRest {
     return { op: 'ping' };
   }
 
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
-  }
-
   override handleMessage(client: StreamClient, message: Dict) {
     if (!this.isDictionary(message)) return;
     if (message.error) return this.handleErrorMessage(client, message);
-    if (message.message === 'pong') return this.handlePong(client);
     const handler = handlers[message.topic as keyof typeof handlers];
     if (handler && this.isObject(message.data)) this[handler](client, message);
   }

@@ -30,7 +30,6 @@ import {
 } from '../protocols/streams/walletChannels.ts';
 
 const handlers = {
-  pong: 'handlePong',
   trades: 'handleTrades',
   l2Book: 'handleOrderBook',
   candle: 'handleOHLCV',

@@ -10,7 +10,6 @@ const eventHandlers = {
   challenge: 'handleAuthenticate',
   alert: 'handleErrorMessage',
   error: 'handleErrorMessage',
-  pong: 'handlePong',
 } as const;
 
 const feedHandlers = {
@@ -178,10 +177,6 @@ export class krakenfutures extends krakenfuturesRest {
       this.failRequest(client, 'challenge', new AuthenticationError(text));
     }
     throw new ExchangeError(text);
-  }
-
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
   }
 
   handleTicker(client: StreamClient, message: Dict) {

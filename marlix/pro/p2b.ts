@@ -104,7 +104,6 @@ export class p2b extends p2bRest {
 
   override handleMessage(client: StreamClient, message: Dict) {
     this.handleErrorMessage(client, message);
-    if (message.result === 'pong') return this.handlePong(client, message);
     const handler = handlers[message.method as keyof typeof handlers];
     if (handler) this[handler](client, message);
   }
@@ -112,10 +111,6 @@ export class p2b extends p2bRest {
   /** Requests of one millisecond share their id, so an error fails everybody who waits. */
   handleErrorMessage(_client: StreamClient, { error }: Dict) {
     if (error) throw new ExchangeError(`${this.id} error: ${this.json(error)}`);
-  }
-
-  handlePong(client: StreamClient, message: Dict) {
-    client.lastPong = this.safeInteger(message, 'id', this.milliseconds());
   }
 
   handleTicker(client: StreamClient, message: Dict) {

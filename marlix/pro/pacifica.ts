@@ -27,7 +27,6 @@ import {
 } from '../protocols/streams/walletChannels.ts';
 
 const handlers = {
-  pong: 'handlePong',
   trades: 'handleTrades',
   book: 'handleOrderBook',
   candle: 'handleOHLCV',

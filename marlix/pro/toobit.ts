@@ -201,14 +201,8 @@ export class toobit extends toobitRest {
     return { ping: this.milliseconds() };
   }
 
-  handleIncomingPong(client: StreamClient, time: number) {
-    client.lastPong = time;
-  }
-
   override handleMessage(client: StreamClient, frame: Dict | Dict[]) {
     if (this.handleErrorMessage(client, frame)) return;
-    const pong = this.safeInteger(frame, 'pong');
-    if (pong !== undefined) return this.handleIncomingPong(client, pong);
     for (const message of this.recordsOf([frame].flat())) {
       const handler = handlers[(message.topic ?? message.e) as keyof typeof handlers];
       if (handler) this[handler](client, message);

@@ -166,7 +166,6 @@ export class whitebit extends whitebitRest {
 
   override handleMessage(client: StreamClient, message: Dict) {
     if (message.error) return this.handleErrorMessage(client, message);
-    if (message.result === 'pong') return this.handlePong(client);
     if (this.valueIsDefined(message.id)) return this.handleSubscriptionStatus(client, message);
     const handler = handlers[message.method as keyof typeof handlers];
     if (handler) this[handler](client, message);
@@ -187,10 +186,6 @@ export class whitebit extends whitebitRest {
   /** The yes to the login or to a subscription. */
   handleSubscriptionStatus(client: StreamClient, message: Dict) {
     this.answerRequest(client, message.id);
-  }
-
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
   }
 
   handleTicker(client: StreamClient, message: Dict) {

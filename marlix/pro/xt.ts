@@ -252,8 +252,6 @@ export class xt extends xtRest {
       client.onError(new AuthenticationError(`${this.id} ${this.json(message)}`));
     } else if (event === undefined) {
       this.handleSubscriptionStatus(client, message);
-    } else if (event === 'pong') {
-      client.lastPong = this.milliseconds();
     } else if (data && Object.hasOwn(handlers, topic)) {
       const isOwnTrade = topic === 'trade' && (data.oi ?? data.orderId) !== undefined;
       this[isOwnTrade ? 'handleMyTrades' : handlers[topic as keyof typeof handlers]](client, message);

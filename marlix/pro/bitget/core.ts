@@ -191,10 +191,6 @@ export class BitgetStreamCore extends bitgetRest {
     return 'ping';
   }
 
-  handlePong(client: StreamClient, message: unknown) {
-    client.lastPong = this.milliseconds();
-  }
-
   /** A pair and its perpetual have the same id: the instrument type tells which is meant. */
   protected marketOfFrame({ arg }: Dict, id: Str = arg?.instId ?? arg?.symbol, market?: Market): Market {
     const type = this.safeStringLower(arg, 'instType') === 'spot' ? 'spot' : 'contract';

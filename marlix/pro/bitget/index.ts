@@ -31,7 +31,6 @@ const channelHandlers = {
 export class bitget extends BitgetStreamAccount {
   override handleMessage(client: StreamClient, message: any) {
     if (this.handleErrorMessage(client, message)) return;
-    if (message === 'pong' || message.message === 'pong') return this.handlePong(client, message);
     const channel = channelOf(message.arg);
     const handler =
       eventHandlers[message.event as keyof typeof eventHandlers] ??

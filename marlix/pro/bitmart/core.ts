@@ -142,10 +142,6 @@ export class BitmartStreamCore extends bitmartRest {
     return ofSpot.includes(url) ? 'ping' : undefined;
   }
 
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
-  }
-
   handleAuthenticate(client: StreamClient, message: Dict) {
     this.answerRequest(client, 'authenticated');
   }

@@ -26,7 +26,6 @@ const eventHandlers = {
 /** BitMart has one service for pairs, which compresses its frames, and one for contracts; each names things its own way. */
 export class bitmart extends BitmartStreamAccount {
   override handleMessage(client: StreamClient, message: any) {
-    if (message === 'pong') return this.handlePong(client);
     if (this.handleErrorMessage(client, message)) return;
     const path = pathOf(message);
     const handler =

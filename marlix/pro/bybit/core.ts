@@ -167,10 +167,6 @@ export class BybitStreamCore extends bybitRest {
     return { req_id: this.nextRequestId(), op: 'ping' };
   }
 
-  handlePong(client: StreamClient, message: Dict) {
-    client.lastPong = this.safeInteger(message, 'pong') ?? this.milliseconds();
-  }
-
   /** A spot market and a contract may have the same id: the connection tells which is meant. */
   protected marketOn(client: StreamClient, id: Str) {
     return this.safeMarket(id, undefined, undefined, client.url.includes('spot') ? 'spot' : 'contract');

@@ -18,7 +18,6 @@ const handlers = {
   position: 'handlePositions',
   liquidation: 'handleLiquidation',
   allLiquidation: 'handleLiquidation',
-  pong: 'handlePong',
   auth: 'handleAuthenticate',
   subscribe: 'handleAnswer',
   unsubscribe: 'handleAnswer',
@@ -33,7 +32,6 @@ const keys = Object.keys(handlers) as (keyof typeof handlers)[];
 export class bybit extends BybitStreamOrders {
   override handleMessage(client: StreamClient, message: Dict) {
     if (this.handleErrorMessage(client, message)) return;
-    if (message.ret_msg === 'pong' || message.pong !== undefined) return this.handlePong(client, message);
     const subject: string = message.topic ?? message.op ?? '';
     // Most frames are of this kind, and it would pass for "order".
     if (subject.startsWith('orderbook')) return this.handleOrderBook(client, message);

@@ -92,10 +92,6 @@ export class KrakenStreamCore extends krakenRest {
   override ping(client: StreamClient) {
     return client.url.includes('v2') ? { method: 'ping' } : { event: 'ping' };
   }
-
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
-  }
 }
 
 const requestIdOf = (message: Dict): number | undefined => message.reqid ?? message.req_id;

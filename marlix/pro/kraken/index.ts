@@ -16,7 +16,6 @@ const handlers = {
   cancel_all: 'handleAnswer',
   cancel_order: 'handleAnswer',
   subscribe: 'handleAnswer',
-  pong: 'handlePong',
 } as const;
 
 /** Kraken has a public and a private connection; in place of a login, each private message carries a token. */

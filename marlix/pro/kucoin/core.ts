@@ -203,10 +203,6 @@ export class KucoinStreamCore extends kucoinRest {
   override ping() {
     return { id: this.streamRequestId(), type: 'ping' };
   }
-
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
-  }
 }
 
 const tradeTypeOf = ({ contract }: Market) => (contract ? 'FUTURES' : 'SPOT');

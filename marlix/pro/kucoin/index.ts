@@ -6,7 +6,6 @@ const handlersByType = {
   welcome: 'handleSystemStatus',
   ack: 'handleSubscriptionStatus',
   message: 'handleSubject',
-  pong: 'handlePong',
   error: 'handleErrorMessage',
 } as const;
 

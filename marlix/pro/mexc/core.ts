@@ -68,7 +68,6 @@ export class MexcStreamCore extends mexcRest {
   /** The spot interface answers with a text: the channels that it has taken, or a sentence with those that it has not. */
   handleSubscriptionStatus(client: StreamClient, message: Dict) {
     const text = this.safeString(message, 'msg', '');
-    if (text === 'PONG') return this.handlePong(client);
     const channels: string[] = text.match(/spot@[^\s,\]]*[^\s,\].]/g) ?? [];
     const isNamed = ({ name }: Dict) => channels.includes(name);
     if (!text.startsWith('Not Subscribed')) this.answerRequest(client, isNamed);
@@ -82,10 +81,6 @@ export class MexcStreamCore extends mexcRest {
 
   override ping() {
     return { method: 'ping' };
-  }
-
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
   }
 
   /** The market that a frame names, else that of its record. */

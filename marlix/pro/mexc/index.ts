@@ -35,7 +35,6 @@ const textHandlers = {
   'push.personal.order.deal': 'handleMyTrade',
   'rs.login': 'handleAuthenticate',
   'rs.error': 'handleErrorMessage',
-  pong: 'handlePong',
 } as const;
 
 /** MEXC streams its pairs as protobuf messages and its contracts as JSON, each from an address of its own. */

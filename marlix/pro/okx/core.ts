@@ -141,10 +141,6 @@ export class OkxStreamCore extends okxRest {
     return 'ping';
   }
 
-  handlePong(client: StreamClient) {
-    client.lastPong = this.milliseconds();
-  }
-
   protected marketOfFrame({ arg }: Dict) {
     return this.safeMarket(arg.instId, undefined, '-');
   }

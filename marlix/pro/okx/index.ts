@@ -34,7 +34,6 @@ const channelHandlers = {
 /** OKX has a public, a private and a "business" connection, and each logs in on its own. */
 export class okx extends OkxStreamOrders {
   override handleMessage(client: StreamClient, message: any) {
-    if (message === 'pong') return this.handlePong(client);
     // Announces that the connection will be closed; its code is not that of a refusal.
     if (message.event === 'notice') return;
     // The call that has asked judges the reply, for a batch may have succeeded in part.

@@ -19,7 +19,6 @@ export class poloniex extends PoloniexStreamOrders {
   override handleMessage(client: StreamClient, message: Dict) {
     if (this.handleErrorMessage(client, message)) return;
     const { event, channel } = message;
-    if (event === 'pong') client.lastPong = this.milliseconds();
     if (channel === 'auth') return this.handleAuthenticate(client, message);
     if (event === 'subscribe') return this.handleSubscription(client, message);
     if (replyChannels.has(channel)) return this.handleOrderRequest(client, message);

@@ -111,7 +111,6 @@ export function spotBookUpdate({ tick, ts }: Dict, { mayOverlap = false } = {}):
 
 /** The exchange pings, and wants its number back; each kind of connection has its own form for that. */
 export function answerPing(exchange: Exchange, client: StreamClient, message: Dict): void {
-  client.lastPong = exchange.milliseconds();
   client.send(pongTo(message)).catch((error) => {
     client.onError(new NetworkError(`${exchange.id} pong failed ${exchange.exceptionMessage(error)}`));
   });

@@ -35,7 +35,6 @@ export declare abstract class ChannelStreams {
   ): Promise<true>;
   /** The exchange has confirmed that the channel of this name has begun or ended. */
   protected confirmChannel(client: StreamClient, method: Str, name: string): void;
-  handlePong(client: StreamClient, message: Dict): void;
   handleOrder(client: StreamClient, message: Dict): void;
 }
 
@@ -137,10 +136,6 @@ export function withChannelStreams<Rest extends new (...settings: any[]) => Exch
 
     override ping() {
       return { method: 'ping' };
-    }
-
-    handlePong(client: StreamClient, message: Dict) {
-      client.lastPong = this.safeInteger(message, 'pong') ?? this.milliseconds();
     }
 
     protected watchChannels(topics: (Feed & Channel)[], params: Dict) {

@@ -32,7 +32,6 @@ export interface Dialect {
 
 const sharedHandlers = {
   ping: 'handlePing',
-  pong: 'handlePong',
   subscribe: 'handleSubscribe',
   auth: 'handleAuth',
   orderbook: 'handleOrderBook',
@@ -238,10 +237,6 @@ export function withTopicStreams<
 
     handlePing(client: StreamClient, message: Dict) {
       this.pong(client, message);
-    }
-
-    handlePong(client: StreamClient) {
-      client.lastPong = this.milliseconds();
     }
 
     /** A frame with a whole book. */
