@@ -148,7 +148,7 @@ export class ndax extends ndaxRest {
     const action = this.safeInteger(row, 3);
     if (action !== 0 && action !== 1 && action !== 2) return;
     const side = this.safeInteger(row, 9) ? book.asks : book.bids;
-    side.storeArray([Number(row[6]), action === 2 ? 0 : Number(row[8])]);
+    side.storeArray([this.safeNumber(row, 6), action === 2 ? 0 : this.safeNumber(row, 8)]);
   }
 }
 

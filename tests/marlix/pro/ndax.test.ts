@@ -14,7 +14,7 @@ const answers = (payload: unknown) => ({
 });
 const push = (n: string, payload: unknown) => ({ gets: { m: 3, i: 2, n, o: JSON.stringify(payload) } });
 
-const level = (id: number, action: number, price: number, amount: number, side = 0) => [
+const level = (id: number, action: number, price: number | null, amount: number, side = 0) => [
   id,
   0,
   id * 10,
@@ -61,6 +61,7 @@ testStreams(ndax, {}, [{ id: '8', symbol }], {
             level(3, 0, 101, 3),
             level(3, 1, 100, 5),
             level(3, 7, 102, 1),
+            level(3, 0, null, 1, 1),
           ]),
           { gets: { m: 3, i: 4, n: 'Level2UpdateEvent', o: '[[5,0' } },
           subscribes(2, 'SubscribeLevel2', { Depth: 100 }),
