@@ -29,7 +29,10 @@ export class BitfinexOrderRequests extends BitfinexBalance {
         `${this.id} createOrder() cannot place a ${type} order with these parameters: it would be ${ownType}`,
       );
     }
-    if (/(LIMIT|FOK|IOC)$/.test(ownType)) this.checkRequiredArgument('createOrder', price, 'price');
+    if (/(LIMIT|FOK|IOC)$/.test(ownType)) {
+      const ownPrice = waitingType ? query.price_aux_limit : query.price;
+      this.checkRequiredArgument('createOrder', price ?? ownPrice, 'price');
+    }
     const isFromSpotWallet = market.spot && marginMode === undefined && !ownType.startsWith('EXCHANGE ');
     return {
       symbol: market.id,

@@ -227,6 +227,18 @@ testAdapter(bitfinex, credentials, markets, {
       status: 'open',
     },
   },
+  "the limit of a stop order may have the exchange's own name": {
+    call: (exchange) =>
+      exchange.createOrder(swap, 'limit', 'buy', 1, undefined, { triggerPrice: 100, price_aux_limit: '101' }),
+    dialogue: { 'POST /v2/auth/w/order/submit': envelope([order()]) },
+    body: {
+      symbol: 'tBTCF0:USTF0',
+      type: 'STOP LIMIT',
+      amount: '1',
+      price: '100',
+      price_aux_limit: '101',
+    },
+  },
   'a refused entry of a batch stays in its place': {
     call: (exchange) =>
       exchange.createOrders([
