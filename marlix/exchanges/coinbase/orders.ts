@@ -94,7 +94,8 @@ export class CoinbaseOrders extends CoinbaseFunds {
       throw new ExchangeError(`${this.id} createOrder() requires an end_time parameter for a GTD order`);
     }
     if (stop) this.checkTriggerTerms(isPostOnly, timeInForce);
-    this.checkRequiredArgument('createOrder', price, 'price');
+    // A configuration of the caller's own takes the place of ours.
+    this.checkRequiredArgument('createOrder', price ?? params.order_configuration, 'price');
     const terms = {
       base_size: this.amountToPrecision(symbol, amount),
       limit_price: this.priceToPrecision(symbol, price),

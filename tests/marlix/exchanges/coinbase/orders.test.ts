@@ -65,6 +65,9 @@ testAdapter(coinbase, credentials, markets, {
     triggerPrice: 4,
     triggerDirection: 'ascending',
   }),
+  'a configuration of the caller': sends({ limit_limit_fok: size }, 'limit', 'buy', undefined, {
+    order_configuration: { limit_limit_fok: size },
+  }),
   'a market buy spends quote money': sends({ market_market_ioc: { quote_size: '6' } }, 'market', 'buy', 3),
   'a market sale gives an amount': sends({ market_market_ioc: { base_size: '2' } }, 'market', 'sell'),
   'a market buy without a price or cost is refused': refuses(new InvalidOrder(), 'market'),
