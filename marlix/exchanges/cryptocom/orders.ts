@@ -128,7 +128,7 @@ export class CryptocomOrders extends CryptocomMarketData {
       this.refuseUnreadParameters('createOrder', { timeInForce });
     }
     const isLimit = limitTypes.includes(type.toUpperCase());
-    if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
+    if (isLimit) this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     const request = {
       instrument_name: market.id,
       side: side.toUpperCase(),

@@ -258,6 +258,7 @@ test.each([
   ['STOP_LIMIT', 'sell', 100, { triggerPrice: 90 }, { type: 'STOP_LIMIT', ref_price: '90' }],
   ['market', 'sell', undefined, { takeProfitPrice: 120 }, { type: 'TAKE_PROFIT', ref_price: '120' }],
   ['limit', 'buy', 100, { timeInForce: 'IOC' }, { type: 'LIMIT', time_in_force: 'IMMEDIATE_OR_CANCEL' }],
+  ['limit', 'buy', undefined, { price: '100' }, { type: 'LIMIT', price: '100' }],
   ['limit', 'buy', 100, { marginMode: 'cross' }, { spot_margin: 'MARGIN' }],
   ['limit', 'buy', 100, { margin: true }, { spot_margin: 'MARGIN' }],
 ])('a %s %s order at %s with %j', (type, side, price, params, expected) => {
