@@ -85,7 +85,7 @@ export class HtxOrders extends HtxOrderQueries {
       ? this.marketBuyCost(amount, price, afterType)
       : [undefined, afterType];
     const isLimit = this.safeBool(this.options.spot.limitOrderTypes, orderType);
-    if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
+    if (isLimit) this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     const query = this.refuseUnreadParameters('createOrder', afterCost);
     const clientOrderId = this.safeString2(query, 'clientOrderId', 'client-order-id');
     return {
@@ -266,7 +266,9 @@ export class HtxOrders extends HtxOrderQueries {
     const trigger = condition && this.safeStringN(params, conditionKeys[condition]);
     if (condition === undefined) {
       const isLimit = ['limit', 'ioc', 'fok', 'post_only'].includes(orderType);
-      if (isLimit) this.checkRequiredArgument('createOrder', limitPrice, 'price');
+      // An order may take a place in the book instead, such as "opponent".
+      const anyPrice = limitPrice ?? this.safeStringN(params, ['price', 'price_match', 'order_price_type']);
+      if (isLimit) this.checkRequiredArgument('createOrder', anyPrice, 'price');
       return { [linear ? 'type' : 'order_price_type']: orderType, price: isLimit ? limitPrice : undefined };
     }
     if (condition === 'trailing') {

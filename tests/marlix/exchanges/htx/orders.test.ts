@@ -389,4 +389,12 @@ describe('orders that would be filled at once, or otherwise than asked, are not 
   ])('%s %s %o is sent as %o', (symbol, type, params, sent) => {
     expect(exchange.createContractOrderRequest(symbol, type, 'sell', 1, 10, params)).toMatchObject(sent);
   });
+
+  test.each([
+    ['BTC/USDT:USDT', { price_match: 'opponent' }],
+    ['BTC/USD:BTC', { order_price_type: 'optimal_5' }],
+  ])('%s: %o needs no price', (symbol, params) => {
+    const request = exchange.createContractOrderRequest(symbol, 'limit', 'sell', 1, undefined, params);
+    expect(request).toMatchObject(params);
+  });
 });
