@@ -93,7 +93,10 @@ export class KrakenOrders extends KrakenOrderQueries {
     this.refuseSeveralTriggers(methodName, query);
     const trigger = this.triggerOfRequest(symbol, request.type, isLimit, limitPrice, query);
     // A trailing order keeps its distance instead.
-    if (isLimit && !trigger.trigger) this.checkRequiredArgument(methodName, limitPrice, 'price');
+    if (isLimit && !trigger.trigger) {
+      const ownPrice = trigger.ordertype ? query.price2 : query.price;
+      this.checkRequiredArgument(methodName, limitPrice ?? ownPrice, 'price');
+    }
     if (!isMarket && type !== 'limit' && (trigger.ordertype ?? type) !== type) {
       throw new NotSupported(
         `${this.id} ${methodName}() cannot place a ${type} order as ${trigger.ordertype}`,

@@ -84,6 +84,12 @@ testAdapter(kraken, credentials, markets, {
     { trailingAmount: 10, trailingLimitAmount: 5 },
     { ordertype: 'trailing-stop-limit', trigger: 'last', price: '+10', price2: '-5' },
   ),
+  'a limit that keeps its distance': selling(
+    'limit',
+    undefined,
+    { price: '+5%' },
+    { ordertype: 'limit', price: '+5%' },
+  ),
   'an order that may only add to the book and closes itself': selling(
     'limit',
     90,
