@@ -132,7 +132,7 @@ export class KucoinOrders extends KucoinOrderQueries {
     if (cost !== undefined) request.funds = this.marketOrderAmountToPrecision(symbol, cost);
     else request.size = this.amountToPrecision(symbol, amount);
     if (!isMarket) {
-      this.checkRequiredArgument('createOrder', price, 'price');
+      this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
       request.price = this.priceToPrecision(symbol, price);
     }
 
@@ -314,7 +314,7 @@ export class KucoinOrders extends KucoinOrderQueries {
   ): Dict {
     const market = this.market(symbol);
     const isMarket = type.toLowerCase() === 'market';
-    if (!isMarket) this.checkRequiredArgument('createOrder', price, 'price');
+    if (!isMarket) this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     const [marginMode] = this.handleMarginModeAndParams('createOrder', params);
     const { accountMode, tradeType, ...afterTerms } = this.utaTerms(market.contract, params, 'createOrder');
     const [clientOid = this.uuid(), afterId] = this.handleParamString2(

@@ -29,6 +29,12 @@ testAdapter(kucoin, credentials, markets, {
     body: '{"clientOid":"c1","side":"buy","symbol":"BTC-USDT","type":"limit","size":"0.5","price":"60000.12","timeInForce":"GTC"}',
     returns: { id: 'o1', symbol: 'BTC/USDT' },
   },
+  'it may have its price among the parameters': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'limit', 'buy', 0.5, undefined, { ...id, price: '60000' }),
+    dialogue: { 'POST /api/v1/orders': placed },
+    body: { clientOid: 'c1', side: 'buy', symbol: 'BTC-USDT', type: 'limit', size: '0.5', price: '60000' },
+  },
   'a market order may name its cost': {
     call: (exchange) => exchange.createMarketBuyOrderWithCost('BTC/USDT', 10.019, id),
     dialogue: { 'POST /api/v1/orders': placed },
