@@ -103,7 +103,7 @@ export class MexcOrders extends MexcOrderQueries {
     if (upperType !== 'LIMIT' && upperType !== ownType) {
       throw new NotSupported(`${this.id} createOrder() cannot place a ${type} order as ${ownType}`);
     }
-    if (!isMarket) this.checkRequiredArgument('createOrder', price, 'price');
+    if (!isMarket) this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     const worth = Precise.stringMul(this.numberToString(amount), this.numberToString(price));
     const cost = isMarket ? (this.safeString2(query, 'cost', 'quoteOrderQty') ?? worth) : undefined;
     const { clientOrderId } = query;
@@ -140,7 +140,9 @@ export class MexcOrders extends MexcOrderQueries {
     const { symbol } = market;
     const [typeCode, afterType] = this.contractTypeAndParams(type, params);
     const isMarket = typeCode >= MARKET;
-    if (!isMarket) this.checkRequiredArgument('createOrder', price, 'price');
+    // An order may take the best price of the book instead.
+    const anyPrice = price ?? params.price ?? params.bboTypeNum;
+    if (!isMarket) this.checkRequiredArgument('createOrder', anyPrice, 'price');
     const { reduceOnly, hedged, clientOrderId, externalOid = clientOrderId } = afterType;
     const request = {
       symbol: market.id,

@@ -41,6 +41,7 @@ testAdapter(mexc, credentials, markets, {
         ['market', 'buy', undefined, { cost: 50 }],
         ['market', 'buy', undefined, { timeInForce: 'IOC' }],
         ['limit', 'buy', 1.5, { timeInForce: 'IOC' }],
+        ['limit', 'buy', undefined, { price: 1.5 }],
       ];
       return orders.map(([type, side, price, params]) =>
         exchange.omit(
@@ -65,6 +66,7 @@ testAdapter(mexc, credentials, markets, {
       { type: 'MARKET', quoteOrderQty: '50', price: undefined, quantity: undefined },
       { type: 'MARKET', quoteOrderQty: undefined, quantity: '2' },
       { type: 'IMMEDIATE_OR_CANCEL', price: '1.5', quantity: '2' },
+      { type: 'LIMIT', price: 1.5, quantity: '2' },
     ],
   },
   'a spot order that should wait for a price is not carried out at once': {
