@@ -48,7 +48,7 @@ export class OkxOrderRequests extends OkxBalance {
       };
     const isAlgo = this.isAlgoType(order.ordType);
     // Options may name their price in dollars or as a volatility.
-    const anyPrice = limitPrice ?? params.pxUsd ?? params.pxVol;
+    const anyPrice = limitPrice ?? params.px ?? params.pxUsd ?? params.pxVol;
     if (type === 'limit' && !isAlgo) this.checkRequiredArgument('createOrder', anyPrice, 'price');
     if (isAlgo) this.checkTriggerTerms(plainType === 'post_only', plainType.toUpperCase());
     const isTrailing = order.ordType === 'move_order_stop';
@@ -142,7 +142,7 @@ export class OkxOrderRequests extends OkxBalance {
   private triggerTerms(symbol: string, type: OrderType, price: Str, params: Dict): Dict | undefined {
     const triggerPrice = this.textOf(params, 'triggerPrice', 'stopPrice', 'triggerPx');
     if (type !== 'trigger' && triggerPrice === undefined) return undefined;
-    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price ?? params.orderPx, 'price');
     return {
       ordType: 'trigger',
       triggerPx: this.priceToPrecision(symbol, triggerPrice),

@@ -55,6 +55,11 @@ describe('what is asked of the exchange', () => {
       },
     ],
     [
+      "a trigger with a limit under the exchange's own name",
+      [swap, 'limit', 'buy', 1, undefined, { triggerPrice: 95, orderPx: '96' }],
+      { ...ids, ordType: 'trigger', triggerPx: '95', orderPx: '96', sz: '1', tdMode: 'cross' },
+    ],
+    [
       'the cost of a purchase on margin, named as such',
       [spot, 'market', 'buy', 1, undefined, { cost: 50, marginMode: 'cross' }],
       { ordType: 'market', sz: '50', tgtCcy: 'quote_ccy', tdMode: 'cross', ccy: 'USDT' },
