@@ -283,7 +283,7 @@ export class onetrading extends OnetradingApi {
         `${this.id} createOrder() stop orders buy when the price has risen and sell when it has fallen`,
       );
     }
-    if (upperType !== 'MARKET') this.checkRequiredArgument('createOrder', price, 'price');
+    if (upperType !== 'MARKET') this.checkRequiredArgument('createOrder', price ?? rest.price, 'price');
     const trigger = triggerPrice ?? trigger_price ?? stopPrice;
     if (trigger !== undefined && upperType === 'MARKET') {
       throw new BadRequest(`${this.id} createOrder() cannot place stop market orders, only stop limit`);

@@ -126,6 +126,11 @@ testAdapter(onetrading, credentials, markets, {
     },
     body: { ...sent, time_in_force: 'GOOD_TILL_CANCELLED', is_post_only: true },
   },
+  'a limit order may have its price among the parameters': {
+    call: (exchange) => exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, undefined, { price: '100' }),
+    dialogue: { 'POST /fast/v1/account/orders': order },
+    body: { ...sent, time_in_force: 'GOOD_TILL_CANCELLED' },
+  },
   'a stop market order is refused before anything is sent': {
     call: (exchange) => exchange.createOrder('BTC/EUR', 'market', 'buy', 1, undefined, { stopPrice: 95 }),
     dialogue: {},
