@@ -31,7 +31,7 @@ export class WeexOrderRequests extends WeexOrderQueries {
     price?: Num,
     params: Dict = {},
   ): Dict {
-    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     else this.refuseUnsentPrice('createOrder', type, price);
     return {
       symbol: this.marketId(symbol),
@@ -53,7 +53,7 @@ export class WeexOrderRequests extends WeexOrderQueries {
     price?: Num,
     params: Dict = {},
   ): Dict {
-    if (type !== 'market') this.checkRequiredArgument('createOrder', price, 'price');
+    if (type !== 'market') this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     const [trigger, stopLossPrice, takeProfitPrice, afterPrices] = this.handleTriggerPricesAndParams(
       symbol,
       params,

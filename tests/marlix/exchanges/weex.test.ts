@@ -68,6 +68,18 @@ testAdapter(weex, credentials, markets, {
     },
     returns: { id: 'a1', symbol: swap },
   },
+  'a limit order may have its price among the parameters': {
+    call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 2, undefined, { price: '100' }),
+    dialogue: { 'POST /api/v3/order': { orderId: 'o1' } },
+    body: {
+      symbol: 'BTCUSDT',
+      side: 'BUY',
+      type: 'LIMIT',
+      quantity: '2',
+      price: '100',
+      newClientOrderId: generatedId,
+    },
+  },
   'attached exits keep their kind of price': {
     call: (exchange) =>
       exchange.createOrderWithTakeProfitAndStopLoss(swap, 'limit', 'sell', 2, 100, 80, 110, {
