@@ -6,12 +6,17 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test("a book's snapshot lets other requests go first, and is not asked for once the book has ended", async () => {
-  const exchange = new venue({ enableRateLimit: true, rateLimit: 1000, options: { bookSnapshot: {} } });
+  const exchange = new venue({
+    enableRateLimit: true,
+    rateLimit: 1000,
+    options: { bookSnapshot: {}, maxRetriesOnFailure: 9 },
+  });
   const symbols = ['A/EUR', 'B/EUR', 'C/EUR', 'D/EUR'];
   exchange.setMarkets(symbols.map((symbol) => completeMarket({ id: symbol, symbol }, exchange)));
   const asked: string[] = [];
   exchange.fetch = async (address) => {
     asked.push(new URL(address).pathname);
+    if (asked.length === 3) await client.future('the end of the connection, which ends this request too');
     return { last: 1 };
   };
   const client = exchange.client(exchange.urls.api.ws);

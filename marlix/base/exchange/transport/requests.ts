@@ -77,10 +77,10 @@ export class RequestsLink extends TurnsLink {
       if (this.enableRateLimit) {
         await this.awaitTurn(this.calculateRateLimiterCost(api, method, path, params, config), params);
       }
-      this.refuseUnwanted(params);
-      return await this.sendRepeatedly(path, params, passage.mayMoveMoney, (request) =>
-        this.sign(path, api, method, request, headers, body),
-      );
+      return await this.sendRepeatedly(path, params, passage.mayMoveMoney, (request) => {
+        this.refuseUnwanted(params);
+        return this.sign(path, api, method, request, headers, body);
+      });
     } finally {
       passage.end();
     }

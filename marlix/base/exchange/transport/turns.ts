@@ -18,12 +18,13 @@ export class TurnsLink extends RetriesLink {
   protected awaitTurn(cost: number, params: Params): Promise<void> {
     const isWanted = wantedIn(params);
     if (!isWanted) return this.throttle(cost);
-    this.#patientLine = this.#patientLine.then(async () => {
+    const turn = this.#patientLine.then(async () => {
       // While the last request is being paid off, one that comes later can still go first.
       if (isWanted()) await this.throttle(0);
       if (isWanted()) await this.throttle(cost);
     });
-    return this.#patientLine;
+    this.#patientLine = turn.catch(() => {});
+    return turn;
   }
 
   protected refuseUnwanted(params: Params): void {
