@@ -5,6 +5,7 @@ import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
+import { quoteLongIntegers } from '../../base/support/longIntegers.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -135,7 +136,7 @@ export class KucoinCore extends KucoinApi {
 
   /** Ids of trades and times have more digits than a number can hold; other numbers stay what they are. */
   override onJsonResponse(text: string): string {
-    return text.replace(/([^\\]":)(\d{16,})(?=[,}])/g, '$1"$2"');
+    return quoteLongIntegers(text);
   }
 
   /** Milliseconds of a time that the exchange counts in nanoseconds here and in milliseconds there. */

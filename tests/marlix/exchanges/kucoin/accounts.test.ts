@@ -190,7 +190,7 @@ testAdapter(kucoin, credentials, markets, {
     call: (exchange) => exchange.fetchLedger('USDT', undefined, undefined, { type: 'spot' }),
     dialogue: {
       'GET /api/v1/accounts': success([]),
-      'GET /api/v1/accounts/ledgers?currency=USDT': String.raw`{"code":"200000","data":{"items":[{"id":11067996711960579,"currency":"USDT","amount":"1","context":"{\"tradeId\":11067996711960577,\"orderId\":\"o1\"}","createdAt":5}]}}`,
+      'GET /api/v1/accounts/ledgers?currency=USDT': String.raw`{"code":"200000","data":{"items":[{"id": 11067996711960579,"currency":"USDT","amount":"1","context":"{\"tradeId\":11067996711960577,\"orderId\":\"o1\"}","createdAt":5}]}}`,
     },
     returns: [{ id: '11067996711960579', referenceId: '11067996711960577', timestamp: 5 }],
   },
