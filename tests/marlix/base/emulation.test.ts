@@ -126,12 +126,15 @@ test('an edited order is placed only after the old one was cancelled', async () 
   expect(calls[2]).toEqual(['cancelOrder', '', 'A/B', { clientOrderId: 'c1' }]);
   const failing = venueWith({ cancelOrder: new ExchangeError('filled'), createOrder: record });
   await expect(failing.call('editOrder', 'id', 'A/B', 'limit', 'buy', 1, 9)).rejects.toThrow('filled');
-  await expect(failing.call('editOrder', 'id', 'A/B', 'limit', 'sel', 1, 9)).rejects.toThrow(
-    'one of (buy, sell)',
-  );
-  await expect(failing.call('editOrder', 'id', 'A/B', 'limit', undefined, 1)).rejects.toThrow(
-    'one of (buy, sell)',
-  );
+  const slips: [slip: unknown[], refusal: string][] = [
+    [['limit', 'sel', 1, 9], 'one of (buy, sell)'],
+    [['limit', undefined, 1], 'one of (buy, sell)'],
+    [['limit', 'buy', undefined, 9], 'amount argument'],
+    [['limit', 'buy', 1], 'price argument'],
+  ];
+  for (const [slip, refusal] of slips) {
+    await expect(failing.call('editOrder', 'id', 'A/B', ...slip)).rejects.toThrow(refusal);
+  }
   expect(failing.calls).toHaveLength(1);
 });
 

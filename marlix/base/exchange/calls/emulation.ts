@@ -342,9 +342,7 @@ export class EmulationLink extends DestinationsLink {
     price?: Num,
     params: Dict = {},
   ): Promise<Order> {
-    // A slip must not cost the old order.
-    this.checkRequiredArgument('editOrder', side, 'side', ['buy', 'sell']);
-    this.checkRequiredArgument('editOrder', type, 'type');
+    this.checkReplacement('editOrder', { type, side, amount, price, params });
     await (id
       ? this.cancelOrder(id, symbol)
       : this.cancelOrderWithClientOrderId(params.clientOrderId, symbol));
@@ -361,8 +359,7 @@ export class EmulationLink extends DestinationsLink {
     price?: Num,
     params: Dict = {},
   ): Promise<Order> {
-    this.checkRequiredArgument('editOrderWs', side, 'side', ['buy', 'sell']);
-    this.checkRequiredArgument('editOrderWs', type, 'type');
+    this.checkReplacement('editOrderWs', { type, side, amount, price, params });
     await this.cancelOrderWs(id, symbol);
     return this.createOrderWs(symbol, type, side, amount!, price, params);
   }
@@ -477,6 +474,15 @@ export class EmulationLink extends DestinationsLink {
 
   protected requireOffer(operation: string, refused: string): void {
     if (!this.offers(operation)) throw new NotSupported(`${this.id} ${refused} is not supported yet`);
+  }
+
+  /** A slip must not cost the old order. Only parameters can tell the size and the price in place of the arguments. */
+  private checkReplacement(operation: string, { type, side, amount, price, params }: Dict): void {
+    this.checkRequiredArgument(operation, side, 'side', ['buy', 'sell']);
+    this.checkRequiredArgument(operation, type, 'type');
+    if (!this.isEmpty(params)) return;
+    this.checkRequiredArgument(operation, amount, 'amount');
+    if (type === 'limit') this.checkRequiredArgument(operation, price, 'price');
   }
 
   private async loadedSymbol(symbol: string): Promise<string> {
