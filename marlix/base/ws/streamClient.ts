@@ -251,6 +251,7 @@ export class StreamClient {
   onPingInterval(): void {
     if (!this.isOpen()) return;
     const now = Date.now();
+    // It came before this moment, so two silent intervals end the connection, and not three.
     if (this.hasHeard) this.lastPong = now - 1;
     this.hasHeard = false;
     this.lastPong ??= now;
