@@ -125,15 +125,21 @@ async function measure({ Adapter, idOf, ticker, answer }: Venue) {
     bases.map((baseId) => exchange.buildMarket({ id: idOf(baseId), baseId, quoteId: 'USDT', precision })),
   );
 
+  // Nobody holds the tickers afterwards, just as nobody holds what JSON.parse gives.
+  const hasFetchedAll = async () => {
+    const result = await exchange.fetchTickers(undefined, { type: 'spot' });
+    return result[`${bases.at(-1)}/USDT`]?.vwap !== undefined;
+  };
+
   let parsing = 0;
   let fetching = 0;
   for (let turn = -warmUpTurns; turn < 100; turn++) {
     const start = processorTime();
     JSON.parse(text);
     const parsed = processorTime();
-    const result = await exchange.fetchTickers(undefined, { type: 'spot' });
+    const isComplete = await hasFetchedAll();
     const fetched = processorTime();
-    if (result[`${bases.at(-1)}/USDT`]?.vwap === undefined) throw new Error('Not all tickers were read');
+    if (!isComplete) throw new Error('Not all tickers were read');
     if (turn < 0) continue;
     parsing += parsed - start;
     fetching += fetched - parsed;

@@ -35,6 +35,12 @@ export class Precise {
     this.decimals = parts.decimals;
   }
 
+  /** The number in the text; nothing where there is none. */
+  static parse(text: Text): Precise | undefined {
+    const parts = read(text);
+    return parts && new Precise(parts.integer, parts.decimals);
+  }
+
   mul(other: Precise): Precise {
     return new Precise(this.integer * other.integer, this.decimals + other.decimals);
   }
@@ -52,7 +58,8 @@ export class Precise {
   }
 
   sub(other: Precise): Precise {
-    return this.add(other.neg());
+    const decimals = Math.max(this.decimals, other.decimals);
+    return new Precise(scaled(this, decimals) - scaled(other, decimals), decimals);
   }
 
   /** The remainder, with the sign of this value. */
@@ -117,6 +124,17 @@ export class Precise {
     return this.decimals === other.decimals && this.integer === other.integer;
   }
 
+  /** The nearest double. */
+  toNumber(): number {
+    const { integer, decimals } = this;
+    if (decimals >= 0 && decimals <= 30) {
+      // With so many binary places, what the division cuts off cannot decide the rounding.
+      const number = Number((integer << 256n) / powerOfTen(decimals)) * 2 ** -256;
+      if (Number.isFinite(number)) return number;
+    }
+    return Number(`${integer}e${-decimals}`);
+  }
+
   /** Plain decimal text: no exponent, no trailing fractional zeros. */
   toString(): string {
     this.reduce();
@@ -175,13 +193,13 @@ export class Precise {
   static stringAbs(a: string): string;
   static stringAbs(a: Text): Text;
   static stringAbs(a: Text): Text {
-    return parse(a)?.abs().toString();
+    return Precise.parse(a)?.abs().toString();
   }
 
   static stringNeg(a: string): string;
   static stringNeg(a: Text): Text;
   static stringNeg(a: Text): Text {
-    return parse(a)?.neg().toString();
+    return Precise.parse(a)?.neg().toString();
   }
 
   static stringEquals(a: Text, b: Text): boolean {
@@ -234,14 +252,9 @@ function read(text: Text): { integer: bigint; decimals: number } | undefined {
   return { integer: BigInt(`${sign}${whole}${fraction}`), decimals: fraction.length - Number(exponent) };
 }
 
-function parse(text: Text): Precise | undefined {
-  const parts = read(text);
-  return parts && new Precise(parts.integer, parts.decimals);
-}
-
 function calculate(a: Text, b: Text, operation: (a: Precise, b: Precise) => Precise | undefined): Text {
-  const left = parse(a);
-  const right = parse(b);
+  const left = Precise.parse(a);
+  const right = Precise.parse(b);
   const result = left && right && operation(left, right);
   return result && write(result);
 }
@@ -262,8 +275,8 @@ function compare(a: Text, b: Text): number {
   const x = readShort(a) / POWERS_OF_TEN[shortDecimals]!;
   const difference = x - readShort(b) / POWERS_OF_TEN[shortDecimals]!;
   if (!Number.isNaN(difference)) return difference;
-  const left = parse(a);
-  const right = parse(b);
+  const left = Precise.parse(a);
+  const right = Precise.parse(b);
   return left && right ? Number(left.sub(right).integer) : NaN;
 }
 

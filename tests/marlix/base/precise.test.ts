@@ -34,6 +34,7 @@ test('every operation agrees with decimal.js on short, long, tiny and huge opera
       abs: Precise.stringAbs(a),
       order: [Precise.stringGt(a, b), Precise.stringGe(a, b), Precise.stringLt(a, b), Precise.stringLe(a, b)],
       equal: Precise.stringEq(a, b),
+      number: new Precise(a).toNumber(),
     };
     expect(actual, `${a} and ${b}`).toEqual({
       add: text(x.plus(y)),
@@ -47,8 +48,19 @@ test('every operation agrees with decimal.js on short, long, tiny and huge opera
       abs: text(x.abs()),
       order: [x.gt(y), x.gte(y), x.lt(y), x.lte(y)],
       equal: x.eq(y),
+      number: Number(a) + 0,
     });
   }
+});
+
+test.each([
+  ['9007199254740993', 9007199254740992],
+  ['9007199254740993.000000000000000001', 9007199254740994],
+  ['1'.padEnd(241, '0'), 1e240],
+  ['-1.00000000000000011102230246251', -1],
+  ['-1.00000000000000011102230246252', -1.0000000000000002],
+])('%s becomes the nearest double, %d', (decimal, number) => {
+  expect(new Precise(decimal).toNumber()).toBe(number);
 });
 
 test('a quotient is cut to the asked number of places, also in front of the point', () => {

@@ -92,10 +92,21 @@ test.each<[string, Dict, Dict]>([
   ['change and average', { change: '10', average: '45' }, { open: 40, close: 50 }],
   ['open and percentage', { open: '40', percentage: '25' }, { change: 10, close: 50 }],
   ['volumes', { baseVolume: '4', quoteVolume: '10' }, { vwap: 2.5 }],
+  ['what is no number', { open: '--', close: '50', percentage: '25' }, { open: 40, change: 10 }],
   ['no volume', { baseVolume: '4', quoteVolume: '0' }, { vwap: undefined }],
   ['a fine average', { open: '1', close: '1.001' }, { average: 1, symbol: 'BTC/USDT' }],
 ])('a ticker is completed from %s', (_, ticker, expected) => {
   expect(desk.safeTicker(ticker, desk.market('BTC/USDT'))).toMatchObject(expected);
+});
+
+test('derived numbers take the form that the user chose, once and with all digits', () => {
+  const texts = new Exchange();
+  texts.number = ((text: string) => `= ${text}`) as never;
+  expect(texts.safeTicker({ last: '50', percentage: '50' })).toMatchObject({
+    last: '= 50',
+    open: '= 33.333333333333333333',
+    change: '= 16.666666666666666667',
+  });
 });
 
 test('the average keeps all digits where the market gives no tick size', () => {

@@ -1,16 +1,6 @@
 import { Precise } from '../../precise.ts';
 import { TICK_SIZE } from '../../precision.ts';
-import type {
-  AllGreeks,
-  Dict,
-  LastPrices,
-  Market,
-  Num,
-  Str,
-  Strings,
-  Ticker,
-  Tickers,
-} from '../../records.ts';
+import type { AllGreeks, Dict, LastPrices, Market, Num, Strings, Ticker, Tickers } from '../../records.ts';
 import { withOthers } from '../../support/completion.ts';
 import { BalancesLink } from './balances.ts';
 import type { Items } from './parsing.ts';
@@ -19,56 +9,56 @@ import type { Items } from './parsing.ts';
 export class TickersLink extends BalancesLink {
   /** Derives what the exchange left out of open, close, change, percentage, average and vwap. */
   safeTicker(ticker: Dict, market?: Market): Ticker {
-    const baseVolume = this.safeDecimal(ticker, 'baseVolume');
-    const quoteVolume = this.safeDecimal(ticker, 'quoteVolume');
-    const vwap =
-      this.safeDecimal(ticker, 'vwap') ?? Precise.stringDiv(this.omitZero(quoteVolume), baseVolume);
-    let open = this.nonZeroText(ticker.open);
-    let close = this.nonZeroText(ticker.close) ?? this.nonZeroText(ticker.last);
-    let change = this.nonZeroText(ticker.change);
-    let percentage = this.nonZeroText(ticker.percentage);
-    let average = this.nonZeroText(ticker.average);
+    let open = this.nonZero(ticker.open);
+    let close = this.nonZero(ticker.close) ?? this.nonZero(ticker.last);
+    let change = this.nonZero(ticker.change);
+    let percentage = this.nonZero(ticker.percentage);
+    let average = this.nonZero(ticker.average);
 
-    if (change !== undefined) {
-      close ??= Precise.stringAdd(average, Precise.stringMul(change, '0.5'));
-      open ??= Precise.stringSub(close, change);
-    } else if (percentage !== undefined) {
-      const growth = Precise.stringAdd('1', Precise.stringMul(percentage, '0.01'));
-      close ??= Precise.stringMul(open ?? openOf(average, growth), growth);
-      open ??= Precise.stringDiv(close, growth);
+    if (change) {
+      close ??= average?.add(change.mul(half));
+      open ??= close?.sub(change);
+    } else if (percentage) {
+      const growth = one.add(percentage.mul(hundredth));
+      close ??= (open ?? quotient(average?.mul(two), one.add(growth)))?.mul(growth);
+      open ??= quotient(close, growth);
     }
-    change ??=
-      Precise.stringSub(close, open) ?? Precise.stringMul(Precise.stringMul(open, percentage), '0.01');
-    percentage ??= Precise.stringMul(Precise.stringDiv(change, open), '100');
-    close ??= Precise.stringAdd(open, change) ?? Precise.stringSub(Precise.stringMul(average, '2'), open);
-    average ??= Precise.stringDiv(Precise.stringAdd(open, close), '2', this.decimalsOfAverage(market));
+    change ??= open && (close ? close.sub(open) : percentage && open.mul(percentage).mul(hundredth));
+    percentage ??= quotient(change, open)?.mul(hundred);
+    close ??= open && (change ? open.add(change) : average?.mul(two).sub(open));
+    average ??= open && quotient(close?.add(open), two, this.decimalsOfAverage(market));
+    const vwap = quotient(this.nonZero(ticker.quoteVolume), this.nonZero(ticker.baseVolume));
 
-    const last = this.priceOf(close);
+    const last =
+      this.nonZeroNumber(ticker.close) ??
+      this.nonZeroNumber(ticker.last) ??
+      this.nonZeroNumber(this.numeralOf(close));
     const record: Ticker = {
       symbol: ticker.symbol ?? market?.symbol,
       timestamp: ticker.timestamp,
       datetime: ticker.datetime || this.iso8601(ticker.timestamp),
-      high: this.priceOf(ticker.high),
-      low: this.priceOf(ticker.low),
-      bid: this.priceOf(ticker.bid),
+      high: this.nonZeroNumber(ticker.high),
+      low: this.nonZeroNumber(ticker.low),
+      bid: this.nonZeroNumber(ticker.bid),
       bidVolume: this.parseNumber(ticker.bidVolume),
-      ask: this.priceOf(ticker.ask),
+      ask: this.nonZeroNumber(ticker.ask),
       askVolume: this.parseNumber(ticker.askVolume),
-      vwap: this.parseNumber(vwap),
-      open: this.priceOf(open),
+      vwap: this.safeNumber(ticker, 'vwap') ?? this.parseNumber(this.numeralOf(vwap)),
+      open: this.nonZeroNumber(ticker.open) ?? this.nonZeroNumber(this.numeralOf(open)),
       close: last,
       last,
       previousClose: this.parseNumber(ticker.previousClose),
-      change: this.parseNumber(change),
-      percentage: this.parseNumber(percentage),
-      average: this.parseNumber(average),
-      baseVolume: this.parseNumber(baseVolume),
-      quoteVolume: this.parseNumber(quoteVolume),
+      change: this.nonZeroNumber(ticker.change) ?? this.parseNumber(this.numeralOf(change)),
+      percentage: this.nonZeroNumber(ticker.percentage) ?? this.parseNumber(this.numeralOf(percentage)),
+      average: this.nonZeroNumber(ticker.average) ?? this.parseNumber(this.numeralOf(average)),
+      baseVolume: this.safeNumber(ticker, 'baseVolume'),
+      quoteVolume: this.safeNumber(ticker, 'quoteVolume'),
       markPrice: this.parseNumber(ticker.markPrice),
       indexPrice: this.parseNumber(ticker.indexPrice),
       info: ticker.info,
     };
-    return withOthers(record, ticker);
+    // A copy, for the engine soon puts what a literal makes by the thousand where it seldom collects garbage.
+    return withOthers({ ...record }, ticker);
   }
 
   parseTickers(response: Items, symbols?: Strings, params: Dict = {}): Tickers {
@@ -90,21 +80,27 @@ export class TickersLink extends BalancesLink {
     symbols: Strings,
     params: Dict,
   ): { [symbol: string]: Quote } {
-    const parseItem = ([id, raw]: [Str, any]) =>
-      parse(raw, id === undefined ? undefined : this.safeMarket(id));
-    const quotes = this.parseEach(this.itemsWithIds(response), parseItem, params);
+    const quotes = Array.isArray(response)
+      ? this.parseEach(response, (raw) => parse(raw), params)
+      : this.parseEach(this.entriesOf(response), ([id, raw]) => parse(raw, this.safeMarket(id)), params);
     return this.filterByArray(quotes, 'symbol', this.marketSymbols(symbols));
   }
 
-  private nonZeroText(value: unknown): Str {
+  private nonZero(value: unknown): Precise | undefined {
     if (value === undefined) return undefined;
-    return this.omitZero(typeof value === 'string' ? value : this.safeString([value], 0));
+    const number = Precise.parse(typeof value === 'string' ? value : this.safeString([value], 0));
+    return number?.integer ? number : undefined;
   }
 
-  /** Many exchanges write 0 for a price that they do not know. */
-  private priceOf(value: unknown): Num {
-    const price = this.parseNumber(value);
-    return Number(price) === 0 ? undefined : price;
+  /** For `parseNumber`, which gives it the form that the user chose for numbers. */
+  private numeralOf(value?: Precise): number | string | undefined {
+    return this.number === Number ? value?.toNumber() : value?.toString();
+  }
+
+  /** Many exchanges write 0 for what they do not know. */
+  private nonZeroNumber(value: unknown): Num {
+    const number = this.parseNumber(value);
+    return Number(number) === 0 ? undefined : number;
   }
 
   private decimalsOfAverage(market?: Market): number {
@@ -113,6 +109,12 @@ export class TickersLink extends BalancesLink {
   }
 }
 
-/** The opening price of which the average and the growth until the close are known. */
-const openOf = (average: Str, growth: string): Str =>
-  Precise.stringDiv(Precise.stringMul(average, '2'), Precise.stringAdd('1', growth));
+const one = new Precise('1');
+const two = new Precise('2');
+const half = new Precise('0.5');
+const hundred = new Precise('100');
+const hundredth = new Precise('0.01');
+
+/** Nothing where a value is missing or the divisor is zero. */
+const quotient = (dividend?: Precise, divisor?: Precise, decimals?: number) =>
+  divisor?.integer ? dividend?.div(divisor, decimals) : undefined;
