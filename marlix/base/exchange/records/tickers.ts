@@ -27,7 +27,6 @@ export class TickersLink extends BalancesLink {
     percentage ??= quotient(change, open)?.mul(hundred);
     close ??= open && (change ? open.add(change) : average?.mul(two).sub(open));
     average ??= open && quotient(close?.add(open), two, this.decimalsOfAverage(market));
-    const vwap = quotient(this.nonZero(ticker.quoteVolume), this.nonZero(ticker.baseVolume));
 
     const last =
       this.nonZeroNumber(ticker.close) ??
@@ -43,7 +42,7 @@ export class TickersLink extends BalancesLink {
       bidVolume: this.parseNumber(ticker.bidVolume),
       ask: this.nonZeroNumber(ticker.ask),
       askVolume: this.parseNumber(ticker.askVolume),
-      vwap: this.safeNumber(ticker, 'vwap') ?? this.parseNumber(this.numeralOf(vwap)),
+      vwap: this.safeNumber(ticker, 'vwap') ?? this.parseNumber(this.numeralOf(this.vwapOf(ticker))),
       open: this.nonZeroNumber(ticker.open) ?? this.nonZeroNumber(this.numeralOf(open)),
       close: last,
       last,
@@ -84,6 +83,10 @@ export class TickersLink extends BalancesLink {
       ? this.parseEach(response, (raw) => parse(raw), params)
       : this.parseEach(this.entriesOf(response), ([id, raw]) => parse(raw, this.safeMarket(id)), params);
     return this.filterByArray(quotes, 'symbol', this.marketSymbols(symbols));
+  }
+
+  private vwapOf({ quoteVolume, baseVolume }: Dict): Precise | undefined {
+    return quotient(this.nonZero(quoteVolume), this.nonZero(baseVolume));
   }
 
   private nonZero(value: unknown): Precise | undefined {
