@@ -88,14 +88,16 @@ export class PacificaMarketData extends PacificaMarkets {
         MOST_CANDLES,
       );
     }
-    const { end, until, query } = this.candleWindow(timeframe, since, limit, params, {
+    const { end, query } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: MOST_CANDLES,
+      endsInLastCandle: true,
+      stopsAtNow: true,
     });
     const request = {
       symbol: market.id,
       interval: this.translate(this.timeframes, timeframe),
       start_time: since,
-      end_time: until ?? Math.min(end - 1, this.milliseconds()),
+      end_time: end,
     };
     const response = await this.publicGetKline({ ...request, ...query });
     return this.parseOHLCVs(response.data, market, timeframe, since, limit);

@@ -12,6 +12,7 @@ test.each<[asked: Dict, terms: Dict, startAndEnd: number[]]>([
   [{ since: 0 }, {}, [0, 100]],
   [{ since: 950 }, {}, [950, 1050]],
   [{ since: 950 }, { stopsAtNow: true }, [950, 1000]],
+  [{ since: 0 }, { endsInLastCandle: true }, [0, 100 - 1 / minute]],
   [{ since: 100, until: 700 }, {}, [100, 700]],
   [{ since: 100, until: 700 }, { cutsLongRange: true }, [100, 200]],
   [{ since: 100, until: 150 }, { cutsLongRange: true }, [100, 150]],

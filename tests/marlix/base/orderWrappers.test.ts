@@ -137,6 +137,7 @@ describe('order parameters', () => {
       extra,
     ]);
     expect(desk.handleTriggerDirectionAndParams({ rule: 2 }, 'rule')).toEqual([none, { rule: 2 }]);
+    expect(desk.handleTriggerDirectionAndParams({ rule: 2 }, ['way', 'rule'])).toEqual([none, { rule: 2 }]);
     expect(() => desk.handleTriggerDirectionAndParams({ triggerDirection: 'constructor' })).toThrow(
       ArgumentsRequired,
     );

@@ -170,6 +170,19 @@ test('only what really repeats is removed', () => {
   ]);
 });
 
+test('two lists become one, in order of time and within the limit', () => {
+  const [a, b, c] = [5, 3, 1].map((timestamp) => ({ id: `${timestamp}`, timestamp }));
+  const archive = new Archive();
+  expect(
+    archive.joinLists([
+      [a, b],
+      [b, c],
+    ]),
+  ).toEqual([c, b, a]);
+  expect(archive.joinLists([[a, b], [c]], undefined, 2)).toEqual([b, a]);
+  expect(archive.joinLists([[a, b], [c]], 1, 2)).toEqual([c, b]);
+});
+
 test('pages of borrow interest keep both their currency and their market', async () => {
   const calls: unknown[][] = [];
   const fetchBorrowInterest = async (...values: unknown[]) =>

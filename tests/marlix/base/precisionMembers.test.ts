@@ -74,6 +74,14 @@ test.each<[string, any[], any[]]>([
   expect(new Exchange().marketBuyCost(amount, price, params, terms)).toEqual(expected);
 });
 
+test('a price makes a cost of a purchase, never of a sale', () => {
+  const exchange = new Exchange();
+  expect(exchange.marketOrderCost('buy', 2, 50)).toBe('100');
+  expect(exchange.marketOrderCost('buy', 2)).toBe(undefined);
+  expect(exchange.marketOrderCost('sell', 2, 50)).toBe(undefined);
+  expect(exchange.marketOrderCost('sell', 2, 50, '70')).toBe('70');
+});
+
 test('a market buy without price and cost is refused', () => {
   expect(() => new Exchange().marketBuyCost(2, undefined)).toThrow(
     new InvalidOrder(

@@ -116,15 +116,18 @@ export class OrderParametersLink extends EmulationLink {
     return [prices[0], prices[1], prices[2], params];
   }
 
-  /** "ascending" when the order waits for the price to rise, "descending" when it waits for it to fall. */
+  /**
+   * "ascending" when the order waits for the price to rise, "descending" when it waits for it to fall. The exchange's
+   * own parameters may tell it too; `allowEmpty` where the order needs no word about it.
+   */
   handleTriggerDirectionAndParams(
     params: Dict,
-    exchangeSpecificKey?: Str,
+    exchangeSpecificKeys: string | string[] = [],
     allowEmpty = false,
   ): [Direction | undefined, Dict] {
     const given = this.safeString(params, 'triggerDirection');
     const direction = given !== undefined && Object.hasOwn(directions, given) ? directions[given] : undefined;
-    const hasOwnKey = exchangeSpecificKey !== undefined && params[exchangeSpecificKey] !== undefined;
+    const hasOwnKey = [exchangeSpecificKeys].flat().some((key) => params[key] !== undefined);
     if (direction === undefined && !hasOwnKey && !allowEmpty) {
       throw new ArgumentsRequired(
         `${this.id} createOrder() : trigger orders require params["triggerDirection"] to be either "ascending" or "descending"`,

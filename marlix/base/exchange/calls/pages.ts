@@ -65,6 +65,12 @@ export class PagesLink extends DerivativesLink {
     });
   }
 
+  /** Lists that the exchange keeps apart as one, in order of time: each record once, no more than the limit. */
+  joinLists<Entry>(lists: readonly Entry[][], since?: Int, limit?: Int): Entry[] {
+    const records = this.removeRepeatedElementsFromArray(lists.flat());
+    return this.filterBySinceLimit(this.sortBy(records, 'timestamp'), since, limit);
+  }
+
   /** Newest first. */
   sortCursorPaginatedResult<Entry>(list: Entry[]): Entry[] {
     const key = ['timestamp', 'id'].find((name) => this.safeValue(list[0], name) !== undefined);

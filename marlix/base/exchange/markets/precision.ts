@@ -1,7 +1,7 @@
 import { InvalidOrder } from '../../errors.ts';
 import { Precise } from '../../precise.ts';
 import { DECIMAL_PLACES, ROUND, SIGNIFICANT_DIGITS, TICK_SIZE, TRUNCATE } from '../../precision.ts';
-import type { Dict, Num, Str } from '../../records.ts';
+import type { Dict, Num, OrderSide, Str } from '../../records.ts';
 import { MarketsLink } from './markets.ts';
 
 type Amount = string | number;
@@ -103,6 +103,15 @@ export class PrecisionLink extends MarketsLink {
     const exact = new Precise(this.numberToString(value));
     exact.decimals -= places;
     return exact.div(new Precise(1n, 0), 0).toString();
+  }
+
+  /**
+   * What a market order spends or brings in, for exchanges that take that sum or the amount: the given cost, else the
+   * worth of a purchase that names its price. A sale is sized by its amount, whatever price is given.
+   */
+  marketOrderCost(side: OrderSide, amount?: Amount, price?: Amount, cost?: Str): Str {
+    if (cost !== undefined || side !== 'buy') return cost;
+    return Precise.stringMul(this.numberToString(amount), this.numberToString(price));
   }
 
   /**

@@ -10,6 +10,8 @@ interface WindowTerms {
   inSeconds?: boolean;
   /** The end is the opening of the last candle, not its close. */
   endsAtLastOpen?: boolean;
+  /** An end that is worked out lies just before the candle after the last one. */
+  endsInLastCandle?: boolean;
   /** An end that is worked out does not lie in the future. */
   stopsAtNow?: boolean;
   /** An `until` beyond so many candles is moved closer. */
@@ -38,7 +40,10 @@ export class CandlesLink extends OrderBooksLink {
     const count = Math.min(limit ?? terms.defaultLimit, terms.maxLimit ?? Infinity);
     const span = inUnit(this.parseTimeframe(timeframe) * 1000) * (terms.endsAtLastOpen ? count - 1 : count);
     const start = this.valueIsDefined(since) ? inUnit(since!) : (until ?? now) - span;
-    const reach = Math.min(start + span, terms.stopsAtNow ? now : Infinity);
+    const reach = Math.min(
+      start + span - (terms.endsInLastCandle ? 1 : 0),
+      terms.stopsAtNow ? now : Infinity,
+    );
     const end = terms.cutsLongRange ? Math.min(reach, until ?? Infinity) : (until ?? reach);
     return { start, end, count, until, query };
   }
