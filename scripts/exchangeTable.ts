@@ -9,6 +9,9 @@ type ExchangeClass = new () => Exchange;
 const file = 'docs/exchanges.md';
 const marketKinds = ['spot', 'margin', 'swap', 'future', 'option'];
 
+/** Their own addresses are not known here. */
+const withoutAddress = ['aftermath', 'bitteam'];
+
 /** What can be streamed, and the operations that do it. */
 const streams = {
   tickers: /^watch(Tickers?|BidsAsks)$/,
@@ -41,6 +44,7 @@ const page = `# Exchanges
 
 ${rows.length} exchanges, ${streamingClasses.size} of them with streams. The id is the name of the class.
 
+- **†** marks exchanges that answer only after you have set their address: [venues.md](venues.md) shows how.
 - **Credentials** are the settings that private calls need. dydx takes \`walletAddress\` to read and \`privateKey\` to sign; the streams of bitopro also need \`login\`.
 - **Sandbox:** "sandbox" is turned on by \`setSandboxMode(true)\`, "demo" by \`enableDemoTrading(true)\`.
 - **Streams** come from the class of the same id in \`pro\`. With "trading" it also places orders over its connection.
@@ -67,7 +71,8 @@ async function rowOf(id: string, RestClass: ExchangeClass): Promise<string[]> {
     modes,
     streamsOf(streamingClasses.get(id)),
   ];
-  return [`\`${id}\``, exchange.name ?? id, ...lists.map((list) => list.join(', '))];
+  const mark = withoutAddress.includes(id) ? ' †' : '';
+  return [`\`${id}\``, (exchange.name ?? id) + mark, ...lists.map((list) => list.join(', '))];
 }
 
 function streamsOf(StreamingClass: ExchangeClass | undefined): string[] {

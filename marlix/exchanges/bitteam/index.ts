@@ -18,6 +18,7 @@ import type {
 } from '../../base/records.ts';
 import {
   api,
+  apiFolder,
   exceptions,
   features,
   fieldsOfRoles,
@@ -440,7 +441,8 @@ export class bitteam extends BitteamApi {
   }
 
   override sign(path: string, group = 'public', method = 'GET', params: Dict = {}) {
-    const [filledPath, fields] = this.resolvePath(path, params);
+    const ownPath = path.replace(apiFolder, () => this.options.apiFolder);
+    const [filledPath, fields] = this.resolvePath(ownPath, params);
     const url = `${this.urls.api[group]}/${filledPath}`;
     if (group !== 'private') return { url: this.withQuery(url, fields), method };
     this.checkRequiredCredentials();
@@ -461,7 +463,7 @@ export class bitteam extends BitteamApi {
   ) {
     if (!response || httpCode === 200) return;
     if (httpCode === 404) {
-      const [, orderId] = url.split('/marlix/order/');
+      const [, orderId] = url.split(`/${this.options.apiFolder}/order/`);
       const [, pair] = url.split('/cmc/orderbook/');
       if (orderId && method === 'GET') throw new OrderNotFound(`${this.id} order ${orderId} not found`);
       if (pair) throw new BadSymbol(`${this.id} symbolId ${pair} not found`);

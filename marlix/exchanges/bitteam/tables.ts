@@ -1,6 +1,9 @@
 import { errorTable } from '../../base/errorTable.ts';
 import { spotOnlyFeatures } from '../../base/features.ts';
 
+/** The folder of the paths below; the option `apiFolder` names another. */
+export const apiFolder = 'trade/api/marlix';
+
 export const api = {
   history: { get: ['api/tw/history/{pairName}/{resolution}'] },
   public: {
@@ -58,6 +61,7 @@ export const exceptions = {
 };
 
 export const options = {
+  apiFolder,
   networksById: {
     Ethereum: 'ERC20',
     ethereum: 'ERC20',

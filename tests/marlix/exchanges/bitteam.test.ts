@@ -127,6 +127,12 @@ testAdapter(bitteam, credentials, markets, {
     dialogue: { 'GET /trade/api/marlix/order/8': reply({ status: 404, body: { ok: false } }) },
     throws: new OrderNotFound('bitteam order 8 not found'),
   },
+  'another folder can be set for its paths': {
+    settings: { options: { apiFolder: 'api/own' } },
+    call: (exchange) => exchange.fetchOrder('8'),
+    dialogue: { 'GET /api/own/order/8': reply({ status: 404, body: { ok: false } }) },
+    throws: new OrderNotFound('bitteam order 8 not found'),
+  },
   'the text of a refusal counts before its code': {
     call: (exchange) => exchange.createOrder('ETH/USDT', 'market', 'buy', 1),
     dialogue: {

@@ -94,6 +94,19 @@ testStreams(aftermath, credentials, markets, {
     returns: [[`${btc} long 1`], [`${eth} long 0`, `${eth} short 3`], expect.stringMatching(/^NotSupported/)],
   },
 
+  'requests and streams go to the addresses that were set': {
+    settings: {
+      options: { accountNumber: 7 },
+      urls: { api: { rest: 'https://own.example/v2', ws: { swap: 'wss://own.example/stream' } } },
+    },
+    call: async (exchange) => [await sizesOf(exchange.fetchPositions()), await exchange.watchTrades(btc)],
+    dialogue: { 'POST /v2/positions': [position(btc, 'long', 1)] },
+    streams: {
+      'wss://own.example/stream/trades': [{ sends: { chId: '0xb' } }, { gets: { symbol: btc, price: 1 } }],
+    },
+    returns: [[`${btc} long 1`], [{ symbol: btc, price: 1 }]],
+  },
+
   'positions need an account': {
     call: (exchange) => exchange.watchPositions(),
     streams: {},
