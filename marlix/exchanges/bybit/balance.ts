@@ -49,11 +49,8 @@ export class BybitBalance extends BybitMarkets {
     const isUnified = await this.isAnyUnified();
     const [marketType, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
     const [subType, afterSubType] = this.handleSubTypeAndParams('fetchBalance', undefined, afterType);
-    const [marginMode, query] = this.handleMarginModeAndParams('fetchBalance', afterSubType);
+    const [, query] = this.handleMarginModeAndParams('fetchBalance', afterSubType);
     const type = marketType === 'swap' || marketType === 'future' ? subType! : marketType;
-    if (type === 'spot' && marginMode !== undefined) {
-      return this.parseBalance(await this.privateGetV5SpotCrossMarginTradeAccount(query));
-    }
     if (['fund', 'funding'].includes(type.toLowerCase())) {
       const request = { accountType: 'FUND', ...query };
       return this.parseBalance(await this.privateGetV5AssetTransferQueryAccountCoinsBalance(request));
@@ -100,7 +97,7 @@ export class BybitBalance extends BybitMarkets {
 
   protected addTradingCoin(balance: Dict, coin: Dict): void {
     const free = this.safeString2(coin, 'availableToWithdraw', 'free');
-    const inUse = ['locked', 'totalPositionIM', 'totalOrderIM'].map(
+    const inUse = ['locked', 'totalPositionIM', 'totalOrderIM', 'bonus'].map(
       (key) => this.safeString(coin, key) || '0',
     );
     this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(coin, 'coin')), {

@@ -50,7 +50,7 @@ export class BybitCore extends BybitApi {
       },
       has: {
         ...supports(`
-          CORS spot margin swap future option borrowCrossMargin cancelAllOrders cancelAllOrdersAfter
+          CORS spot margin swap future option borrowCrossMargin cancelAllOrders
           cancelOrder cancelOrders cancelOrdersForSymbols createConvertTrade createMarketBuyOrderWithCost
           createMarketSellOrderWithCost createOrder createOrders createOrderWithTakeProfitAndStopLoss
           createPostOnlyOrder createReduceOnlyOrder createStopLimitOrder createStopLossOrder
@@ -71,7 +71,7 @@ export class BybitCore extends BybitApi {
           setLeverage setMarginMode setPositionMode transfer withdraw`),
         ...emulates('fetchBidsAsks', 'fetchDepositWithdrawFee', 'fetchFundingRate', 'fetchPositionHistory'),
         ...lacks(`
-          closeAllPositions closePosition fetchBorrowRateHistories
+          cancelAllOrdersAfter closeAllPositions closePosition fetchBorrowRateHistories
           fetchCrossBorrowRates fetchDeposit fetchDepositAddresses
           fetchIsolatedBorrowRate fetchIsolatedBorrowRates fetchLongShortRatio fetchMarginAdjustmentHistory
           fetchOrders fetchTransactions fetchUnderlyingAssets`),
@@ -234,7 +234,7 @@ export class BybitCore extends BybitApi {
     return this.rawencode(Object.fromEntries(texts));
   }
 
-  private signatureOf(text: string): string {
+  protected signatureOf(text: string): string {
     const secret = this.secret!;
     return secret.includes('PRIVATE KEY')
       ? this.signWithKey(() => this.rsa(text, secret, this.sha256))

@@ -21,14 +21,30 @@ const transactionStatuses = {
   '1': 'pending',
   '2': 'processing',
   '3': 'ok',
-  '4': 'fail',
+  '4': 'failed',
+  '7': 'pending',
+  '10011': 'pending',
+  '10012': 'ok',
+  '70011': 'failed',
+  '70012': 'ok',
+  '70013': 'pending',
   SecurityCheck: 'pending',
   Pending: 'pending',
+  MoreInformationRequired: 'pending',
   success: 'ok',
   CancelByUser: 'canceled',
   Reject: 'rejected',
   Fail: 'failed',
   BlockchainConfirmed: 'ok',
+};
+
+/** The accounts that a unified one has taken the place of. */
+const unifiedAccounts = {
+  spot: 'UNIFIED',
+  margin: 'UNIFIED',
+  swap: 'UNIFIED',
+  future: 'UNIFIED',
+  option: 'UNIFIED',
 };
 
 const transferStatuses = { '0': 'ok', OK: 'ok', SUCCESS: 'ok' };
@@ -124,7 +140,9 @@ export class BybitFunds extends BybitOrderQueries {
 
   override fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Transaction[]> {
     const endpoint = 'privateGetV5AssetWithdrawQueryRecord';
-    return this.fetchTransactionRecords('fetchWithdrawals', endpoint, code, since, limit, params);
+    // Both those on the chain and those that the exchange carried out internally.
+    const query = { withdrawType: 2, ...params };
+    return this.fetchTransactionRecords('fetchWithdrawals', endpoint, code, since, limit, query);
   }
 
   private async fetchTransactionRecords(
@@ -258,7 +276,8 @@ export class BybitFunds extends BybitOrderQueries {
   ): Promise<Transfer> {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const { accountsByType } = this.options;
+    const [, isUnifiedAccount] = await this.isUnifiedEnabled();
+    const accountsByType = { ...this.options.accountsByType, ...(isUnifiedAccount && unifiedAccounts) };
     const amountText = this.currencyToPrecision(code, amount);
     const request = {
       transferId: this.uuid(),
@@ -338,11 +357,12 @@ export class BybitFunds extends BybitOrderQueries {
 
   override async fetchTradingFees(params: Dict = {}) {
     await this.loadMarkets();
-    const [type, query] = this.handleOptionAndParams(params, 'fetchTradingFees', 'type', 'future');
+    const [type, others] = this.handleOptionAndParams(params, 'fetchTradingFees', 'type', 'future');
     if (type === 'spot') {
       throw new NotSupported(`${this.id} fetchTradingFees() is not supported for spot market`);
     }
-    const response = await this.privateGetV5AccountFeeRate(query);
+    const [category, query] = this.getBybitType('fetchTradingFees', undefined, { type, ...others });
+    const response = await this.privateGetV5AccountFeeRate({ category, ...query });
     const fees = this.safeList(response.result, 'list', []).map((raw) => this.parseTradingFee(raw));
     return this.indexBy(fees, 'symbol');
   }

@@ -70,6 +70,9 @@ export class BybitMarketData extends BybitBalance {
   override parseTicker(raw: Dict, market?: Market): Ticker {
     const marketType = this.safeString(raw, 'openInterestValue') === undefined ? 'spot' : 'contract';
     const ofTicker = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
+    // Inverse contracts are counted in the quote currency.
+    const volume = this.safeString(raw, 'volume24h');
+    const turnover = this.safeString(raw, 'turnover24h');
     const ticker = {
       symbol: ofTicker.symbol,
       timestamp: this.safeInteger(raw, 'time'),
@@ -82,8 +85,8 @@ export class BybitMarketData extends BybitBalance {
       open: this.safeString(raw, 'prevPrice24h'),
       last: this.safeString(raw, 'lastPrice'),
       percentage: Precise.stringMul(this.safeString(raw, 'price24hPcnt'), '100'),
-      baseVolume: this.safeString(raw, 'volume24h'),
-      quoteVolume: this.safeString(raw, 'turnover24h'),
+      baseVolume: ofTicker.inverse ? turnover : volume,
+      quoteVolume: ofTicker.inverse ? volume : turnover,
       markPrice: this.safeString(raw, 'markPrice'),
       indexPrice: this.safeString(raw, 'indexPrice'),
       info: raw,

@@ -8,7 +8,8 @@ import {
 import type { CancellationRequest, Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { BybitOrders } from './orders.ts';
 
-const products = { spot: 'SPOT', swap: 'DERIVATIVES', option: 'OPTIONS' };
+/** Waiting spot orders are kept in two lists: those with a trigger price, and stop losses and take profits. */
+const spotTriggerFilters = ['StopOrder', 'tpslOrder'];
 
 const triggerHint =
   ' If you are trying to fetch SL/TP conditional order, you might try setting params["trigger"] = true';
@@ -25,6 +26,24 @@ export class BybitOrderQueries extends BybitOrders {
     return { ...request, orderFilter, ...rest };
   }
 
+  /** Whether the params mean the waiting spot orders of both lists. */
+  private hasTwoLists(operation: string, market: Market | undefined, params: Dict): boolean {
+    const [category] = this.getBybitType(operation, market, params);
+    const [triggerFilter] = this.takeTriggerFilter(params);
+    return category === 'spot' && triggerFilter !== undefined && params.orderFilter === undefined;
+  }
+
+  /** What the operation gives for each of the two lists, if the params mean both. */
+  private async askBothLists(
+    operation: string,
+    market: Market | undefined,
+    params: Dict,
+    ask: (params: Dict) => Promise<Order[]>,
+  ): Promise<Order[][] | undefined> {
+    if (!this.hasTwoLists(operation, market, params)) return undefined;
+    return Promise.all(spotTriggerFilters.map((orderFilter) => ask({ ...params, orderFilter })));
+  }
+
   /** Trigger orders are listed and cancelled apart from the others. */
   private takeTriggerFilter(params: Dict): [orderFilter: Str, params: Dict] {
     const isTrigger = this.safeBool2(params, 'trigger', 'stop', false);
@@ -34,9 +53,28 @@ export class BybitOrderQueries extends BybitOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
-    const response = await this.privatePostV5OrderCancel(this.cancelOrderRequest(id, symbol, params));
+    const response = await this.cancelInEitherList(id, symbol, params, (request) =>
+      this.privatePostV5OrderCancel(request),
+    );
     const order = this.parseOrder(this.safeDict(response, 'result', {}), this.market(symbol));
     return this.requireOrderId(order, 'cancelOrder');
+  }
+
+  /** A waiting spot order that the first list lacks is sought in the second. */
+  protected async cancelInEitherList<Answer>(
+    id: string,
+    symbol: string,
+    params: Dict,
+    cancel: (request: Dict) => Promise<Answer>,
+  ): Promise<Answer> {
+    const request = this.cancelOrderRequest(id, symbol, params);
+    try {
+      return await cancel(request);
+    } catch (error) {
+      const hasSecond = this.hasTwoLists('cancelOrderRequest', this.market(symbol), params);
+      if (!hasSecond || !(error instanceof OrderNotFound)) throw error;
+      return cancel({ ...request, orderFilter: spotTriggerFilters[1] });
+    }
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
@@ -88,7 +126,15 @@ export class BybitOrderQueries extends BybitOrders {
     await this.loadMarkets();
     const isUnified = await this.isAnyUnified();
     const market = this.marketOrNull(symbol);
+    const ask = (query: Dict) => this.cancelAllOrders(symbol, query);
+    const lists = await this.askBothLists('cancelAllOrders', market, params, ask);
+    if (lists) return lists.flat();
     const request = this.openOrdersRequest('cancelAllOrders', market, params);
+    if (request.category === 'inverse' && !(request.symbol ?? request.settleCoin ?? request.baseCoin)) {
+      throw new ArgumentsRequired(
+        `${this.id} cancelAllOrders() requires a symbol, or the parameter settleCoin or baseCoin, for inverse markets`,
+      );
+    }
     if (request.category === 'option' && !isUnified) {
       throw new NotSupported(`${this.id} cancelAllOrders() Normal Account not support option market`);
     }
@@ -97,27 +143,17 @@ export class BybitOrderQueries extends BybitOrders {
     return cancelled ? this.parseOrders(cancelled, market) : [this.safeOrder({ info: response })];
   }
 
-  /** Without a symbol, contracts are chosen by the coin in which they are settled. */
+  /** Without a symbol, linear contracts are chosen by the coin in which they are settled. */
   private openOrdersRequest(operation: string, market: Market | undefined, params: Dict): Dict {
     const [category, others] = this.getBybitType(operation, market, params);
     const [orderFilter, query] = this.takeTriggerFilter(others);
     const request = { symbol: market?.id, category, orderFilter };
-    const isWide = market === undefined && (category === 'linear' || category === 'inverse');
+    const isWide = market === undefined && category === 'linear';
     return isWide ? { ...request, ...this.settlementFilter(query), ...query } : { ...request, ...query };
   }
 
   protected settlementFilter(params: Dict): Dict {
     return params.baseCoin === undefined ? { settleCoin: this.options.defaultSettle ?? 'USDT' } : {};
-  }
-
-  override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
-    await this.loadMarkets();
-    const [type, query] = this.handleParamString2(params, 'type', 'defaultType', 'swap');
-    const request = {
-      timeWindow: this.parseToInt(timeoutMs / 1000),
-      product: this.translate(products, type),
-    };
-    return this.privatePostV5OrderDisconnectedCancelAll({ ...request, ...query });
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -132,7 +168,9 @@ export class BybitOrderQueries extends BybitOrders {
     const market = this.market(symbol);
     const [category, afterCategory] = this.getBybitType('fetchOrder', market, others);
     const [orderFilter, query] = this.takeTriggerFilter(this.soughtOrder('fetchOrder', id, afterCategory));
-    const request = { symbol: market.id, category, orderFilter, ...query };
+    // A spot order is found by its id, whatever list it stands in.
+    const filter = market.spot ? undefined : orderFilter;
+    const request = { symbol: market.id, category, orderFilter: filter, ...query };
     const response = await this.privateGetV5OrderRealtime(request);
     const orders = this.safeList(response.result, 'list', []).map((raw) => this.parseOrder(raw, market));
     return this.onlyOrder(orders.slice(0, 1), id, params);
@@ -207,10 +245,13 @@ export class BybitOrderQueries extends BybitOrders {
     params: Dict,
   ): Promise<Order[]> {
     await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const ask = (query: Dict) => this.fetchHistory(operation, symbol, since, limit, query);
+    const lists = await this.askBothLists(operation, market, params, ask);
+    if (lists) return this.joinLists(lists, since, limit);
     if (this.wantsPages(operation, params)) {
       return this.followCursor(operation, symbol, since, limit, params, 50);
     }
-    const market = this.marketOrNull(symbol);
     const [category, others] = this.getBybitType(operation, market, params);
     if (category === 'spot' && operation === 'fetchOrders') {
       throw new NotSupported(`${this.id} fetchOrders() is not supported for spot markets`);
@@ -233,10 +274,13 @@ export class BybitOrderQueries extends BybitOrders {
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
+    const ask = (query: Dict) => this.fetchOpenOrders(symbol, since, limit, query);
+    const lists = await this.askBothLists('fetchOpenOrders', market, params, ask);
+    if (lists) return this.joinLists(lists, since, limit);
     if (this.wantsPages('fetchOpenOrders', params)) {
       return this.followCursor('fetchOpenOrders', symbol, since, limit, params, 50);
     }
-    const market = this.marketOrNull(symbol);
     const request = this.openOrdersRequest('fetchOpenOrders', market, { limit, ...params });
     const response = await this.privateGetV5OrderRealtime(request);
     return this.parseOrders(this.addPaginationCursorToResult(response), market, since, limit);

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, InvalidOrder, NotSupported, RequestTimeout } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -193,10 +193,7 @@ export class BybitOrders extends BybitMarketData {
     };
   }
 
-  /**
-   * A spot market order may name what it spends or brings in, in the quote currency: as `cost`, or as the amount
-   * with a price of 1. Hence a price always makes a cost of the amount: who wants to sell an exact amount gives none.
-   */
+  /** Spot market orders are sized by their `cost`, if they name it, and purchases also by the price of the amount. */
   private quantityFields(draft: Draft, isUnifiedAccount: boolean): Dict {
     const { market, type, side, amount, price, trailingAmount, params } = draft;
     const cost = this.safeString(params, 'cost');
@@ -206,10 +203,9 @@ export class BybitOrders extends BybitMarketData {
       return isWhole ? {} : { qty: amount };
     }
     if (isUnifiedAccount && !(side === 'buy' && hasCost)) {
-      const total = cost ?? Precise.stringMul(amount, price);
-      return total === undefined
+      return cost === undefined
         ? { marketUnit: 'baseCoin', qty: amount }
-        : { marketUnit: 'quoteCoin', qty: this.getCost(market.symbol, total) };
+        : { marketUnit: 'quoteCoin', qty: this.getCost(market.symbol, cost) };
     }
     if (side !== 'buy') {
       this.refuseUnreadParameters('createOrder', { cost });
@@ -329,7 +325,7 @@ export class BybitOrders extends BybitMarketData {
         `${this.id} createOrder() requires both stopLoss and takeProfit to be full or partial when using as OCO combination`,
       );
     }
-    return { ...fields, tpslMode: [...modes][0] };
+    return { ...fields, tpslMode: [...modes][0] ?? 'Full', positionIdx: 0 };
   }
 
   override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
@@ -455,10 +451,12 @@ export class BybitOrders extends BybitMarketData {
   override parseOrder(raw: Dict, market?: Market): Order {
     const id = this.safeString(raw, 'orderId');
     const clientOrderId = this.safeString(raw, 'orderLinkId') || undefined;
-    const isRefused = this.safeString(raw, 'code', '0') !== '0';
-    const category = this.safeString(raw, 'category', isRefused || 'tpslMode' in raw ? 'linear' : 'spot');
+    const code = this.safeString(raw, 'code', '0');
+    const category = this.safeString(raw, 'category', code !== '0' || 'tpslMode' in raw ? 'linear' : 'spot');
     const marketType = market?.type ?? (category === 'spot' ? 'spot' : 'contract');
     const ofOrder = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
+    // What timed out may have been carried out all the same.
+    const isRefused = code !== '0' && this.exceptions.exact[code] !== RequestTimeout;
     if (isRefused) return this.rejectedOrder(raw, ofOrder, id, clientOrderId);
     const updated = this.safeInteger2(raw, 'updatedTime', 'updatedAt');
     const side = this.safeStringLower(raw, 'side');

@@ -37,7 +37,9 @@ export class BybitPositions extends BybitFunds {
     const response = await this.privateGetV5PositionList(request);
     const entries = this.safeList2(response.result, 'list', 'dataList', []);
     const timestamp = this.safeInteger(response, 'time');
-    const position = this.parsePosition(entries[0] ?? {}, market);
+    // In hedge mode each side has an entry, which may be empty.
+    const isOpen = (raw: Dict) => this.omitZero(this.safeString(raw, 'size')) !== undefined;
+    const position = this.parsePosition(entries.find(isOpen) ?? entries[0] ?? {}, market);
     return { ...position, timestamp, datetime: this.iso8601(timestamp) };
   }
 
@@ -243,7 +245,7 @@ export class BybitPositions extends BybitFunds {
       code: settle,
       timestamp: this.safeInteger(raw, 'execTime'),
       id: this.safeString(raw, 'execId'),
-      amount: this.safeNumber(raw, 'execFee'),
+      amount: this.parseNumber(Precise.stringNeg(this.safeString(raw, 'execFee'))),
       rate: this.safeNumber(raw, 'feeRate'),
     });
   }
@@ -440,10 +442,10 @@ export class BybitPositions extends BybitFunds {
   override async fetchCrossBorrowRate(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const request = { coin: currency.id, ...params };
-    const response = await this.privateGetV5SpotCrossMarginTradeLoanInfo(request);
+    const response = await this.privateGetV5AccountCollateralInfo({ currency: currency.id, ...params });
+    const raw = this.safeList(response.result, 'list', []).find((entry) => entry.currency === currency.id);
     const timestamp = this.safeInteger(response, 'time');
-    return this.parseBorrowRate({ ...response.result, timestamp }, currency);
+    return this.parseBorrowRate({ ...raw, timestamp }, currency);
   }
 
   override async fetchBorrowRateHistory(code: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -469,19 +471,28 @@ export class BybitPositions extends BybitFunds {
 
   override async fetchBorrowInterest(code?: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const response = await this.privateGetV5SpotCrossMarginTradeAccount(params);
-    const interests = this.parseBorrowInterests(this.safeList(response.result, 'loanAccountList', []));
-    return this.filterByCurrencySinceLimit(interests, code, since, limit);
+    const currency = this.currencyOrNull(code);
+    const range = {
+      currency: currency?.id,
+      startTime: since,
+      limit: limit && Math.min(limit, 50),
+    };
+    const [request, query] = this.handleUntilOption('endTime', range, params);
+    const response = await this.privateGetV5AccountBorrowHistory({ ...request, ...query });
+    const interests = this.parseBorrowInterests(this.safeList(response.result, 'list', []));
+    return this.cutToCurrency(interests, currency?.code, since, limit);
   }
 
   override parseBorrowInterest(raw: Dict, market?: Market): BorrowInterest {
-    return {
+    return this.withDatetimes({
       info: raw,
-      currency: this.safeCurrencyCode(this.safeString(raw, 'tokenId')),
-      interest: this.safeNumber(raw, 'interest'),
-      amountBorrowed: this.safeNumber(raw, 'loan'),
+      currency: this.safeCurrencyCode(this.safeString(raw, 'currency')),
+      interest: this.safeNumber(raw, 'borrowCost'),
+      interestRate: this.safeNumber(raw, 'hourlyBorrowRate'),
+      amountBorrowed: this.safeNumber(raw, 'InterestBearingBorrowSize'),
       marginMode: 'cross',
-    };
+      timestamp: this.safeInteger(raw, 'createdTime'),
+    });
   }
 
   override async borrowCrossMargin(code: string, amount: number, params: Dict = {}) {

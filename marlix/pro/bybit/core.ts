@@ -111,7 +111,7 @@ export class BybitStreamCore extends bybitRest {
     this.checkRequiredCredentials();
     return this.loginOnce(url, () => {
       const expires = String(this.milliseconds() + LOGIN_VALID_MS);
-      const signature = this.hmac(`GET/realtime${expires}`, this.secret!, this.sha256);
+      const signature = this.signatureOf(`GET/realtime${expires}`);
       return { op: 'auth', args: [this.apiKey, expires, signature], ...params };
     });
   }

@@ -40,8 +40,11 @@ export class BybitStreamOrders extends BybitStreamAccount {
   override async cancelOrderWs(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrderWs', symbol, 'symbol');
     await this.loadMarkets();
-    const request = this.omit(this.cancelOrderRequest(id, symbol, params), 'orderFilter');
-    return this.requireOrderId(await this.askTrade('order.cancel', request, symbol), 'cancelOrderWs');
+    const order = await this.cancelInEitherList(id, symbol, params, (request) => {
+      const isPlain = request.orderFilter === 'Order';
+      return this.askTrade('order.cancel', this.omit(request, isPlain ? 'orderFilter' : []), symbol);
+    });
+    return this.requireOrderId(order, 'cancelOrderWs');
   }
 
   private async askTrade(op: string, request: Dict, symbol: string): Promise<Order> {

@@ -1,4 +1,4 @@
-import { createHmac } from 'node:crypto';
+import { createHmac, generateKeyPairSync, sign } from 'node:crypto';
 import { expect } from 'vitest';
 import { NotSupported } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
@@ -37,6 +37,10 @@ const expires = String(now + 10_000);
 const signature = createHmac('sha256', credentials.secret).update(`GET/realtime${expires}`).digest('hex');
 const login = { sends: { op: 'auth', args: ['key', expires, signature] } };
 const loggedIn = [login, { gets: { op: 'auth', success: true, ret_msg: '' } }];
+
+const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 1024 });
+const pem = privateKey.export({ type: 'pkcs8', format: 'pem' });
+const signatureWithKey = sign('sha256', Buffer.from(`GET/realtime${expires}`), privateKey).toString('base64');
 
 const position = (symbol: string, side: string, size: string) => ({ symbol, side, size, positionIdx: 0 });
 const sizesOf = async (call: Promise<Dict[]>) =>
@@ -257,6 +261,19 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
       [{ id: 'o2', status: 'open', amount: 2 }],
       [{ id: 'e2', symbol: swap, amount: 1 }],
     ],
+  },
+  'a private key signs the login too': {
+    settings: { secret: pem },
+    call: (exchange) => exchange.watchOrders(),
+    streams: {
+      [account]: [
+        { sends: { op: 'auth', args: ['key', expires, signatureWithKey] } },
+        { gets: { op: 'auth', success: true } },
+        subscribes(2, 'order'),
+        push('order', [{ category: 'spot', symbol: 'BTCUSDT', orderId: 'o1' }]),
+      ],
+    },
+    returns: [{ id: 'o1' }],
   },
   'each wallet keeps its own coins, and an early unified account has its inverse contracts apart': {
     settings: { options: { enableUnifiedMargin: true, enableUnifiedAccount: true, unifiedMarginStatus: 3 } },

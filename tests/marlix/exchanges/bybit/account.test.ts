@@ -78,7 +78,7 @@ testAdapter(bybit, credentials, undefined, {
             accruedInterest: '0.5',
           },
           { coin: 'XBT', walletBalance: '1', availableToWithdraw: '1' },
-          { coin: 'USDC', walletBalance: '100', availableToWithdraw: '', locked: '5', totalPositionIM: '2' },
+          { coin: 'USDC', walletBalance: '100', availableToWithdraw: '', locked: '5', bonus: '2' },
         ],
       }),
     },
@@ -218,7 +218,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     },
     dialogue: {
       'GET /v5/market/time': { retCode: 10001, retMsg: 'invalid api_key' },
-      'GET /v5/account/info': { retCode: 10000 },
+      'GET /v5/account/info': { retCode: 99999 },
       'POST /v5/position/switch-isolated': { retCode: 30084 },
     },
     returns: [AuthenticationError.name, ExchangeError.name, 'Object'],
@@ -263,7 +263,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     dialogue: {
       'POST /v5/asset/transfer/inter-transfer': answer({ transferId: 't1', status: 'STATUS_UNKNOWN' }),
     },
-    body: { transferId: 't1', fromAccountType: 'SPOT', toAccountType: 'FUND', coin: 'USDT', amount: '5' },
+    body: { transferId: 't1', fromAccountType: 'UNIFIED', toAccountType: 'FUND', coin: 'USDT', amount: '5' },
     returns: { id: 't1', amount: 5, fromAccount: 'spot', toAccount: 'funding', status: 'STATUS_UNKNOWN' },
   },
   'a transfer without an id does not pass for one that was made': {
@@ -288,14 +288,14 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
   'a history of several pages': {
     call: (exchange) => exchange.fetchWithdrawals('USDT', undefined, undefined, { paginate: true }),
     dialogue: {
-      'GET /v5/asset/withdraw/query-record?coin=USDT&limit=50': answer({
+      'GET /v5/asset/withdraw/query-record?coin=USDT&limit=50&withdrawType=2': answer({
         rows: [
           { withdrawId: '3', coin: 'USDT', status: 'Pending', createTime: '3', withdrawFee: '1' },
           { withdrawId: '2', coin: 'USDT', status: 'success', createTime: '2' },
         ],
         nextPageCursor: 'a%3D2',
       }),
-      'GET /v5/asset/withdraw/query-record?coin=USDT&limit=50&cursor=a%3D2': answer({
+      'GET /v5/asset/withdraw/query-record?coin=USDT&limit=50&withdrawType=2&cursor=a%3D2': answer({
         rows: [{ withdrawId: '1', coin: 'USDT', status: 4, createTime: '1' }],
         nextPageCursor: '',
       }),
@@ -303,7 +303,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     returns: [
       { id: '3', type: 'withdrawal', status: 'pending', fee: { cost: 1, currency: 'USDT' } },
       { id: '2', status: 'ok' },
-      { id: '1', status: 'fail' },
+      { id: '1', status: 'failed' },
     ],
   },
 });

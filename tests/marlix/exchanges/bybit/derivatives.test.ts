@@ -56,6 +56,16 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     { symbol: 'BTCPERP', size: '1', avgPrice: '100', liqPrice: '90', positionMM: '2', unrealisedPnl: '3' },
     { collateral: 15, marginRatio: 0.1333 },
   ),
+  'in hedge mode the side that is held counts, not the empty one': {
+    call: (exchange) => exchange.fetchPosition('BTC/USDT:USDT'),
+    dialogue: {
+      'GET /v5/position/list?symbol=BTCUSDT&category=linear': listed(
+        { symbol: 'BTCUSDT', positionIdx: 1, size: '0' },
+        { symbol: 'BTCUSDT', positionIdx: 2, size: '2' },
+      ),
+    },
+    returns: { side: 'short', contracts: 2 },
+  },
   'all positions of the usual settlement, page by page': {
     call: (exchange) => exchange.fetchPositions(undefined, { paginate: true }),
     dialogue: {
@@ -77,7 +87,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       'bybit fetchPositions() does not accept an array with more than one symbol',
     ),
   },
-  'funding is paid in the currency of settlement': {
+  'funding that was paid is negative, and in the currency of settlement': {
     call: (exchange) => exchange.fetchFundingHistory('BTC/USD:BTC', undefined, 100),
     dialogue: {
       'GET /v5/execution/list?execType=Funding&symbol=BTCUSD&category=inverse&size=100&limit=100': listed({
@@ -86,7 +96,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
         execTime: '7',
       }),
     },
-    returns: [{ symbol: 'BTC/USD:BTC', code: 'BTC', amount: 0.0001, timestamp: 7 }],
+    returns: [{ symbol: 'BTC/USD:BTC', code: 'BTC', amount: -0.0001, timestamp: 7 }],
   },
   'the margin mode of a unified account': {
     call: (exchange) => exchange.setMarginMode('cross'),
@@ -130,6 +140,17 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
         listed({ currency: 'BTC', hourlyBorrowRate: '0.00001', timestamp: '7' }),
     },
     returns: [{ currency: 'BTC', rate: 0.00001, period: 3600000 }],
+  },
+  'interest of the time that was asked for': {
+    call: (exchange) => exchange.fetchBorrowInterest('BTC', undefined, 5, 100, { until: 9 }),
+    dialogue: {
+      'GET /v5/account/borrow-history?currency=BTC&startTime=5&limit=50&endTime=9': listed({
+        currency: 'BTC',
+        borrowCost: '0.1',
+        createdTime: 7,
+      }),
+    },
+    returns: [{ currency: 'BTC', interest: 0.1, timestamp: 7 }],
   },
 
   'the open interest of an inverse contract is a value': {

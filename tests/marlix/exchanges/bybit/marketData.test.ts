@@ -162,6 +162,17 @@ testAdapter(bybit, credentials, markets, {
     dialogue: {},
     throws: new BadRequest('bybit fetchTickers can only accept a list of symbols of the same type'),
   },
+  'the volume of an inverse contract is counted in the quote currency': {
+    call: (exchange) => exchange.fetchTicker('BTC/USD:BTC'),
+    dialogue: {
+      'GET /v5/market/tickers?symbol=BTCUSD&category=inverse': listed({
+        symbol: 'BTCUSD',
+        volume24h: '50000',
+        turnover24h: '2',
+      }),
+    },
+    returns: { baseVolume: 2, quoteVolume: 50000 },
+  },
   'candles of the mark price; the volume of inverse contracts stands last': {
     call: (exchange) =>
       exchange.fetchOHLCV('BTC/USD:BTC', '1h', 1000, undefined, { price: 'mark', until: 9000 }),

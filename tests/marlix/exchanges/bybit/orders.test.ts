@@ -7,13 +7,16 @@ import {
   OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
 import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
-import { testAdapter } from '../../harness.ts';
+import { inTurn, testAdapter } from '../../harness.ts';
 import { answer, classic, credentials, listed, markets, unified } from './fixtures.ts';
 
 type Arguments = Parameters<bybit['createOrder']>;
 
 const contract = { category: 'linear', symbol: 'BTCUSDT' };
 const spot = { category: 'spot', symbol: 'BTCUSDT' };
+
+const waiting = 'GET /v5/order/realtime?symbol=BTCUSDT&category=spot&orderFilter=';
+const page = (order: Dict, nextPageCursor = '') => answer({ list: [{ ...spot, ...order }], nextPageCursor });
 
 /** What must go out for an order, with nothing besides. */
 const places = (order: Arguments, body: Dict, settings = unified, path = '/v5/order/create') => ({
@@ -77,19 +80,12 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     dialogue: { 'POST /v5/order/create': answer({ orderId: 'o1' }) },
     body: { ...spot, side: 'Sell', orderType: 'Market', marketUnit: 'quoteCoin', qty: '20' },
   },
-  'a sum may also come as the amount, with a price of 1': places(['BTC/USDT', 'market', 'sell', 20, 1], {
+  'a market sale sells the amount, whatever price is given': places(['BTC/USDT', 'market', 'sell', 2, 99], {
     ...spot,
     side: 'Sell',
     orderType: 'Market',
-    marketUnit: 'quoteCoin',
-    qty: '20',
-  }),
-  'and a price makes a sum of the amount': places(['BTC/USDT', 'market', 'sell', 2, 99], {
-    ...spot,
-    side: 'Sell',
-    orderType: 'Market',
-    marketUnit: 'quoteCoin',
-    qty: '198',
+    marketUnit: 'baseCoin',
+    qty: '2',
   }),
   'a trigger order waits for the price to fall': places(
     [
@@ -164,21 +160,23 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       takeProfit: '110',
       tpOrderType: 'Market',
       tpslMode: 'Full',
+      positionIdx: 0,
     },
     unified,
     '/v5/position/trading-stop',
   ),
   'a trailing stop is set on the position too, on the side that it closes': places(
     ['BTC/USDT:USDT', 'market', 'sell', 1, 100, { trailingAmount: 5, hedged: true }],
-    { ...contract, activePrice: '100', trailingStop: '5', positionIdx: 1 },
+    { ...contract, activePrice: '100', trailingStop: '5', tpslMode: 'Full', positionIdx: 1 },
     unified,
     '/v5/position/trading-stop',
   ),
-  'a batch keeps the order that was refused': {
+  'a batch keeps the order that was refused, and the one that may have been placed': {
     call: (exchange) =>
       exchange.createOrders([
         { symbol: 'BTC/USDT:USDT', type: 'limit', side: 'buy', amount: 1, price: 100 },
         { symbol: 'BTC/USDT:USDT', type: 'market', side: 'sell', amount: 2 },
+        { symbol: 'BTC/USDT:USDT', type: 'market', side: 'sell', amount: 3 },
       ]),
     dialogue: {
       'POST /v5/order/create-batch': answer(
@@ -186,6 +184,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
           list: [
             { category: 'linear', symbol: 'BTCUSDT', orderId: 'o1' },
             { category: 'linear', symbol: 'BTCUSDT', orderId: '', orderLinkId: 'c2' },
+            { category: 'linear', symbol: 'BTCUSDT', orderId: '', orderLinkId: 'c3' },
           ],
         },
         {
@@ -193,6 +192,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
             list: [
               { code: 0, msg: 'OK' },
               { code: 110007, msg: 'no money' },
+              { code: 10000, msg: 'Server Timeout' },
             ],
           },
         },
@@ -203,11 +203,13 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       request: [
         { symbol: 'BTCUSDT', side: 'Buy', orderType: 'Limit', price: '100', qty: '1' },
         { symbol: 'BTCUSDT', side: 'Sell', orderType: 'Market', qty: '2' },
+        { symbol: 'BTCUSDT', side: 'Sell', orderType: 'Market', qty: '3' },
       ],
     },
     returns: [
       { id: 'o1', symbol: 'BTC/USDT:USDT', status: undefined },
       { clientOrderId: 'c2', symbol: 'BTC/USDT:USDT', status: 'rejected', info: { msg: 'no money' } },
+      { clientOrderId: 'c3', symbol: 'BTC/USDT:USDT', status: undefined, info: { msg: 'Server Timeout' } },
     ],
   },
   'and so does a batch of cancellations': {
@@ -266,6 +268,27 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     dialogue: { 'POST /v5/order/cancel-all': listed({ symbol: 'BTCUSDT', orderId: 'o1', tpslMode: '' }) },
     body: { category: 'linear', settleCoin: 'USDT' },
     returns: [{ id: 'o1', symbol: 'BTC/USDT:USDT' }],
+  },
+  'all inverse contracts are only cancelled by a coin': {
+    call: (exchange) => exchange.cancelAllOrders(undefined, { subType: 'inverse' }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'waiting spot orders stand in two lists, each with its own pages': {
+    call: (exchange) =>
+      exchange.fetchOpenOrders('BTC/USDT', undefined, undefined, { trigger: true, paginate: true }),
+    dialogue: {
+      [`${waiting}StopOrder&limit=50`]: page({ orderId: 'o1', createdTime: '1' }, 'p2'),
+      [`${waiting}StopOrder&limit=50&cursor=p2`]: page({ orderId: 'o3', createdTime: '3' }),
+      [`${waiting}tpslOrder&limit=50`]: page({ orderId: 'o2', createdTime: '2' }),
+    },
+    returns: [{ id: 'o1' }, { id: 'o2' }, { id: 'o3' }],
+  },
+  'one that the first list lacks is cancelled in the second': {
+    call: (exchange) => exchange.cancelOrder('o1', 'BTC/USDT', { trigger: true }),
+    dialogue: { 'POST /v5/order/cancel': inTurn({ retCode: 170213 }, answer({ orderId: 'o1' })) },
+    body: { ...spot, orderId: 'o1', orderFilter: 'tpslOrder' },
+    returns: { id: 'o1' },
   },
   'orders of two categories cannot be cancelled together': {
     call: (exchange) =>
