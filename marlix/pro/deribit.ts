@@ -3,6 +3,7 @@ import { ArgumentsRequired, ExchangeError } from '../base/errors.ts';
 import type { Dict, Int, Market, OHLCV, Order, Str, Strings, Ticker, Trade } from '../base/records.ts';
 import type { Feed, MarketFeed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
+import type { RequestId } from '../base/ws/topicTable.ts';
 import { deribit as deribitRest } from '../exchanges/deribit/index.ts';
 
 const USUAL_INTERVAL = '100ms';
@@ -195,7 +196,9 @@ export class deribit extends deribitRest {
     if (!this.isDictionary(message)) return;
     const { id, error, result, params } = message;
     if (error) {
-      const refusal = new ExchangeError(`${this.id} ${this.json(error)}`);
+      const exact = this.safeString(error, 'code');
+      const text = `${this.id} ${this.json(error)}`;
+      const refusal = this.matchedError(text, { exact }, ExchangeError, { exact: this.exceptions });
       if (!this.failRequest(client, id, refusal)) throw refusal;
     } else if (params?.channel && params.data) {
       const [first, second] = params.channel.split('.', 2);
@@ -204,7 +207,19 @@ export class deribit extends deribitRest {
     } else if (result?.access_token) {
       this.handleAuthenticationMessage(client, message);
     } else if (Array.isArray(result)) {
-      this.answerRequest(client, ({ name }) => result.includes(name));
+      this.handleGrants(client, id, result);
+    }
+  }
+
+  /** The answer to a subscription lists the granted channels; names of currencies may come back in small letters. */
+  private handleGrants(client: StreamClient, id: RequestId, channels: unknown[]) {
+    const granted = new Set(channels.map((name) => String(name).toLowerCase()));
+    const isGranted = ({ name }: Topic) => granted.has(name.toLowerCase());
+    this.answerRequest(client, isGranted);
+    for (const subscription of client.topics.subscribedAs(id)) {
+      if (isGranted(subscription.topic)) continue;
+      const error = new ExchangeError(`${this.id} did not grant the channel ${subscription.topic.name}`);
+      this.failSubscriptions(client, [subscription], error);
     }
   }
 
@@ -239,14 +254,24 @@ export class deribit extends deribitRest {
     this.keepRecords(client, `trades/${suffixOf(channel)}`, trades);
   }
 
-  /** The first frame of a channel fills its book, and the later ones change it. */
+  /** The first frame of a channel fills its book, and the later ones change it; those of a grouped one are all whole. */
   handleOrderBook(client: StreamClient, { params: { channel, data } }: Dict) {
-    const stream = `orderbook/${suffixOf(channel)}` as const;
+    const suffix = suffixOf(channel);
+    const stream = `orderbook/${suffix}` as const;
     const symbol = this.safeSymbol(this.safeString(data, 'instrument_name'));
     const timestamp = this.safeInteger(data, 'timestamp');
-    const update = { bids: levelsOf(data.bids), asks: levelsOf(data.asks), timestamp, nonce: timestamp };
-    if (this.bookOf(client, stream, symbol)) this.updateBook(client, stream, symbol, update);
-    else this.replaceBook(client, stream, symbol, { ...update, kind: 'counted' });
+    const nonce = this.safeInteger(data, 'change_id');
+    const update = { bids: levelsOf(data.bids), asks: levelsOf(data.asks), timestamp, nonce };
+    const isGrouped = suffix.includes('.');
+    if (isGrouped || !this.bookOf(client, stream, symbol)) {
+      this.replaceBook(client, stream, symbol, { ...update, kind: 'counted' });
+      return;
+    }
+    const previous = this.safeInteger(data, 'prev_change_id');
+    this.updateBook(client, stream, symbol, {
+      ...update,
+      follows: (last) => (previous === undefined || previous === last ? 'next' : 'gap'),
+    });
   }
 
   /** On this connection, the next change would pass for a whole book. */
@@ -284,8 +309,10 @@ export class deribit extends deribitRest {
 /** What follows the instrument in a channel's name. */
 const suffixOf = (channel: string) => channel.slice(channel.indexOf('.', channel.indexOf('.') + 1) + 1);
 
-function levelsOf(changes: any[][] | undefined) {
-  return changes
-    ?.filter((change) => change?.[0] in countsByAction)
+/** A change names its action first; a grouped book has levels of price and amount alone. */
+function levelsOf(levels: any[][] | undefined) {
+  return levels
+    ?.map((level) => (level?.length === 2 ? ['new', ...level] : level))
+    .filter((change) => change?.[0] in countsByAction)
     .map(([action, price, amount]) => [price, amount, countsByAction[action]]);
 }

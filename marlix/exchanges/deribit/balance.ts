@@ -1,3 +1,4 @@
+import { Precise } from '../../base/precise.ts';
 import type { Account, Dict } from '../../base/records.ts';
 import { DeribitOrderQueries } from './orderQueries.ts';
 
@@ -34,14 +35,20 @@ export class DeribitBalance extends DeribitOrderQueries {
     await this.loadMarkets();
     const [scope, query] = this.scopeAndParams('fetchTradingFees', undefined, params);
     const response = await this.privateGetGetAccountSummary({ ...scope, extended: true, ...query });
-    const schedule = this.safeRecords(this.resultOf(response), 'fees');
+    const { fees } = this.recordOf(this.resultOf(response));
     return this.tradingFeesOfMarkets((market) => {
-      const kind = feeKinds[market.type];
-      const raw = kind && schedule.findLast((entry) => entry.instrument_type === kind);
-      const rates = raw
-        ? { info: raw, maker: this.safeNumber(raw, 'maker_fee'), taker: this.safeNumber(raw, 'taker_fee') }
-        : { info: market, maker: market.maker, taker: market.taker };
-      return { ...rates, percentage: true, tierBased: true };
+      const kind = feeKinds[market.type] ?? '';
+      const raw = Array.isArray(fees)
+        ? fees.findLast((entry) => entry?.instrument_type === kind)
+        : fees?.[market.info?.price_index]?.[kind]?.default;
+      const rateOf = (name: 'maker' | 'taker') => {
+        const units: Dict = { fixed: '1', relative: this.safeString(market, name) };
+        const unit = units[this.safeString(raw, 'type', 'fixed')];
+        const rate = Precise.stringMul(unit, this.safeString2(raw, name, `${name}_fee`));
+        return this.parseNumber(rate) ?? market[name];
+      };
+      const rates = { maker: rateOf('maker'), taker: rateOf('taker') };
+      return { info: raw ?? market, ...rates, percentage: true, tierBased: true };
     });
   }
 

@@ -113,6 +113,7 @@ export const api = {
       get_deposits: 1,
       get_transfers: 1,
       get_withdrawals: 1,
+      submit_transfer_between_subaccounts: { cost: 1, movesMoney: true },
       submit_transfer_to_subaccount: { cost: 1, movesMoney: true },
       submit_transfer_to_user: { cost: 1, movesMoney: true },
       withdraw: { cost: 1, movesMoney: true },

@@ -1,13 +1,20 @@
 import type { Endpoint } from '../../base/endpoints.ts';
+import { NotSupported } from '../../base/errors.ts';
 import type { Currency, DepositAddress, Dict, Int, Str, Transaction, Transfer } from '../../base/records.ts';
 import { DeribitBalance } from './balance.ts';
 
-const transactionStatuses = { completed: 'ok', unconfirmed: 'pending' };
+const transactionStatuses = {
+  completed: 'ok',
+  unconfirmed: 'pending',
+  confirmed: 'pending',
+  rejected: 'failed',
+  cancelled: 'canceled',
+};
 
 const transferStatuses = {
   prepared: 'pending',
   confirmed: 'ok',
-  cancelled: 'cancelled',
+  cancelled: 'canceled',
   waiting_for_admin: 'pending',
 };
 
@@ -124,8 +131,9 @@ export class DeribitFunds extends DeribitBalance {
   }
 
   /**
-   * Always from the account of the API key. `toAccount` is the id of a sub-account or, with the parameter `method`
-   * "privateGetSubmitTransferToUser", the address of another user.
+   * From the account of the API key, "main", or from the sub-account whose id is `fromAccount`. `toAccount` is the id of
+   * a sub-account or, with the parameter `method` "privateGetSubmitTransferToUser", the address of another user, who is
+   * always paid from "main".
    */
   override async transfer(
     code: string,
@@ -138,7 +146,16 @@ export class DeribitFunds extends DeribitBalance {
     const currency = this.currency(code);
     const choice = { otherwise: transferMethods[0] };
     const [method, query] = this.handleMethodAndParams(params, 'transfer', transferMethods, choice);
-    const response = await this[method]({ amount, currency: currency.id, destination: toAccount, ...query });
+    const request = { amount, currency: currency.id, destination: toAccount, ...query };
+    const isFromMain = !fromAccount || fromAccount === 'main' || method === 'privateGetSubmitTransferToUser';
+    if (!isFromMain && !/^\d+$/.test(fromAccount)) {
+      throw new NotSupported(
+        `${this.id} transfer() takes "main" or the id of a sub-account, not ${fromAccount}`,
+      );
+    }
+    const response = isFromMain
+      ? await this[method](request)
+      : await this.privateGetSubmitTransferBetweenSubaccounts({ source: fromAccount, ...request });
     return this.requireTransferId(this.parseTransfer(this.recordOf(response.result), currency));
   }
 
@@ -159,7 +176,8 @@ export class DeribitFunds extends DeribitBalance {
     });
   }
 
+  /** Any other state is the reason of a refusal, such as "insufficient_funds". */
   parseTransferStatus(state: Str): Str {
-    return this.translate(transferStatuses, state);
+    return state && this.safeString(transferStatuses, state, 'failed');
   }
 }

@@ -1,5 +1,6 @@
 import { BadSymbol } from '../../base/errors.ts';
-import type { Currency, Dict, Market, Strings } from '../../base/records.ts';
+import { ROUND } from '../../base/precision.ts';
+import type { Currency, Dict, Market, Str, Strings } from '../../base/records.ts';
 import { DeribitCore, optionName } from './core.ts';
 
 /** Spot pairs, swaps, futures, options and combos of them; and currencies. */
@@ -34,7 +35,9 @@ export class DeribitMarkets extends DeribitCore {
 
   override async fetchMarkets(params: Dict = {}) {
     const [isAtOnce, query] = this.handleOptionAndParams(params, 'fetchMarkets', 'fetchAllMarkets', true);
-    const currencies = isAtOnce ? [{}] : this.resultOf(await this.publicGetGetCurrencies(query));
+    const currencies = isAtOnce
+      ? [{ currency: 'any' }]
+      : this.resultOf(await this.publicGetGetCurrencies(query));
     const bySymbol = new Map<string, Market>();
     for (const { currency } of this.recordsOf(currencies)) {
       const response = await this.publicGetGetInstruments({ currency, ...query });
@@ -64,7 +67,11 @@ export class DeribitMarkets extends DeribitCore {
       settleId,
       type: isFuture ? 'future' : isOption ? 'option' : isSpot ? 'spot' : 'swap',
       swap: isSwap,
-      ...(!isSpot && { inverse: this.safeCurrencyCode(settleId) !== this.safeCurrencyCode(quoteId) }),
+      ...(!isSpot && {
+        inverse: this.safeCurrencyCode(settleId) !== this.safeCurrencyCode(quoteId),
+        // Amounts are in money or coins, whatever `contract_size` says.
+        contractSize: 1,
+      }),
       ...(isCombo && { symbol: id, linear: undefined, inverse: undefined }),
       ...(isOption &&
         !isCombo && {
@@ -74,13 +81,30 @@ export class DeribitMarkets extends DeribitCore {
       active: this.safeBool(raw, 'is_active'),
       taker: this.safeNumber(raw, 'taker_commission'),
       maker: this.safeNumber(raw, 'maker_commission'),
-      contractSize: this.safeNumber(raw, 'contract_size'),
       expiry: this.safeInteger(raw, 'expiration_timestamp'),
       precision: { amount: step, price: tick },
       limits: { amount: { min: step }, price: { min: tick } },
       created: this.safeInteger(raw, 'creation_timestamp'),
       info: raw,
     });
+  }
+
+  /** Options have wider steps from certain prices on. */
+  override priceToPrecision(symbol: string, price: string | number): string;
+  override priceToPrecision(symbol: string, price?: string | number): Str;
+  override priceToPrecision(symbol: string, price?: string | number): Str {
+    const steps = this.safeRecords(this.market(symbol).info, 'tick_size_steps');
+    const reached = steps
+      .toSorted((a, b) => b.above_price - a.above_price)
+      .find(({ above_price }) => Number(price) >= above_price);
+    if (!price || !reached) return super.priceToPrecision(symbol, price);
+    return this.decimalToPrecision(
+      price,
+      ROUND,
+      Number(reached.tick_size),
+      this.precisionMode,
+      this.paddingMode,
+    );
   }
 
   override createExpiredOptionMarket(symbolOrId: string): Market {
@@ -98,7 +122,6 @@ export class DeribitMarkets extends DeribitCore {
       quoteId: quote,
       settle,
       settleId: settle,
-      contractSize: undefined,
     });
   }
 }

@@ -1,3 +1,4 @@
+import type { Endpoint } from '../../base/endpoints.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
 import { DeribitOrders } from './orders.ts';
 
@@ -6,7 +7,10 @@ export class DeribitOrderQueries extends DeribitOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateGetCancel({ order_id: id, ...params });
-    return this.requireOrderId(this.parseOrder(this.recordOf(this.resultOf(response))), 'cancelOrder');
+    const order = this.parseOrder(this.recordOf(this.resultOf(response)));
+    // A cancelled stop still reads "untriggered".
+    const status = order.status === 'open' ? 'canceled' : order.status;
+    return this.requireOrderId({ ...order, status }, 'cancelOrder');
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
@@ -41,27 +45,56 @@ export class DeribitOrderQueries extends DeribitOrders {
     const market = this.marketOrNull(symbol);
     const [scope, query] = this.scopeAndParams('fetchClosedOrders', market, params);
     const request = { ...scope, count: limit ?? 1000, ...query };
-    const response = market
-      ? await this.privateGetGetOrderHistoryByInstrument(request)
-      : await this.privateGetGetOrderHistoryByCurrency(request);
-    return this.parseOrders(this.recordsOf(this.resultOf(response)), market, since, limit);
+    const endpoint = market
+      ? this.privateGetGetOrderHistoryByInstrument
+      : this.privateGetGetOrderHistoryByCurrency;
+    const results = await this.askForAllAges(endpoint, request, undefined, { include_old: true });
+    const lists = results.map((result) => this.parseOrders(this.recordsOf(result), market, since, limit));
+    return this.joinLists(lists, since, limit);
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const response = await this.privateGetGetUserTradesByOrder({ order_id: id, ...params });
-    return this.parseTrades(this.resultOf(response), undefined, since, limit);
+    const request = { order_id: id, ...params };
+    const results = await this.askForAllAges(this.privateGetGetUserTradesByOrder, request, since);
+    const lists = results.map((result) => this.parseTrades(result, undefined, since, limit));
+    return this.joinLists(lists, since, limit);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [scope, query] = this.scopeAndParams('fetchMyTrades', market, params);
-    const request = { include_old: true, count: limit, ...scope, start_timestamp: since, ...query };
+    const [scope, afterScope] = this.scopeAndParams('fetchMyTrades', market, params);
+    const [until, query] = this.handleParamInteger2(afterScope, 'until', 'end_timestamp');
+    const range = { start_timestamp: since, end_timestamp: until };
+    const request = { include_old: true, count: limit, ...scope, ...range, ...query };
     const [latest, byTime] = market
       ? (['privateGetGetUserTradesByInstrument', 'privateGetGetUserTradesByInstrumentAndTime'] as const)
       : (['privateGetGetUserTradesByCurrency', 'privateGetGetUserTradesByCurrencyAndTime'] as const);
-    const response = await this[since === undefined ? latest : byTime](request);
-    return this.parseTrades(this.safeList(this.resultOf(response), 'trades'), market, since, limit);
+    const endpoint = this[since === undefined && until === undefined ? latest : byTime];
+    const results = await this.askForAllAges(endpoint, request, since);
+    const lists = results.map((result) =>
+      this.parseTrades(this.safeList(result, 'trades'), market, since, limit),
+    );
+    return this.joinLists(lists, since, limit);
+  }
+
+  /**
+   * What is older than a day, of orders than half an hour, comes only with `historical`, and the rest only without. So
+   * both are asked for, unless the caller names one, or the first answer is cut off: then a gap would follow it.
+   */
+  private async askForAllAges(
+    endpoint: Endpoint,
+    request: Dict,
+    since?: Int,
+    ofOlder: Dict = {},
+  ): Promise<any[]> {
+    if (this.valueIsDefined(request.historical)) return [this.resultOf(await endpoint.call(this, request))];
+    const older = { ...ofOlder, ...request, historical: true };
+    const [first, second] = since === undefined ? [request, older] : [older, request];
+    const result = this.resultOf(await endpoint.call(this, first));
+    const isFull = Array.isArray(result) && result.length >= Number(request.count);
+    if (isFull || this.safeBool(result, 'has_more')) return [result];
+    return [result, this.resultOf(await endpoint.call(this, second))];
   }
 }

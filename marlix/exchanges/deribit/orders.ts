@@ -46,6 +46,7 @@ export class DeribitOrders extends DeribitMarketData {
       params,
     );
     const {
+      clientOrderId,
       trailingAmount,
       trigger_offset,
       trigger,
@@ -90,6 +91,7 @@ export class DeribitOrders extends DeribitMarketData {
       post_only: isPostOnly || post_only,
       reject_post_only: isPostOnly || undefined,
       time_in_force: ownLifetime,
+      label: clientOrderId,
       ...this.refuseUnreadParameters('createOrder', rest),
     };
   }
@@ -138,6 +140,7 @@ export class DeribitOrders extends DeribitMarketData {
     return this.safeOrder(
       {
         id: this.safeString(raw, 'order_id'),
+        clientOrderId: this.safeText(raw, 'label'),
         timestamp: this.safeInteger(raw, 'creation_timestamp'),
         lastTradeTimestamp: hasTraded ? this.safeInteger(raw, 'last_update_timestamp') : undefined,
         symbol: own.symbol,
@@ -146,7 +149,7 @@ export class DeribitOrders extends DeribitMarketData {
         postOnly: this.safeBool(raw, 'post_only'),
         side: this.safeStringLower(raw, 'direction'),
         price: price === 'market_price' ? undefined : price,
-        triggerPrice: this.safeString(raw, 'stop_price'),
+        triggerPrice: this.safeString2(raw, 'trigger_price', 'stop_price'),
         amount: this.safeString(raw, 'amount'),
         cost: this.costOf(filled, average, own),
         average,

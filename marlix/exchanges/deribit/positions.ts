@@ -21,12 +21,16 @@ export class DeribitPositions extends DeribitFunds {
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {
-    const notional = Precise.stringAbs(this.safeString(raw, 'size_currency'));
+    const own = this.safeMarket(this.safeString(raw, 'instrument_name'), market);
+    const isInCoins = own.linear && !own.option;
+    const markPrice = this.safeString(raw, 'mark_price');
+    const coins = Precise.stringAbs(this.safeString(raw, 'size_currency'));
+    const notional = isInCoins ? Precise.stringMul(coins, markPrice) : coins;
     const percentageOf = (key: string) =>
       this.parseNumber(Precise.stringMul(Precise.stringDiv(this.safeString(raw, key), notional), '100'));
     return this.safePosition({
       info: raw,
-      symbol: this.safeSymbol(this.safeString(raw, 'instrument_name'), market),
+      symbol: own.symbol,
       side: this.safeString(sides, this.safeString(raw, 'direction', '')),
       initialMargin: this.safeNumber(raw, 'initial_margin'),
       initialMarginPercentage: percentageOf('initial_margin'),
@@ -35,12 +39,12 @@ export class DeribitPositions extends DeribitFunds {
       entryPrice: this.safeNumber(raw, 'average_price'),
       notional: this.parseNumber(notional),
       leverage: this.safeInteger(raw, 'leverage'),
-      unrealizedPnl: this.safeNumber(raw, 'floating_profit_loss'),
+      unrealizedPnl: this.safeNumber2(raw, 'total_profit_loss', 'floating_profit_loss'),
       realizedPnl: this.safeNumber(raw, 'realized_profit_loss'),
-      contracts: this.safeNumber(raw, 'size'),
+      contracts: this.parseNumber(isInCoins ? coins : Precise.stringAbs(this.safeString(raw, 'size'))),
       contractSize: this.safeNumber(raw, 'contractSize'),
       liquidationPrice: this.safeNumber(raw, 'estimated_liquidation_price'),
-      markPrice: this.safeNumber(raw, 'mark_price'),
+      markPrice: this.parseNumber(markPrice),
     });
   }
 
@@ -56,7 +60,7 @@ export class DeribitPositions extends DeribitFunds {
       return this.fetchPaginatedCallCursor('fetchLiquidations', symbol, since, limit, params, cursor, cursor);
     }
     const market = this.market(symbol);
-    const request = this.bankruptcyRequest('fetchLiquidations', market, since, limit);
+    const request = this.bankruptcyRequest('fetchLiquidations', market, limit);
     const result = this.resultOf(
       await this.publicGetGetLastSettlementsByInstrument({ ...request, ...params }),
     );
@@ -75,7 +79,7 @@ export class DeribitPositions extends DeribitFunds {
 
   override async fetchMyLiquidations(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchMyLiquidations', symbol);
-    const request = this.bankruptcyRequest('fetchMyLiquidations', market, since, limit);
+    const request = this.bankruptcyRequest('fetchMyLiquidations', market, limit);
     const response = await this.privateGetGetSettlementHistoryByInstrument({ ...request, ...params });
     return this.parseLiquidations(
       this.safeList(this.resultOf(response), 'settlements'),
@@ -85,18 +89,17 @@ export class DeribitPositions extends DeribitFunds {
     );
   }
 
-  private bankruptcyRequest(operation: string, market: Market, since: Int, limit: Int): Dict {
+  private bankruptcyRequest(operation: string, market: Market, limit: Int): Dict {
     if (market.spot)
       throw new NotSupported(`${this.id} ${operation}() does not support ${market.type} markets`);
-    return { instrument_name: market.id, type: 'bankruptcy', search_start_timestamp: since, count: limit };
+    return { instrument_name: market.id, type: 'bankruptcy', count: limit };
   }
 
   override parseLiquidation(raw: Dict, market?: Market): Liquidation {
     const liquidation = {
       info: raw,
       symbol: market?.symbol,
-      // The exchange's own spelling.
-      baseValue: this.safeString(raw, 'session_bankrupcy'),
+      baseValue: this.safeString2(raw, 'session_bankruptcy', 'session_bankrupcy'),
       timestamp: this.safeInteger(raw, 'timestamp'),
     };
     return this.safeLiquidation(liquidation, market);

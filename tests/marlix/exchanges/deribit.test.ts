@@ -14,8 +14,19 @@ const credentials = { apiKey: 'key', secret: 'secret' };
 const swap = 'BTC/USD:BTC';
 const option = 'BTC/USD:BTC-250328-60000-C';
 const markets = [
-  { id: 'BTC-PERPETUAL', symbol: swap, contractSize: 10, precision: { amount: 10, price: 0.5 } },
-  { id: 'BTC-28MAR25-60000-C', symbol: option },
+  { id: 'BTC-PERPETUAL', symbol: swap, precision: { amount: 10, price: 0.5 } },
+  {
+    id: 'BTC-28MAR25-60000-C',
+    symbol: option,
+    precision: { price: 0.0001 },
+    info: {
+      tick_size_steps: [
+        { above_price: 0.005, tick_size: 0.0005 },
+        { above_price: 1, tick_size: 0.01 },
+      ],
+    },
+  },
+  { id: 'BTC_USDC-PERPETUAL', symbol: 'BTC/USDC:USDC' },
   { id: 'ETH_USDC', symbol: 'ETH/USDC' },
 ];
 const placed = { result: { order: { order_id: 'o1' }, trades: [] } };
@@ -43,10 +54,14 @@ testAdapter(deribit, credentials, undefined, {
     call: async (exchange) => Object.values(await exchange.loadMarkets()),
     dialogue: {
       'GET /api/v2/public/get_currencies': { result: [{ currency: 'BTC' }] },
-      'GET /api/v2/public/get_instruments': {
+      'GET /api/v2/public/get_instruments?currency=any': {
         result: [
           instrument('BTC_USDC', 'spot', { counter_currency: 'USDC', settlement_currency: undefined }),
-          instrument('BTC-PERPETUAL', 'future', { settlement_period: 'perpetual', min_trade_amount: 10 }),
+          instrument('BTC-PERPETUAL', 'future', {
+            settlement_period: 'perpetual',
+            min_trade_amount: 10,
+            contract_size: 10,
+          }),
           instrument('BTC-28MAR25', 'future'),
           instrument('BTC-28MAR25-TWIN', 'future'),
           instrument('BTC-28MAR25-60000-P', 'option', { strike: 60000, option_type: 'put' }),
@@ -55,8 +70,15 @@ testAdapter(deribit, credentials, undefined, {
       },
     },
     returns: [
-      { symbol: 'BTC/USDC', spot: true, inverse: undefined },
-      { symbol: swap, type: 'swap', future: false, inverse: true, precision: { amount: 10 } },
+      { symbol: 'BTC/USDC', spot: true, inverse: undefined, contractSize: undefined },
+      {
+        symbol: swap,
+        type: 'swap',
+        future: false,
+        inverse: true,
+        contractSize: 1,
+        precision: { amount: 10 },
+      },
       { symbol: 'BTC/USD:BTC-250328', id: 'BTC-28MAR25', type: 'future' },
       { symbol: 'BTC/USD:BTC-250328-60000-P', strike: 60000, optionType: 'put' },
       { symbol: 'BTC-CS-28MAR25-60000_70000', type: 'option', linear: undefined },
@@ -89,7 +111,7 @@ testAdapter(deribit, credentials, markets, {
         trailingAmount: '50',
         trigger: 'mark_price',
       });
-      await exchange.createOrder(swap, 'limit', 'buy', 20, 100, { timeInForce: 'PO' });
+      await exchange.createOrder(swap, 'limit', 'buy', 20, 100, { timeInForce: 'PO', clientOrderId: 'mine' });
     },
     dialogue: {
       'GET /api/v2/private/sell?instrument_name=BTC-PERPETUAL&amount=20&type=stop_limit&price=100.5&trigger_price=100&trigger=last_price&time_in_force=immediate_or_cancel':
@@ -98,9 +120,15 @@ testAdapter(deribit, credentials, markets, {
         placed,
       'GET /api/v2/private/buy?instrument_name=BTC-PERPETUAL&amount=20&type=trailing_stop&trigger=mark_price&trigger_offset=50':
         placed,
-      'GET /api/v2/private/buy?instrument_name=BTC-PERPETUAL&amount=20&type=limit&price=100&post_only=true&reject_post_only=true':
+      'GET /api/v2/private/buy?instrument_name=BTC-PERPETUAL&amount=20&type=limit&price=100&post_only=true&reject_post_only=true&label=mine':
         placed,
     },
+  },
+  'the steps of a price widen with it': {
+    call: async (exchange) =>
+      [0.00123, 0.00499, 0.005, 0.01234, 1.234].map((price) => exchange.priceToPrecision(option, price)),
+    dialogue: {},
+    returns: ['0.0012', '0.005', '0.005', '0.0125', '1.23'],
   },
   'an order is a stop loss or a take profit': {
     call: (exchange) => exchange.createOrder(swap, 'take_limit', 'sell', 20, 100, { stopLossPrice: 90 }),
@@ -122,9 +150,10 @@ testAdapter(deribit, credentials, markets, {
     returns: [ExchangeNotAvailable, 1],
   },
   'an order costs what its filled part is worth, options at amount times price; a rebate stays below zero': {
-    call: (exchange) => exchange.fetchClosedOrders(undefined, undefined, undefined, { code: 'BTC' }),
+    call: (exchange) =>
+      exchange.fetchClosedOrders(undefined, undefined, undefined, { code: 'BTC', historical: true }),
     dialogue: {
-      'GET /api/v2/private/get_order_history_by_currency?currency=BTC&count=1000': {
+      'GET /api/v2/private/get_order_history_by_currency?currency=BTC&count=1000&historical=true': {
         result: [
           {
             instrument_name: 'BTC-PERPETUAL',
@@ -150,9 +179,10 @@ testAdapter(deribit, credentials, markets, {
     ],
   },
   'an expired option that is settled in USDC is asked for by its id': {
-    call: (exchange) => exchange.fetchMyTrades('ETH/USDC:USDC-240329-3000-C', 5),
+    call: (exchange) =>
+      exchange.fetchMyTrades('ETH/USDC:USDC-240329-3000-C', 5, undefined, { historical: true }),
     dialogue: {
-      'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&instrument_name=ETH_USDC-29MAR24-3000-C&start_timestamp=5':
+      'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&instrument_name=ETH_USDC-29MAR24-3000-C&start_timestamp=5&historical=true':
         {
           result: {
             trades: [
@@ -168,6 +198,38 @@ testAdapter(deribit, credentials, markets, {
         },
     },
     returns: [{ symbol: 'ETH/USDC:USDC-240329-3000-C', cost: 60, takerOrMaker: 'maker' }],
+  },
+  'old records are asked for apart, unless the first answer is cut off': {
+    call: async (exchange) => [
+      await exchange.fetchMyTrades(swap, 5),
+      await exchange.fetchMyTrades(swap, undefined, 1, { until: 9 }),
+      await exchange.fetchClosedOrders(swap),
+      await exchange.fetchClosedOrders(swap, undefined, 1),
+    ],
+    dialogue: {
+      'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&instrument_name=BTC-PERPETUAL&start_timestamp=5&historical=true':
+        { result: { trades: [{ trade_id: 'a', timestamp: 6 }], has_more: false } },
+      'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&instrument_name=BTC-PERPETUAL&start_timestamp=5':
+        {
+          result: {
+            trades: [
+              { trade_id: 'b', timestamp: 8 },
+              { trade_id: 'a', timestamp: 6 },
+            ],
+          },
+        },
+      'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&count=1&instrument_name=BTC-PERPETUAL&end_timestamp=9':
+        { result: { trades: [{ trade_id: 'b', timestamp: 8 }], has_more: true } },
+      'GET /api/v2/private/get_order_history_by_instrument?instrument_name=BTC-PERPETUAL&count=1000': {
+        result: [{ order_id: 'new', creation_timestamp: 9 }],
+      },
+      'GET /api/v2/private/get_order_history_by_instrument?include_old=true&instrument_name=BTC-PERPETUAL&count=1000&historical=true':
+        { result: [{ order_id: 'old', creation_timestamp: 1 }] },
+      'GET /api/v2/private/get_order_history_by_instrument?instrument_name=BTC-PERPETUAL&count=1': {
+        result: [{ order_id: 'new', creation_timestamp: 9 }],
+      },
+    },
+    returns: [[{ id: 'a' }, { id: 'b' }], [{ id: 'b' }], [{ id: 'old' }, { id: 'new' }], [{ id: 'new' }]],
   },
   'tickers of an option and a swap are asked for without a kind': {
     call: (exchange) => exchange.fetchTickers([option, swap]),
@@ -223,6 +285,42 @@ testAdapter(deribit, credentials, markets, {
     },
     returns: { id: '4', type: 'withdrawal', status: 'pending', fee: { cost: 0.0001, currency: 'BTC' } },
   },
+  'a transfer is paid by the account that was named': {
+    call: async (exchange) => [
+      await exchange.transfer('BTC', 1, 'main', '30'),
+      await exchange.transfer('BTC', 1, '20', '30'),
+      await exchange.transfer('BTC', 1, 'savings', '30').catch((error) => error.constructor),
+    ],
+    dialogue: {
+      'GET /api/v2/private/submit_transfer_to_subaccount?amount=1&currency=BTC&destination=30': {
+        result: { id: 1, state: 'confirmed' },
+      },
+      'GET /api/v2/private/submit_transfer_between_subaccounts?source=20&amount=1&currency=BTC&destination=30':
+        { result: { id: 2, state: 'insufficient_funds' } },
+    },
+    returns: [{ status: 'ok' }, { status: 'failed' }, NotSupported],
+  },
+  'fees are those of the price index, fixed or a part of what the market takes': {
+    call: async (exchange) => {
+      const info = { price_index: 'btc_usd' };
+      for (const symbol of [swap, option])
+        Object.assign(exchange.market(symbol), { info, maker: 0.0003, taker: 0.0004 });
+      return exchange.fetchTradingFees();
+    },
+    dialogue: {
+      'GET /api/v2/private/get_account_summary?currency=BTC&extended=true': {
+        result: {
+          fees: {
+            btc_usd: {
+              perpetual: { default: { type: 'fixed', maker: -0.0001, taker: 0 } },
+              option: { default: { type: 'relative', maker: 0.5, taker: 1 } },
+            },
+          },
+        },
+      },
+    },
+    returns: { [swap]: { maker: -0.0001, taker: 0 }, [option]: { maker: 0.00015, taker: 0.0004 } },
+  },
   'transfers tell their time in seconds or in milliseconds': {
     call: (exchange) => exchange.fetchTransfers('BTC'),
     dialogue: {
@@ -240,18 +338,33 @@ testAdapter(deribit, credentials, markets, {
       { timestamp: 1700000000001, fromAccount: 'sub' },
     ],
   },
-  'a closed position has no side': {
+  'a position is as large as the order that closes it; a closed one has no side': {
     call: (exchange) => exchange.fetchPositions(),
     dialogue: {
       'GET /api/v2/private/get_positions': {
         result: [
-          { instrument_name: 'BTC-PERPETUAL', direction: 'sell', size_currency: -2, initial_margin: 0.04 },
+          {
+            instrument_name: 'BTC-PERPETUAL',
+            direction: 'sell',
+            size: -60,
+            size_currency: -2,
+            initial_margin: 0.04,
+          },
+          {
+            instrument_name: 'BTC_USDC-PERPETUAL',
+            direction: 'sell',
+            size: -4000,
+            size_currency: -0.1,
+            mark_price: 40000,
+            initial_margin: 80,
+          },
           { instrument_name: 'BTC-28MAR25-60000-C', direction: 'zero', size_currency: 0, initial_margin: 0 },
         ],
       },
     },
     returns: [
-      { side: 'short', notional: 2, initialMarginPercentage: 2 },
+      { side: 'short', contracts: 60, notional: 2, initialMarginPercentage: 2 },
+      { side: 'short', contracts: 0.1, notional: 4000, initialMarginPercentage: 2 },
       { side: undefined, initialMarginPercentage: undefined },
     ],
   },

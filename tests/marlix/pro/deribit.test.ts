@@ -18,6 +18,8 @@ const push = (channel: string, data: unknown) => ({
 });
 const book = (suffix: string, ...bids: unknown[][]) =>
   push(`book.${instrument_name}.${suffix}`, { instrument_name, timestamp: now, bids });
+const change = (prev_change_id: number | undefined, change_id: number, ...bids: unknown[][]) =>
+  push(`book.${instrument_name}.100ms`, { instrument_name, prev_change_id, change_id, bids });
 const signature = createHmac('sha256', 'secret').update(`${now}\n${now}\n`).digest('hex');
 const login = sends('public/auth', {
   grant_type: 'client_signature',
@@ -36,6 +38,7 @@ testStreams(deribit, { apiKey: 'key', secret: 'secret' }, [{ id: instrument_name
     call: async (exchange) => [
       await bidsOf(exchange.watchOrderBook(symbol)),
       await bidsOf(exchange.watchOrderBook(symbol, undefined, { useDepthEndpoint: true, depth: '10' })),
+      await bidsOf(exchange.watchOrderBook(symbol, undefined, { useDepthEndpoint: true, depth: '10' })),
       await bidsOf(exchange.watchOrderBook(symbol)),
     ],
     streams: {
@@ -43,11 +46,46 @@ testStreams(deribit, { apiKey: 'key', secret: 'secret' }, [{ id: instrument_name
         subscribes(`book.${instrument_name}.100ms`),
         book('100ms', ['new', 100, 1], ['new', 99, 2]),
         subscribes(`book.${instrument_name}.none.10.100ms`),
-        book('none.10.100ms', ['new', 90, 5]),
+        book('none.10.100ms', [90, 5]),
+        book('none.10.100ms', [91, 6]),
         book('100ms', ['delete', 100, 1], ['change', 99, 3]),
       ],
     },
-    returns: ['100,1,1 99,2,1', '90,5,1', '99,3,1'],
+    returns: ['100,1,1 99,2,1', '90,5,1', '91,6,1', '99,3,1'],
+  },
+  'a book that has missed a change is given up': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(symbol)),
+      await bidsOf(exchange.watchOrderBook(symbol)),
+      await failureOf(exchange.watchOrderBook(symbol)),
+    ],
+    streams: {
+      [url]: [
+        subscribes(`book.${instrument_name}.100ms`),
+        change(undefined, 10, ['new', 100, 1]),
+        change(10, 14, ['new', 99, 1]),
+        change(17, 19, ['new', 98, 1]),
+      ],
+    },
+    returns: ['100,1,1', '100,1,1 99,1,1', expect.stringMatching(/^ChecksumError/)],
+  },
+  'who waits for a channel that was not granted gets an error, the others go on': {
+    settings: { options: { currencies: ['BTC'] } },
+    call: async (exchange) => [await failureOf(exchange.watchOrders()), await exchange.watchBalance()],
+    streams: {
+      [url]: [
+        ...loggedIn,
+        subscribes('user.orders.any.any.raw'),
+        { gets: ({ id }: Dict) => ({ id, result: [] }) },
+        subscribes('user.portfolio.BTC'),
+        { gets: ({ id }: Dict) => ({ id, result: ['user.portfolio.btc'] }) },
+        push('user.portfolio.btc', { currency: 'BTC', available_funds: 1 }),
+      ],
+    },
+    returns: [
+      'ExchangeError: deribit did not grant the channel user.orders.any.any.raw',
+      { BTC: { free: 1 } },
+    ],
   },
   'a book that has missed a frame starts empty on a new connection': {
     call: async (exchange) => [
@@ -83,7 +121,7 @@ testStreams(deribit, { apiKey: 'key', secret: 'secret' }, [{ id: instrument_name
         push(`trades.${instrument_name}.raw`, [{ trade_id: '1', price: 100, amount: 10 }]),
       ],
     },
-    returns: ['ExchangeError: deribit {"code":13004}', [{ id: '1', symbol }]],
+    returns: ['AuthenticationError: deribit {"code":13004}', [{ id: '1', symbol }]],
   },
   'neither a refused subscription nor an unknown channel harms the others': {
     call: (exchange) =>
@@ -110,7 +148,12 @@ testStreams(deribit, { apiKey: 'key', secret: 'secret' }, [{ id: instrument_name
         push(`ticker.${instrument_name}.100ms`, { instrument_name, last_price: 101 }),
       ],
     },
-    returns: [{ last: 100 }, [[600, 1, 4, 1, 2, 9]], { last: 101 }, expect.stringMatching(/^ExchangeError/)],
+    returns: [
+      { last: 100 },
+      [[600, 1, 4, 1, 2, 9]],
+      { last: 101 },
+      expect.stringMatching(/^AuthenticationError/),
+    ],
   },
   'the balance covers all currencies, and an order may come alone': {
     settings: { options: { currencies: ['BTC', 'ETH'] } },
