@@ -6,7 +6,6 @@ import { SymbolIdCache } from '../base/ws/cache.ts';
 import { hashOf, type Feed, type Stream, type StreamKind } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic } from '../base/ws/topicTable.ts';
-import { tokenLifeSeconds } from '../exchanges/coinbase/core.ts';
 import { coinbase as coinbaseRest } from '../exchanges/coinbase/index.ts';
 
 const channels = {
@@ -26,12 +25,15 @@ const handlers = {
   l2_data: 'handleOrderBook',
 } as const;
 
+/** Without its messages the exchange closes a quiet connection. */
+const heartbeats = { hash: 'heartbeats', name: 'heartbeats', channel: 'heartbeats' };
+
 /** The stream in which the records of a USD pair reach those who watch the USDC pair. */
 const aliasOf = <Kind extends StreamKind>(stream: Stream<Kind>) => `${stream}/usdc` as Stream<Kind>;
 
 /**
  * Coinbase streams everything over one connection, without a login: each private message proves itself. It labels what
- * happens in most USDC pairs with their USD pair, so their watchers get records with that symbol.
+ * happens in most USDC pairs with their USD pair, so their watchers get records with that symbol; orders have their own.
  */
 export class coinbase extends coinbaseRest {
   override describe(): Dict {
@@ -46,7 +48,6 @@ export class coinbase extends coinbaseRest {
           fetchOpenOrdersWs fetchOrderWs fetchTradesWs watchBalance watchMyTrades watchOHLCV`),
       },
       urls: { api: { ws: 'wss://advanced-trade-ws.coinbase.com' } },
-      secretOptions: ['wsToken'],
       options: {
         tradesLimit: 1000,
         ordersLimit: 1000,
@@ -102,23 +103,22 @@ export class coinbase extends coinbaseRest {
 
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, _params: Dict = {}) {
     this.checkRequiredCredentials();
-    await this.loadMarkets();
-    const feeds = this.feedsOf('orders', symbol);
-    return this.watchRecords<Order>('orders', this.labelsOf(feeds), since, limit, () =>
-      this.subscribe(feeds),
-    );
+    return this.watchRecords<Order>('orders', symbol, since, limit, (feeds) => this.subscribe(feeds));
   }
 
-  /** Without a symbol it ends the subscription of all markets, and leaves those of single ones. */
+  /** Without a symbol it ends the calls for all markets, and leaves those for single ones. */
   override async unWatchOrders(symbol?: Str, _params: Dict = {}) {
     await this.loadMarkets();
     return this.unSubscribe(this.feedsOf('orders', symbol));
   }
 
   subscribe(feeds: Feed[]) {
-    return this.subscribeTopics(this.urls.api.ws, this.topicsOf(feeds), (added) =>
+    const { ws } = this.urls.api;
+    const next = this.subscribeTopics(ws, this.topicsOf(feeds), (added) =>
       this.topicMessage('subscribe', added),
     );
+    this.subscribeTopics(ws, [heartbeats], () => ({ type: 'subscribe', channel: 'heartbeats' }));
+    return next;
   }
 
   async unSubscribe(feeds: Feed[]): Promise<unknown> {
@@ -128,11 +128,11 @@ export class coinbase extends coinbaseRest {
       );
     }
     const topics = this.topicsOf(feeds);
-    const names = new Set(topics.map(({ name }) => name));
+    const hashes = new Set(topics.map(({ hash }) => hash));
     this.options.unSubscriptionPending = true;
     try {
       return await this.unsubscribeTopics(topics, (ending) => this.topicMessage('unsubscribe', ending), {
-        where: ({ name }) => names.has(name),
+        where: ({ hash }) => hashes.has(hash),
       });
     } finally {
       this.options.unSubscriptionPending = false;
@@ -144,12 +144,16 @@ export class coinbase extends coinbaseRest {
     client.send(this.topicMessage('unsubscribe', [topic]));
   }
 
-  /** The subscription of a USDC pair serves two feeds: its own, and that of the records labelled USD. */
+  /**
+   * The subscription of a USDC pair serves two feeds: its own, and that of the records labelled USD. Orders have one for
+   * all markets.
+   */
   private topicsOf(feeds: Feed[]): HeldTopic[] {
-    return feeds.flatMap((feed) => {
+    return feeds.flatMap((feed): HeldTopic[] => {
       const channel = channels[feed.stream as keyof typeof channels];
-      const productId = feed.market?.id;
-      const terms = { channel, productId, name: productId ? `${channel} ${productId}` : channel };
+      if (channel === channels.orders) return [{ ...feed, channel, name: channel }];
+      const productId = feed.market!.id;
+      const terms = { channel, productId, name: `${channel} ${productId}` };
       const usdSymbol = this.usdSymbolOf(feed);
       const aliases = usdSymbol ? this.feedsOf(aliasOf(feed.stream), usdSymbol) : [];
       return [feed, ...aliases].map((served) => ({ ...served, ...terms }));
@@ -175,16 +179,9 @@ export class coinbase extends coinbaseRest {
   createWSAuth(channel: string, productIds: string[]): Dict {
     this.checkRequiredCredentials();
     const seconds = this.exchangeSeconds();
-    if (!this.hasNamedKey()) {
-      const signature = this.hmac(seconds + channel + productIds.join(','), this.secret!, this.sha256);
-      return { api_key: this.apiKey, timestamp: String(seconds), signature };
-    }
-    const expires = this.safeInteger(this.options, 'wsTokenTimestamp', 0) + tokenLifeSeconds;
-    if (this.options.wsToken === undefined || expires < seconds) {
-      this.options.wsToken = this.createAuthToken(seconds);
-      this.options.wsTokenTimestamp = seconds;
-    }
-    return { jwt: this.options.wsToken };
+    if (this.signsTokens()) return { jwt: this.createAuthToken(seconds) };
+    const signature = this.hmac(seconds + channel + productIds.join(','), this.secret!, this.sha256);
+    return { api_key: this.apiKey, timestamp: String(seconds), signature };
   }
 
   override handleMessage(client: StreamClient, message: Dict) {
@@ -202,9 +199,7 @@ export class coinbase extends coinbaseRest {
     if (listed === undefined) return;
     const isListed = ({ channel, productId }: Dict) => {
       const entries = this.safeList(listed, channel, []);
-      if (productId !== undefined) return entries.includes(productId);
-      // The subscription of all markets shows only by its channel, which single markets may account for too.
-      return entries.length > 0 && !client.topics.all.some(({ name }) => name.startsWith(`${channel} `));
+      return productId === undefined ? entries.length > 0 : entries.includes(productId);
     };
     this.answerRequest(client, isListed);
     this.confirmUnsubscription(client, (topic) => !isListed(topic));
@@ -242,7 +237,7 @@ export class coinbase extends coinbaseRest {
   }
 
   handleTrade(client: StreamClient, message: Dict) {
-    const trades = this.entriesOfEvents(message, 'trades').map((raw) => this.parseTrade(raw));
+    const trades = this.entriesOfEvents(message, 'trades').map((raw) => this.asTaken(this.parseTrade(raw)));
     const aliased = this.watchedAsUsdc(client, 'trades', trades);
     const direct = trades.filter(({ symbol }) =>
       this.isStreamed(client, 'trades', symbol, hashOf('trades', symbol)),
@@ -258,14 +253,19 @@ export class coinbase extends coinbaseRest {
   handleOrder(client: StreamClient, message: Dict) {
     const orders = this.entriesOfEvents(message, 'orders').map((raw) => this.parseWsOrder(raw));
     this.keepRecords(client, 'orders', orders);
-    this.keepRecords(client, aliasOf('orders'), this.watchedAsUsdc(client, 'orders', orders));
   }
 
   override parseWsOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'product_id'), market);
     const datetime = this.safeString2(raw, 'time', 'creation_time');
+    const type = this.parseOrderType(this.safeStringUpper(raw, 'order_type'));
+    const side = this.safeStringLower2(raw, 'side', 'order_side');
+    const status = this.parseOrderStatus(this.safeString(raw, 'status'));
     const filled = this.safeString(raw, 'cumulative_quantity');
-    const remaining = this.safeString(raw, 'leaves_quantity');
+    // What is left of a market buy is money, so its amount shows only when all of that is spent.
+    const spendsMoney = type === 'market' && side === 'buy' && !own.contract;
+    const rest = status === 'closed' ? '0' : undefined;
+    const remaining = spendsMoney ? rest : this.safeString(raw, 'leaves_quantity');
     const feeCost = this.safeString(raw, 'total_fees');
     const order = {
       id: this.safeString(raw, 'order_id'),
@@ -273,16 +273,16 @@ export class coinbase extends coinbaseRest {
       symbol: own.symbol,
       timestamp: this.parse8601(datetime),
       datetime,
-      type: this.parseOrderType(this.safeStringUpper(raw, 'order_type')),
-      side: this.safeStringLower2(raw, 'side', 'order_side'),
+      type,
+      side,
       price: this.safeString(raw, 'limit_price'),
-      triggerPrice: this.safeString(raw, 'stop_price'),
+      triggerPrice: this.omitZero(this.safeString(raw, 'stop_price')),
       amount: Precise.stringAdd(filled, remaining),
       filled,
       remaining,
       cost: this.omitZero(this.safeString(raw, 'filled_value')),
       average: this.safeString(raw, 'avg_price'),
-      status: this.parseOrderStatus(this.safeString(raw, 'status')),
+      status,
       fee: feeCost && { cost: feeCost, currency: own.quote },
       info: raw,
     };

@@ -75,8 +75,15 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
     return hasTime ? super.sortCursorPaginatedResult(list) : list;
   }
 
+  /** Where the next page begins, which may be told only within the address of that page. */
   protected nextStart(response: Dict): Str {
-    return this.safeString(this.safeDict(response, 'pagination'), 'next_starting_after');
+    const pagination = this.safeDict(response, 'pagination');
+    const [, query] = this.safeString(pagination, 'next_uri', '').split('?');
+    return (
+      this.safeText(pagination, 'next_starting_after') ??
+      new URLSearchParams(query).get('starting_after') ??
+      undefined
+    );
   }
 
   override parseAccount(raw: Dict): Account {
@@ -114,14 +121,13 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
     }
     const endpoint = this.safeString(this.options, 'fetchBalance', 'v3PrivateGetBrokerageAccounts');
     const usesV3 = isV3 || endpoint === 'v3PrivateGetBrokerageAccounts';
-    const request = { limit: 250, ...query };
     return this.parseCustomBalance(
       usesV3
         ? await this.collectAccounts('cursor', (page) =>
-            this.v3PrivateGetBrokerageAccounts({ ...request, ...page }),
+            this.v3PrivateGetBrokerageAccounts({ limit: 250, ...query, ...page }),
           )
         : await this.collectAccounts('starting_after', (page) =>
-            this.v2PrivateGetAccounts({ ...request, ...page }),
+            this.v2PrivateGetAccounts({ limit: 100, ...query, ...page }),
           ),
     );
   }
@@ -146,6 +152,9 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
     const v2Types: string[] = types ?? this.options.accounts;
     const v3Types: string[] = types ?? this.options.v3Accounts;
     const result: Dict = { info: response };
+    // The account for futures has one sum, and no list.
+    const futuresMoney = this.safeDict(this.safeDict(response, 'balance_summary'), 'cfm_usd_balance');
+    if (futuresMoney) this.addBalanceEntry(result, 'USD', { total: this.safeString(futuresMoney, 'value') });
     for (const raw of this.accountPage(response).records) {
       const balance = this.safeDict(raw, 'balance');
       const available = this.safeDict(raw, 'available_balance');

@@ -15,7 +15,7 @@ export interface CoinbaseApi extends Endpoints<typeof api> {}
 export class CoinbaseApi extends Exchange {}
 
 const origin = 'https://api.coinbase.com';
-export const tokenLifeSeconds = 120;
+const tokenLifeSeconds = 120;
 const isKeyFile = (text: string): boolean => text.startsWith('-----BEGIN');
 
 /** First link: description, errors, and the login in its three forms: two kinds of tokens, and HMAC for old keys. */
@@ -126,19 +126,19 @@ export class CoinbaseCore extends CoinbaseApi {
     if (configured !== undefined) return configured;
     if (this.token && !this.checkRequiredCredentials(false)) return `Bearer ${this.token}`;
     this.checkRequiredCredentials();
-    if (!this.hasNamedKey() && !this.hasEddsaKey()) return undefined;
+    if (!this.signsTokens()) return undefined;
     return `Bearer ${this.createAuthToken(this.exchangeSeconds(), method, this.checkedUrl(endpoint))}`;
   }
 
-  /** Raises where the public key stands in place of the name. */
-  protected hasNamedKey(): boolean {
+  /** Whether the key is not one that signs by HMAC. Raises where the public key stands in place of the name. */
+  protected signsTokens(): boolean {
     const isNamedKey = this.apiKey!.includes('organizations/') || isKeyFile(this.secret!);
     if (isNamedKey && isKeyFile(this.apiKey!)) {
       throw new ArgumentsRequired(
         `${this.id} apiKey should contain the name (eg: organizations/3b910e93....) and not the public key`,
       );
     }
-    return isNamedKey;
+    return isNamedKey || this.hasEddsaKey();
   }
 
   private hasEddsaKey(): boolean {
@@ -191,7 +191,9 @@ export class CoinbaseCore extends CoinbaseApi {
     const refusal = this.safeDict(response, 'error_response');
     if (refusal !== undefined) {
       // An order is refused for what its preview would say, or for a reason of its own.
-      const reasons = ['preview_failure_reason', 'error'].map((name) => this.safeString(refusal, name));
+      const reasons = ['preview_failure_reason', 'new_order_failure_reason', 'error'].map((name) =>
+        this.safeString(refusal, name),
+      );
       this.throwMatchedException(message, { exact: reasons, broad: message });
     }
     const [first] = this.safeList(response, 'errors', []);

@@ -13,6 +13,9 @@ import type {
 } from '../../base/records.ts';
 import { CoinbaseAccounts } from './accounts.ts';
 
+/** What stands among the transactions of a coin, but neither came from outside nor went there. */
+const innerTypes = ['advanced_trade_fill', 'buy', 'sell', 'trade', 'staking_transfer'];
+
 const transactionStatuses = { created: 'pending', completed: 'ok', canceled: 'canceled' };
 
 interface DepositMethod {
@@ -53,7 +56,7 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     return this.fetchOfType('deposit', 'v2PrivateGetAccountsAccountIdDeposits', code, since, limit, params);
   }
 
-  /** Ordinary money has lists of its own; coins stand among all transactions. One option chooses for both. */
+  /** Ordinary money has lists of its own; coins stand among all transactions. `currencyType` may choose otherwise. */
   private async fetchOfType(
     type: string,
     method: string,
@@ -62,18 +65,27 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     limit: Int,
     params: Dict,
   ): Promise<Transaction[]> {
-    const [currencyType, query] = this.handleOptionAndParams(params, 'fetchWithdrawals', 'currencyType');
+    await this.loadMarkets();
+    const [currencyType, query] = this.handleOptionAndParams(
+      params,
+      'fetchWithdrawals',
+      'currencyType',
+      code && this.currencies[code]?.type,
+    );
     if (currencyType !== 'crypto') {
       return this.fetchTransactionsWithMethod(method, code, since, limit, query);
     }
-    const transactions = await this.fetchDepositsWithdrawals(code, since, limit, query);
-    return transactions.filter((transaction) => transaction.type === type);
+    const transactions = await this.fetchDepositsWithdrawals(code, since, undefined, query);
+    return this.filterBySinceLimit(this.filterByArray(transactions, 'type', [type], false), since, limit);
   }
 
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const method = 'v2PrivateGetAccountsAccountIdTransactions';
-    const transactions = await this.fetchTransactionsWithMethod(method, code, since, limit, params);
-    return this.filterByArray(transactions, 'type', ['deposit', 'withdrawal'], false);
+    const query = { limit: 100, ...params };
+    const transactions = await this.fetchTransactionsWithMethod(method, code, since, undefined, query);
+    const outer = transactions.filter(({ info }) => !innerTypes.includes(this.safeString(info, 'type', '')));
+    const moved = this.filterByArray(outer, 'type', ['deposit', 'withdrawal'], false);
+    return this.filterBySinceLimit(moved, since, limit);
   }
 
   override async fetchDeposit(id: string, code?: Str, params: Dict = {}) {

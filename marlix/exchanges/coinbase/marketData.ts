@@ -1,9 +1,11 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Dict, Int, Market, OHLCV, Strings, Ticker, Tickers } from '../../base/records.ts';
+import type { Dict, Int, Market, OHLCV, Strings, Ticker, Tickers, Trade } from '../../base/records.ts';
 import { CoinbaseMarkets } from './markets.ts';
 
 const MAX_CANDLES = 300;
+
+const oppositeSides = { buy: 'sell', sell: 'buy' };
 
 /** Tickers, candles, trades and order books, for everyone or, with the setting `usePrivate`, for members. */
 export class CoinbaseMarketData extends CoinbaseMarkets {
@@ -165,7 +167,13 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
     const response = usePrivate
       ? await this.v3PrivateGetBrokerageProductsProductIdTicker(request)
       : await this.v3PublicGetBrokerageMarketProductsProductIdTicker(request);
-    return this.parseTrades(this.safeList(response, 'trades'), market, since, limit);
+    const trades = this.parseTrades(this.safeList(response, 'trades'), market, since, limit);
+    return trades.map((trade) => this.asTaken(trade));
+  }
+
+  /** A public trade names the side of the maker. */
+  protected asTaken(trade: Trade): Trade {
+    return { ...trade, side: this.translate(oppositeSides, trade.side) };
   }
 
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {

@@ -64,7 +64,7 @@ export class CoinbaseOrderQueries extends CoinbaseOrders {
     const [until, query] = this.handleParamInteger(params, 'until');
     const response = await this.v3PrivateGetBrokerageOrdersHistoricalBatch({
       order_status: status,
-      product_id: market?.id,
+      product_ids: market?.id,
       limit,
       start_date: this.iso8601(since),
       end_date: this.iso8601(until),
@@ -104,7 +104,7 @@ export class CoinbaseOrderQueries extends CoinbaseOrders {
     const market = this.marketOrNull(symbol);
     const [until, query] = this.handleParamInteger(params, 'until');
     const response = await this.v3PrivateGetBrokerageOrdersHistoricalFills({
-      product_id: market?.id,
+      product_ids: market?.id,
       limit,
       start_sequence_timestamp: this.iso8601(since),
       end_sequence_timestamp: this.iso8601(until),

@@ -1,9 +1,13 @@
-import { BadRequest, ExchangeError, NotSupported } from '../../base/errors.ts';
+import { BadRequest, ExchangeError, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { CoinbaseFunds } from './funds.ts';
 
 const orderStatuses = {
+  PENDING: 'open',
+  QUEUED: 'open',
   OPEN: 'open',
+  EDIT_QUEUED: 'open',
+  CANCEL_QUEUED: 'open',
   FILLED: 'closed',
   CANCELLED: 'canceled',
   EXPIRED: 'canceled',
@@ -20,7 +24,7 @@ const timesInForce = {
 };
 
 /** The text unless it is one of those that stand for nothing, such as "UNKNOWN_ORDER_STATUS". */
-export const known = (text: Str): Str => (/^unknown_/i.test(text ?? '') ? undefined : text);
+export const known = (text: Str): Str => (/^unknown/i.test(text ?? '') ? undefined : text);
 
 /** Placing, editing and cancelling orders. */
 export class CoinbaseOrders extends CoinbaseFunds {
@@ -34,7 +38,8 @@ export class CoinbaseOrders extends CoinbaseFunds {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { reduceOnly, preview, test, ...others } = params;
+    const { reduceOnly, preview, test, ...given } = params;
+    const others = { ...given, leverage: this.safeString(given, 'leverage') };
     const isPreview = preview === true || test === true;
     if (reduceOnly === true) {
       const query = this.refuseUnreadParameters('createOrder', others);
@@ -49,7 +54,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
     const [configuration, rest] = this.orderConfiguration(market, type, side, amount, price, others);
     const { marginMode, clientOrderId, ...query } = this.refuseUnreadParameters('createOrder', rest);
     const request = {
-      client_order_id: clientOrderId ?? `${this.options.brokerId}-${this.uuid()}`,
+      client_order_id: clientOrderId ?? this.newClientOrderId(),
       product_id: market.id,
       side: side.toUpperCase(),
       order_configuration: configuration,
@@ -61,6 +66,10 @@ export class CoinbaseOrders extends CoinbaseFunds {
       : await this.v3PrivatePostBrokerageOrders(request);
     const order = this.parseAccepted(response, market);
     return isPreview ? order : this.requireOrderId(order);
+  }
+
+  protected newClientOrderId(): string {
+    return `${this.options.brokerId}-${this.uuid()}`;
   }
 
   /** What the order wants, as one entry named after its kind, and the params without what was read. */
@@ -124,15 +133,19 @@ export class CoinbaseOrders extends CoinbaseFunds {
     return [{ stop_price: price, stop_direction: ownDirection }, rest];
   }
 
-  /** Reads the answer to an order. Most refusals are raised before; some only say that there was no success. */
+  /**
+   * Reads the answer to an order. Most refusals are raised before; some only say that there was no success, and a
+   * preview only tells its reasons.
+   */
   protected parseAccepted(response: Dict, market?: Market): Order {
-    if (this.isDictionary(response) && response.success !== false) {
+    const errors = this.safeRecords(response, 'errors');
+    const reasons = [
+      ...this.safeList(response, 'errs', []),
+      ...errors.flatMap((error) => [error.edit_failure_reason, error.preview_failure_reason]),
+    ].filter((reason) => known(reason));
+    if (this.isDictionary(response) && (response.success ?? reasons.length === 0)) {
       return this.parseOrder(this.safeDict(response, 'success_response', response), market);
     }
-    const [error] = this.safeList(response, 'errors', []);
-    const reasons = ['edit_failure_reason', 'preview_failure_reason'].map((name) =>
-      this.safeString(error, name),
-    );
     const message = `${this.id} ${this.json(response)}`;
     this.throwMatchedException(message, { exact: reasons, broad: message }, null);
     throw new ExchangeError(message);
@@ -156,7 +169,11 @@ export class CoinbaseOrders extends CoinbaseFunds {
     this.requireOrderProof(results.length > 0, 'cancelOrders');
     const isCancelled = (raw: Dict) => this.safeBool(raw, 'success', false);
     if (!results.some(isCancelled)) {
-      throw new BadRequest(`${this.id} cancelOrders() has failed, check your arguments and parameters`);
+      const areUnknown = results.every(
+        (raw) => this.safeString(raw, 'failure_reason') === 'UNKNOWN_CANCEL_ORDER',
+      );
+      const ErrorClass = areUnknown ? OrderNotFound : BadRequest;
+      throw new ErrorClass(`${this.id} cancelOrders() has failed, check your arguments and parameters`);
     }
     return results.map((raw) =>
       isCancelled(raw)

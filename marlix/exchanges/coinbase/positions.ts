@@ -1,6 +1,5 @@
-import { ArgumentsRequired } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Dict, Market, Num, OrderSide, Position, Strings } from '../../base/records.ts';
+import type { Dict, Market, Num, OrderSide, Position, Str, Strings } from '../../base/records.ts';
 import { CoinbaseOrderQueries } from './orderQueries.ts';
 
 const portfolioAmounts = [
@@ -18,38 +17,30 @@ const portfolioAmounts = [
 export class CoinbasePositions extends CoinbaseOrderQueries {
   override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
-    const market = this.getMarketFromSymbols(symbols);
-    const [type, query] = this.handleMarketTypeAndParams('fetchPositions', market, params);
-    if (type === 'future') {
-      const response = await this.v3PrivateGetBrokerageCfmPositions(query);
-      return this.parsePositions(this.safeList(response, 'positions', []), symbols);
-    }
-    const request = this.withPortfolio('fetchPositions', query);
-    const response = await this.v3PrivateGetBrokerageIntxPositionsPortfolioUuid(request);
+    const [portfolio, query] = this.portfolioAndParams(this.omit(params, 'type', 'defaultType'));
+    const response = portfolio
+      ? await this.v3PrivateGetBrokerageIntxPositionsPortfolioUuid({ portfolio_uuid: portfolio, ...query })
+      : await this.v3PrivateGetBrokerageCfmPositions(query);
     return this.parsePositions(this.safeList(response, 'positions', []), symbols);
   }
 
   override async fetchPosition(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    if (market.future) {
-      if (this.safeString(params, 'product_id') === undefined) {
-        throw new ArgumentsRequired(`${this.id} fetchPosition() requires a "product_id" in params`);
-      }
-      const response = await this.v3PrivateGetBrokerageCfmPositionsProductId(params);
-      return this.parsePosition(this.safeDict(response, 'position', {}), market);
-    }
-    const request = { symbol: market.id, ...this.withPortfolio('fetchPosition', params) };
-    const response = await this.v3PrivateGetBrokerageIntxPositionsPortfolioUuidSymbol(request);
+    const [portfolio, query] = this.portfolioAndParams(params);
+    const response = portfolio
+      ? await this.v3PrivateGetBrokerageIntxPositionsPortfolioUuidSymbol({
+          portfolio_uuid: portfolio,
+          symbol: market.id,
+          ...query,
+        })
+      : await this.v3PrivateGetBrokerageCfmPositionsProductId({ product_id: market.id, ...query });
     return this.parsePosition(this.safeDict(response, 'position', {}), market);
   }
 
-  private withPortfolio(methodName: string, params: Dict): Dict {
-    const [portfolio, query] = this.handleOptionAndParams(params, 'fetchPositions', 'portfolio');
-    if (portfolio !== undefined) return { portfolio_uuid: portfolio, ...query };
-    throw new ArgumentsRequired(
-      `${this.id} ${methodName}() requires a "portfolio" value in params (eg: dbcb91e7-2bc9-515), or set as exchange.options["portfolio"]. You can get a list of portfolios with fetchPortfolios()`,
-    );
+  /** The portfolio whose positions are meant; without one they are those of the US futures account. */
+  private portfolioAndParams(params: Dict): [portfolio: Str, params: Dict] {
+    return this.handleOptionAndParams(params, 'fetchPositions', 'portfolio');
   }
 
   /** The two kinds of accounts for futures describe a position in different words. */
@@ -84,11 +75,12 @@ export class CoinbasePositions extends CoinbaseOrderQueries {
   override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { clientOrderId, client_order_id = clientOrderId, ...query } = params;
-    if (client_order_id === undefined) {
-      throw new ArgumentsRequired(`${this.id} closePosition() requires a clientOrderId parameter`);
-    }
-    const request = { product_id: market.id, client_order_id, ...query };
+    const { clientOrderId, ...query } = params;
+    const request = {
+      product_id: market.id,
+      client_order_id: clientOrderId ?? this.newClientOrderId(),
+      ...query,
+    };
     const response = await this.v3PrivatePostBrokerageOrdersClosePosition(request);
     return this.requireOrderId(this.parseAccepted(response, market), 'closePosition');
   }

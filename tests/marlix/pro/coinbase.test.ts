@@ -15,6 +15,8 @@ const seconds = Math.floor(now / 1000);
 const sends = (type: string, channel: string, product_ids: string[], proof: Dict = {}) => ({
   sends: { type, product_ids, channel, ...proof },
 });
+/** It goes out once for each connection, after the first subscription, and again when an error may have meant it. */
+const heartbeats = { sends: { type: 'subscribe', channel: 'heartbeats' } };
 const push = (channel: string, ...events: Dict[]) => ({ gets: { channel, timestamp, events } });
 const lists = (subscriptions: Dict) => push('subscriptions', { subscriptions });
 const book = (type: string, ...levels: string[]) =>
@@ -30,7 +32,18 @@ const bookOf = async (call: Promise<Dict>) => {
   return [symbol, bids.join(' '), asks.join(' ')].join(' | ');
 };
 const trade = (trade_id: string, product_id: string) => ({ trade_id, product_id, price: '100', size: '2' });
+const marketBuy = (status: string, cumulative_quantity: string, leaves_quantity: string) => ({
+  order_id: 'o1',
+  product_id: 'BTC-USD',
+  order_type: 'Market',
+  order_side: 'BUY',
+  status,
+  cumulative_quantity,
+  leaves_quantity,
+});
 const idsOf = async (call: Promise<Dict[]>) => (await call).map(({ id }) => id).join();
+const amountsOf = async (call: Promise<Dict[]>) =>
+  (await call).flatMap(({ filled, amount, remaining }) => [filled, amount, remaining]);
 const signed = (text: string) => ({
   api_key: 'key',
   timestamp: String(seconds),
@@ -64,6 +77,7 @@ testStreams(coinbase, { apiKey: 'key', secret: 'secret' }, markets, {
     streams: {
       [url]: [
         sends('subscribe', 'level2', ['BTC-USDC']),
+        heartbeats,
         book('update', 'bid 1 1'),
         book('snapshot', 'bid 100 1', 'bid 99 2', 'offer 101 3'),
         book('update', 'bid 100 0', 'offer 102 1'),
@@ -91,6 +105,7 @@ testStreams(coinbase, { apiKey: 'key', secret: 'secret' }, markets, {
     streams: {
       [url]: [
         sends('subscribe', 'level2', ['BTC-USD']),
+        heartbeats,
         book('snapshot', 'bid 100 1', 'offer 101 3'),
         sends('subscribe', 'level2', ['BTC-USDC']),
         book('update', 'bid 99 2'),
@@ -111,8 +126,10 @@ testStreams(coinbase, { apiKey: 'key', secret: 'secret' }, markets, {
     streams: {
       [url]: [
         sends('subscribe', 'ticker', ['BTC-USDC']),
+        heartbeats,
         { gets: { type: 'error', message: 'rate limit exceeded' } },
         sends('subscribe', 'ticker', ['BTC-USDC']),
+        heartbeats,
         push('ticker', {
           tickers: [{ price: '1' }, { product_id: 'BTC-USD', price: '100', best_bid: '99' }],
         }),
@@ -141,6 +158,7 @@ testStreams(coinbase, { apiKey: 'key', secret: 'secret' }, markets, {
     streams: {
       [url]: [
         sends('subscribe', 'market_trades', ['BTC-USDC']),
+        heartbeats,
         sends('subscribe', 'market_trades', ['ETH-USD']),
         push('market_trades', {
           trades: [trade('a', 'BTC-USD'), trade('b', 'ETH-USD'), trade('c', 'BTC-USD')],
@@ -163,34 +181,41 @@ testStreams(coinbase, { apiKey: 'key', secret: 'secret' }, markets, {
       false,
     ],
   },
-  'signed subscriptions bring the orders of one market or of all, and end apart': {
+  'one signed subscription brings the orders of all markets, and ends with the last who watches': {
     call: async (exchange) => [
-      ...(await Promise.all([exchange.watchOrders('BTC/USDC'), idsOf(exchange.watchOrders())])),
+      ...(await Promise.all([
+        exchange.watchOrders('BTC/USD'),
+        idsOf(exchange.watchOrders('BTC/USDC')),
+        idsOf(exchange.watchOrders()),
+      ])),
       await exchange.unWatchOrders(),
-      await exchange.watchOrders('BTC/USDC'),
+      await exchange.unWatchOrders('BTC/USDC'),
+      await exchange.watchOrders('BTC/USD'),
+      await exchange.unWatchOrders('BTC/USD'),
     ],
     streams: {
       [url]: [
-        sends('subscribe', 'user', ['BTC-USDC'], signed('userBTC-USDC')),
         sends('subscribe', 'user', [], signed('user')),
+        heartbeats,
         push('user', {
           orders: [
-            { order_id: 'o1', product_id: 'ETH-USD' },
+            { order_id: 'o1', product_id: 'BTC-USDC' },
             {
               order_id: 'o2',
               product_id: 'BTC-USD',
               order_type: 'Limit',
               order_side: 'BUY',
               status: 'OPEN',
+              stop_price: '0',
               cumulative_quantity: '0.1',
               leaves_quantity: '0.2',
               total_fees: '0.5',
             },
           ],
         }),
-        sends('unsubscribe', 'user', [], signed('user')),
-        lists({ user: ['BTC-USDC'] }),
         push('user', { orders: [{ order_id: 'o2', product_id: 'BTC-USD', status: 'CANCELLED' }] }),
+        sends('unsubscribe', 'user', [], signed('user')),
+        lists({ heartbeats: ['heartbeats'] }),
       ],
     },
     returns: [
@@ -201,33 +226,54 @@ testStreams(coinbase, { apiKey: 'key', secret: 'secret' }, markets, {
           side: 'buy',
           amount: 0.3,
           filled: 0.1,
+          triggerPrice: undefined,
           fee: { cost: 0.5, currency: 'USD' },
         },
       ],
+      'o1',
       'o1,o2',
       true,
+      true,
       [{ id: 'o2', status: 'canceled', amount: 0.3 }],
+      true,
     ],
   },
-  'the token of a named key serves for two minutes': {
+  'what is left of a market buy is money, and no amount': {
+    call: async (exchange) => [
+      await amountsOf(exchange.watchOrders()),
+      await amountsOf(exchange.watchOrders()),
+    ],
+    streams: {
+      [url]: [
+        sends('subscribe', 'user', [], signed('user')),
+        heartbeats,
+        push('user', { orders: [marketBuy('OPEN', '0.001', '70')] }),
+        push('user', { orders: [marketBuy('FILLED', '0.003', '0.004')] }),
+      ],
+    },
+    returns: [
+      [0.001, undefined, undefined],
+      [0.003, 0.003, 0],
+    ],
+  },
+  'each private message of a named key has a token of its own': {
     settings: {
       apiKey: 'organizations/o/apiKeys/k',
       secret: privateKey.export({ type: 'sec1', format: 'pem' }),
       streaming: { keepAlive: 0 },
     },
     call: async (exchange) => {
-      for (const symbol of [undefined, 'BTC/USD', 'ETH/USD']) await exchange.watchOrders(symbol);
+      await exchange.watchOrders();
+      await exchange.unWatchOrders();
     },
     streams: {
       [url]: [
         sends('subscribe', 'user', [], tokenOf(seconds)),
-        { passes: 100_000 },
-        push('user', { orders: [{ order_id: 'o1', product_id: 'BTC-USDC' }] }),
-        sends('subscribe', 'user', ['BTC-USD'], tokenOf(seconds)),
+        heartbeats,
         { passes: 21_000 },
-        push('user', { orders: [{ order_id: 'o2', product_id: 'BTC-USD' }] }),
-        sends('subscribe', 'user', ['ETH-USD'], tokenOf(seconds + 121)),
-        push('user', { orders: [{ order_id: 'o3', product_id: 'ETH-USD' }] }),
+        push('user', { orders: [{ order_id: 'o1', product_id: 'BTC-USDC' }] }),
+        sends('unsubscribe', 'user', [], tokenOf(seconds + 21)),
+        lists({ heartbeats: ['heartbeats'] }),
       ],
     },
   },

@@ -66,6 +66,11 @@ const account = (id: string, code: string, amount: string, type = 'wallet') => (
   type,
   balance: { amount, currency: code },
 });
+const transaction = (id: string, type: string, amount: string) => ({
+  id,
+  type,
+  amount: { amount, currency: 'BTC' },
+});
 
 testAdapter(coinbase, credentials, undefined, {
   'the balance adds up the wallets of all pages': {
@@ -75,12 +80,12 @@ testAdapter(coinbase, credentials, undefined, {
       [`GET ${products}`]: { products: [spot] },
       ...futures,
       'GET /api/v3/brokerage/transaction_summary': { fee_tier: { taker_fee_rate: '0.002' } },
-      'GET /v2/accounts?limit=250': {
-        pagination: { next_starting_after: 'w2' },
+      'GET /v2/accounts?limit=100': {
+        pagination: { next_uri: '/v2/accounts?&limit=100&starting_after=w2' },
         data: [account('w1', 'BTC', '1.1'), account('w2', 'CGLD', '0')],
       },
-      'GET /v2/accounts?limit=250&starting_after=w2': {
-        pagination: { next_starting_after: '' },
+      'GET /v2/accounts?limit=100&starting_after=w2': {
+        pagination: { next_uri: '' },
         data: [account('w3', 'BTC', '2.2'), account('w4', 'BTC', '5', 'vault')],
       },
     },
@@ -111,6 +116,27 @@ testAdapter(coinbase, credentials, undefined, {
         'BTC/USD:USD-250328': { last: 61000 },
       },
     },
+  },
+  'deposits of a coin stand among its transactions, those of ordinary money in a list': {
+    call: async (exchange) => [
+      await exchange.fetchDeposits('BTC', undefined, 1, { account_id: 'a1' }),
+      await exchange.fetchDeposits('USD', undefined, 1, { account_id: 'a2' }),
+    ],
+    dialogue: {
+      ...currencyRequests,
+      [`GET ${products}`]: { products: [spot] },
+      ...futures,
+      'GET /api/v3/brokerage/transaction_summary': {},
+      'GET /v2/accounts/a1/transactions?limit=100': {
+        data: [
+          transaction('t3', 'advanced_trade_fill', '3'),
+          transaction('t2', 'send', '-2'),
+          transaction('t1', 'send', '1'),
+        ],
+      },
+      'GET /v2/accounts/a2/deposits?limit=1': { data: [{ id: 'd1', resource: 'deposit' }] },
+    },
+    returns: [[{ id: 't1', amount: 1 }], [{ id: 'd1' }]],
   },
   'the older interface makes markets and prices of exchange rates': {
     settings: { options: { fetchMarkets: 'fetchMarketsV2', fetchTickers: 'fetchTickersV2' } },
@@ -195,19 +221,23 @@ testAdapter(coinbase, credentials, markets, {
   'a page of text does not pass for the last of the wallets': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: {
-      'GET /v2/accounts?limit=250': {
+      'GET /v2/accounts?limit=100': {
         pagination: { next_starting_after: 'w1' },
         data: [account('w1', 'BTC', '1')],
       },
-      'GET /v2/accounts?limit=250&starting_after=w1': '<html></html>',
+      'GET /v2/accounts?limit=100&starting_after=w1': '<html></html>',
     },
     throws: new BadResponse('coinbase got no accounts in return'),
   },
   'the type of account may be set for all calls': {
     settings: { options: { defaultType: 'future' } },
     call: (exchange) => exchange.fetchBalance(),
-    dialogue: { 'GET /api/v3/brokerage/cfm/balance_summary': { balance_summary: {} } },
-    returns: { info: { balance_summary: {} } },
+    dialogue: {
+      'GET /api/v3/brokerage/cfm/balance_summary': {
+        balance_summary: { cfm_usd_balance: { value: '500', currency: 'USD' } },
+      },
+    },
+    returns: { USD: { total: 500 } },
   },
   'the newer accounts also tell what orders hold': {
     call: (exchange) => exchange.fetchBalance({ v3: true }),
@@ -289,6 +319,15 @@ testAdapter(coinbase, credentials, markets, {
       },
     },
     returns: { symbol: 'BTC/USD', last: 60000, bid: 59999, ask: 60001, timestamp: 1735689600000 },
+  },
+  'a public trade names the side of the maker': {
+    call: (exchange) => exchange.fetchTrades('BTC/USD'),
+    dialogue: {
+      [`GET ${products}/BTC-USD/ticker`]: {
+        trades: [{ trade_id: 't1', product_id: 'BTC-USD', price: '60000', size: '1', side: 'BUY' }],
+      },
+    },
+    returns: [{ id: 't1', side: 'sell' }],
   },
   'dated futures are asked for as futures': {
     call: (exchange) => exchange.fetchTickers(['BTC/USD:USD-250328']),

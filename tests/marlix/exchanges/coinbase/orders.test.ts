@@ -4,6 +4,7 @@ import {
   InsufficientFunds,
   InvalidOrder,
   NotSupported,
+  OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { coinbase } from '../../../../marlix/exchanges/coinbase/index.ts';
@@ -97,6 +98,11 @@ testAdapter(coinbase, credentials, markets, {
     },
     returns: { info: { order_total: '5.03' } },
   },
+  'and raises what speaks against the order': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'limit', 'buy', 2, 3, { preview: true }),
+    dialogue: { [`${orders}/preview`]: { errs: ['UNKNOWN', 'PREVIEW_INSUFFICIENT_FUND'] } },
+    throws: new InsufficientFunds(),
+  },
   'a closing order sends its size': {
     call: (exchange) =>
       exchange.createOrder('BTC/USDC:USDC', 'market', 'sell', 2.55, undefined, {
@@ -107,12 +113,22 @@ testAdapter(coinbase, credentials, markets, {
     body: { product_id: 'BTC-PERP-INTX', client_order_id: 'c1', size: '2.5' },
     returns: { id: 'o1' },
   },
+  'a position is closed without an id of the caller; leverage is a text': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDC:USDC', 'market', 'sell', 2, undefined, {
+        reduceOnly: true,
+        leverage: 5,
+      }),
+    dialogue: { [`${orders}/close_position`]: accepted },
+    body: /"client_order_id":"marlix-.*"leverage":"5"/,
+    returns: { id: 'o1' },
+  },
   'a refused order raises the class of its reason': {
     call: (exchange) => exchange.createOrder('BTC/USD', 'limit', 'buy', 2, 3),
     dialogue: {
       [orders]: {
         success: false,
-        error_response: { error: 'NEW', preview_failure_reason: 'PREVIEW_INSUFFICIENT_FUND' },
+        error_response: { error: 'NEW', new_order_failure_reason: 'INSUFFICIENT_FUNDS' },
       },
     },
     body: /"client_order_id":"marlix-[\da-f]{8}-[\da-f-]{27}"/,
@@ -149,10 +165,19 @@ testAdapter(coinbase, credentials, markets, {
     dialogue: { [`${orders}/batch_cancel`]: { results: [{ success: false, order_id: 'o2' }] } },
     throws: new BadRequest('coinbase cancelOrders() has failed, check your arguments and parameters'),
   },
+  'and tells when there is no such order': {
+    call: (exchange) => exchange.cancelOrder('o2'),
+    dialogue: {
+      [`${orders}/batch_cancel`]: {
+        results: [{ success: false, order_id: 'o2', failure_reason: 'UNKNOWN_CANCEL_ORDER' }],
+      },
+    },
+    throws: new OrderNotFound(),
+  },
   'open orders follow their pages': {
     call: (exchange) => exchange.fetchOpenOrders('BTC/USD', undefined, undefined, { paginate: true }),
     dialogue: {
-      'GET /api/v3/brokerage/orders/historical/batch?order_status=OPEN&product_id=BTC-USD&limit=100': {
+      'GET /api/v3/brokerage/orders/historical/batch?order_status=OPEN&product_ids=BTC-USD&limit=100': {
         orders: [
           {
             order_id: 'o2',
@@ -169,7 +194,7 @@ testAdapter(coinbase, credentials, markets, {
         ],
         cursor: 'c1',
       },
-      'GET /api/v3/brokerage/orders/historical/batch?order_status=OPEN&product_id=BTC-USD&limit=100&cursor=c1':
+      'GET /api/v3/brokerage/orders/historical/batch?order_status=OPEN&product_ids=BTC-USD&limit=100&cursor=c1':
         { orders: [], cursor: 'c2' },
     },
     returns: [
@@ -229,7 +254,7 @@ testAdapter(coinbase, credentials, markets, {
   },
   'both kinds of futures accounts describe positions': {
     call: async (exchange) => [
-      await exchange.fetchPositions(undefined, { type: 'future' }),
+      await exchange.fetchPositions(),
       await exchange.fetchPositions(undefined, { portfolio: 'p1' }),
     ],
     dialogue: {

@@ -6,8 +6,6 @@ export const probeFixture: ProbeFixture = {
     fetchDepositAddress: { account_id: 'a1' },
     fetchDepositAddresses: { account_id: 'a1' },
     fetchConvertTrade: { toCode: 'USDT' },
-    fetchPosition: { portfolio: 'p1' },
-    fetchPositions: { portfolio: 'p1' },
     createDepositAddress: { account_id: 'a1' },
   },
 };
