@@ -8,8 +8,13 @@ import {
 } from '../../base/errors.ts';
 
 export const errorCodes = errorTable({
-  BadSymbol: ['EQuery:Invalid asset pair', 'EQuery:Unknown asset', 'EFunding:Unknown asset'],
-  AuthenticationError: ['EAPI:Invalid key', 'ESession:Invalid session'],
+  BadSymbol: [
+    'EQuery:Invalid asset pair',
+    'EQuery:Unknown asset',
+    'EQuery:Unknown asset pair',
+    'EFunding:Unknown asset',
+  ],
+  AuthenticationError: ['EAPI:Invalid key', 'EAPI:Invalid signature', 'ESession:Invalid session'],
   PermissionDenied: ['EGeneral:Permission denied'],
   AccountSuspended: ['ETrade:User Locked'],
   InvalidAddress: ['EFunding:Unknown withdraw key'],
@@ -44,6 +49,10 @@ export const errorTexts = {
   ':Invalid arguments:viqc': InvalidOrder,
   ':Invalid nonce': InvalidNonce,
   ':Insufficient funds': InsufficientFunds,
+  ':Insufficient margin': InsufficientFunds,
   ':Cancel pending': CancelPending,
   ':Rate limit exceeded': RateLimitExceeded,
+  ':Domain rate limit exceeded': RateLimitExceeded,
+  Throttled: RateLimitExceeded,
+  'EOrder:': InvalidOrder,
 };

@@ -26,6 +26,7 @@ const ledgerEntryTypes = {
 const transactionStatuses = {
   Initial: 'pending',
   Pending: 'pending',
+  EarlyConfirmed: 'pending',
   Success: 'ok',
   Settled: 'pending',
   Failure: 'failed',
@@ -33,6 +34,9 @@ const transactionStatuses = {
 };
 /** These hold a transaction back whatever its status. */
 const holdingStatuses = new Set(['on-hold', 'onhold', 'cancel-pending']);
+
+/** As many deposits come unasked. */
+const DEPOSITS_PAGE = 25;
 
 const accounts = { spot: 'Spot Wallet', swap: 'Futures Wallet', future: 'Futures Wallet' };
 
@@ -42,7 +46,9 @@ export class KrakenFunds extends KrakenOrders {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const [range, query] = this.rangeInSeconds(since, params);
-    const { result } = await this.privatePostLedgers({ asset: currency?.id, ...range, ...query });
+    const result = await this.pageFrom(since, { asset: currency?.id, ...range, ...query }, (request) =>
+      this.privatePostLedgers(request),
+    );
     const entries = this.addKeyInArrayItems(this.safeDict(result, 'ledger', {}), 'id');
     return this.parseLedger(entries, currency, since, limit);
   }
@@ -83,7 +89,11 @@ export class KrakenFunds extends KrakenOrders {
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const { result } = await this.privatePostDepositStatus(this.transactionsRequest(code, since, params));
+    const request = {
+      limit: limit !== undefined && limit > DEPOSITS_PAGE ? limit : undefined,
+      ...this.transactionsRequest(code, since, params),
+    };
+    const { result } = await this.privatePostDepositStatus(request);
     return this.parseTransactionsByType('deposit', result, code, since, limit);
   }
 
@@ -307,7 +317,9 @@ export class KrakenFunds extends KrakenOrders {
       symbol: this.marketOfPair(this.safeString(raw, 'pair'), market)?.symbol,
       side: this.safeString(raw, 'type') === 'buy' ? 'long' : 'short',
       unrealizedPnl: this.safeNumber(raw, 'net'),
-      contracts: this.safeNumber(raw, 'vol'),
+      contracts: this.parseNumber(
+        Precise.stringSub(this.safeString(raw, 'vol'), this.safeString(raw, 'vol_closed', '0')),
+      ),
       initialMargin: this.safeNumber(raw, 'margin'),
       leverage: this.safeNumber(raw, 'leverage'),
     });

@@ -67,6 +67,7 @@ export class KrakenMarketData extends KrakenCore {
     const base = this.safeCurrencyCode(this.safeString(raw, 'base'));
     const quote = this.safeCurrencyCode(this.safeString(raw, 'quote'));
     const leverages: unknown[] = this.safeList(raw, 'leverage_buy', []);
+    const quoteStep = this.safeTickSize(raw, 'pair_decimals');
     return this.buildMarket({
       id,
       ...(id.includes(':BTNL') && { symbol: id }),
@@ -82,7 +83,8 @@ export class KrakenMarketData extends KrakenCore {
       taker: this.firstRate(raw, 'fees'),
       precision: {
         amount: this.amountStep(base, this.safeTickSize(raw, 'lot_decimals')),
-        price: this.safeTickSize(raw, 'pair_decimals'),
+        price: this.safeNumber(raw, 'tick_size', quoteStep),
+        cost: quoteStep,
       },
       limits: {
         leverage: { min: 1, max: this.safeNumber(leverages, leverages.length - 1, 1) },

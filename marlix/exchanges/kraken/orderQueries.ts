@@ -22,6 +22,9 @@ const orderTypes = {
   'trailing-stop-limit': 'limit',
 };
 
+/** How many records come at once. */
+const PAGE_SIZE = 50;
+
 /** Trailing orders have a distance in the place of a price, such as "+5%" or "-10". */
 const isPrice = /^[\d.]+$/;
 
@@ -29,9 +32,10 @@ const isPrice = /^[\d.]+$/;
 export class KrakenOrderQueries extends KrakenMarketData {
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const userref = this.safeString2(params, 'userref', 'clientOrderId');
-    const request = { trades: true, txid: id || undefined, userref };
-    const query = this.omit(params, 'userref', 'clientOrderId');
+    const clientOrderId = this.safeString2(params, 'clientOrderId', 'cl_ord_id');
+    const query = this.omit(params, 'clientOrderId', 'cl_ord_id');
+    if (!id && clientOrderId !== undefined) return this.fetchOrderByClientId(clientOrderId, query);
+    const request = { trades: true, txid: id || undefined };
     const { result } = await this.privatePostQueryOrders({ ...request, ...query });
     const foundId = id || Object.keys(result ?? {})[0] || '';
     const raw = this.safeDict(result, foundId);
@@ -39,6 +43,15 @@ export class KrakenOrderQueries extends KrakenMarketData {
       throw new OrderNotFound(`${this.id} fetchOrder() could not find order id ${id}`);
     }
     return this.parseOrder({ id: foundId, ...raw });
+  }
+
+  /** Only the lists know client ids. A closed order may share its own with older ones. */
+  private async fetchOrderByClientId(clientOrderId: string, params: Dict): Promise<Order> {
+    const query = { trades: true, clientOrderId, ...params };
+    const [open] = await this.fetchOpenOrders(undefined, undefined, undefined, query);
+    const order = open ?? (await this.fetchClosedOrders(undefined, undefined, undefined, query)).at(-1);
+    if (order !== undefined) return order;
+    throw new OrderNotFound(`${this.id} fetchOrder() could not find the client order id ${clientOrderId}`);
   }
 
   async fetchOrdersByIds(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {
@@ -58,8 +71,25 @@ export class KrakenOrderQueries extends KrakenMarketData {
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [range, query] = this.rangeInSeconds(since, params);
-    const { result } = await this.privatePostClosedOrders({ ...range, ...this.withOwnReference(query) });
+    const closetime = since === undefined ? undefined : 'open';
+    const result = await this.pageFrom(
+      since,
+      { ...range, closetime, ...this.withOwnReference(query) },
+      (request) => this.privatePostClosedOrders(request),
+    );
     return this.parseOrders(result?.closed, this.marketOrNull(symbol), since, limit);
+  }
+
+  /** The newest records come first: those from a start on begin on the last page. */
+  protected async pageFrom(
+    since: Int,
+    request: Dict,
+    ask: (request: Dict) => Promise<Dict>,
+  ): Promise<Dict | undefined> {
+    const { result } = await ask(request);
+    const count = this.safeInteger(result, 'count', 0);
+    if (since === undefined || count <= PAGE_SIZE || request.ofs !== undefined) return result;
+    return (await ask({ ...request, ofs: count - PAGE_SIZE })).result;
   }
 
   private withOwnReference(params: Dict): Dict {
@@ -89,7 +119,9 @@ export class KrakenOrderQueries extends KrakenMarketData {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [range, query] = this.rangeInSeconds(since, params);
-    const { result } = await this.privatePostTradesHistory({ ...range, ...query });
+    const result = await this.pageFrom(since, { ...range, ...query }, (request) =>
+      this.privatePostTradesHistory(request),
+    );
     const trades = this.addKeyInArrayItems(this.safeDict(result, 'trades', {}), 'id');
     return this.parseTrades(trades, this.marketOrNull(symbol), since, limit);
   }
@@ -117,7 +149,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
     const ownType = this.safeString(description, 'ordertype', words.type);
     const ofMarket = this.marketOfPair(this.safeString(description, 'pair', words.pair), market);
     const [txid] = [raw.txid].flat();
-    const id = this.safeStringN({ ...raw, txid }, ['id', 'txid', 'order_id', 'amend_id']);
+    const id = this.safeStringN({ ...raw, txid }, ['id', 'txid', 'order_id']);
     const flags = this.safeString(raw, 'oflags', '');
     const fee = ofMarket && this.safeString(raw, 'fee');
     const { price, takeProfitPrice, stopLossPrice } = this.pricesOfOrder(raw, description, words, ownType);
@@ -143,7 +175,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
         amount: this.safeString(raw, 'vol', usingCost ? undefined : words.size),
         filled: this.safeString(raw, 'vol_exec'),
         average: this.safeString(raw, 'price'),
-        fee: fee && { cost: fee, rate: undefined, currency: feeCurrency(flags, ofMarket) },
+        fee: fee && { cost: fee, rate: undefined, currency: ofMarket.quote },
         trades: this.safeList(raw, 'trades', []).map((trade: unknown) =>
           typeof trade === 'string'
             ? this.safeTrade({ id: trade, order: id, symbol: ofMarket?.symbol, info: trade })
@@ -265,9 +297,4 @@ function wordsOf(text: Str): Words {
   const type = `${kind} ${second}`;
   const isTrigger = type === 'stop loss' || type === 'take profit';
   return { side, size, pair, type, ...(isTrigger && { triggerPrice: third, price: last }) };
-}
-
-function feeCurrency(flags: string, market: Market | undefined): Str {
-  if (flags.includes('fciq')) return market?.quote;
-  return flags.includes('fcib') ? market?.base : undefined;
 }

@@ -4,7 +4,9 @@ import { KrakenOrderQueries } from './orderQueries.ts';
 
 /** A stop order is what the exchange calls a stop loss. */
 const stopLossKeys = ['stopLossPrice', 'triggerPrice', 'stopPrice'];
-const trailingKeys = ['trailingAmount', 'trailingPercent', 'trailingLimitAmount', 'trailingLimitPercent'];
+/** The distance of a limit from the trigger, which only a new order can have, and only over REST. */
+export const trailingLimitKeys = ['trailingLimitAmount', 'trailingLimitPercent'];
+const trailingKeys = ['trailingAmount', 'trailingPercent', ...trailingLimitKeys];
 const triggerKeys = [...stopLossKeys, 'takeProfitPrice', ...trailingKeys, 'offset'];
 const consumedKeys = [
   ...triggerKeys,
@@ -23,7 +25,7 @@ const isDistance = /^[+#-]|%$/;
 
 const DAY = 86400000;
 /** Of the orders that one request can cancel. */
-const CANCELLATION_BATCH = 50;
+export const CANCELLATION_BATCH = 50;
 
 /** Places, edits and cancels orders. */
 export class KrakenOrders extends KrakenOrderQueries {
@@ -44,6 +46,7 @@ export class KrakenOrders extends KrakenOrderQueries {
     return query.validate ? placed : this.requireOrderId(placed);
   }
 
+  /** Only buys, and without `leverage`. */
   override async createMarketOrderWithCost(symbol: string, side: OrderSide, cost: number, params: Dict = {}) {
     return this.createOrder(symbol, 'market', side, cost, undefined, { ...params, cost });
   }
@@ -58,7 +61,8 @@ export class KrakenOrders extends KrakenOrderQueries {
     const market = this.marketOfBatch('createOrders', orders);
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) => {
       const order = { pair: market.id, type: side, ordertype: type };
-      const [request, query] = this.orderRequest('createOrders', symbol, type, order, amount, price, own);
+      const terms = this.refuseParameters('createOrders', own, 'validate');
+      const [request, query] = this.orderRequest('createOrders', symbol, type, order, amount, price, terms);
       return { ...request, ...query };
     });
     const { result } = await this.privatePostAddOrderBatch({ orders: requests, pair: market.id, ...shared });
@@ -68,6 +72,13 @@ export class KrakenOrders extends KrakenOrderQueries {
         : this.parseOrder({ ...raw, usingCost: isByCost(requests[index]) }, market),
     );
     return shared.validate ? placed : this.requireOrderIds(placed);
+  }
+
+  /** For parameters that would be lost or misread; gives the others. */
+  protected refuseParameters(methodName: string, params: Dict = {}, ...names: string[]): Dict {
+    const given = names.find((name) => params[name] === 0 || params[name]);
+    if (given === undefined) return this.omit(params, names);
+    throw new NotSupported(`${this.id} ${methodName}() does not support the parameter ${given}`);
   }
 
   /** Adds amount, prices and conditions to a request that names pair, side and type. */
@@ -81,7 +92,7 @@ export class KrakenOrders extends KrakenOrderQueries {
     params: Dict = {},
   ): [request: Dict, params: Dict] {
     const isMarket = type === 'market';
-    const isLimit = type.endsWith('limit');
+    const isLimit = type === 'iceberg' || type.endsWith('limit');
     const [isPostOnly, query] = this.handlePostOnly(isMarket, false, params);
     const flags = new Set(this.safeString(query, 'oflags')?.split(','));
     const cost = this.safeString(query, 'cost');
@@ -110,14 +121,16 @@ export class KrakenOrders extends KrakenOrderQueries {
       cl_ord_id: this.safeString(query, 'clientOrderId'),
       oflags: [...flags].join(',') || undefined,
       timeinforce: this.safeString2(query, 'timeInForce', 'timeinforce'),
-      reduce_only: this.safeBool2(query, 'reduceOnly', 'reduce_only') ? 'true' : undefined,
+      reduce_only: this.safeString2(query, 'reduceOnly', 'reduce_only') === 'true' || undefined,
       close: close && {
         ...close,
         price: this.closePrice(symbol, close.price),
         price2: this.closePrice(symbol, close.price2),
       },
     };
-    const rest = this.omit(query, consumedKeys, isMarket ? 'cost' : []);
+    // The exchange counts in money for no other order.
+    const takesCost = isMarket && request.type === 'buy' && !trigger.ordertype && !query.leverage;
+    const rest = this.omit(query, consumedKeys, takesCost ? 'cost' : []);
     return [order, this.refuseUnreadParameters(methodName, rest)];
   }
 
@@ -184,10 +197,15 @@ export class KrakenOrders extends KrakenOrderQueries {
         `${this.id} editOrder() does not support ${market.type} orders, only spot orders are accepted`,
       );
     }
-    const [isPostOnly, query] = this.handlePostOnly(type === 'market', false, params);
+    const [isPostOnly, query] = this.handlePostOnly(
+      type === 'market',
+      false,
+      this.refuseParameters('editOrder', params, ...trailingLimitKeys),
+    );
     this.refuseSeveralTriggers('editOrder', query);
+    const ids = this.idOfRequest(id, query);
     const request = {
-      ...this.idOfRequest(id, query),
+      ...ids,
       order_qty: this.amountToPrecision(symbol, amount),
       limit_price: this.priceToPrecision(symbol, price),
       trigger_price: this.editedTrigger(symbol, query),
@@ -198,7 +216,8 @@ export class KrakenOrders extends KrakenOrderQueries {
       this.omit(query, triggerKeys, 'clientOrderId', 'cl_ord_id'),
     );
     const { result } = await this.privatePostAmendOrder({ ...request, ...rest });
-    return this.requireOrderId(this.parseOrder({ ...result }, market), 'editOrder');
+    this.requireOrderProof(this.safeString(result, 'amend_id'), 'editOrder');
+    return this.parseOrder({ txid: id, ...ids, ...result }, market);
   }
 
   /** A price, or a distance from the market behind its sign. */
@@ -207,7 +226,7 @@ export class KrakenOrders extends KrakenOrderQueries {
     const offset = this.safeString(params, 'offset');
     if (price !== undefined)
       return offset === undefined ? this.priceToPrecision(symbol, price) : offset + price;
-    const distance = this.distanceIn(params, 'trailing') ?? this.distanceIn(params, 'trailingLimit');
+    const distance = this.distanceIn(params, 'trailing');
     return distance && (offset ?? '+') + distance;
   }
 

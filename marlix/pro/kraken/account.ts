@@ -1,3 +1,4 @@
+import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
@@ -65,6 +66,7 @@ export class KrakenStreamAccount extends KrakenStreamBooks {
   override parseWsOrder(raw: Dict): Order {
     const datetime = this.safeString(raw, 'timestamp');
     const fee = this.safeString(raw, 'fee_usd_equiv');
+    const cost = this.safeString(raw, 'cum_cost');
     return this.safeOrder({
       info: raw,
       id: this.safeString(raw, 'order_id'),
@@ -77,13 +79,25 @@ export class KrakenStreamAccount extends KrakenStreamBooks {
       timeInForce: this.safeString(raw, 'time_in_force'),
       side: this.safeString(raw, 'side'),
       price: this.safeString(raw, 'limit_price'),
-      triggerPrice: this.safeString(raw, 'stop_price'),
-      cost: this.safeString(raw, 'cum_cost'),
+      triggerPrice: this.triggerPriceOf(raw),
+      cost,
       amount: this.safeString2(raw, 'order_qty', 'cum_qty'),
-      filled: this.safeString(raw, 'cum_qty'),
+      // Until the first fill only the cost is told.
+      filled: this.safeString(raw, 'cum_qty', Precise.stringEq(cost, '0') ? '0' : undefined),
       average: this.safeString(raw, 'avg_price'),
       fee: fee && { cost: fee, currency: 'USD' },
     });
+  }
+
+  /** A trigger may be told as a distance, beside the price that this gives at present. */
+  private triggerPriceOf(raw: Dict): Str {
+    const triggers = this.safeDict(raw, 'triggers');
+    const isPrice = this.safeString(triggers, 'price_type') === 'static';
+    return (
+      this.safeString(triggers, 'actual_price') ??
+      (isPrice ? this.safeString(triggers, 'price') : undefined) ??
+      this.omitZero(this.safeString(raw, 'stop_price'))
+    );
   }
 
   override parseWsTrade(raw: Dict, market?: Market): Trade {

@@ -5,7 +5,7 @@ export const ALREADY_SUBSCRIBED = 'Already subscribed';
 
 export const streamErrorCodes = errorTable({ BadRequest: ['Event(s) not found'] });
 
-/** What the text of a refusal contains. */
+/** What the text of a refusal contains, looked for in this order. */
 export const streamErrorTexts = errorTable({
   BadRequest: [
     ALREADY_SUBSCRIBED,
@@ -27,25 +27,15 @@ export const streamErrorTexts = errorTable({
   PermissionDenied: ['EAccount:Invalid permissions'],
   AccountSuspended: ['EAuth:Account temporary disabled'],
   AuthenticationError: ['EAuth:Account unconfirmed', INVALID_SESSION],
-  RateLimitExceeded: ['EAuth:Rate limit exceeded', 'EAuth:Too many requests', 'EOrder:Rate limit exceeded'],
+  RateLimitExceeded: [
+    'EAuth:Rate limit exceeded',
+    'EAuth:Too many requests',
+    'EOrder:Rate limit exceeded',
+    'EOrder:Domain rate limit exceeded',
+    'Throttled',
+  ],
   ExchangeError: ['EDatabase: Internal error (to be deprecated)', 'EGeneral:Internal error[:<code>]'],
-  InvalidOrder: [
-    'EOrder:Cannot open opposing position',
-    'EOrder:Cannot open position',
-    'EOrder:Invalid price',
-    'EOrder:Margin allowance exceeded',
-    'EOrder:Margin level too low',
-    'EOrder:Margin position size exceeded (client would exceed the maximum position size for this pair)',
-    'EOrder:Order minimum not met (volume too low)',
-    'EOrder:Orders limit exceeded',
-    'EOrder:Positions limit exceeded',
-    'EOrder:Scheduled orders limit exceeded',
-    'EOrder:Invalid order',
-  ],
-  InsufficientFunds: [
-    'EOrder:Insufficient funds (insufficient user funds)',
-    'EOrder:Insufficient margin (exchange does not have sufficient funds to allow margin trading)',
-  ],
+  InsufficientFunds: ['EOrder:Insufficient funds', 'EOrder:Insufficient margin'],
   OrderNotFound: ['EOrder:Unknown position', 'EOrder:Unknown order'],
   ExchangeNotAvailable: ['EService:Deadline elapsed', 'EService:Unavailable'],
   NotSupported: [
@@ -53,4 +43,6 @@ export const streamErrorTexts = errorTable({
     'EService:Market in limit_only mode',
     'EService:Market in post_only mode',
   ],
+  // Whatever else there is to say against an order.
+  InvalidOrder: ['EOrder:'],
 });

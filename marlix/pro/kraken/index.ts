@@ -13,6 +13,7 @@ const handlers = {
   trade: 'handleTrades',
   add_order: 'handleAnswer',
   amend_order: 'handleAnswer',
+  batch_cancel: 'handleAnswer',
   cancel_all: 'handleAnswer',
   cancel_order: 'handleAnswer',
   subscribe: 'handleAnswer',

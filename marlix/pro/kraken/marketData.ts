@@ -94,7 +94,7 @@ export class KrakenStreamMarketData extends KrakenStreamCore {
 
   override parseWsOHLCV(raw: Dict): OHLCV {
     const values = ['open', 'high', 'low', 'close', 'volume'].map((key) => this.safeNumber(raw, key));
-    return [this.parse8601(raw.timestamp), ...values] as OHLCV;
+    return [this.parse8601(raw.interval_begin ?? raw.timestamp), ...values] as OHLCV;
   }
 
   /** The next heartbeat of the public connection, as it comes. */

@@ -1,5 +1,6 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import type { Dict, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { CANCELLATION_BATCH, trailingLimitKeys } from '../../exchanges/kraken/orders.ts';
 import { KrakenStreamAccount } from './account.ts';
 
 /** What an order can wait for, and the type that this gives it. */
@@ -8,8 +9,6 @@ const triggerTypes = {
   takeProfitPrice: 'take-profit',
   trailingAmount: 'trailing-stop',
   trailingPercent: 'trailing-stop',
-  trailingLimitAmount: 'trailing-stop-limit',
-  trailingLimitPercent: 'trailing-stop-limit',
 };
 
 /** The orders that can follow once an order is filled. */
@@ -31,7 +30,9 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
     await this.loadMarkets();
     const market = this.market(symbol);
     this.refuseRenamedCoins([market]);
-    const [terms, others] = this.orderRequestWs('createOrderWs', symbol, type, amount, price, params);
+    // The socket knows margin only as the exchange's own parameter `margin`.
+    const query = this.refuseParameters('createOrderWs', params, 'leverage');
+    const [terms, others] = this.orderRequestWs('createOrderWs', symbol, type, amount, price, query);
     const trigger = this.triggerOf('createOrderWs', symbol, type, params);
     if (trigger && !['limit', 'market', trigger.type].includes(type)) {
       throw new NotSupported(`${this.id} createOrderWs() cannot place a ${type} order as ${trigger.type}`);
@@ -46,7 +47,6 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
       time_in_force: timeInForce?.toLowerCase(),
       conditional: this.exitOf(symbol, params),
       triggers: trigger && { price: trigger.price, price_type: trigger.unit },
-      limit_price_type: trigger?.limitUnit,
     };
     const answer = await this.askPrivately(
       'add_order',
@@ -79,14 +79,15 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
       ...terms,
       trigger_price: trigger?.price,
       trigger_price_type: trigger?.unit,
-      limit_price_type: trigger?.limitUnit,
     };
     const answer = await this.askPrivately(
       'amend_order',
       request,
       this.refuseUnreadParameters('editOrderWs', rest),
     );
-    return this.requireOrderId(this.parseOrder(this.safeDict(answer, 'result', {}), market), 'editOrderWs');
+    const result = this.safeDict(answer, 'result', {});
+    this.requireOrderProof(this.safeStringN(result, ['amend_id', 'order_id', 'cl_ord_id']), 'editOrderWs');
+    return this.parseOrder(result, market);
   }
 
   /** What a new order and a change have in common, and the parameters without these and the trigger. */
@@ -98,9 +99,8 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
     price: Num,
     params: Dict,
   ): [terms: Dict, params: Dict] {
-    // Here it might not hold back the order.
-    if (params.validate)
-      throw new NotSupported(`${this.id} ${methodName}() does not support the parameter validate`);
+    // Here the first might not hold back the order, and the others would be read as a price.
+    const query = this.refuseParameters(methodName, params, 'validate', ...trailingLimitKeys);
     const [first, second] = [...exitNames, ...triggerNames].filter(
       (name) => this.safeValue(params, name) !== undefined,
     );
@@ -112,14 +112,14 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
       throw new ArgumentsRequired(`${this.id} limit orders require a price argument`);
     }
     if (!isLimit) this.refuseUnsentPrice(methodName, type!, price);
-    const [isPostOnly, rest] = this.handlePostOnly(type === 'market', false, params);
+    const [isPostOnly, rest] = this.handlePostOnly(type === 'market', false, query);
     const terms = {
       order_qty: this.parseNumber(this.amountToPrecision(symbol, amount)),
       limit_price: isLimit ? this.priceAsNumber(symbol, price) : undefined,
       post_only: isPostOnly || undefined,
       cl_ord_id: this.safeString(params, 'clientOrderId'),
     };
-    return [terms, this.omit(rest, 'clientOrderId', 'offset', 'validate', triggerNames)];
+    return [terms, this.omit(rest, 'clientOrderId', 'offset', triggerNames)];
   }
 
   /** A trailing order waits for a distance, in percent or in the quote currency, to which `offset` gives a sign. */
@@ -133,16 +133,12 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
         price: this.priceAsNumber(symbol, params[name]),
       };
     }
-    const hasLimit = name.startsWith('trailingLimit');
-    if (isLimit && !hasLimit) {
-      throw new NotSupported(
-        `${this.id} ${methodName}() does not support ${name} for limit orders: use trailingLimitAmount or trailingLimitPercent`,
-      );
-    }
+    if (isLimit)
+      throw new NotSupported(`${this.id} ${methodName}() does not support ${name} for limit orders`);
     const price = this.parseNumber(this.safeString(params, 'offset', '') + this.numberToString(params[name]));
     this.checkRequiredArgument(methodName, price, name);
     const unit = name.endsWith('Percent') ? 'pct' : 'quote';
-    return { type: triggerTypes[name], price, unit, limitUnit: hasLimit ? unit : undefined };
+    return { type: triggerTypes[name], price, unit };
   }
 
   private exitOf(symbol: string, params: Dict): Dict | undefined {
@@ -169,7 +165,7 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
     return this.cancelByIds('cancelOrderWs', id ? [id] : [], symbol, params);
   }
 
-  /** Gives the exchange's answer as it is. */
+  /** Gives the exchange's answer as it is: for up to 50 orders it tells the `count` of those cancelled. */
   override async cancelOrdersWs(ids: string[], symbol?: Str, params: Dict = {}): Promise<Dict> {
     return this.cancelByIds('cancelOrdersWs', ids, symbol, params);
   }
@@ -192,7 +188,9 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
     }
     // Client ids name orders only over REST.
     this.checkRequiredArgument(methodName, ids[0], 'id');
-    return this.askToCancel(methodName, 'cancel_order', { order_id: ids }, params);
+    return ids.length > 1 && ids.length <= CANCELLATION_BATCH
+      ? this.askToCancel(methodName, 'batch_cancel', { orders: ids }, params)
+      : this.askToCancel(methodName, 'cancel_order', { order_id: ids }, params);
   }
 
   private async askToCancel(methodName: string, method: string, request: Dict, params?: Dict) {
@@ -206,8 +204,7 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
     const token = await this.authenticate();
     return this.ask(this.urls.api.ws.privateV2, (id) => ({
       method,
-      params: { ...request, token },
-      ...params,
+      params: { ...request, ...params, token },
       req_id: id,
     }));
   }

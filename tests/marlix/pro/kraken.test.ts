@@ -43,7 +43,7 @@ const bidsFrom = (best: number, count: number) =>
 const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
 const candle = (interval: number, minute: number, close: number) => {
   const start = new Date(time + minute * 60_000).toISOString();
-  return { symbol, interval, timestamp: start, open: 1, high: 9, low: 1, close, volume: 5 };
+  return { symbol, interval, interval_begin: start, timestamp, open: 1, high: 9, low: 1, close, volume: 5 };
 };
 
 const tokens = (...names: string[]) => ({
@@ -182,6 +182,9 @@ testStreams(kraken, credentials, withDecimals, {
           cl_ord_id: 'c1',
           symbol,
           order_qty: 3,
+          cum_cost: 0,
+          stop_price: 0,
+          triggers: { price: -5, price_type: 'pct', actual_price: 95 },
           order_status: 'pending_new',
         }),
         push(
@@ -199,7 +202,7 @@ testStreams(kraken, credentials, withDecimals, {
       ],
     },
     returns: [
-      [{ id: 'O1', clientOrderId: 'c1', status: 'open' }],
+      [{ id: 'O1', clientOrderId: 'c1', status: 'open', remaining: 3, triggerPrice: 95 }],
       [{ id: 'O1', amount: 3, filled: 1, remaining: 2 }],
       [{ id: 'T1', order: 'O1', symbol, amount: 1, fee: { cost: 0.2, currency: 'USD' } }],
     ],
@@ -238,11 +241,13 @@ testStreams(kraken, credentials, withDecimals, {
       await exchange.createOrderWs(symbol, 'limit', 'sell', 1, 89, {
         stopLossPrice: 90.04,
         timeInForce: 'IOC',
+        margin: true,
       }),
       await exchange.createOrderWs(symbol, 'limit', 'sell', 1, 100, {
         takeProfit: { triggerPrice: 80, price: 81 },
       }),
       await exchange.editOrderWs('O1', symbol, 'limit', 'sell', undefined, 88, { stopLossPrice: 89 }),
+      await exchange.cancelOrdersWs(['O1', 'O2']),
       await failureOf(exchange.cancelOrderWs('O1')),
     ],
     dialogue: tokens(token),
@@ -259,6 +264,7 @@ testStreams(kraken, credentials, withDecimals, {
           order_type: 'stop-loss-limit',
           limit_price: 89,
           time_in_force: 'ioc',
+          margin: true,
           triggers: { price: 90 },
         }),
         placed,
@@ -271,7 +277,9 @@ testStreams(kraken, credentials, withDecimals, {
         placed,
         sends(4, 'amend_order', { order_id: 'O1', limit_price: 88, trigger_price: 89, token }),
         answer({ success: true, result: { amend_id: 'A1', order_id: 'O1' } }),
-        sends(5, 'cancel_order', { order_id: ['O1'], token }),
+        sends(5, 'batch_cancel', { orders: ['O1', 'O2'], token }),
+        answer({ success: true, result: { count: 1 } }),
+        sends(6, 'cancel_order', { order_id: ['O1'], token }),
         answer({ success: false, error: 'EOrder:Unknown order' }),
       ],
     },
@@ -280,6 +288,7 @@ testStreams(kraken, credentials, withDecimals, {
       { id: 'O1' },
       { id: 'O1' },
       { id: 'O1' },
+      { result: { count: 1 } },
       'OrderNotFound: EOrder:Unknown order',
     ],
   },
@@ -329,12 +338,19 @@ testStreams(kraken, credentials, withDecimals, {
           { cost: 5 },
           { validate: true },
           { trailingAmount: 5 },
-          { stopLoss: { triggerPrice: 1 }, trailingLimitAmount: 5 },
+          { stopLoss: { triggerPrice: 1 }, stopLossPrice: 5 },
+          { trailingLimitAmount: 5 },
+          { leverage: 2 },
         ].map((params) => failureOf(exchange.createOrderWs(symbol, 'limit', 'buy', 1, 100, params))),
       ),
     streams: {},
-    returns: ['cost', 'validate', 'trailingAmount', 'stopLoss together'].map((words) =>
-      expect.stringMatching(new RegExp(`^NotSupported: .*${words}`)),
-    ),
+    returns: [
+      'cost',
+      'validate',
+      'trailingAmount',
+      'stopLoss together',
+      'trailingLimitAmount',
+      'leverage',
+    ].map((words) => expect.stringMatching(new RegExp(`^NotSupported: .*${words}`))),
   },
 });

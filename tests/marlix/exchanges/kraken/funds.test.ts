@@ -67,6 +67,11 @@ testAdapter(kraken, credentials, markets, {
     body: { nonce, asset: 'XXBT', start: '5.5' },
     returns: [{ id: 'D1', type: 'deposit', address: 'bc1', status: 'ok', network: 'BTC', fee: { cost: 0 } }],
   },
+  'more deposits than usually come are asked for': {
+    call: (exchange) => exchange.fetchDeposits(undefined, undefined, 26),
+    dialogue: { 'POST /0/private/DepositStatus': { result: [] } },
+    body: { nonce, limit: '26' },
+  },
   'withdrawals are followed page by page; one on hold is pending': {
     call: (exchange) => exchange.fetchWithdrawals(undefined, undefined, undefined, { paginate: true }),
     dialogue: {
@@ -162,7 +167,15 @@ testAdapter(kraken, credentials, markets, {
     dialogue: {
       'POST /0/private/OpenPositions': {
         result: [
-          { pair: 'XXBTZUSD', type: 'sell', vol: '2', net: '+5', margin: '50', leverage: '3' },
+          {
+            pair: 'XXBTZUSD',
+            type: 'sell',
+            vol: '2.3',
+            vol_closed: '0.3',
+            net: '+5',
+            margin: '50',
+            leverage: '3',
+          },
           { pair: 'ETHUSDT', type: 'buy' },
         ],
       },

@@ -5,6 +5,7 @@ import {
   ExchangeError,
   ExchangeNotAvailable,
   InvalidNonce,
+  InvalidOrder,
   RateLimitExceeded,
 } from '../../../../marlix/base/errors.ts';
 import { kraken } from '../../../../marlix/exchanges/kraken/index.ts';
@@ -28,6 +29,7 @@ const loading = {
         base: 'XXBT',
         quote: 'ZUSD',
         pair_decimals: 1,
+        tick_size: '0.5',
         lot_decimals: 8,
         leverage_buy: [2, 5],
         fees: [[0, 0.26]],
@@ -53,7 +55,7 @@ testAdapter(kraken, credentials, undefined, {
         margin: true,
         taker: 0.0026,
         maker: 0.0016,
-        precision: { amount: 1e-8, price: 0.1 },
+        precision: { amount: 1e-8, price: 0.5, cost: 0.1 },
         limits: { leverage: { min: 1, max: 5 }, amount: { min: 0.0001 }, cost: { min: 0.5 } },
         info: { wsname: 'XBT/USD' },
       },
@@ -215,6 +217,11 @@ testAdapter(kraken, credentials, markets, {
     call: (exchange) => exchange.fetchTime(),
     dialogue: refused('ENew:Something'),
     throws: new ExchangeError('kraken {"error":["ENew:Something"]}'),
+  },
+  'any other word against an order': {
+    call: (exchange) => exchange.fetchTime(),
+    dialogue: refused('EOrder:Cost minimum not met'),
+    throws: new InvalidOrder(),
   },
   'a gateway that fails counts before what it says': {
     call: (exchange) => exchange.fetchTime(),

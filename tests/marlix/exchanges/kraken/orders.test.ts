@@ -25,6 +25,9 @@ const selling = (type: string, price: number | undefined, params: Dict, body: Di
   returns: { id: 'O1' },
 });
 
+/** Nothing is sent. */
+const refused = (call: (exchange: kraken) => unknown) => ({ call, dialogue: {}, throws: new NotSupported() });
+
 testAdapter(kraken, credentials, markets, {
   'a limit order is signed': {
     call: (exchange) =>
@@ -84,6 +87,12 @@ testAdapter(kraken, credentials, markets, {
     { trailingAmount: 10, trailingLimitAmount: 5 },
     { ordertype: 'trailing-stop-limit', trigger: 'last', price: '+10', price2: '-5' },
   ),
+  'an iceberg has a limit too': selling(
+    'iceberg',
+    90,
+    { displayvol: 0.1 },
+    { ordertype: 'iceberg', price: '90', displayvol: '0.1' },
+  ),
   'a limit that keeps its distance': selling(
     'limit',
     undefined,
@@ -118,7 +127,14 @@ testAdapter(kraken, credentials, markets, {
   'orders of a batch keep their own parameters': {
     call: (exchange) =>
       exchange.createOrders([
-        { symbol: 'BTC/USD', type: 'limit', side: 'buy', amount: 1, price: 90, params: { userref: 7 } },
+        {
+          symbol: 'BTC/USD',
+          type: 'limit',
+          side: 'buy',
+          amount: 1,
+          price: 90,
+          params: { userref: 7, reduceOnly: true },
+        },
         { symbol: 'BTC/USD', type: 'market', side: 'buy', params: { cost: 50 } },
       ]),
     dialogue: {
@@ -135,7 +151,15 @@ testAdapter(kraken, credentials, markets, {
       nonce,
       pair: 'XXBTZUSD',
       orders: [
-        { pair: 'XXBTZUSD', type: 'buy', ordertype: 'limit', volume: '1', price: '90', userref: 7 },
+        {
+          pair: 'XXBTZUSD',
+          type: 'buy',
+          ordertype: 'limit',
+          volume: '1',
+          price: '90',
+          userref: 7,
+          reduce_only: true,
+        },
         { pair: 'XXBTZUSD', type: 'buy', ordertype: 'market', volume: '50', oflags: 'viqc' },
       ],
     },
@@ -170,6 +194,22 @@ testAdapter(kraken, credentials, markets, {
     dialogue: {},
     throws: new NotSupported('kraken createOrder() cannot place a take-profit order as stop-loss'),
   },
+  'a sale is not placed by what it brings in': refused((exchange) =>
+    exchange.createMarketOrderWithCost('BTC/USD', 'sell', 100),
+  ),
+  'nor a purchase with borrowed money by its cost': refused((exchange) =>
+    exchange.createMarketBuyOrderWithCost('BTC/USD', 100, { leverage: 2 }),
+  ),
+  'nor one that waits': refused((exchange) =>
+    exchange.createMarketBuyOrderWithCost('BTC/USD', 100, { triggerPrice: 90 }),
+  ),
+  'no single order of a batch is a mere check': refused((exchange) => {
+    const order = { symbol: 'BTC/USD', type: 'market', side: 'buy', amount: 1 };
+    return exchange.createOrders([order, { ...order, params: { validate: true } }]);
+  }),
+  'the distance of a limit cannot be changed': refused((exchange) =>
+    exchange.editOrder('O1', 'BTC/USD', 'market', 'sell', 1, undefined, { trailingLimitAmount: 5 }),
+  ),
   'orders of different markets make no batch': {
     call: (exchange) =>
       exchange.createOrders([
@@ -192,7 +232,12 @@ testAdapter(kraken, credentials, markets, {
       }),
     dialogue: { 'POST /0/private/AmendOrder': { result: { amend_id: 'A1' } } },
     body: { nonce, cl_ord_id: 'c1', order_qty: '2', limit_price: '80', trigger_price: '+5%' },
-    returns: { id: 'A1', postOnly: undefined },
+    returns: { id: undefined, clientOrderId: 'c1', postOnly: undefined },
+  },
+  'an edited order keeps its id': {
+    call: (exchange) => exchange.editOrder('O1', 'BTC/USD', 'limit', 'buy', 2, 80),
+    dialogue: { 'POST /0/private/AmendOrder': { result: { amend_id: 'A1' } } },
+    returns: { id: 'O1' },
   },
   'cancelling an order that is not there': {
     call: (exchange) => exchange.cancelOrder('O9'),
@@ -232,7 +277,7 @@ testAdapter(kraken, credentials, markets, {
               vol_exec: '2',
               price: '98',
               fee: '0.1',
-              oflags: 'fciq',
+              oflags: 'fcib',
               descr: {
                 pair: 'XETHXXBT',
                 type: 'sell',
@@ -253,7 +298,7 @@ testAdapter(kraken, credentials, markets, {
         },
       },
     },
-    body: { nonce, start: '5', end: '10' },
+    body: { nonce, start: '5', end: '10', closetime: 'open' },
     returns: [
       {
         id: 'O1',
@@ -269,6 +314,28 @@ testAdapter(kraken, credentials, markets, {
       { id: 'O2', symbol: 'BTC/USD', status: 'canceled', price: undefined },
       { id: 'O3', symbol: 'ADA/USDT' },
     ],
+  },
+  'an order is looked for by its client id among the open and the closed ones': {
+    call: (exchange) => exchange.fetchOrder('', undefined, { clientOrderId: 'c1' }),
+    dialogue: {
+      'POST /0/private/OpenOrders': { result: { open: {} } },
+      'POST /0/private/ClosedOrders': {
+        result: { closed: { O2: { opentm: 2, cl_ord_id: 'c1' }, O1: { opentm: 1, cl_ord_id: 'c1' } } },
+      },
+    },
+    body: { nonce: String(now + 1), trades: 'true', cl_ord_id: 'c1' },
+    returns: { id: 'O2', clientOrderId: 'c1' },
+  },
+  'trades from a time on stand on the last page': {
+    call: (exchange) => exchange.fetchMyTrades(undefined, 5500),
+    dialogue: {
+      'POST /0/private/TradesHistory': inTurn(
+        { result: { count: 51, trades: { T51: { ordertxid: 'O1', time: 99 } } } },
+        { result: { count: 51, trades: { T1: { ordertxid: 'O1', time: 6 } } } },
+      ),
+    },
+    body: { nonce: String(now + 1), start: '5', ofs: '1' },
+    returns: [{ id: 'T1' }],
   },
   'an order that the answer lacks': {
     call: (exchange) => exchange.fetchOrder('O1'),
