@@ -1,6 +1,7 @@
 import { supports } from '../base/capabilities.ts';
 import { NetworkError } from '../base/errors.ts';
 import type {
+  Bool,
   Dict,
   Int,
   Market,
@@ -27,6 +28,9 @@ const methodHandlers = {
   'private/cancel-order': 'handleAnswer',
   'private/close-position': 'handleAnswer',
   'private/cancel-all-orders': 'handleAnswer',
+  'private/advanced/create-order': 'handleAnswer',
+  'private/advanced/cancel-order': 'handleAnswer',
+  'private/advanced/cancel-all-orders': 'handleAnswer',
   subscribe: 'handleSubscribe',
   unsubscribe: 'handleAnswer',
 } as const;
@@ -143,10 +147,13 @@ export class cryptocom extends cryptocomRest {
       this.safeValue(this.options.watchOrderBookForSymbols, name) ??
       this.handleOption('watchOrderBook', name, usual);
     const terms = {
-      bookSubscriptionType: termOf('bookSubscriptionType', 'SNAPSHOT_AND_UPDATE'),
-      bookUpdateFrequency: termOf('bookUpdateFrequency'),
+      book_subscription_type: termOf('bookSubscriptionType', 'SNAPSHOT_AND_UPDATE'),
+      book_update_frequency: termOf('bookUpdateFrequency'),
     };
-    return this.deepExtend({ params: terms }, this.omit(params, Object.keys(terms)));
+    return this.deepExtend(
+      { params: terms },
+      this.omit(params, 'bookSubscriptionType', 'bookUpdateFrequency'),
+    );
   }
 
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -195,7 +202,8 @@ export class cryptocom extends cryptocomRest {
   ) {
     await this.loadMarkets();
     const request = this.createOrderRequest(symbol, type, side, amount, price, params);
-    return this.askAboutOrder('createOrderWs', 'private/create-order', request, this.market(symbol));
+    const method = methodFor('create-order', this.isWaiting(request));
+    return this.askAboutOrder('createOrderWs', method, request, this.market(symbol));
   }
 
   override async editOrderWs(
@@ -215,15 +223,18 @@ export class cryptocom extends cryptocomRest {
   /** The parameter `clientOrderId` may stand for the id; the symbol is not used. */
   override async cancelOrderWs(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    return this.askAboutOrder('cancelOrderWs', 'private/cancel-order', this.cancelOrderRequest(id, params));
+    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const request = this.cancelOrderRequest(id, query);
+    return this.askAboutOrder('cancelOrderWs', methodFor('cancel-order', isWaiting), request);
   }
 
   /** Gives the exchange's answer as it is, which lists no orders. */
   override async cancelAllOrdersWs(symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { ...params, ...(market && { instrument_name: market.id }) };
-    const answer = await this.watchPrivateRequest('private/cancel-all-orders', request);
+    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const request = { ...query, ...(market && { instrument_name: market.id }) };
+    const answer = await this.watchPrivateRequest(methodFor('cancel-all-orders', isWaiting), request);
     this.requireOrderProof(this.safeString(answer, 'code') === '0', 'cancelAllOrdersWs');
     return answer;
   }
@@ -244,7 +255,7 @@ export class cryptocom extends cryptocomRest {
       const method = 'public/auth';
       const nonce = String(id);
       const sig = this.hmac(method + nonce + this.apiKey + nonce, this.secret!, this.sha256);
-      return { id: nonce, nonce, method, api_key: this.apiKey, sig, ...params };
+      return { id, nonce, method, api_key: this.apiKey, sig, ...params };
     });
   }
 
@@ -270,7 +281,7 @@ export class cryptocom extends cryptocomRest {
     return this.unsubscribeTopics(
       feeds,
       (topics, id) =>
-        this.deepExtend(this.topicMessage('unsubscribe', topics), { nonce: id }, params, { id: String(id) }),
+        this.deepExtend(this.topicMessage('unsubscribe', topics), { nonce: id }, params, { id }),
       { where },
     );
   }
@@ -448,6 +459,9 @@ export class cryptocom extends cryptocomRest {
     return this.safeMarket(this.safeString(payload, 'instrument_name'));
   }
 }
+
+/** Waiting orders have methods of their own. */
+const methodFor = (name: string, isWaiting: Bool) => `private/${isWaiting ? 'advanced/' : ''}${name}`;
 
 /** The channel of a feed ends in its market's id, if it has a market. */
 function topicsOf(feeds: Feed[], channel: string): Topic[] {

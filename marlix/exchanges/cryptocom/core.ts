@@ -26,7 +26,11 @@ export class CryptocomCore extends CryptocomApi {
       certified: true,
       pro: true,
       precisionMode: TICK_SIZE,
-      orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'client_oid'] } },
+      orderRules: {
+        types: 'any',
+        cancelsTriggersApart: true,
+        idParameters: { cancelOrder: ['clientOrderId', 'client_oid'] },
+      },
       has: {
         ...supports(`
           spot margin swap future option cancelAllOrders cancelOrder cancelOrders cancelOrdersForSymbols
@@ -95,10 +99,11 @@ export class CryptocomCore extends CryptocomApi {
     const url = `${host}/${path}`;
     if (access === 'public') return { url: this.withQuery(url, params), method };
     this.checkRequiredCredentials();
-    const nonce = String(this.nextNonce());
+    const id = this.nextNonce();
+    const nonce = String(id);
     const payload = path + nonce + this.apiKey + this.paramsToString(params) + nonce;
     const envelope = {
-      id: nonce,
+      id,
       method: path,
       params,
       api_key: this.apiKey,

@@ -47,9 +47,8 @@ export class CryptocomDerivatives extends CryptocomFunds {
       side: Precise.stringGt(quantity, '0') ? 'buy' : 'sell',
       contracts: this.parseNumber(Precise.stringAbs(quantity)),
       contractSize: ownMarket.contractSize,
-      // Both are below zero for a short position.
-      collateral: this.parseNumber(Precise.stringAbs(this.safeString(raw, 'open_pos_cost'))),
-      initialMargin: this.parseNumber(Precise.stringAbs(this.safeString(raw, 'cost'))),
+      // Below zero for a short position.
+      notional: this.parseNumber(Precise.stringAbs(this.safeString(raw, 'cost'))),
       unrealizedPnl: this.safeNumber(raw, 'open_position_pnl'),
       info: raw,
     });

@@ -1,4 +1,4 @@
-const noTriggers = { trigger: false, trailing: false, symbolRequired: false };
+const withTriggers = { trigger: true, trailing: false, symbolRequired: false };
 const history = { marginMode: false, limit: 100, daysBack: undefined, untilDays: 1 };
 
 const ofAllMarkets = {
@@ -22,10 +22,10 @@ const ofAllMarkets = {
   },
   createOrders: { max: 10 },
   fetchMyTrades: { ...history, symbolRequired: false },
-  fetchOrder: { marginMode: false, ...noTriggers },
-  fetchOpenOrders: { marginMode: true, limit: 100, ...noTriggers },
-  fetchOrders: { ...history, ...noTriggers },
-  fetchClosedOrders: { ...history, daysBackCanceled: undefined, ...noTriggers },
+  fetchOrder: { marginMode: false, ...withTriggers },
+  fetchOpenOrders: { marginMode: true, limit: 100, ...withTriggers },
+  fetchOrders: { ...history, ...withTriggers },
+  fetchClosedOrders: { ...history, daysBackCanceled: undefined, ...withTriggers },
   fetchOHLCV: { limit: 300 },
 };
 

@@ -69,7 +69,13 @@ export class CryptocomFunds extends CryptocomOrders {
       tag: true,
       network: true,
     });
-    const request = { currency: currency.id, amount, address, address_tag: memo, network_id: networkId };
+    const request = {
+      currency: currency.id,
+      amount: this.numberToString(amount),
+      address,
+      address_tag: memo,
+      network_id: networkId,
+    };
     const { result } = await this.v1PrivatePostPrivateCreateWithdrawal({ ...request, ...query });
     return this.requireWithdrawalId(this.parseTransaction(asWithdrawal(result), currency));
   }

@@ -164,10 +164,7 @@ export class CryptocomMarketData extends CryptocomCore {
 
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const request = {
-      instrument_name: this.marketId(symbol),
-      depth: limit ? Math.min(limit, 50) : undefined,
-    };
+    const request = { instrument_name: this.marketId(symbol), depth: Math.min(limit || 50, 50) };
     const { result } = await this.v1PublicGetPublicGetBook({ ...request, ...params });
     const [book] = this.safeList(result, 'data', []);
     return this.parseOrderBook(book, symbol, this.safeInteger(book, 't'));
@@ -224,6 +221,13 @@ export class CryptocomMarketData extends CryptocomCore {
         total: this.safeString(raw, 'quantity'),
         used: this.safeString(raw, 'reserved_qty'),
       });
+    }
+    for (const position of this.safeList(account, 'isolated_positions', [])) {
+      for (const raw of this.safeList(position, 'position_balances', [])) {
+        const quantity = this.safeString(raw, 'quantity');
+        const code = this.safeCurrencyCode(this.safeString(raw, 'instrument_name'));
+        this.addBalanceEntry(balance, code, { total: quantity, used: quantity });
+      }
     }
     return this.safeBalance(balance);
   }

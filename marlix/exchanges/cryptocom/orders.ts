@@ -1,6 +1,7 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
+  Bool,
   CancellationRequest,
   Dict,
   Int,
@@ -31,6 +32,8 @@ const referencePrices = { last: 'LAST_PRICE', mark: 'MARK_PRICE', index: 'INDEX_
 
 const limitTypes = ['LIMIT', 'STOP_LIMIT', 'TAKE_PROFIT_LIMIT'];
 const marketTypes = ['MARKET', 'STOP_LOSS', 'TAKE_PROFIT'];
+/** Those of both kinds that wait for a price. */
+const waitingTypes = ['STOP_LIMIT', 'TAKE_PROFIT_LIMIT', 'STOP_LOSS', 'TAKE_PROFIT'];
 const isMarketBuy = (type: OrderType, side: OrderSide) =>
   side === 'buy' && marketTypes.includes(type.toUpperCase());
 
@@ -48,6 +51,14 @@ const consumedKeys = [
   'takeProfitPrice',
 ];
 
+type OrderCall =
+  | 'CreateOrder'
+  | 'CancelOrder'
+  | 'CancelAllOrders'
+  | 'GetOrderDetail'
+  | 'GetOpenOrders'
+  | 'GetOrderHistory';
+
 /** Places, changes, cancels and lists orders; lists the account's own trades. */
 export class CryptocomOrders extends CryptocomMarketData {
   override async createOrder(
@@ -60,8 +71,18 @@ export class CryptocomOrders extends CryptocomMarketData {
   ) {
     await this.loadMarkets();
     const request = this.createOrderRequest(symbol, type, side, amount, price, params);
-    const { result } = await this.v1PrivatePostPrivateCreateOrder(request);
+    const { result } = await this.askForOrders('CreateOrder', this.isWaiting(request), request);
     return this.requireOrderId(this.parseOrder(result, this.market(symbol)));
+  }
+
+  /** Waiting orders have endpoints of their own, with the same fields. */
+  private askForOrders(name: OrderCall, isWaiting: Bool, request: Dict): Promise<Dict> {
+    const group = isWaiting ? 'Advanced' : '';
+    return this[`v1PrivatePostPrivate${group}${name}` as const](request);
+  }
+
+  protected isWaiting(request: Dict): boolean {
+    return waitingTypes.includes(request.type);
   }
 
   createOrderRequest(
@@ -77,7 +98,13 @@ export class CryptocomOrders extends CryptocomMarketData {
     const [marketType, query] = this.handleMarketTypeAndParams('createOrder', market, ofMarket);
     const [request, rest] = this.orderTerms(market, type, side, price, query);
     const isOnMargin = marginMode !== undefined || marketType === 'margin';
-    const cost = market.spot && isMarketBuy(type, side) ? this.safeString(rest, 'cost') : undefined;
+    const isWaiting = this.isWaiting(request);
+    if (isWaiting && isOnMargin) {
+      throw new NotSupported(`${this.id} createOrder() does not support waiting orders on margin`);
+    }
+    const takesCost = !isWaiting && market.spot && isMarketBuy(type, side);
+    const cost = takesCost ? this.safeString(rest, 'cost') : undefined;
+    const account = isOnMargin ? 'MARGIN' : marketType === 'spot' ? 'SPOT' : undefined;
     const others = this.refuseUnreadParameters(
       'createOrder',
       cost === undefined ? rest : this.omit(rest, 'cost'),
@@ -86,7 +113,7 @@ export class CryptocomOrders extends CryptocomMarketData {
       ...request,
       quantity: cost === undefined ? this.amountToPrecision(market.symbol, amount) : undefined,
       notional: this.costToPrecision(market.symbol, cost),
-      spot_margin: isOnMargin ? 'MARGIN' : marketType === 'spot' ? 'SPOT' : undefined,
+      spot_margin: isWaiting ? undefined : account,
       ...others,
     };
   }
@@ -259,7 +286,9 @@ export class CryptocomOrders extends CryptocomMarketData {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const { result } = await this.v1PrivatePostPrivateCancelOrder(this.cancelOrderRequest(id, params));
+    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const request = this.cancelOrderRequest(id, query);
+    const { result } = await this.askForOrders('CancelOrder', isWaiting, request);
     return this.requireOrderId(this.parseOrder(result, market), 'cancelOrder');
   }
 
@@ -269,8 +298,9 @@ export class CryptocomOrders extends CryptocomMarketData {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const request = { instrument_name: this.marketOrNull(symbol)?.id };
-    const response = await this.v1PrivatePostPrivateCancelAllOrders({ ...request, ...params });
+    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const request = { instrument_name: this.marketOrNull(symbol)?.id, ...query };
+    const response = await this.askForOrders('CancelAllOrders', isWaiting, request);
     return [this.safeOrder({ info: response })];
   }
 
@@ -299,15 +329,17 @@ export class CryptocomOrders extends CryptocomMarketData {
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const { result } = await this.v1PrivatePostPrivateGetOrderDetail({ order_id: id, ...params });
+    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const { result } = await this.askForOrders('GetOrderDetail', isWaiting, { order_id: id, ...query });
     return this.parseFoundOrder(result, market);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { instrument_name: market?.id, ...params };
-    const { result } = await this.v1PrivatePostPrivateGetOpenOrders(request);
+    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const request = { instrument_name: market?.id, ...query };
+    const { result } = await this.askForOrders('GetOpenOrders', isWaiting, request);
     return this.parseOrders(this.safeList(result, 'data', []), market, since, limit);
   }
 
@@ -317,8 +349,9 @@ export class CryptocomOrders extends CryptocomMarketData {
       return this.fetchPaginatedCallDynamic('fetchOrders', symbol, since, limit, params, 100);
     }
     const market = this.marketOrNull(symbol);
-    const request = this.historyRequest(market, since, limit, params);
-    const { result } = await this.v1PrivatePostPrivateGetOrderHistory(request);
+    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const request = this.historyRequest(market, since, limit, query);
+    const { result } = await this.askForOrders('GetOrderHistory', isWaiting, request);
     return this.parseOrders(this.safeList(result, 'data', []), market, since, limit);
   }
 
@@ -359,6 +392,7 @@ export class CryptocomOrders extends CryptocomMarketData {
         postOnly: this.safeList(raw, 'exec_inst')?.includes('POST_ONLY'),
         side: this.safeStringLower(raw, 'side'),
         price: this.safeString(raw, 'limit_price'),
+        triggerPrice: this.omitZero(this.safeString(raw, 'ref_price')),
         amount: this.safeString(raw, 'quantity'),
         filled: this.safeString(raw, 'cumulative_quantity'),
         average: this.safeString(raw, 'avg_price'),

@@ -10,7 +10,7 @@ const user = 'wss://stream.crypto.com/exchange/v1/user';
 const pair = 'BTC/USD';
 const swap = 'BTC/USD:USD';
 const t = 1735787045000;
-const bookTerms = { bookSubscriptionType: 'SNAPSHOT_AND_UPDATE' };
+const bookTerms = { book_subscription_type: 'SNAPSHOT_AND_UPDATE' };
 
 const subscribes = (channel: string, more: Dict = {}) => ({
   sends: { method: 'subscribe', params: { channels: [channel], ...more }, nonce: now },
@@ -21,7 +21,7 @@ const unsubscribes = (count: number, channel: string, more: Dict = {}) => ({
     method: 'unsubscribe',
     params: { channels: [channel], ...more },
     nonce: now + count,
-    id: String(now + count),
+    id: now + count,
   },
 });
 const requests = (count: number, method: string, params: Dict) => ({
@@ -48,7 +48,7 @@ const bookOf = async (call: Promise<Dict>) => {
 function login(count = 0) {
   const nonce = String(now + count);
   const sig = createHmac('sha256', 'secret').update(`public/auth${nonce}key${nonce}`).digest('hex');
-  return { sends: { id: nonce, nonce, method: 'public/auth', api_key: 'key', sig } };
+  return { sends: { id: now + count, nonce, method: 'public/auth', api_key: 'key', sig } };
 }
 
 const purchase = (quantity: string) => ({
@@ -107,10 +107,10 @@ testStreams(cryptocom, credentials, markets, {
     },
     streams: {
       [market]: [
-        subscribes('book.BTC_USD.10', { ...bookTerms, bookUpdateFrequency: 100 }),
+        subscribes('book.BTC_USD.10', { ...bookTerms, book_update_frequency: 100 }),
         snapshot(5, '100 1 1'),
         change(7, 8, '99 1 1'),
-        subscribes('book.BTC_USD.10', { ...bookTerms, bookUpdateFrequency: 100 }),
+        subscribes('book.BTC_USD.10', { ...bookTerms, book_update_frequency: 100 }),
         change(8, 9, '98 1 1'),
         snapshot(20, '90 1 1', '89 1 1'),
       ],
@@ -211,6 +211,7 @@ testStreams(cryptocom, credentials, markets, {
       await exchange.editOrderWs('o1', pair, 'limit', 'buy', 1, 99),
       await failureOf(exchange.cancelOrderWs('', pair, { clientOrderId: 'c1' })),
       await exchange.cancelAllOrdersWs(pair),
+      await exchange.cancelAllOrdersWs(pair, { trigger: true }),
     ],
     streams: {
       [user]: [
@@ -226,6 +227,8 @@ testStreams(cryptocom, credentials, markets, {
         answered(),
         requests(5, 'cancel-all-orders', { instrument_name: 'BTC_USD' }),
         answered(),
+        requests(6, 'advanced/cancel-all-orders', { instrument_name: 'BTC_USD' }),
+        answered(),
       ],
     },
     returns: [
@@ -234,6 +237,7 @@ testStreams(cryptocom, credentials, markets, {
       { id: 'o1' },
       expect.stringMatching(/^BadResponse/),
       { method: 'private/cancel-all-orders', code: 0 },
+      { method: 'private/advanced/cancel-all-orders', code: 0 },
     ],
   },
 });

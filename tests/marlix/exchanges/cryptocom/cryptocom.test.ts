@@ -50,14 +50,17 @@ testAdapter(cryptocom, credentials, undefined, {
               { instrument_name: 'USD_STABLE_COIN', quantity: '10', reserved_qty: '1' },
               { instrument_name: 'USDC', quantity: '5', reserved_qty: '0' },
             ],
+            isolated_positions: [
+              { position_balances: [{ instrument_name: 'BTC', quantity: '1', reserved_qty: '0' }] },
+            ],
           },
         ],
       }),
     },
     headers: { 'content-type': 'application/json' },
     // The second private request within one millisecond.
-    body: `{"id":"1735787045679","method":"private/user-balance","params":{},"api_key":"key","sig":"d04b05f5ad2639e503f5e63f4b5c3b93fe4037e9894bd7917b995d2fb45d7f5a","nonce":"1735787045679"}`,
-    returns: { BTC: { free: 2, used: 0.5, total: 2.5 }, USDC: { free: 14, used: 1, total: 15 } },
+    body: `{"id":1735787045679,"method":"private/user-balance","params":{},"api_key":"key","sig":"d04b05f5ad2639e503f5e63f4b5c3b93fe4037e9894bd7917b995d2fb45d7f5a","nonce":"1735787045679"}`,
+    returns: { BTC: { free: 2, used: 1.5, total: 3.5 }, USDC: { free: 14, used: 1, total: 15 } },
   },
   'the balance is also read while the list of currencies is out of order': {
     call: (exchange) => exchange.fetchBalance(),

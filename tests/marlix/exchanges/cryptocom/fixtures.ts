@@ -11,7 +11,7 @@ export const markets = [
 
 export const nonce = '1735787045678';
 const envelope = (method: string, params: Dict, sig: unknown = expect.any(String)) => ({
-  id: nonce,
+  id: Number(nonce),
   method,
   params,
   api_key: 'key',

@@ -9,7 +9,7 @@ testAdapter(cryptocom, credentials, markets, {
     dialogue: {
       'POST /exchange/v1/private/create-withdrawal': answer(
         'private/create-withdrawal',
-        { currency: 'ETH', amount: 0.5, address: '0xabc', address_tag: '7', network_id: 'ETH' },
+        { currency: 'ETH', amount: '0.5', address: '0xabc', address_tag: '7', network_id: 'ETH' },
         { id: 2220, amount: 0.5, fee: 0.0004, symbol: 'ETH', address: '0xabc?memo=7', create_time: 6 },
       ),
     },
@@ -129,8 +129,8 @@ testAdapter(cryptocom, credentials, markets, {
         side: 'sell',
         contracts: 3,
         contractSize: 1,
-        initialMargin: 10,
-        percentage: -10,
+        notional: 10,
+        percentage: undefined,
       },
     ],
   },

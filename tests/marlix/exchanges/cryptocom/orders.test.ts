@@ -34,27 +34,36 @@ testAdapter(cryptocom, credentials, markets, {
     },
     returns: { id: '18342311', clientOrderId: 'c1', symbol: 'BTC/USD' },
   },
-  'a purchase for a sum that waits for the mark price to fall': {
+  'a purchase that waits for the mark price to fall has an endpoint of its own': {
     call: (exchange) =>
       exchange.createOrder('BTC/USD', 'market', 'buy', 1, undefined, {
-        cost: 50,
         triggerPrice: 90,
         triggerDirection: 'descending',
         triggerPriceType: 'mark',
       }),
     dialogue: {
-      'POST /exchange/v1/private/create-order': answer(
-        'private/create-order',
+      'POST /exchange/v1/private/advanced/create-order': answer(
+        'private/advanced/create-order',
         {
           instrument_name: 'BTC_USD',
           side: 'BUY',
           type: 'TAKE_PROFIT',
           ref_price: '90',
           ref_price_type: 'MARK_PRICE',
-          notional: '50',
+          quantity: '1',
           broker_id: 'MARLIX',
-          spot_margin: 'SPOT',
         },
+        { order_id: '1' },
+      ),
+    },
+    returns: { id: '1' },
+  },
+  'waiting orders are cancelled where they were placed': {
+    call: (exchange) => exchange.cancelOrder('1', 'BTC/USD', { trigger: true }),
+    dialogue: {
+      'POST /exchange/v1/private/advanced/cancel-order': answer(
+        'private/advanced/cancel-order',
+        { order_id: '1' },
         { order_id: '1' },
       ),
     },
@@ -270,4 +279,11 @@ test('only spot orders name an account, and there is no isolated margin', () => 
   expect(() =>
     exchange.createOrderRequest('BTC/USD', 'limit', 'buy', 1, 100, { marginMode: 'isolated' }),
   ).toThrow(new NotSupported('cryptocom only cross margin is supported'));
+});
+
+test.each([{ marginMode: 'cross' }, { cost: 50 }])('a waiting order cannot have %j', (params) => {
+  const terms = { triggerPrice: 90, ...params };
+  expect(() => exchange.createOrderRequest('BTC/USD', 'market', 'buy', 1, undefined, terms)).toThrow(
+    NotSupported,
+  );
 });
