@@ -45,7 +45,7 @@ export class BitgetBalance extends BitgetMarketData {
     const amount = (key: string) => this.safeText(raw, key);
     if (amount('borrow') !== undefined) {
       const debt = Precise.stringAdd(amount('borrow'), amount('interest'));
-      return { free: amount('transferable'), total: amount('totalAmount'), debt };
+      return { free: amount('available') ?? amount('transferable'), total: amount('totalAmount'), debt };
     }
     if (amount('maxTransferOut') !== undefined) {
       return { free: amount('maxTransferOut'), total: amount('accountEquity') };
@@ -57,12 +57,17 @@ export class BitgetBalance extends BitgetMarketData {
     const balance = { info: assets };
     for (const raw of this.recordsOf(assets)) {
       this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'coin')), {
-        free: this.safeText(raw, 'available'),
-        used: this.safeText(raw, 'locked'),
-        total: this.safeText(raw, 'balance'),
+        ...this.utaAmountsOf(raw),
         debt: this.safeText(raw, 'debt'),
       });
     }
     return this.safeBalance(balance);
+  }
+
+  /** The exchange's `balance` leaves out what open spot orders hold. */
+  protected utaAmountsOf(raw: Dict) {
+    const free = this.safeText(raw, 'available');
+    const used = this.safeText(raw, 'locked');
+    return { free, used, total: Precise.stringAdd(free, used) ?? this.safeText(raw, 'balance') };
   }
 }

@@ -24,6 +24,7 @@ const transactionStatuses = {
   Pending: 'pending',
   pending_review: 'pending',
   pending_review_fail: 'failed',
+  fail: 'failed',
   reject: 'failed',
 };
 
@@ -46,7 +47,7 @@ const ledgerTypes = Object.fromEntries(
   Object.entries(businessTypes).flatMap(([type, names]) => names.match(/\w+/g)!.map((name) => [name, type])),
 );
 
-/** Money that comes, goes or changes wallets. Both kinds of account take the classic endpoints for it. */
+/** Money that comes, goes or changes wallets. Only transfers have an endpoint of the unified account. */
 export class BitgetFunds extends BitgetBalance {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchTransactionHistory('fetchDeposits', code, since, limit, params);
@@ -136,7 +137,7 @@ export class BitgetFunds extends BitgetBalance {
       addressTo: address,
       tag,
       tagTo: tag,
-      type: this.safeString(raw, 'type'),
+      type: this.translate({ withdraw: 'withdrawal' }, this.safeString(raw, 'type')),
       status: this.parseTransactionStatus(this.safeString(raw, 'status')),
       amount: this.parseNumber(Precise.stringSub(this.safeString(raw, 'size'), fee ?? '0')),
       fee: fee === undefined ? undefined : { currency: code, cost: this.parseNumber(fee) },
@@ -149,7 +150,14 @@ export class BitgetFunds extends BitgetBalance {
     const [network, query] = this.handleNetworkCodeAndParams(params);
     const request = { coin: currency.id, chain: this.networkCodeToId(network, currency.code) };
     const response = await this.privateSpotGetV2SpotWalletDepositAddress({ ...request, ...query });
-    return this.checkDepositNetwork(this.parseDepositAddress(this.firstOf(response), currency), network);
+    const raw = this.firstOf(response);
+    const address = this.parseDepositAddress(raw, currency);
+    // The answer may add a name to the chain that was asked for: "BTC-Bitcoin" for "BTC".
+    const isNamed = this.safeString(raw, 'chain', '').startsWith(`${request.chain}-`);
+    const isOther = this.toArray(currency.networks).some(({ id }) => id === raw.chain);
+    if (isNamed && !isOther)
+      return { ...address, network: this.networkIdToCode(request.chain, currency.code) };
+    return this.checkDepositNetwork(address, network);
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
@@ -177,7 +185,10 @@ export class BitgetFunds extends BitgetBalance {
     return this.feesOfChains(raw, chains);
   }
 
-  /** The accounts are those of the option `accountsByType`; isolated margin needs the parameter `symbol`. */
+  /**
+   * The accounts are those of the option `accountsByType`, and with `uta` also "uta"; isolated margin needs the
+   * parameter `symbol`.
+   */
   override async transfer(
     code: string,
     amount: number,
@@ -187,8 +198,8 @@ export class BitgetFunds extends BitgetBalance {
   ) {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const { symbol, ...query } = params;
-    const { accountsByType } = this.options;
+    const [isUta, { symbol, ...query }] = this.handleOptionAndParams(params, 'transfer', 'uta', false);
+    const accountsByType = { ...this.options.accountsByType, ...(isUta && { uta: 'uta' }) };
     const request = {
       fromType: this.safeString(accountsByType, fromAccount),
       toType: this.safeString(accountsByType, toAccount),
@@ -201,7 +212,9 @@ export class BitgetFunds extends BitgetBalance {
       const known = Object.keys(accountsByType).join(', ');
       throw new BadRequest(`${this.id} transfer() requires both accounts to be one of ${known}`);
     }
-    const response = await this.privateSpotPostV2SpotWalletTransfer(request);
+    const response = isUta
+      ? await this.privateUtaPostV3AccountTransfer(request)
+      : await this.privateSpotPostV2SpotWalletTransfer(request);
     const raw = { ...this.firstOf(response), ts: response.requestTime };
     return this.requireTransferId(this.parseTransfer(raw, currency));
   }

@@ -7,6 +7,7 @@ import type {
   Market,
   Num,
   OHLCV,
+  Str,
   Strings,
   Ticker,
   Trade,
@@ -156,7 +157,7 @@ export class BitgetMarketData extends BitgetMarkets {
   override parseTrade(raw: Dict, market?: Market): Trade {
     // Contracts and the unified account put the detail into a list.
     const detail = this.recordOf(raw.feeDetail);
-    const fee = this.safeString2(detail, 'totalFee', 'fee');
+    const fee = this.feeOfFill(detail);
     const own = this.marketOfRecord(raw, market, raw.posMode ? 'contract' : 'spot');
     return this.safeTrade(
       {
@@ -172,12 +173,19 @@ export class BitgetMarketData extends BitgetMarkets {
         cost: this.safeStringN(raw, ['quoteVolume', 'amount', 'execValue']),
         fee: fee && {
           currency: this.safeCurrencyCode(this.safeString(detail, 'feeCoin')),
-          cost: detail.deduction === 'yes' ? fee : Precise.stringNeg(fee),
+          cost: fee,
         },
         info: raw,
       },
       own,
     );
+  }
+
+  /** A paid fee is below zero on the classic account; one that another coin covered may have either sign. */
+  private feeOfFill(detail: Dict): Str {
+    const total = this.safeText(detail, 'totalFee');
+    if (total === undefined) return this.safeText(detail, 'fee');
+    return detail.deduction === 'yes' ? Precise.stringAbs(total) : Precise.stringNeg(total);
   }
 
   /** `useHistoryEndpoint` asks the history for recent candles too; it gives at most 200 at a time. */

@@ -3,8 +3,7 @@ import { Precise } from '../../base/precise.ts';
 import type { Currency, Dict, Market, Network, Num, Str } from '../../base/records.ts';
 import { BitgetCore } from './core.ts';
 
-const liveProductTypes = ['USDT-FUTURES', 'COIN-FUTURES', 'USDC-FUTURES'];
-const demoProductTypes = ['SUSDT-FUTURES', 'SCOIN-FUTURES', 'SUSDC-FUTURES'];
+const productTypes = ['USDT-FUTURES', 'COIN-FUTURES', 'USDC-FUTURES'];
 const contractTypes = { perpetual: 'swap', delivery: 'future' };
 
 /** Markets and currencies. */
@@ -28,13 +27,13 @@ export class BitgetMarkets extends BitgetCore {
     const unknown = types.find((type) => !['spot', 'swap', 'future'].includes(type));
     if (unknown !== undefined) throw new NotSupported(`${this.id} does not support ${unknown} market`);
     const hasSpot = types.includes('spot');
-    const productTypes = types.some((type) => type !== 'spot')
-      ? [...liveProductTypes, ...demoProductTypes]
-      : [];
+    const wantedProducts = types.some((type) => type !== 'spot') ? productTypes : [];
     const [pairs, marginPairs, ...contracts] = await Promise.all([
       hasSpot ? this.publicSpotGetV2SpotPublicSymbols(params) : undefined,
       hasSpot ? this.publicMarginGetV2MarginCurrencies(params) : undefined,
-      ...productTypes.map((productType) => this.publicMixGetV2MixMarketContracts({ ...params, productType })),
+      ...wantedProducts.map((productType) =>
+        this.publicMixGetV2MixMarketContracts({ ...params, productType }),
+      ),
     ]);
     const marginIds = this.unique(this.pluck(this.listOf(marginPairs), 'symbol'));
     this.options.crossMarginPairsData = marginIds;
@@ -84,7 +83,7 @@ export class BitgetMarkets extends BitgetCore {
   /** The markets of the unified account. */
   async fetchUtaMarkets(params: Dict = {}): Promise<Market[]> {
     const responses = await Promise.all(
-      ['SPOT', ...liveProductTypes].map((category) =>
+      ['SPOT', ...productTypes].map((category) =>
         this.publicUtaGetV3MarketInstruments({ ...params, category }),
       ),
     );
@@ -95,10 +94,18 @@ export class BitgetMarkets extends BitgetCore {
   parseUtaMarket(raw: Dict): Market {
     const category = this.safeString(raw, 'category', '');
     const settleIds = { 'USDT-FUTURES': 'USDT', 'USDC-FUTURES': 'USDC', 'COIN-FUTURES': raw.baseCoin };
+    const common = this.commonTerms(raw);
+    const { amount, price } = common.precision;
+    const kind = this.safeString2(raw, 'type', 'symbolType', '');
     return this.buildMarket({
-      ...this.commonTerms(raw),
-      ...(this.kindOfRecord(raw) !== 'spot' &&
-        this.contractTerms(raw, this.safeString(raw, 'type', ''), this.safeString(settleIds, category))),
+      ...common,
+      ...(this.kindOfRecord(raw) !== 'spot' && {
+        ...this.contractTerms(raw, kind, this.safeString(settleIds, category)),
+        precision: {
+          amount: this.safeNumberOmitZero(raw, 'quantityMultiplier') ?? amount,
+          price: this.safeNumberOmitZero(raw, 'priceMultiplier') ?? price,
+        },
+      }),
       ...(category === 'MARGIN' && {
         margin: true,
         marginModes: {

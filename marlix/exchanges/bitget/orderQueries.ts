@@ -74,6 +74,15 @@ const orderStatuses = {
   canceled: 'canceled',
 };
 
+/** What an entry of an answer may have as its code when all went well. */
+const successCodes = new Set([SUCCESS, '0']);
+
+/** Any of these parameters chooses a product. */
+const productParameters = ['type', 'defaultType', 'subType', 'defaultSubType', 'productType', 'category'];
+
+/** The most that the unified account gives at a time. It is asked for where the market is picked out here. */
+const FULL_PAGE = 100;
+
 const oppositeSides = { buy: 'sell', sell: 'buy' };
 
 const isOnMargin = (place: Place): place is 'isolated' | 'cross' => place === 'isolated' || place === 'cross';
@@ -271,16 +280,25 @@ export class BitgetOrderQueries extends BitgetFunds {
     const startTime = since ?? (isOnMargin(place) || isSpotPlanHistory ? now - NINETY_DAYS_MS : undefined);
     const takesClientId = place === 'contract' || isOnMargin(place);
     const [name, others] = takesClientId ? this.handleOrderName(undefined, rest) : [{}, rest];
+    const isUtaPlan = place === 'uta' && isPlan;
+    const isOfAllMarkets = isHistory && isUtaPlan;
+    const isOfAllProducts =
+      !isHistory &&
+      !isPlan &&
+      market === undefined &&
+      route.marginMode === undefined &&
+      this.safeStringN(params, productParameters) === undefined;
     const terms = {
-      symbol: isHistory && place === 'uta' ? undefined : market?.id,
-      ...(place === 'uta' && {
-        category: !isHistory && isSpot && route.marginMode ? 'MARGIN' : route.category,
-      }),
+      symbol: isOfAllMarkets ? undefined : market?.id,
+      ...(place === 'uta' &&
+        !isOfAllProducts && {
+          category: !isHistory && isSpot && route.marginMode ? 'MARGIN' : route.category,
+        }),
       ...(place === 'contract' && { productType: route.productType }),
       ...(place === 'contract' && isPlan && { planType: isTrailing ? 'track_plan' : 'normal_plan' }),
       startTime,
       endTime: isSpotPlanHistory ? now : undefined,
-      limit,
+      limit: isOfAllMarkets && market ? FULL_PAGE : limit,
       ...name,
     };
     const [request, query] = this.handleUntilOption('endTime', terms, others);
@@ -288,11 +306,24 @@ export class BitgetOrderQueries extends BitgetFunds {
     const response = await this[isPlan ? planMethod : plainMethod]({ ...request, ...query });
 
     const records = this.listOf(response, 'list', 'orderList', 'entrustedList');
-    const isOfContracts = place === 'uta' ? this.kindOfRecord(request) === 'contract' : !isSpot;
-    const orders = (place === 'uta' ? this.recordsOfMarket(records, market) : records).map((raw) =>
-      this.parseOrder(raw, this.marketOfRecord(raw, market, isOfContracts ? 'contract' : 'spot')),
-    );
+    const isOfContracts = place === 'uta' ? this.kindOfRecord(request) !== 'spot' : !isSpot;
+    const orders = (place === 'uta' ? this.recordsOfMarket(records, market) : records).map((raw) => {
+      const order = this.parseOrder(
+        raw,
+        this.marketOfRecord(raw, market, isOfContracts ? 'contract' : 'spot'),
+      );
+      return isUtaPlan && !isHistory ? this.asOpenExit(order) : order;
+    });
     return this.cutToMarket(orders, market, startTime, limit);
+  }
+
+  /** The list of exits that wait tells neither their status nor their side. */
+  private asOpenExit(order: Order): Order {
+    return {
+      ...order,
+      status: 'open',
+      side: order.side ?? (order.info.posSide === 'long' ? 'sell' : 'buy'),
+    };
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -310,11 +341,13 @@ export class BitgetOrderQueries extends BitgetFunds {
       symbol: place === 'uta' ? undefined : market?.id,
       productType: place === 'contract' ? route.productType : undefined,
       startTime: since ?? (isOnMargin(place) ? this.milliseconds() - NINETY_DAYS_MS : undefined),
-      limit,
+      limit: place === 'uta' && market ? FULL_PAGE : limit,
     };
-    // The unified account lists the fills of all products, unless the caller names one.
     const [request, query] = this.handleUntilOption('endTime', terms, route.query);
-    const category = place === 'uta' ? this.safeString2(params, 'productType', 'category') : undefined;
+    // Those of a pair may be of two categories. Without one, the unified account lists the fills of all products.
+    const usualCategory = market?.contract ? route.category : undefined;
+    const category =
+      place === 'uta' ? this.safeString2(params, 'productType', 'category', usualCategory) : undefined;
     const response = await this[fillMethods[place]]({ ...request, category, ...query });
     const fills = this.listOf(response, 'list', 'fillList', 'fills');
     return this.parseTrades(
@@ -359,7 +392,9 @@ export class BitgetOrderQueries extends BitgetFunds {
 
   private isRefusal(raw: Dict): boolean {
     return (
-      this.safeText(raw, 'errorMsg') !== undefined || (this.safeText(raw, 'code') ?? SUCCESS) !== SUCCESS
+      this.safeText(raw, 'errorMsg') !== undefined ||
+      !successCodes.has(this.safeText(raw, 'code') ?? SUCCESS) ||
+      this.safeString2(raw, 'success', 'result') === 'failure'
     );
   }
 
@@ -396,15 +431,18 @@ export class BitgetOrderQueries extends BitgetFunds {
         ...(text('basePrice') === undefined
           ? {
               price: text('price', 'executePrice', 'slLimitPrice', 'tpLimitPrice'),
-              average: text('priceAvg'),
+              average: text('priceAvg', 'avgPrice'),
             }
           : { price: text('priceAvg'), average: text('basePrice') }),
         ...(text('baseSize') === undefined
-          ? { amount: text('size', 'qty'), filled: text('baseVolume', 'cumExecQty') }
-          : { amount: text('baseSize'), filled: text('size') }),
+          ? {
+              amount: text('size', 'qty'),
+              filled: text('baseVolume', 'cumExecQty'),
+              cost: text('quoteVolume', 'cumExecValue', 'quoteSize'),
+            }
+          : { amount: text('baseSize'), filled: text('size'), cost: text('amount') }),
         // The size of a market buy is what it may spend.
         ...(!own.contract && side === 'buy' && type === 'market' && { amount: text('baseVolume') }),
-        cost: text('quoteVolume', 'quoteSize'),
         timeInForce: timeInForce === 'POST_ONLY' ? 'PO' : timeInForce,
         reduceOnly,
         triggerPrice: text('triggerPrice'),
@@ -436,7 +474,14 @@ export class BitgetOrderQueries extends BitgetFunds {
       const currency = this.safeCurrencyCode(this.safeString(ofCoin, 'feeCoinCode'));
       return { cost: Precise.stringNeg(this.safeString(ofCoin, 'totalFee')), currency };
     }
-    const fee = this.safeText(raw.category ? this.recordOf(details) : raw, 'fee');
+    // Only the unified account counts a paid fee above zero.
+    if (raw.category) {
+      const paid = this.recordOf(details);
+      const currency = this.safeCurrencyCode(this.safeString(paid, 'feeCoin')) ?? market.settle;
+      const cost = this.safeText(paid, 'fee');
+      return cost === undefined ? undefined : { cost, currency };
+    }
+    const fee = this.safeText(raw, 'fee');
     return fee === undefined ? undefined : { cost: Precise.stringNeg(fee), currency: market.settle };
   }
 }

@@ -32,7 +32,7 @@ const exitFields = {
   plainEdit: { stopLoss: ['newPresetStopLossPrice'], takeProfit: ['newPresetStopSurplusPrice'] },
   planEdit: {
     stopLoss: ['newStopLossTriggerPrice', 'newStopLossExecutePrice', 'newStopLossTriggerType'],
-    takeProfit: ['newSurplusTriggerPrice', 'newStopSurplusExecutePrice', 'newStopSurplusTriggerType'],
+    takeProfit: ['newStopSurplusTriggerPrice', 'newStopSurplusExecutePrice', 'newStopSurplusTriggerType'],
   },
   uta: { stopLoss: ['stopLoss', 'slLimitPrice'], takeProfit: ['takeProfit', 'tpLimitPrice'] },
 } satisfies { [kind: string]: { stopLoss: ExitFields; takeProfit: ExitFields } };
@@ -99,7 +99,7 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
   }
 
   private spotFields(terms: Terms, marginMode: Str, params: Dict): [fields: Dict, params: Dict] {
-    const { market, type, side, amount, price } = terms;
+    const { side } = terms;
     const { triggerPrice, stopLossPrice, takeProfitPrice, trailingPercent } = terms.triggers;
     if (stopLossPrice || takeProfitPrice || params.stopLoss || params.takeProfit) {
       throw new InvalidOrder(
@@ -107,17 +107,22 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
       );
     }
     this.refuseUnreadParameters('createOrder', { trailingPercent, triggerPrice: marginMode && triggerPrice });
-    const isByCost = type === 'market' && side === 'buy';
-    const [cost, query] = isByCost ? this.marketBuyCost(amount, price, params) : [undefined, params];
-    const size = isByCost
-      ? this.costToPrecision(market.symbol, cost)
-      : this.amountToPrecision(market.symbol, amount);
+    const isByCost = isSizedByCost(terms);
+    const [size, query] = this.handleSize(terms, params);
     if (marginMode) return [{ side, loanType: 'normal', [isByCost ? 'quoteSize' : 'baseSize']: size }, query];
     const plan = triggerPrice && {
       planType: isByCost ? 'total' : 'amount',
       ...this.planPrices(terms, triggerPrice),
     };
     return [{ side, size, ...plan }, query];
+  }
+
+  /** What a market buy of coins may spend; of any other order the amount. */
+  private handleSize(terms: Terms, params: Dict): [size: Str, params: Dict] {
+    const { market, amount, price } = terms;
+    if (!isSizedByCost(terms)) return [this.amountToPrecision(market.symbol, amount), params];
+    const [cost, query] = this.marketBuyCost(amount, price, params);
+    return [this.costToPrecision(market.symbol, cost), query];
   }
 
   private contractFields(
@@ -133,7 +138,7 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     const exitPrice = triggers.stopLossPrice ?? triggers.takeProfitPrice;
     if (exitPrice !== undefined) {
       const exit = {
-        planType: triggers.stopLossPrice === undefined ? 'pos_profit' : 'pos_loss',
+        planType: triggers.stopLossPrice === undefined ? 'profit_plan' : 'loss_plan',
         holdSide: isHedged ? closedSide(side) : this.oppositeOf(side),
         price: undefined,
       };
@@ -176,41 +181,43 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
   ): Dict {
     const market = this.market(symbol);
     const route = this.routeOf('createOrder', market, params);
-    const [triggers, afterTriggers] = this.handleTriggers(route.query, 'callbackRatio');
-    const [requiresPrice, afterPrice] = this.handleOptionAndParams(
-      afterTriggers,
-      'createOrder',
-      REQUIRES_PRICE,
-      true,
-    );
-    if (market.spot && type === 'market' && side === 'buy' && !requiresPrice) {
+    if (market.spot && route.marginMode === 'isolated') {
       throw new NotSupported(
-        `${this.id} createOrder() cannot take the amount for a cost on the unified account`,
+        `${this.id} createOrder() supports no isolated margin on spot markets of the unified account`,
       );
     }
+    const [triggers, afterTriggers] = this.handleTriggers(route.query, 'callbackRatio');
     const reduceOnly = this.reduceOnlyOf(params);
     const [clientOid, { hedged, ...rest }] = this.handleParamString2(
-      this.omit(afterPrice, 'reduceOnly'),
+      this.omit(afterTriggers, 'reduceOnly'),
       'clientOid',
       'clientOrderId',
     );
     const terms = { market, type, side, amount, price, triggers };
     const exit = this.utaExitFields('createOrder', terms, rest);
-    const [fields, others] = exit ? [exit, rest] : this.utaPlainFields(terms, rest);
-    const query = this.refuseUnreadParameters('createOrder', others);
-    const closesSide = exit ? reduceOnly || hedged : reduceOnly && hedged;
+    const [fields, afterFields] = exit ? [exit, rest] : this.utaPlainFields(terms, rest);
+    const [qty, others] = this.handleSize(terms, afterFields);
+    const query = this.refuseUnreadParameters('createOrder', this.omit(others, REQUIRES_PRICE));
+    const closesSide = exit !== undefined || (reduceOnly && hedged);
     return {
       category: route.category,
       symbol: market.id,
-      qty: this.amountToPrecision(symbol, amount),
+      qty,
       side,
-      clientOid,
+      clientOid: clientOid ?? (this.mayReplace(params) ? this.uuid22() : undefined),
       ...fields,
+      // Otherwise an exit covers the whole position, whatever its size.
+      tpslMode: exit && 'partial',
       posSide: closesSide ? closedSide(side) : hedged ? closedSide(this.oppositeOf(side)) : undefined,
       reduceOnly: reduceOnly && !closesSide ? 'yes' : undefined,
       marginMode: market.spot ? undefined : params.marginMode,
       ...query,
     };
+  }
+
+  /** Where a market has one position, an order that reduces it may take the place of an older one. */
+  protected mayReplace(params: Dict): boolean {
+    return this.reduceOnlyOf(params) === true && !params.hedged;
   }
 
   private utaPlainFields({ market, type, price }: Terms, params: Dict): [fields: Dict, params: Dict] {
@@ -278,7 +285,7 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     this.checkOneTrigger('editOrder', triggers);
     const terms = { market, type, side, amount, price, triggers };
     const [fields, query] = route.isUta
-      ? [this.utaEditFields(terms, rest), rest]
+      ? this.utaEditFields(terms, rest)
       : market.spot
         ? this.spotEditFields(terms, rest)
         : this.contractEditFields(terms, rest);
@@ -290,20 +297,24 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     };
   }
 
-  private utaEditFields(terms: Terms, params: Dict): Dict {
-    const { symbol } = terms.market;
-    return {
-      qty: this.amountToPrecision(symbol, terms.amount),
-      ...(this.utaExitFields('editOrder', terms, params) ?? {
-        price: this.priceToPrecision(symbol, terms.price),
-      }),
-    };
+  private utaEditFields(terms: Terms, params: Dict): [fields: Dict, params: Dict] {
+    const { market, amount, price } = terms;
+    const exit = this.utaExitFields('editOrder', terms, params);
+    // A plain order that can still be changed has a price, and counts coins.
+    const [qty, query] =
+      exit && (amount ?? params.cost) !== undefined
+        ? this.handleSize(terms, params)
+        : [this.amountToPrecision(market.symbol, amount), params];
+    return [{ qty, ...(exit ?? { price: this.priceToPrecision(market.symbol, price) }) }, query];
   }
 
   private spotEditFields(terms: Terms, params: Dict): [fields: Dict, params: Dict] {
     const { market, type, side, amount, price } = terms;
     const { triggerPrice, ...unknown } = terms.triggers;
     this.refuseUnreadParameters('editOrder', unknown);
+    if (type === 'market' && triggerPrice === undefined) {
+      throw new NotSupported(`${this.id} editOrder() cannot make a market order of a spot order`);
+    }
     const [givenCost, rest] = this.handleParamString(params, 'cost');
     const requiresPrice = this.safeBool(this.options, 'editMarketBuyOrderRequiresPrice', true);
     const isByCost = type === 'market' && side === 'buy' && (requiresPrice || givenCost !== undefined);
@@ -347,6 +358,11 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     if (triggerPrice !== undefined) {
       const newTriggerPrice = this.priceToPrecision(market.symbol, triggerPrice);
       return [{ newSize, newPrice, newTriggerPrice, ...exits }, rest];
+    }
+    if (!this.isEmpty(exits) && (newSize ?? newPrice) !== undefined) {
+      throw new NotSupported(
+        `${this.id} editOrder() cannot change stopLoss or takeProfit together with the amount or the price`,
+      );
     }
     const [newClientOid, query] = this.handleParamString2(
       rest,
@@ -439,6 +455,9 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     return [fields, this.omit(params, 'stopLoss', 'takeProfit')];
   }
 }
+
+const isSizedByCost = ({ market, type, side }: Terms): boolean =>
+  market.spot && type === 'market' && side === 'buy';
 
 /** The position that an order of this side closes. */
 const closedSide = (side: Str): string => (side === 'sell' ? 'long' : 'short');

@@ -41,14 +41,20 @@ export class BitgetOrders extends BitgetOrderRequests {
     else if (isPlan) response = await this.privateMixPostV2MixOrderPlacePlanOrder(request);
     else response = await this[placeMethods[this.placeOf(route, market.spot)]](request);
     this.throwFailedEntry(response);
-    return this.requireOrderId(this.parseOrder(this.firstOf(response), market));
+    const order = this.parseOrder(this.firstOf(response), market);
+    // One that takes the place of an older order gets its id later.
+    if (route.isUta && order.clientOrderId && this.mayReplace(params)) return order;
+    return this.requireOrderId(order);
   }
 
   override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
     return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
 
-  /** Orders of one market that wait for no trigger. On the classic account they share their margin mode. */
+  /**
+   * Orders of one market that wait for no trigger. On the classic account they share their margin mode; on the unified
+   * one they have no exits, and `reduceOnly` only with `hedged`.
+   */
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOfBatch('createOrders', orders);
@@ -63,7 +69,10 @@ export class BitgetOrders extends BitgetOrderRequests {
     const route = this.routeOf('createOrders', market, { ...params, marginMode });
     const requests = entries.map(({ type, side, amount, price, params: own }) => {
       const [triggers] = this.handleTriggers(own, 'callbackRatio');
-      this.refuseUnreadParameters('createOrders', triggers);
+      const { stopLoss, takeProfit }: Dict = own;
+      // The unified account takes these in a batch, but does not carry them out.
+      const lost = route.isUta && { stopLoss, takeProfit, reduceOnly: this.mayReplace(own) };
+      this.refuseUnreadParameters('createOrders', { ...triggers, ...lost });
       return route.isUta
         ? this.createUtaOrderRequest(market.symbol, type, side, amount, price, own)
         : this.createOrderRequest(market.symbol, type, side, amount, price, { ...own, marginMode });

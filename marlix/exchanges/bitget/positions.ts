@@ -140,7 +140,7 @@ export class BitgetPositions extends BitgetOrders {
       entryPrice: this.parseNumber(entryPrice),
       markPrice: this.safeNumber(raw, 'markPrice'),
       lastPrice: this.safeNumber2(raw, 'closeAvgPrice', 'closePriceAvg'),
-      liquidationPrice: this.safeNumberOmitZero(raw, 'liquidationPrice') ?? this.parseNumber(estimate),
+      liquidationPrice: this.parseNumber(this.liquidationPriceOf(raw) ?? estimate),
       unrealizedPnl: this.parseNumber(unrealizedPnl),
       realizedPnl: this.safeNumberN(raw, ['pnl', 'curRealisedPnl', 'cumRealisedPnl']),
       collateral: isIsolated ? this.parseNumber(Precise.stringAdd(margin, unrealizedPnl)) : undefined,
@@ -149,9 +149,15 @@ export class BitgetPositions extends BitgetOrders {
       maintenanceMargin: this.parseNumber(
         Precise.stringMul(notional, Precise.stringAdd(maintenanceRate, CLOSING_FEE)),
       ),
-      maintenanceMarginPercentage: this.parseNumber(maintenanceRate),
-      marginRatio: this.safeNumber2(raw, 'marginRatio', 'mmr'),
+      maintenanceMarginPercentage: this.safeNumber2(raw, 'keepMarginRate', 'mmr'),
+      marginRatio: this.safeNumber(raw, 'marginRatio'),
     });
+  }
+
+  /** Zero or less means that no price would end the position. */
+  protected liquidationPriceOf(raw: Dict): Str {
+    const price = this.safeString2(raw, 'liquidationPrice', 'liqPrice');
+    return Precise.stringGt(price, '0') ? price : undefined;
   }
 
   /** The side is that of the position, "long" or "short". */

@@ -11,7 +11,10 @@ const orderStatuses = {
   live: 'open',
   partially_filled: 'open',
   not_trigger: 'open',
+  executing: 'open',
   filled: 'closed',
+  executed: 'closed',
+  fail_execute: 'rejected',
   cancelled: 'canceled',
 };
 
@@ -91,7 +94,8 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
     const triggerPrice = this.omitZero(this.safeText(raw, 'triggerPrice'));
     const priceOfTrigger = isContract ? undefined : this.safeString(raw, 'executePrice');
     const [paid = {}] = this.safeRecords(raw, 'feeDetail');
-    const fee = Precise.stringAbs(this.safeText(paid, 'fee'));
+    const paidFee = this.safeText(paid, 'fee');
+    const fee = this.kindOfRecord(raw) ? paidFee : Precise.stringAbs(paidFee);
     const order = {
       info: raw,
       id: this.safeString(raw, 'orderId'),
@@ -188,12 +192,11 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
       leverage: this.safeNumber(raw, 'leverage'),
       entryPrice: this.safeNumber2(raw, 'openPriceAvg', 'avgPrice'),
       markPrice: this.safeNumber(raw, 'markPrice'),
-      liquidationPrice: this.safeNumber2(raw, 'liquidationPrice', 'liqPrice'),
+      liquidationPrice: this.parseNumber(this.liquidationPriceOf(raw)),
       unrealizedPnl: this.safeNumber2(raw, 'unrealizedPL', 'unrealisedPnl'),
       percentage: this.parseNumber(
         Precise.stringMul(this.safeString2(raw, 'unrealizedPLR', 'profitRate'), '100'),
       ),
-      collateral: this.safeNumber(raw, 'available'),
       initialMargin: this.safeNumber(raw, 'marginSize'),
       maintenanceMarginPercentage: this.safeNumber2(raw, 'keepMarginRate', 'mmr'),
       marginRatio: this.safeNumber(raw, 'marginRate'),
@@ -229,9 +232,10 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
       const code = this.safeCurrencyCode(this.safeString2(raw, 'coin', 'marginCoin'));
       if (code === undefined) continue;
       const entry = {
-        free: this.safeText(raw, !isUta && 'maxTransferOut' in raw ? 'maxTransferOut' : 'available'),
-        used: this.safeText(raw, isUta ? 'locked' : 'frozen'),
-        total: this.safeText(raw, isUta ? 'balance' : 'equity'),
+        free: this.safeText(raw, 'maxTransferOut' in raw ? 'maxTransferOut' : 'available'),
+        used: this.safeText(raw, 'frozen'),
+        total: this.safeText(raw, 'equity'),
+        ...(isUta && this.utaAmountsOf(raw)),
         debt: Precise.stringAdd(
           this.safeText(raw, 'borrow'),
           this.safeText(raw, isUta ? 'debts' : 'interest'),

@@ -52,8 +52,9 @@ export class BitgetStreamBooks extends BitgetStreamMarketData {
       this.replaceBook(client, stream, symbol, update);
       return;
     }
-    if (this.handleOption('watchOrderBook', 'checksum', true)) {
-      update.isIntact = (book) => interleavedChecksum(book) === this.safeInteger(raw, 'checksum');
+    const checksum = this.safeIntegerOmitZero(raw, 'checksum');
+    if (checksum !== undefined && this.handleOption('watchOrderBook', 'checksum', true)) {
+      update.isIntact = (book) => interleavedChecksum(book) === checksum;
     }
     this.updateBook(client, stream, symbol, update);
   }

@@ -157,11 +157,11 @@ export class BitgetStreamMarketData extends BitgetStreamCore {
       type: this.safeString(raw, 'orderType'),
       side: this.safeString2(raw, 'side', 'S'),
       takerOrMaker: this.safeString(raw, 'tradeScope'),
-      price: this.safeStringN(raw, ['priceAvg', 'price', 'execPrice', 'P']),
+      price: this.safeStringN(raw, ['priceAvg', 'price', 'execPrice', 'p', 'P']),
       amount: this.safeStringN(raw, ['size', 'baseVolume', 'execQty', 'v']),
       cost: this.safeStringN(raw, ['amount', 'quoteVolume', 'execValue']),
       fee: paid && {
-        cost: Precise.stringAbs(this.safeString2(paid, 'totalFee', 'fee')),
+        cost: Precise.stringAbs(this.safeText(paid, 'totalFee')) ?? this.safeText(paid, 'fee'),
         currency: this.safeCurrencyCode(this.safeString(paid, 'feeCoin')),
       },
     };

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { BadRequest, BadResponse, InvalidAddress } from '../../../../marlix/base/errors.ts';
+import type { Network } from '../../../../marlix/base/records.ts';
 import { bitget } from '../../../../marlix/exchanges/bitget/index.ts';
 import { now, testAdapter } from '../../harness.ts';
 import { credentials, markets, ok, spot, swap, unified } from './fixtures.ts';
@@ -16,7 +17,15 @@ const isolated = {
   unrealizedPL: '20',
   liquidationPrice: '0',
 };
-const loan = { coin: 'USDT', transferable: '1', totalAmount: '12', borrow: '10', interest: '0.5' };
+const loan = {
+  coin: 'USDT',
+  available: '1',
+  transferable: '0.2',
+  totalAmount: '12',
+  borrow: '10',
+  interest: '0.5',
+};
+const longNamedAddress = ok({ coin: 'USDT', chain: 'BSC-Other', address: '0xabc' });
 
 testAdapter(bitget, credentials, markets, {
   'each wallet has its own fields; isolated pairs are added up': {
@@ -33,7 +42,7 @@ testAdapter(bitget, credentials, markets, {
       ]),
       'GET /api/v2/margin/isolated/account/assets': ok([loan, loan]),
       'GET /api/v3/account/assets': ok({
-        assets: [{ coin: 'BTC', available: '1', locked: '2', balance: '3', debt: '0' }],
+        assets: [{ coin: 'BTC', available: '1', locked: '2', balance: '1', debt: '0' }],
       }),
     },
     returns: [
@@ -60,6 +69,19 @@ testAdapter(bitget, credentials, markets, {
     },
     throws: new InvalidAddress(),
   },
+  'one may have the name of its network behind the id': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'BEP20' }),
+    dialogue: { 'GET /api/v2/spot/wallet/deposit-address?chain=BSC&coin=USDT': longNamedAddress },
+    returns: { network: 'BEP20', address: '0xabc' },
+  },
+  'unless the coin lists a network of that whole name': {
+    call: (exchange) => {
+      exchange.currencies.USDT!.networks = { OTHER: { id: 'BSC-Other' } as Network };
+      return exchange.fetchDepositAddress('USDT', { network: 'BEP20' });
+    },
+    dialogue: { 'GET /api/v2/spot/wallet/deposit-address?chain=BSC&coin=USDT': longNamedAddress },
+    throws: new InvalidAddress(),
+  },
   'pages of deposits keep their currency, and the fee is taken off': {
     call: (exchange) => exchange.fetchDeposits('BTC', 5, undefined, { paginate: true }),
     dialogue: {
@@ -74,6 +96,13 @@ testAdapter(bitget, credentials, markets, {
     dialogue: { 'POST /api/v2/spot/wallet/transfer': ok({ transferId: 't1' }) },
     body: { fromType: 'spot', toType: 'isolated_margin', amount: 5, coin: 'USDT', symbol: 'BTCUSDT' },
     returns: { id: 't1', timestamp: 1700000000000 },
+  },
+  'the unified account has its own endpoint for it': {
+    call: (exchange) => exchange.transfer('USDT', 5, 'uta', 'spot'),
+    settings: unified,
+    dialogue: { 'POST /api/v3/account/transfer': ok({ transferId: 't1' }) },
+    body: { fromType: 'uta', toType: 'spot', amount: 5, coin: 'USDT' },
+    returns: { id: 't1' },
   },
   'one to an unknown account is not sent': {
     call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'funding'),
@@ -138,7 +167,7 @@ testAdapter(bitget, credentials, markets, {
     dialogue: {
       'GET /api/v2/mix/position/all-position?marginCoin=USDT&productType=USDT-FUTURES': ok([
         { ...isolated, holdSide: 'long' },
-        { ...isolated, holdSide: 'short' },
+        { ...isolated, holdSide: 'short', liquidationPrice: '-5' },
         { ...isolated, symbol: 'NEWUSDT' },
       ]),
     },

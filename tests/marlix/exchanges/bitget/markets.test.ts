@@ -46,7 +46,7 @@ testAdapter(bitget, credentials, undefined, {
           pricePlace: '0',
         },
       ]),
-      'GET /api/v2/mix/market/contracts?productType=*': ok([]),
+      'GET /api/v2/mix/market/contracts?productType=USDC-FUTURES': ok([]),
     },
     returns: {
       [spot]: {
@@ -74,7 +74,14 @@ testAdapter(bitget, credentials, undefined, {
     dialogue: {
       'GET /api/v3/market/instruments?category=SPOT': ok([{ ...pair, category: 'SPOT' }]),
       'GET /api/v3/market/instruments?category=USDT-FUTURES': ok([
-        { ...pair, category: 'USDT-FUTURES', type: 'perpetual', pricePrecision: '1' },
+        {
+          ...pair,
+          category: 'USDT-FUTURES',
+          symbolType: 'perpetual',
+          pricePrecision: '1',
+          priceMultiplier: '0.5',
+          quantityPrecision: '2',
+        },
       ]),
       'GET /api/v3/market/instruments?category=COIN-FUTURES': ok([
         { ...dated, category: 'COIN-FUTURES', type: 'delivery' },
@@ -83,7 +90,7 @@ testAdapter(bitget, credentials, undefined, {
     },
     returns: [
       { symbol: spot },
-      { symbol: swap, precision: { price: 0.1 } },
+      { symbol: swap, precision: { price: 0.5, amount: 0.01 } },
       { symbol: 'BTC/USD:BTC-250328' },
     ],
   },

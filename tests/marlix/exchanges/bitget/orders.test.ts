@@ -1,6 +1,7 @@
 import {
   ArgumentsRequired,
   BadRequest,
+  InsufficientFunds,
   InvalidOrder,
   NotSupported,
   OrderNotFound,
@@ -19,6 +20,13 @@ const contract = {
 };
 const limitBuy = { symbol: spot, type: 'limit', side: 'buy', amount: 1, price: 100 };
 const failed = ok({ successList: [], failureList: [{ orderId: '1', errorMsg: 'gone', errorCode: '40768' }] });
+const unifiedFills = ok({
+  list: [
+    { execId: '1', symbol: 'BTCUSDT', category: 'SPOT', feeDetail: [{ feeCoin: 'BTC', fee: '0.01' }] },
+    { execId: '2', symbol: 'BTCUSDT', category: 'USDT-FUTURES' },
+    { execId: '3', symbol: 'OLDUSDT', category: 'SPOT' },
+  ],
+});
 
 const refusals: [name: string, call: (exchange: bitget) => unknown, error: Error][] = [
   [
@@ -78,8 +86,28 @@ const refusals: [name: string, call: (exchange: bitget) => unknown, error: Error
     new NotSupported(),
   ],
   [
-    'a cost on the unified account',
-    (e) => e.createMarketBuyOrderWithCost(spot, 50, { uta: true }),
+    'isolated margin on spot of the unified account',
+    (e) => e.createOrder(spot, 'limit', 'buy', 1, 100, { uta: true, marginMode: 'isolated' }),
+    new NotSupported(),
+  ],
+  [
+    'an exit in a unified batch',
+    (e) => e.createUtaOrders([{ ...limitBuy, params: { stopLoss: { triggerPrice: 90 } } }]),
+    new NotSupported(),
+  ],
+  [
+    'an order that only reduces in a unified batch',
+    (e) => e.createUtaOrders([{ ...limitBuy, symbol: swap, params: { reduceOnly: true } }]),
+    new NotSupported(),
+  ],
+  [
+    'a change of a spot order into a market order',
+    (e) => e.editOrder('1', spot, 'market', 'buy', 0.001, 50000),
+    new NotSupported(),
+  ],
+  [
+    'a new exit beside a new amount',
+    (e) => e.editOrder('1', swap, 'limit', 'buy', 2, undefined, { stopLoss: { triggerPrice: 90 } }),
     new NotSupported(),
   ],
   [
@@ -129,13 +157,13 @@ testAdapter(bitget, credentials, markets, {
     },
     returns: { id: '1', symbol: swap },
   },
-  'a stop loss names the position, and its price is the one to execute at': {
+  'a stop loss covers its amount of the position, and its price is the one to execute at': {
     call: (exchange) => exchange.createOrder(swap, 'limit', 'sell', 1, 89, { stopLossPrice: 90 }),
     dialogue: { 'POST /api/v2/mix/order/place-tpsl-order': placed },
     body: {
       ...contract,
       orderType: 'limit',
-      planType: 'pos_loss',
+      planType: 'loss_plan',
       holdSide: 'buy',
       triggerPrice: '90',
       executePrice: '89',
@@ -193,9 +221,28 @@ testAdapter(bitget, credentials, markets, {
       tpOrderType: 'market',
     },
   },
-  'a hedged exit of the unified account names the position that it closes': {
-    call: (exchange) =>
-      exchange.createOrder(swap, 'market', 'sell', 1, undefined, { hedged: true, stopLossPrice: 90 }),
+  'a market buy of coins on the unified account is sized by its cost': {
+    call: (exchange) => exchange.createOrder(spot, 'market', 'buy', 3, 2.5, { marginMode: 'cross' }),
+    settings: unified,
+    dialogue: { 'POST /api/v3/trade/place-order': placed },
+    body: {
+      category: 'MARGIN',
+      symbol: 'BTCUSDT',
+      qty: '7.5',
+      side: 'buy',
+      orderType: 'market',
+      timeInForce: 'gtc',
+    },
+  },
+  'an order that only reduces may replace another, and then has but the client id that it was sent with': {
+    call: (exchange) => exchange.createOrder(swap, 'limit', 'sell', 1, 100, { reduceOnly: true }),
+    settings: unified,
+    dialogue: { 'POST /api/v3/trade/place-order': ok({ orderId: null, clientOid: 'c1' }) },
+    body: /"clientOid":"[\w.:/-]{1,32}".*"reduceOnly":"yes"/,
+    returns: { id: undefined, clientOrderId: 'c1' },
+  },
+  'an exit of the unified account names the position that it closes, and covers its amount of it': {
+    call: (exchange) => exchange.createOrder(swap, 'market', 'sell', 1, undefined, { stopLossPrice: 90 }),
     settings: unified,
     dialogue: { 'POST /api/v3/trade/place-strategy-order': placed },
     body: {
@@ -204,6 +251,7 @@ testAdapter(bitget, credentials, markets, {
       qty: '1',
       side: 'sell',
       posSide: 'long',
+      tpslMode: 'partial',
       stopLoss: '90',
       slTriggerBy: 'mark',
       slOrderType: 'market',
@@ -252,6 +300,17 @@ testAdapter(bitget, credentials, markets, {
       newTriggerPrice: '120',
       newCallbackRatio: '3',
     },
+  },
+  'a change raises what the exchange gives as the reason of its failure': {
+    call: (exchange) => exchange.editOrder('1', spot, 'limit', 'buy', 1, 100),
+    dialogue: {
+      'POST /api/v2/spot/trade/cancel-replace-order': ok({
+        orderId: '1',
+        success: 'failure',
+        msg: 'your balance is low',
+      }),
+    },
+    throws: new InsufficientFunds(),
   },
   'the cancel of a trigger order raises when its entry failed': {
     call: (exchange) => exchange.cancelOrder('', swap, { trigger: true, clientOrderId: 'c1' }),
@@ -305,6 +364,63 @@ testAdapter(bitget, credentials, markets, {
       fee: { cost: 5e-7, currency: 'BTC' },
     },
   },
+  'an order on margin has cost what is filled': {
+    call: (exchange) => exchange.fetchOpenOrders(spot, undefined, undefined, { marginMode: 'cross' }),
+    dialogue: {
+      [`GET /api/v2/margin/crossed/open-orders?startTime=${now - 7776000000}&symbol=BTCUSDT`]: ok({
+        orderList: [
+          { orderId: '1', baseSize: '10', quoteSize: '1000', size: '2', amount: '200', cTime: `${now}` },
+        ],
+      }),
+    },
+    returns: [{ amount: 10, filled: 2, cost: 200 }],
+  },
+  'open orders of the unified account are those of all products; an exit has the side that closes': {
+    call: async (exchange) => [
+      ...(await exchange.fetchOpenOrders()),
+      ...(await exchange.fetchOpenOrders(swap, undefined, undefined, { trigger: true })),
+    ],
+    settings: unified,
+    dialogue: {
+      'GET /api/v3/trade/unfilled-orders': ok({
+        list: [
+          {
+            orderId: '1',
+            category: 'SPOT',
+            symbol: 'BTCUSDT',
+            price: '100',
+            cumExecQty: '2',
+            cumExecValue: '190',
+            avgPrice: '95',
+            feeDetail: [{ feeCoin: 'BTC', fee: '0.002' }],
+          },
+        ],
+      }),
+      'GET /api/v3/trade/unfilled-strategy-orders?category=USDT-FUTURES&symbol=BTCUSDT': ok([
+        { orderId: '2', symbol: 'BTCUSDT', posSide: 'long' },
+        { orderId: '3', symbol: 'BTCUSDT', posSide: 'short' },
+      ]),
+    },
+    returns: [
+      { symbol: spot, average: 95, cost: 190, fee: { cost: 0.002, currency: 'BTC' } },
+      { status: 'open', side: 'sell' },
+      { status: 'open', side: 'buy' },
+    ],
+  },
+  'past exits of the unified account come for all markets, so a whole page is asked for': {
+    call: async (exchange) => [
+      await exchange.fetchCanceledAndClosedOrders(swap, undefined, 1),
+      await exchange.fetchCanceledAndClosedOrders(swap, undefined, 1, { trigger: true }),
+    ],
+    settings: unified,
+    dialogue: {
+      'GET /api/v3/trade/history-orders?category=USDT-FUTURES&limit=1&symbol=BTCUSDT': ok({ list: [] }),
+      'GET /api/v3/trade/history-strategy-orders?category=USDT-FUTURES&limit=100': ok({
+        list: ['ETHUSDT', 'BTCUSDT'].map((symbol) => ({ orderId: symbol, symbol })),
+      }),
+    },
+    returns: [[], [{ id: 'BTCUSDT' }]],
+  },
   'open contract orders are read page by page, each with the side that it trades': {
     call: (exchange) =>
       exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'swap', paginate: true }),
@@ -352,20 +468,33 @@ testAdapter(bitget, credentials, markets, {
     returns: [{ id: 'cancelled', status: 'canceled' }],
   },
   'of the fills of the unified account, those of other markets do not pass for the asked one': {
-    call: async (exchange) => [await exchange.fetchMyTrades(spot), await exchange.fetchMyTrades()],
+    call: async (exchange) => [
+      await exchange.fetchMyTrades(spot, undefined, 1),
+      await exchange.fetchMyTrades(swap, undefined, 1),
+      await exchange.fetchMyTrades(),
+    ],
     settings: unified,
     dialogue: {
-      'GET /api/v3/trade/fills': ok({
-        list: [
-          { execId: '1', symbol: 'BTCUSDT', category: 'SPOT', feeDetail: [{ feeCoin: 'BTC', fee: '-0.01' }] },
-          { execId: '2', symbol: 'BTCUSDT', category: 'USDT-FUTURES' },
-          { execId: '3', symbol: 'OLDUSDT', category: 'SPOT' },
-        ],
-      }),
+      'GET /api/v3/trade/fills?limit=100': unifiedFills,
+      'GET /api/v3/trade/fills?category=USDT-FUTURES&limit=100': unifiedFills,
+      'GET /api/v3/trade/fills': unifiedFills,
     },
     returns: [
       [{ id: '1', fee: { cost: 0.01, currency: 'BTC' } }],
+      [{ id: '2' }],
       [{ symbol: spot }, { symbol: swap }, { symbol: 'OLDUSDT' }],
     ],
+  },
+  'a fee that another coin covered is no gain': {
+    call: (exchange) => exchange.fetchMyTrades(swap),
+    dialogue: {
+      'GET /api/v2/mix/order/fills?productType=USDT-FUTURES&symbol=BTCUSDT': ok({
+        fillList: [
+          { tradeId: '1', feeDetail: [{ feeCoin: 'BGB', deduction: 'yes', totalFee: '-0.1' }] },
+          { tradeId: '2', feeDetail: [{ feeCoin: 'USDT', deduction: 'no', totalFee: '0.1' }] },
+        ],
+      }),
+    },
+    returns: [{ fee: { cost: 0.1, currency: 'BGB' } }, { fee: { cost: -0.1 } }],
   },
 });
