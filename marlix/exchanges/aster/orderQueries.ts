@@ -158,6 +158,7 @@ export class AsterOrderQueries extends AsterMarketData {
 
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.marketOf(raw, market, this.safeText(raw, 'positionSide') ? 'swap' : 'spot');
+    const isTrailing = [raw.type, raw.origType].includes('TRAILING_STOP_MARKET');
     const order = {
       id: this.safeString(raw, 'orderId'),
       clientOrderId: this.safeString(raw, 'clientOrderId'),
@@ -169,7 +170,7 @@ export class AsterOrderQueries extends AsterMarketData {
       postOnly: raw.timeInForce === 'GTX' || undefined,
       side: this.safeStringLower(raw, 'side'),
       price: this.safeString(raw, 'price'),
-      triggerPrice: this.omitZero(this.safeString(raw, 'stopPrice')),
+      triggerPrice: this.omitZero(this.safeString(raw, isTrailing ? 'activatePrice' : 'stopPrice')),
       average: this.safeString(raw, 'avgPrice'),
       cost: this.safeString(raw, 'cumQuote'),
       amount: this.safeString(raw, 'origQty'),

@@ -1,5 +1,4 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
-import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderRequest, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { AsterOrderQueries } from './orderQueries.ts';
 
@@ -37,7 +36,7 @@ export class AsterOrders extends AsterOrderQueries {
   /**
    * Reads `triggerPrice`, `stopLossPrice`, `takeProfitPrice`, `postOnly`, `timeInForce` and `clientOrderId`; on
    * perpetuals also `trailingPercent`, `trailingTriggerPrice`, `reduceOnly` and `closePosition`, on spot `cost`. A spot
-   * market order that is given a price is sized by amount times price.
+   * market purchase that is given a price spends amount times price.
    */
   override async createOrder(
     symbol: string,
@@ -84,7 +83,7 @@ export class AsterOrders extends AsterOrderQueries {
   ): Dict {
     const market = this.market(symbol);
     const [trigger, afterTrigger] = this.handleTrigger(market, type, price, params);
-    const [cost, afterCost] = this.handleCost(market, trigger.type, amount, price, afterTrigger);
+    const [cost, afterCost] = this.handleCost(market, trigger.type, side, amount, price, afterTrigger);
     const needs = fieldsByType.get(trigger.type) ?? [];
     const isClosing = params.closePosition === true && trigger.type.endsWith('_MARKET');
     const hasQuantity = needs.includes('quantity') && cost === undefined && !isClosing;
@@ -143,11 +142,18 @@ export class AsterOrders extends AsterOrderQueries {
     return [{ type, stopPrice }, this.omit(params, stopKeys, 'takeProfitPrice')];
   }
 
-  /** What a plain market order on spot spends or brings in: the cost, else amount times price if there is a price. */
-  private handleCost(market: Market, type: string, amount: Num, price: Num, params: Dict): [Str, Dict] {
+  /** What a plain market order on spot spends or brings in, where it is sized by that. */
+  private handleCost(
+    market: Market,
+    type: string,
+    side: OrderSide,
+    amount: Num,
+    price: Num,
+    params: Dict,
+  ): [Str, Dict] {
     const [cost, query] = this.handleParamString2(params, 'quoteOrderQty', 'cost');
     if (type === 'MARKET' && market.spot && this.options.quoteOrderQty) {
-      return [cost ?? Precise.stringMul(this.numberToString(amount), this.numberToString(price)), query];
+      return [this.marketOrderCost(side, amount, price, cost), query];
     }
     this.refuseUnreadParameters('createOrder', { cost });
     return [undefined, query];

@@ -135,11 +135,28 @@ testAdapter(aster, credentials, markets, {
     ),
     returns: { id: '7', symbol: swap, type: 'limit', postOnly: true, status: 'open' },
   },
-  'a spot market order with a price is sized by what it costs': {
+  'a spot market purchase with a price is sized by what it costs': {
     call: (exchange) => exchange.createOrder(spot, 'market', 'buy', 0.7, 10.019),
     dialogue: { 'POST /api/v3/order': { orderId: 1, symbol: 'BTCUSDT' } },
     body: signed('symbol=BTCUSDT&side=BUY&type=MARKET&quoteOrderQty=7.01'),
     returns: { symbol: spot },
+  },
+  'a sale by its amount': {
+    call: (exchange) => exchange.createOrder(spot, 'market', 'sell', 0.7, 10.019),
+    dialogue: { 'POST /api/v3/order': { orderId: 1 } },
+    body: signed('symbol=BTCUSDT&side=SELL&type=MARKET&quantity=0.7'),
+  },
+  'a trailing stop waits for its activation price': {
+    call: (exchange) => exchange.fetchOrder('1', swap),
+    dialogue: {
+      'GET /fapi/v3/order?*': {
+        orderId: 1,
+        type: 'TRAILING_STOP_MARKET',
+        stopPrice: '90',
+        activatePrice: '80',
+      },
+    },
+    returns: { triggerPrice: 80 },
   },
   'a trailing stop would lose a limit price': {
     call: (exchange) => exchange.createOrder(swap, 'limit', 'sell', 1, 100, { trailingPercent: 1 }),
