@@ -179,6 +179,7 @@ export const binanceusDescription = {
     defaultType: 'spot',
     fetchMargins: false,
     quoteOrderQty: false,
+    spotFeesEndpoint: 'sapiGetAssetQueryTradingFee',
     fetchCurrencies: false,
   },
   features: { spot: { createOrder: { marketBuyByCost: false } }, swap: noContracts, future: noContracts },

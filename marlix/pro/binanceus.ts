@@ -2,6 +2,7 @@ import { lacks } from '../base/capabilities.ts';
 import type { Dict } from '../base/records.ts';
 import { binanceusDescription } from '../exchanges/binanceus.ts';
 import { binance } from './binance/index.ts';
+import type { UserAccount } from './binance/userData.ts';
 
 const marketStreams = 'wss://stream.binance.us:9443/ws';
 
@@ -23,6 +24,7 @@ export class binanceus extends binance {
         createTakeProfitOrderWs fetchPositionsForSymbolWs fetchPositionsWs fetchPositionWs unWatchPositions
         watchLiquidations watchLiquidationsForSymbols watchMarkPrice watchMarkPrices watchMyLiquidations
         watchMyLiquidationsForSymbols watchPosition watchPositions`),
+      options: { hasTickersOfAllSpot: true },
       urls: {
         api: {
           web: 'https://www.{hostname}',
@@ -32,5 +34,10 @@ export class binanceus extends binance {
         },
       },
     });
+  }
+
+  /** Here the spot account, too, tells its events on the stream of a listen key. */
+  protected override async openUserData(account: UserAccount): Promise<string> {
+    return account.type === 'spot' ? this.openKeyStream(account) : super.openUserData(account);
   }
 }

@@ -5,8 +5,9 @@ import { BinanceMarkets } from './markets.ts';
 /** The balances of every kind of account. */
 export class BinanceBalance extends BinanceMarkets {
   /**
-   * `params.type` ("spot", "margin", "future", "delivery", "funding", "savings", "papi"), `subType`, `marginMode` and
-   * `portfolioMargin` choose the account. Isolated margin gives one balance per symbol; `params.symbols` names some.
+   * `params.type` ("spot", "margin", "future", "delivery", "option", "funding", "savings", "papi"), `subType`,
+   * `marginMode` and `portfolioMargin` choose the account. Isolated margin gives one balance per symbol;
+   * `params.symbols` names some.
    */
   override async fetchBalance(params: Dict = {}): Promise<Balance> {
     await this.loadMarkets();
@@ -15,6 +16,8 @@ export class BinanceBalance extends BinanceMarkets {
     const [isPortfolio, afterPortfolio] = this.handlePortfolioMargin('fetchBalance', afterSide);
     const [marginMode, afterMode] = this.handleMarginModeAndParams('fetchBalance', afterPortfolio);
     const [useV2, query] = this.handleOptionAndParams(afterMode, 'fetchBalance', 'useV2', false);
+    if (type === 'option')
+      return this.parseBalanceCustom(await this.eapiPrivateGetMarginAccount(query), type);
     if (isPortfolio || type === 'papi') {
       return this.parseBalanceCustom(await this.papiGetBalance(query), side ?? type, marginMode, true);
     }
@@ -33,14 +36,16 @@ export class BinanceBalance extends BinanceMarkets {
     if (type === 'margin' || marginMode === 'cross') {
       return this.parseBalanceCustom(await this.sapiGetMarginAccount(query), 'margin');
     }
-    if (type === 'savings')
-      return this.parseBalanceCustom(await this.sapiGetLendingUnionAccount(query), type);
+    if (type === 'savings') {
+      const response = await this.sapiGetSimpleEarnFlexiblePosition({ size: 100, ...query });
+      return this.parseBalanceCustom(response, type);
+    }
     if (type === 'funding')
       return this.parseBalanceCustom(await this.sapiPostAssetGetFundingAsset(query), type);
     return this.parseBalanceCustom(await this.privateGetAccount(query), 'spot');
   }
 
-  /** Without a type, the answer is that of a futures account. */
+  /** Without a type, the answer is that of a futures account. That of options is alike. */
   parseBalanceCustom(response: any, type?: Str, marginMode?: Str, isPortfolioMargin = false): Balance {
     const isFutures = type === 'linear' || type === 'inverse';
     const isCross = !isFutures && (type === 'margin' || marginMode === 'cross');
@@ -57,9 +62,9 @@ export class BinanceBalance extends BinanceMarkets {
       return this.balanceOf(response, assets, entryOf, this.safeInteger(response, 'updateTime'));
     }
     if (type === 'savings') {
-      return this.balanceOf(response, this.safeList(response, 'positionAmountVos'), (raw) => ({
-        used: this.safeString(raw, 'amount'),
-        total: this.safeString(raw, 'amount'),
+      return this.balanceOf(response, this.safeList(response, 'rows'), (raw) => ({
+        used: this.safeString(raw, 'totalAmount'),
+        total: this.safeString(raw, 'totalAmount'),
       }));
     }
     if (type === 'funding') {
@@ -70,9 +75,9 @@ export class BinanceBalance extends BinanceMarkets {
     }
     return this.balanceOf(
       response,
-      Array.isArray(response) ? response : this.safeList(response, 'assets'),
+      Array.isArray(response) ? response : this.safeList2(response, 'assets', 'asset'),
       (raw) => ({
-        free: this.safeString(raw, 'availableBalance'),
+        free: this.safeString2(raw, 'availableBalance', 'available'),
         used: this.safeString(raw, 'initialMargin'),
         total: this.safeString2(raw, 'marginBalance', 'balance'),
       }),

@@ -1,12 +1,8 @@
-import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest, ExchangeError } from '../../base/errors.ts';
 import type { Conversion, Currencies, Currency, Dict, Int, Num, Str } from '../../base/records.ts';
 import { BinanceFees } from './fees.ts';
 
-const DAY = 86_400_000;
-const LONGEST_HISTORY_MS = 30 * DAY;
-
-/** It is converted without a quote, and its conversions are listed apart. */
-const BUSD = 'BUSD';
+const LONGEST_HISTORY_MS = 30 * 86_400_000;
 
 interface GiftCode {
   info: Dict;
@@ -44,7 +40,7 @@ export class BinanceConversions extends BinanceFees {
     return this.parseConversion(this.recordOf(response), this.currency(fromCode), this.currency(toCode));
   }
 
-  /** Accepts the quote with that id. From or to BUSD it converts the amount, and the id is the caller's own. */
+  /** Accepts the quote with that id. */
   override async createConvertTrade(
     id: string,
     fromCode: string,
@@ -53,20 +49,11 @@ export class BinanceConversions extends BinanceFees {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const isDirect = fromCode === BUSD || toCode === BUSD;
-    if (isDirect) this.requireAmount('createConvertTrade', amount);
-    const response = isDirect
-      ? await this.sapiPostAssetConvertTransfer({
-          clientTranId: id,
-          asset: fromCode,
-          targetAsset: toCode,
-          amount,
-          ...params,
-        })
-      : await this.sapiPostConvertAcceptQuote({ quoteId: id, ...params });
+    const response = this.recordOf(await this.sapiPostConvertAcceptQuote({ quoteId: id, ...params }));
+    if (response.orderStatus === 'FAIL') throw new ExchangeError(`${this.id} ${this.json(response)}`);
     // The money has moved by now: a currency that is not loaded must not hide that.
     const [from, to] = [fromCode, toCode].map((code) => this.currencies[code] ?? this.safeCurrency(code));
-    const conversion = this.parseConversion(this.recordOf(response), from, to);
+    const conversion = this.parseConversion(response, from, to);
     this.requireProof('createConvertTrade', conversion.id);
     return conversion;
   }
@@ -76,18 +63,10 @@ export class BinanceConversions extends BinanceFees {
     throw new ArgumentsRequired(`${this.id} ${operation}() requires an amount argument`);
   }
 
-  /** With the code "BUSD" it is looked for in the last 24 hours. */
   override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    if (code !== BUSD) {
-      return this.parseConversion(
-        this.recordOf(await this.sapiGetConvertOrderStatus({ orderId: id, ...params })),
-      );
-    }
-    const now = this.milliseconds();
-    const request = { asset: this.currency(code).id, tranId: id, startTime: now - DAY, endTime: now };
-    const response = await this.sapiGetAssetConvertTransferQueryByPage({ ...request, ...params });
-    return this.parseConversion(this.recordOf(this.safeList(response, 'rows')));
+    const response = await this.sapiGetConvertOrderStatus({ orderId: id, ...params });
+    return this.parseConversion(this.recordOf(response));
   }
 
   /** The last 30 days, or up to 30 from `since` to `params.until`. */
@@ -96,18 +75,6 @@ export class BinanceConversions extends BinanceFees {
     const now = this.milliseconds();
     const startTime = since ?? now - LONGEST_HISTORY_MS;
     const [endTime = now, query] = this.handleParamInteger2(params, 'endTime', 'until');
-    if (code === BUSD) {
-      const request = { startTime, endTime, asset: this.currency(code).id, size: limit };
-      const response = await this.sapiGetAssetConvertTransferQueryByPage({ ...request, ...query });
-      return this.parseConversions(
-        this.safeList(response, 'rows'),
-        code,
-        'deductedAsset',
-        'targetAsset',
-        since,
-        limit,
-      );
-    }
     if (endTime - startTime > LONGEST_HISTORY_MS) {
       throw new BadRequest(
         `${this.id} fetchConvertTradeHistory () the max interval between startTime and endTime is 30 days.`,
@@ -121,11 +88,11 @@ export class BinanceConversions extends BinanceFees {
     return this.withDatetimes({
       info: raw,
       timestamp: this.safeIntegerN(raw, ['time', 'validTimestamp', 'createTime']),
-      id: this.safeStringN(raw, ['tranId', 'orderId', 'quoteId']),
-      fromCurrency: this.safeCurrencyCode(this.safeString2(raw, 'deductedAsset', 'fromAsset'), fromCurrency),
-      fromAmount: this.safeNumber2(raw, 'deductedAmount', 'fromAmount'),
-      toCurrency: this.safeCurrencyCode(this.safeString2(raw, 'targetAsset', 'toAsset'), toCurrency),
-      toAmount: this.safeNumber2(raw, 'targetAmount', 'toAmount'),
+      id: this.safeString2(raw, 'orderId', 'quoteId'),
+      fromCurrency: this.safeCurrencyCode(this.safeString(raw, 'fromAsset'), fromCurrency),
+      fromAmount: this.safeNumber(raw, 'fromAmount'),
+      toCurrency: this.safeCurrencyCode(this.safeString(raw, 'toAsset'), toCurrency),
+      toAmount: this.safeNumber(raw, 'toAmount'),
       price: undefined,
       fee: undefined,
     });

@@ -40,8 +40,8 @@ const streamKeyPaths = new Set(['userDataStream', 'listenKey', 'userListenToken'
 
 /** The endpoints that check the signature against values as they stand. */
 const unencodedPaths = /sub-account|staking|simple-earn|^batchOrders$|^capital\/withdraw\/apply$/;
-/** Even there, these would end a value or read as something else. */
-const separators = /[&+%#]/g;
+/** Even there, the first four would end a value or read as something else. */
+const unfitForBody = /[&+%#]|[^!-~]/gu;
 /** In an address the others are encoded on the way, after the text was signed. */
 const unfitForUrl = /[&+%#"'<>]|[^!-~]/gu;
 
@@ -219,7 +219,7 @@ export class BinanceCore extends BinanceApi {
   }
 
   private unencodedQuery(fields: Dict, method: string): string {
-    const unsafe = carriesQueryInUrl(method) ? unfitForUrl : separators;
+    const unsafe = carriesQueryInUrl(method) ? unfitForUrl : unfitForBody;
     return Object.entries(fields)
       .map(([name, value]) => this.rawencode({ [name]: value }).replace(unsafe, this.percentEncode))
       .filter((pair) => pair !== '')
@@ -294,7 +294,10 @@ export class BinanceCore extends BinanceApi {
     if (soleCode === undefined && this.safeValueN(response, ['code', 'msg', 'success']) === undefined) return;
     const exact = this.getExceptionsByUrl(url, 'exact');
     const ownTables = { exact, broad: this.getExceptionsByUrl(url, 'broad') };
-    checkCodeAndMessage(this, response, body, { ownTables });
+    // The replacement of an order fails for the reason of one of its two parts.
+    const { newOrderResponse, cancelResponse } = this.safeDict(response, 'data', {});
+    const refusedPart = [newOrderResponse, cancelResponse].find((part) => this.safeText(part, 'code'));
+    checkCodeAndMessage(this, refusedPart ?? response, body, { ownTables });
     for (const table of [exact, this.exceptions.exact]) {
       this.throwExactlyMatchedException(table, soleCode, `${this.id} ${body}`);
     }

@@ -170,8 +170,12 @@ export class BinanceDerivatives extends BinanceLeverage {
     const request = {
       period: this.safeString(this.timeframes, timeframe, timeframe),
       limit,
-      [market.linear ? 'symbol' : 'pair']: market.id,
-      contractType: market.inverse ? 'CURRENT_QUARTER' : undefined,
+      ...(market.inverse
+        ? {
+            pair: this.safeString(market.info, 'pair'),
+            contractType: this.safeString(market.info, 'contractType'),
+          }
+        : { symbol: market.id }),
       startTime: since,
       endTime: until || (since ? since + this.parseTimeframe(timeframe) * count! * 1000 : undefined),
     };

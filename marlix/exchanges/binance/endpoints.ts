@@ -512,6 +512,9 @@ export const api = {
       'order/asyn/id': 5,
       pmExchangeInfo: 1,
       pmAccountInfo: 5,
+      algoOrder: 1,
+      openAlgoOrders: { cost: 1, noSymbol: 40 },
+      allAlgoOrders: 5,
     },
     post: {
       'positionSide/dual': 1,
@@ -522,6 +525,7 @@ export const api = {
       marginType: 1,
       positionMargin: 1,
       listenKey: 1,
+      algoOrder: 1,
     },
     put: {
       listenKey: 1,
@@ -533,6 +537,8 @@ export const api = {
       allOpenOrders: 1,
       batchOrders: 1,
       listenKey: 1,
+      algoOrder: 1,
+      algoOpenOrders: 1,
     },
   },
   dapiPrivateV2: {

@@ -1,4 +1,5 @@
 import type { Currency, Dict, Market, Strings, TradingFee, TradingFees } from '../../base/records.ts';
+import type { EndpointName } from './core.ts';
 import { BinanceFunds } from './funds.ts';
 import type { FuturesAccount, Routes } from './routing.ts';
 
@@ -50,7 +51,7 @@ export class BinanceFees extends BinanceFunds {
     const market = this.market(symbol);
     const [side, others] = this.handleSide('fetchTradingFee', market, market.type, params);
     const { account, query } = this.futuresRoute('fetchTradingFee', side ?? 'linear', others);
-    const endpoint = side ? commissions[account] : 'sapiGetAssetTradeFee';
+    const endpoint: EndpointName = side ? commissions[account] : this.options.spotFeesEndpoint;
     const response = await this[endpoint]({ symbol: market.id, ...query });
     return this.parseTradingFee(this.recordOf(response), this.marketOnLine(side ?? 'spot', market));
   }
@@ -61,7 +62,7 @@ export class BinanceFees extends BinanceFunds {
     const [type, others] = this.handleMarketTypeAndParams('fetchTradingFees', undefined, params);
     const [subType, query] = this.handleSubTypeAndParams('fetchTradingFees', undefined, others, 'linear');
     if (type === 'spot' || type === 'margin') {
-      const response = await this.sapiGetAssetTradeFee(query);
+      const response = await this[this.options.spotFeesEndpoint as EndpointName](query);
       return this.indexBy(
         this.recordsOf(response).map((raw) => this.parseTradingFee(raw)),
         'symbol',

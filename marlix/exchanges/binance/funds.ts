@@ -19,7 +19,15 @@ const fiatStatuses = {
 };
 
 const statusesByType: Dict = {
-  deposit: { '0': 'pending', '1': 'ok', '6': 'ok', ...fiatStatuses },
+  deposit: {
+    '0': 'pending',
+    '1': 'ok',
+    '2': 'failed',
+    '6': 'ok',
+    '7': 'failed',
+    '8': 'pending',
+    ...fiatStatuses,
+  },
   withdrawal: {
     '0': 'pending',
     '1': 'canceled',
@@ -31,6 +39,8 @@ const statusesByType: Dict = {
     ...fiatStatuses,
   },
 };
+
+const transferStatuses = { CONFIRMED: 'ok', PENDING: 'pending', FAILED: 'failed' };
 
 /** No transfer leads from these to isolated margin, or back. */
 const farFromIsolated = new Set(['UMFUTURE', 'CMFUTURE', 'FUNDING', 'OPTION']);
@@ -276,7 +286,7 @@ export class BinanceFunds extends BinanceOrders {
   }
 
   parseTransferStatus(status: Str): Str {
-    return status === 'CONFIRMED' ? 'ok' : status;
+    return this.translate(transferStatuses, status);
   }
 
   /** A payment of Binance Pay goes from user to user, not from wallet to wallet. */

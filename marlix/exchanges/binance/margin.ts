@@ -16,6 +16,7 @@ import type { EndpointName } from './core.ts';
 /** Rates are daily. */
 const DAY = 86_400_000;
 const MOST_RATES = 93;
+const LONGEST_RANGE_MS = 30 * DAY;
 
 /** Borrowing on cross and isolated margin. */
 export class BinanceMargin extends BinanceConversions {
@@ -26,11 +27,11 @@ export class BinanceMargin extends BinanceConversions {
       throw new BadRequest(`${this.id} fetchBorrowRateHistory() limit parameter cannot exceed ${MOST_RATES}`);
     }
     const currency = this.currency(code);
+    const range = Math.min(count * DAY, LONGEST_RANGE_MS) - 1;
     const response = await this.sapiGetMarginInterestRateHistory({
       asset: currency.id,
-      limit: count,
       startTime: since,
-      endTime: since === undefined ? undefined : Math.min(since + count * DAY - 1, this.milliseconds()),
+      endTime: since === undefined ? undefined : Math.min(since + range, this.milliseconds()),
       ...params,
     });
     return this.parseBorrowRateHistory(response, currency.code, since, count);

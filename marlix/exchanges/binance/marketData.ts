@@ -358,9 +358,9 @@ export class BinanceMarketData extends BinanceBalance {
     );
   }
 
-  /** The side of an option's trade may be 1 or -1, and the amounts of a sale below zero. */
+  /** The side of an option's trade may be 1 or -1. The amounts of a sale, and a fee that was paid, are below zero. */
   private asOptionTrade(trade: Dict, raw: Dict): Dict {
-    const fee = this.safeText(raw, 'fee');
+    const fee = Precise.stringNeg(this.safeText(raw, 'fee'));
     const currency = this.safeCurrencyCode(this.safeText(raw, 'quoteAsset') ?? 'USDT');
     return {
       ...trade,

@@ -51,6 +51,7 @@ export const options = {
   newOrderRespType: { market: 'FULL', limit: 'FULL' },
   /** Whether a spot market order may be sized by what it costs. */
   quoteOrderQty: true,
+  spotFeesEndpoint: 'sapiGetAssetTradeFee',
   /** What generated client order ids begin with. */
   broker: {
     spot: undefined,

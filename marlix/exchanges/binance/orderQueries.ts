@@ -1,16 +1,26 @@
-import { ArgumentsRequired, BadRequest, ExchangeError, NotSupported } from '../../base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  ExchangeError,
+  NotSupported,
+  OrderNotFound,
+} from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
+import type { EndpointName } from './core.ts';
 import { BinanceMarketData } from './marketData.ts';
 import {
   allOrders,
   cancellingAll,
   cancellingOne,
   endpointOf,
+  keeperOf,
   oneOpenOrder,
   oneOrder,
   openOrders,
   ownTrades,
+  pastStrategies,
+  type Keeper,
 } from './orderRoutes.ts';
 
 const DAY = 86_400_000;
@@ -18,6 +28,7 @@ const WEEK = 7 * DAY;
 
 const orderStatuses = {
   NEW: 'open',
+  PENDING_NEW: 'open',
   PARTIALLY_FILLED: 'open',
   ACCEPTED: 'open',
   TRIGGERING: 'open',
@@ -51,6 +62,10 @@ const contractTypes = {
 
 const wordsOfSuccess = new Set(['success', 'The operation of cancel all open order is done.']);
 const triggerFlags = ['stop', 'trigger', 'conditional'];
+const clientIdKeys = ['origClientOrderId', 'clientOrderId', 'newClientStrategyId', 'clientAlgoId'];
+
+/** A conditional order has placed another one by then. */
+const triggeredStatuses = new Set(['TRIGGERED', 'FINISHED']);
 
 /**
  * Reads and cancels orders, and lists own trades. `params.trigger` means the orders that wait for a trigger;
@@ -71,21 +86,25 @@ export class BinanceOrderQueries extends BinanceMarketData {
     if (code !== '200' && !wordsOfSuccess.has(raw.msg)) return this.rejectedOrder(raw, market);
     const isOfContract = raw.positionSide !== undefined || raw.cumQuote !== undefined;
     const own = this.marketOf(raw, market, isOfContract ? 'contract' : 'spot');
-    const type = this.safeStringLower2(raw, 'type', 'orderType');
+    const isOnContract = isOfContract || own.contract;
+    // Contracts keep strategies instead of orders; on spot it is a label, which many orders may share.
+    const strategy = isOnContract ? raw : undefined;
+    const type =
+      this.safeStringLower2(raw, 'type', 'orderType') ?? this.safeStringLower(strategy, 'strategyType');
+    const isTrailing = [type, this.safeStringLower(raw, 'origType')].includes('trailing_stop_market');
     const status = this.parseOrderStatus(this.safeStringN(raw, ['status', 'strategyStatus', 'algoStatus']));
     const timeInForce = this.translate({ GTX: 'PO' }, this.safeString(raw, 'timeInForce'));
-    const filled = this.safeText(raw, 'executedQty') ?? '0';
+    // The amounts of sold options are below zero.
+    const filled = Precise.stringAbs(this.safeText(raw, 'executedQty') ?? '0');
     const hasTraded = status === 'closed' || (status === 'open' && Precise.stringGt(filled, '0'));
     const fee = this.safeNumber(raw, 'fee');
-    const isOnContract = isOfContract || own.contract;
     // Below zero, these two mean that the exchange does not know.
     const unknown = ['workingTime', 'cummulativeQuoteQty'].filter((name) => Number(raw[name]) < 0);
     const known = this.omit(raw, unknown);
-    return this.safeOrder(
+    const order = this.safeOrder(
       {
         info: raw,
-        // Contracts keep strategies instead of orders; on spot it is a label, which many orders may share.
-        id: this.safeStringN(raw, [...(isOnContract ? ['strategyId'] : []), 'orderId', 'algoId']),
+        id: this.safeString(strategy, 'strategyId') ?? this.safeString2(raw, 'orderId', 'algoId'),
         clientOrderId: this.safeStringN(raw, [
           'origClientOrderId',
           'clientOrderId',
@@ -95,6 +114,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
         timestamp: this.safeIntegerN(known, [
           'time',
           'createTime',
+          'bookTime',
           'workingTime',
           'transactTime',
           'updateTime',
@@ -108,8 +128,10 @@ export class BinanceOrderQueries extends BinanceMarketData {
         reduceOnly: this.safeBool(raw, 'reduceOnly'),
         side: this.safeStringLower(raw, 'side'),
         price: this.safeString(raw, 'price'),
-        triggerPrice: this.omitZero(this.safeString2(raw, 'stopPrice', 'triggerPrice')),
-        amount: this.safeString2(raw, 'origQty', 'quantity'),
+        triggerPrice: isTrailing
+          ? undefined
+          : this.omitZero(this.safeString2(raw, 'stopPrice', 'triggerPrice')),
+        amount: Precise.stringAbs(this.safeString2(raw, 'origQty', 'quantity')),
         cost: this.safeStringN(known, ['cumBase', 'cummulativeQuoteQty', 'cumQuote']),
         average: this.safeString(raw, 'avgPrice'),
         filled,
@@ -122,6 +144,13 @@ export class BinanceOrderQueries extends BinanceMarketData {
       },
       own,
     );
+    const hasTriggered = triggeredStatuses.has(raw.algoStatus ?? raw.strategyStatus);
+    return hasTriggered ? this.withoutFill(order) : order;
+  }
+
+  /** For conditional orders: what was filled is told by the order that they have placed. */
+  protected withoutFill(order: Order): Order {
+    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
   }
 
   /** The answers to a batch stay in its order: nothing else tells which entry was refused. */
@@ -139,7 +168,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
   }
 
   /** A client id takes the place of the id; what both are called depends on where the order is kept. */
-  protected idField(market: Market, keeper: 'book' | 'algo' | 'strategy', id: Str, clientOrderId: Str): Dict {
+  protected idField(market: Market, keeper: Keeper, id: Str, clientOrderId: Str): Dict {
     const [idName, clientIdName] = {
       book: ['orderId', market.option ? 'clientOrderId' : 'origClientOrderId'] as const,
       algo: ['algoId', 'clientAlgoId'] as const,
@@ -152,15 +181,21 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const market = await this.requiredMarket('fetchOrder', symbol);
     const [isTrigger, others] = this.handleTriggerFlag(params);
     const { account, isIsolated, query } = this.orderRoute('fetchOrder', market, others);
-    const idKeys = ['origClientOrderId', 'clientOrderId', 'clientAlgoId'];
-    const keeper = isTrigger && account === 'linear' ? 'algo' : 'book';
-    const response = await this[endpointOf(oneOrder, account, isTrigger)]({
+    const request = {
       symbol: market.id,
-      ...this.idField(market, keeper, id, this.safeStringN(query, idKeys)),
+      ...this.idField(market, keeperOf(account, isTrigger), id, this.safeStringN(query, clientIdKeys)),
       isIsolated,
-      ...this.omit(query, idKeys),
-    });
-    return this.parseFoundOrder(response, market);
+      ...this.omit(query, clientIdKeys),
+    };
+    const find = async (endpoint: EndpointName) =>
+      this.parseFoundOrder(await this[endpoint](request), market);
+    const past = isTrigger ? pastStrategies[account] : undefined;
+    try {
+      return await find(endpointOf(oneOrder, account, isTrigger));
+    } catch (error) {
+      if (past && error instanceof OrderNotFound) return find(past);
+      throw error;
+    }
   }
 
   override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -170,13 +205,16 @@ export class BinanceOrderQueries extends BinanceMarketData {
       throw new NotSupported(`${this.id} fetchOpenOrder() does not support ${line} markets`);
     }
     const [isTrigger, others] = this.handleTriggerFlag(this.omit(params, 'type'));
-    const { account, isPortfolio, query } = this.futuresRoute('fetchOpenOrder', line, others);
+    const { account, query } = this.futuresRoute('fetchOpenOrder', line, others);
     const response = await this[endpointOf(oneOpenOrder, account, isTrigger)]({
       symbol: market.id,
-      ...this.idField(market, isTrigger && isPortfolio ? 'strategy' : 'book', id, undefined),
-      ...query,
+      ...this.idField(market, keeperOf(account, isTrigger), id, this.safeStringN(query, clientIdKeys)),
+      ...this.omit(query, clientIdKeys),
     });
-    return this.parseFoundOrder(response, market);
+    const order = this.parseFoundOrder(response, market);
+    // A conditional order is also found after it has left.
+    if (!isTrigger || (order.status ?? 'open') === 'open') return order;
+    throw new OrderNotFound(`${this.id} fetchOpenOrder() found no order that still waits`);
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
@@ -250,15 +288,13 @@ export class BinanceOrderQueries extends BinanceMarketData {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrder', symbol);
     const [isTrigger, others] = this.handleTriggerFlag(params);
-    const { account, isPortfolio, isIsolated, query } = this.orderRoute('cancelOrder', market, others);
-    const idKeys = ['origClientOrderId', 'clientOrderId', 'newClientStrategyId', 'clientAlgoId'];
-    const ofTriggers = account === 'linear' ? 'algo' : isPortfolio && market.contract ? 'strategy' : 'book';
-    const clientOrderId = this.safeStringN(query, idKeys);
+    const { account, isIsolated, query } = this.orderRoute('cancelOrder', market, others);
+    const clientOrderId = this.safeStringN(query, clientIdKeys);
     const response = await this[endpointOf(cancellingOne, account, isTrigger)]({
       symbol: market.id,
-      ...this.idField(market, isTrigger ? ofTriggers : 'book', id, clientOrderId),
+      ...this.idField(market, keeperOf(account, isTrigger), id, clientOrderId),
       isIsolated,
-      ...this.omit(query, idKeys),
+      ...this.omit(query, clientIdKeys),
     });
     return this.requireOrderId(this.parseCanceled(response, market, id, clientOrderId), 'cancelOrder');
   }

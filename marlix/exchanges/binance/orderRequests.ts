@@ -2,6 +2,7 @@ import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { BinanceOrderQueries } from './orderQueries.ts';
+import { keeperOf } from './orderRoutes.ts';
 
 type Field = 'quantity' | 'price' | 'timeInForce' | 'stop';
 
@@ -36,6 +37,9 @@ const spotExitTypes = new Set(['STOP_LOSS', 'TAKE_PROFIT', 'STOP_LOSS_LIMIT', 'T
 /** With `closePosition` they take the whole position and name no quantity. */
 const closingTypes = new Set(['STOP_MARKET', 'TAKE_PROFIT_MARKET', 'TRAILING_STOP_MARKET']);
 
+/** What the exchange calls the prices that a stop can watch. */
+const workingTypes = { mark: 'MARK_PRICE', last: 'CONTRACT_PRICE' };
+
 const stopKeys = ['stopLossPrice', 'triggerPrice', 'stopPrice'];
 const trailingKeys = ['trailingPercent', 'callbackRate', 'trailingDelta'];
 const activationKeys = ['trailingTriggerPrice', 'activationPrice'];
@@ -47,6 +51,7 @@ interface Draft {
   /** As the caller wrote it. */
   givenType: OrderType;
   type: string;
+  side: OrderSide;
   amount: Num;
   price: Num;
   stopPrice?: Str;
@@ -81,20 +86,34 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
       market,
       params,
     );
-    const draft = this.withTrigger(this.draftOf('createOrder', market, type, amount, price, query), symbol);
+    const draft = this.withTrigger(
+      this.draftOf('createOrder', market, type, side, amount, price, query),
+      symbol,
+    );
     this.checkOrderType(draft, symbol);
     const order = this.withPostOnly(draft);
-    const isConditional = this.isConditionalOrder(params);
-    const isStrategy = isConditional && isPortfolio;
-    const isAlgo = isConditional && account === 'linear';
+    const keeper = keeperOf(account, this.isConditionalOrder(params));
+    const isStrategy = keeper === 'strategy';
+    const isAlgo = keeper === 'algo';
     const [{ stopPrice, ...size }, afterSize] = this.sizeFields(order);
-    const [selfTradePrevention, { hedged, icebergAmount, ...others }] = this.handleOptionAndParams(
+    const [selfTradePrevention, { hedged, icebergAmount, ...afterPrevention }] = this.handleOptionAndParams(
       afterSize,
       'createOrder',
       'selfTradePrevention',
     );
+    if (selfTradePrevention && account === 'portfolioInverse') {
+      throw new NotSupported(
+        `${this.id} createOrder() does not support selfTradePrevention on inverse contracts under portfolio margin`,
+      );
+    }
+    const isOfFutures = market.swap || market.future;
+    const [workingType, others] = isOfFutures
+      ? this.handleWorkingType(afterPrevention)
+      : [undefined, afterPrevention];
     const isReducing = this.safeString(others, 'reduceOnly') === 'true';
-    const isHedged = hedged === true && (market.swap || market.future);
+    const isHedged = hedged === true && isOfFutures;
+    const isExit = this.safeString2(params, 'stopLossPrice', 'takeProfitPrice') !== undefined;
+    const isClosing = isReducing || isExit || this.safeString(others, 'closePosition') === 'true';
     const idKeys = ['clientAlgoId', 'newClientOrderId', 'clientOrderId'];
     const brokerKind = market.spot ? 'spot' : market.swap && market.linear ? 'swap' : 'inverse';
     const plainIdName = market.option ? 'clientOrderId' : 'newClientOrderId';
@@ -121,9 +140,10 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
             : 'RESULT',
         sideEffectType: isOnMargin && isReducing ? 'AUTO_REPAY' : undefined,
         isIsolated,
-        // A sale that reduces belongs to the long position.
-        positionSide: isHedged ? ((side === 'buy') === isReducing ? 'SHORT' : 'LONG') : undefined,
-        selfTradePreventionMode: market.spot ? selfTradePrevention?.toUpperCase() : undefined,
+        // A sale that closes belongs to the long position.
+        positionSide: isHedged ? ((side === 'buy') === isClosing ? 'SHORT' : 'LONG') : undefined,
+        workingType,
+        selfTradePreventionMode: selfTradePrevention?.toUpperCase(),
         icebergQty: market.spot ? this.amountToPrecision(market.symbol, icebergAmount) : undefined,
       }),
       ...this.withoutAbsent(this.refuseUnreadParameters('createOrder', rest, ...ownNames)),
@@ -150,7 +170,7 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     const isNamedOtherwise = this.safeText(query, 'cancelOrigClientOrderId') !== undefined;
     if (!isNamedOtherwise) this.checkRequiredArgument('editOrder', id || undefined, 'id');
     const [stopPrice, others] = this.handleParamString2(query, 'stopPrice', 'triggerPrice');
-    const draft = this.draftOf('editOrder', market, type, amount, price, others);
+    const draft = this.draftOf('editOrder', market, type, side, amount, price, others);
     const order = this.withPostOnly(stopPrice ? this.withStop(draft, 'stopLoss', stopPrice) : draft);
     this.checkOrderType(order, symbol);
     const [size, rest] = this.sizeFields(order);
@@ -208,11 +228,19 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     operation: Draft['operation'],
     market: Market,
     givenType: OrderType,
+    side: OrderSide,
     amount: Num,
     price: Num,
     query: Dict,
   ): Draft {
-    return { operation, market, givenType, type: givenType.toUpperCase(), amount, price, query };
+    return { operation, market, givenType, type: givenType.toUpperCase(), side, amount, price, query };
+  }
+
+  private handleWorkingType(params: Dict): [workingType: Str, params: Dict] {
+    const [priceType, query] = this.handleParamString(params, 'triggerPriceType');
+    const workingType = this.safeString(workingTypes, priceType!);
+    if (priceType === undefined || workingType !== undefined) return [workingType, query];
+    throw new NotSupported(`${this.id} createOrder() does not support the triggerPriceType ${priceType}`);
   }
 
   /** An order waits for one thing only. A plain trigger price counts as a stop loss. */
@@ -236,17 +264,17 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     return { ...draft, type, stopPrice };
   }
 
-  /** Perpetuals and linear futures trail by a percentage, all others by hundredths of one, in `trailingDelta`. */
+  /** Perpetuals and futures trail by a percentage, all others by hundredths of one, in `trailingDelta`. */
   private withTrailing(draft: Draft, symbol: string, exit: unknown): Draft {
     const { market } = draft;
-    const trailsByPercent = market.swap || (market.future && market.linear);
+    const trailsByPercent = market.swap || market.future;
     const percent = this.safeString2(draft.query, 'trailingPercent', 'callbackRate');
     const delta = this.safeText(draft.query, 'trailingDelta');
     const activation = this.safeStringN(draft.query, activationKeys);
     const query = this.omit(draft.query, trailingKeys, activationKeys);
     if (delta && (percent || trailsByPercent)) {
       throw new NotSupported(
-        `${this.id} createOrder() does not support trailingDelta on perpetuals and linear futures, nor beside a percentage`,
+        `${this.id} createOrder() does not support trailingDelta on perpetuals and futures, nor beside a percentage`,
       );
     }
     if (trailsByPercent) {
@@ -335,11 +363,11 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     return [fields, this.handleParamString2(query, 'quoteOrderQty', 'cost')[1]];
   }
 
-  /** What a plain market order on spot spends or brings in: the cost, else amount times price if there is a price. */
+  /** What a plain market order on spot spends or brings in, where it is sized by that. */
   private quoteQuantity(order: Draft): Str {
     const cost = this.safeString2(order.query, 'quoteOrderQty', 'cost');
     if (order.type === 'MARKET' && order.market.spot && this.options.quoteOrderQty) {
-      return cost ?? Precise.stringMul(this.numberToString(order.amount), this.numberToString(order.price));
+      return this.marketOrderCost(order.side, order.amount, order.price, cost);
     }
     if (cost === undefined) return undefined;
     throw new NotSupported(

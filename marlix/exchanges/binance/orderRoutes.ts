@@ -6,6 +6,19 @@ export interface OrderRoutes<Accounts extends Account = Account> {
   trigger: Partial<Routes>;
 }
 
+/** What keeps an order. The names of its ids depend on it. */
+export type Keeper = 'book' | 'algo' | 'strategy';
+
+const triggerKeepers: { [Name in Account]?: Keeper } = {
+  linear: 'algo',
+  inverse: 'algo',
+  portfolioLinear: 'strategy',
+  portfolioInverse: 'strategy',
+};
+
+export const keeperOf = (account: Account, isTrigger: boolean): Keeper =>
+  (isTrigger ? triggerKeepers[account] : undefined) ?? 'book';
+
 export const placing: OrderRoutes = {
   plain: {
     option: 'eapiPrivatePostOrder',
@@ -19,6 +32,7 @@ export const placing: OrderRoutes = {
   },
   trigger: {
     linear: 'fapiPrivatePostAlgoOrder',
+    inverse: 'dapiPrivatePostAlgoOrder',
     portfolioLinear: 'papiPostUmConditionalOrder',
     portfolioInverse: 'papiPostCmConditionalOrder',
   },
@@ -42,7 +56,18 @@ export const oneOrder: OrderRoutes = {
     margin: 'sapiGetMarginOrder',
     spot: 'privateGetOrder',
   },
-  trigger: { linear: 'fapiPrivateGetAlgoOrder' },
+  trigger: {
+    linear: 'fapiPrivateGetAlgoOrder',
+    inverse: 'dapiPrivateGetAlgoOrder',
+    portfolioLinear: 'papiGetUmConditionalOpenOrder',
+    portfolioInverse: 'papiGetCmConditionalOpenOrder',
+  },
+};
+
+/** Where those are that no longer wait. All others stay where they were. */
+export const pastStrategies: Partial<Routes> = {
+  portfolioLinear: 'papiGetUmConditionalOrderHistory',
+  portfolioInverse: 'papiGetCmConditionalOrderHistory',
 };
 
 export const allOrders: OrderRoutes = {
@@ -58,6 +83,7 @@ export const allOrders: OrderRoutes = {
   },
   trigger: {
     linear: 'fapiPrivateGetAllAlgoOrders',
+    inverse: 'dapiPrivateGetAllAlgoOrders',
     portfolioLinear: 'papiGetUmConditionalAllOrders',
     portfolioInverse: 'papiGetCmConditionalAllOrders',
   },
@@ -76,6 +102,7 @@ export const openOrders: OrderRoutes = {
   },
   trigger: {
     linear: 'fapiPrivateGetOpenAlgoOrders',
+    inverse: 'dapiPrivateGetOpenAlgoOrders',
     portfolioLinear: 'papiGetUmConditionalOpenOrders',
     portfolioInverse: 'papiGetCmConditionalOpenOrders',
   },
@@ -88,10 +115,7 @@ export const oneOpenOrder: OrderRoutes<FuturesAccount> = {
     portfolioLinear: 'papiGetUmOpenOrder',
     portfolioInverse: 'papiGetCmOpenOrder',
   },
-  trigger: {
-    portfolioLinear: 'papiGetUmConditionalOpenOrder',
-    portfolioInverse: 'papiGetCmConditionalOpenOrder',
-  },
+  trigger: oneOrder.trigger,
 };
 
 export const cancellingOne: OrderRoutes = {
@@ -107,6 +131,7 @@ export const cancellingOne: OrderRoutes = {
   },
   trigger: {
     linear: 'fapiPrivateDeleteAlgoOrder',
+    inverse: 'dapiPrivateDeleteAlgoOrder',
     portfolioLinear: 'papiDeleteUmConditionalOrder',
     portfolioInverse: 'papiDeleteCmConditionalOrder',
   },
@@ -125,6 +150,7 @@ export const cancellingAll: OrderRoutes = {
   },
   trigger: {
     linear: 'fapiPrivateDeleteAlgoOpenOrders',
+    inverse: 'dapiPrivateDeleteAlgoOpenOrders',
     portfolioLinear: 'papiDeleteUmConditionalAllOpenOrders',
     portfolioInverse: 'papiDeleteCmConditionalAllOpenOrders',
   },

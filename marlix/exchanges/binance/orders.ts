@@ -10,7 +10,7 @@ import type {
   OrderType,
 } from '../../base/records.ts';
 import { BinanceOrderRequests } from './orderRequests.ts';
-import { editing, endpointOf, placing } from './orderRoutes.ts';
+import { editing, endpointOf, keeperOf, placing } from './orderRoutes.ts';
 import type { ProductLine, Routes } from './routing.ts';
 
 const batches: Routes<Exclude<ProductLine, 'spot'>> = {
@@ -23,9 +23,9 @@ const batches: Routes<Exclude<ProductLine, 'spot'>> = {
 export class BinanceOrders extends BinanceOrderRequests {
   /**
    * Reads `triggerPrice`, `stopLossPrice`, `takeProfitPrice`, `trailingPercent` (on spot with `stopLossOrTakeProfit`),
-   * `trailingTriggerPrice`, `postOnly`, `reduceOnly`, `timeInForce`, `hedged`, `clientOrderId`, `marginMode` and
-   * `portfolioMargin`; on spot also `cost`, `icebergAmount`, `selfTradePrevention`, `sor` and `test`. A spot market
-   * order that is given a price is sized by amount times price.
+   * `trailingTriggerPrice`, `postOnly`, `reduceOnly`, `timeInForce`, `hedged`, `clientOrderId`, `selfTradePrevention`,
+   * `marginMode` and `portfolioMargin`; on contracts also `triggerPriceType` ("mark" or "last"), on spot `cost`,
+   * `icebergAmount`, `sor` and `test`. A spot market purchase that is given a price spends amount times price.
    */
   override async createOrder(
     symbol: string,
@@ -51,7 +51,7 @@ export class BinanceOrders extends BinanceOrderRequests {
       return this.parseOrder(this.recordOf(response), market);
     }
     const isConditional = this.isConditionalOrder(query);
-    if (isConditional && account === 'linear') request.algoType = 'CONDITIONAL';
+    if (keeperOf(account, isConditional) === 'algo') request.algoType = 'CONDITIONAL';
     const endpoint = isSmart ? 'privatePostSorOrder' : endpointOf(placing, account, isConditional);
     return this.requireOrderId(this.parseOrder(this.recordOf(await this[endpoint](request)), market));
   }
@@ -71,9 +71,9 @@ export class BinanceOrders extends BinanceOrderRequests {
     if (line !== 'option' && (isPortfolio || hasPortfolioEntry)) {
       throw new NotSupported(`${this.id} createOrders() does not support portfolio margin orders`);
     }
-    if (line === 'linear' && orders.some((order) => this.isConditionalOrder(order.params ?? {}))) {
+    if (orders.some((order) => keeperOf(line, this.isConditionalOrder(order.params ?? {})) === 'algo')) {
       throw new NotSupported(
-        `${this.id} createOrders() does not support linear orders that wait for a price: place them one by one`,
+        `${this.id} createOrders() does not support futures orders that wait for a price: place them one by one`,
       );
     }
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>

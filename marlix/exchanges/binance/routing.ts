@@ -24,7 +24,7 @@ export interface FuturesRoute {
 export interface OrderRoute {
   account: Account;
   isPortfolio: boolean;
-  /** A spot market is traded on margin by the type "margin" or by a margin mode. */
+  /** A spot market is traded on margin by the type "margin", by a margin mode, and always under portfolio margin. */
   isOnMargin: boolean;
   /** The request's field of this name. */
   isIsolated: true | undefined;
@@ -131,8 +131,8 @@ export class BinanceRouting extends BinanceCore {
   protected routeOfLine(operation: string, line: ProductLine, type: Str, params: Dict): OrderRoute {
     const [wantsPortfolio, others] = this.handlePortfolioMargin(operation, params);
     const [marginMode, query] = this.handleMarginModeAndParams(operation, others);
-    const isOnMargin = line === 'spot' && (type === 'margin' || marginMode !== undefined);
     const isPortfolio = wantsPortfolio && line !== 'option';
+    const isOnMargin = line === 'spot' && (isPortfolio || type === 'margin' || marginMode !== undefined);
     const account = isPortfolio ? portfolioAccounts[line] : isOnMargin ? 'margin' : line;
     const isIsolated = (account === 'margin' && marginMode === 'isolated') || undefined;
     return { account, isPortfolio, isOnMargin, isIsolated, query };

@@ -132,9 +132,9 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
     return this.accountOf(methodName, market, params, type === 'spot' || type === 'margin' ? 'future' : type);
   }
 
-  /** The futures wrap the order; on spot the event is the order, and "o" its type. */
+  /** The futures wrap the order, in "so" a strategy; on spot the event is the order, and "o" its type. */
   handleOrderUpdate(client: StreamClient, message: Dict, account: string) {
-    const raw = this.safeDict(message, 'o', message);
+    const raw = this.safeDict2(message, 'o', 'so', message);
     if (raw.s === undefined) return;
     this.handleOrder(client, raw, account, this.handleMyTrade(client, raw, account));
     this.handleMyLiquidation(client, raw, account);
@@ -160,10 +160,28 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
   }
 
   override parseWsOrder(raw: Dict): Order {
-    return parseOrderEvent(this, raw, this.marketOfOrder(raw), {
-      type: this.parseOrderTypeByMarket(this.safeStringLower(raw, 'o'), 'ps' in raw ? 'contract' : 'spot'),
-      status: this.parseOrderStatus(this.safeString(raw, 'X')),
-    });
+    if (raw.si !== undefined) return this.parseWsStrategy(raw);
+    // A conditional order has finished once the order that it placed has ended, filled or not.
+    const isCut = raw.X === 'FINISHED' && Precise.stringLt(raw.aq, raw.q);
+    // Of a trailing stop, the stop price means nothing.
+    const isTrailing = [raw.o, raw.ot].includes('TRAILING_STOP_MARKET');
+    const order = parseOrderEvent(
+      this,
+      isTrailing ? this.omit(raw, 'sp', 'tp') : raw,
+      this.marketOfOrder(raw),
+      {
+        type: this.parseOrderTypeByMarket(this.safeStringLower(raw, 'o'), 'ps' in raw ? 'contract' : 'spot'),
+        status: isCut ? 'canceled' : this.parseOrderStatus(this.safeString(raw, 'X')),
+      },
+    );
+    return { ...order, info: raw };
+  }
+
+  /** Portfolio margin has letters of its own for a conditional order, and does not tell what was filled. */
+  private parseWsStrategy(raw: Dict): Order {
+    const { si: i, st: o, os: X, T: O, ut: T } = raw;
+    const order = this.parseWsOrder({ ps: 'BOTH', ...this.omit(raw, 'si'), i, o, X, O, T });
+    return { ...this.withoutFill(order), info: raw };
   }
 
   override async watchPositions(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {

@@ -72,6 +72,8 @@ export const streamDescription = {
     watchTrades: { name: 'trade' },
     watchTicker: { name: 'ticker' },
     watchTickers: { name: 'miniTicker' },
+    /** Whether one spot stream brings the full tickers of all markets. */
+    hasTickersOfAllSpot: false,
     watchOHLCV: { name: 'kline' },
     watchOrderBook: { maxRetries: 3, checksum: true },
     watchBalance: { fetchBalanceSnapshot: false, awaitBalanceSnapshot: true },

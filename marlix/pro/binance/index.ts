@@ -29,6 +29,7 @@ const accountHandlers = new Map([
   ['executionReport', 'handleOrderUpdate'],
   ['ORDER_TRADE_UPDATE', 'handleOrderUpdate'],
   ['ALGO_UPDATE', 'handleOrderUpdate'],
+  ['CONDITIONAL_ORDER_TRADE_UPDATE', 'handleOrderUpdate'],
   ['eventStreamTerminated', 'handleEventStreamTerminated'],
 ] as const);
 

@@ -21,14 +21,12 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
     const call = this.accountCall('createOrderWs', scopes.all, market, params);
     const { test, sor, SOR, ...query } = call.query;
     const isSmart = Boolean(sor ?? SOR);
-    const isAlgo = call.type === 'future' && this.isConditionalOrder(query);
+    const isAlgo = call.type !== 'spot' && this.isConditionalOrder(query);
     if (isSmart && !test) {
       throw new NotSupported(`${this.id} createOrderWs() can only test an order with sor: use createOrder()`);
     }
     if (isAlgo && test) {
-      throw new NotSupported(
-        `${this.id} createOrderWs() cannot test a conditional order of a linear contract`,
-      );
+      throw new NotSupported(`${this.id} createOrderWs() cannot test a conditional order of a contract`);
     }
     const request = this.createOrderRequest(symbol, type, side, amount, price, { ...query, ...plainAccount });
     if (isAlgo) request.algoType = 'CONDITIONAL';
@@ -70,12 +68,12 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
     return this.requireOrderId(order, 'editOrderWs');
   }
 
-  /** `params.trigger` means a conditional order of a linear contract; `clientOrderId` takes the place of the id. */
+  /** `params.trigger` means a conditional order of a contract; `clientOrderId` takes the place of the id. */
   override async cancelOrderWs(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredSocketMarket('cancelOrderWs', symbol);
     const call = this.accountCall('cancelOrderWs', scopes.all, market, params);
     const [isTrigger, query] = this.handleTriggerFlag(call.query);
-    const isAlgo = isTrigger && call.type === 'future';
+    const isAlgo = isTrigger && call.type !== 'spot';
     const idKeys = ['clientAlgoId', 'origClientOrderId', 'clientOrderId', 'newClientStrategyId'];
     const clientOrderId = this.safeStringN(query, idKeys);
     const { result } = await this.askSocket(call, isAlgo ? 'algoOrder.cancel' : 'order.cancel', {
@@ -104,8 +102,18 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
 
   override async fetchOrderWs(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredSocketMarket('fetchOrderWs', symbol);
-    const [clientOrderId, others] = this.handleParamString2(params, 'origClientOrderId', 'clientOrderId');
+    const [isTrigger, afterTrigger] = this.handleTriggerFlag(params);
+    const [clientOrderId, others] = this.handleParamString2(
+      afterTrigger,
+      'origClientOrderId',
+      'clientOrderId',
+    );
     const call = this.accountCall('fetchOrderWs', scopes.all, market, others);
+    if (isTrigger && call.type !== 'spot') {
+      throw new NotSupported(
+        `${this.id} fetchOrderWs() cannot ask for a conditional order of a contract: use fetchOrder()`,
+      );
+    }
     const request = { symbol: market.id, ...this.idField(market, 'book', id, clientOrderId) };
     return this.parseFoundOrder(await this.resultOf(call, 'order.status', request), market);
   }

@@ -98,6 +98,11 @@ export class BinanceStreamTickers extends BinanceStreamBooks {
         `${this.id} ${methodName}() requires symbols for this channel for spot markets`,
       );
     }
+    if (type === 'spot' && channel === 'ticker' && !market && !this.options.hasTickersOfAllSpot) {
+      throw new NotSupported(
+        `${this.id} ${methodName}() needs symbols for the name "ticker" on spot markets, or the name "miniTicker"`,
+      );
+    }
     return type;
   }
 

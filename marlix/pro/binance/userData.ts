@@ -74,6 +74,10 @@ export class BinanceStreamUserData extends BinanceStreamMarketData {
   protected async openUserData(account: UserAccount): Promise<string> {
     if (account.type === 'spot') return this.ensureUserDataStreamWsSubscribeSignature();
     if (account.type === 'margin') return this.ensureUserDataStreamWsSubscribeListenToken(account);
+    return this.openKeyStream(account);
+  }
+
+  protected async openKeyStream(account: UserAccount): Promise<string> {
     const url = await this.listenKeyUrl(account);
     const client = this.client(url);
     this.markAccount(client, account.name);

@@ -90,7 +90,7 @@ export function parseOrderEvent(
     amount: exchange.safeString(raw, 'q'),
     cost: exchange.safeString(raw, 'Z'),
     average: exchange.safeString(raw, 'ap'),
-    filled: exchange.safeString(raw, 'z'),
+    filled: exchange.safeString2(raw, 'z', 'aq'),
     status,
     fee: Precise.stringGt(fee, '0')
       ? { cost: fee, currency: exchange.safeCurrencyCode(exchange.safeString(raw, 'N')) }

@@ -457,6 +457,45 @@ testStreams(binance, credentials, markets, {
       expect.objectContaining({ total: { BTC: 2 } }),
     ],
   },
+  'a conditional order tells how it ended, and under portfolio margin in letters of its own': {
+    call: async (exchange) => {
+      const portfolio = { portfolioMargin: true };
+      return [
+        await exchange.watchOrders(linear),
+        await exchange.watchOrders(linear, undefined, undefined, portfolio),
+        await exchange.watchOrders(linear, undefined, undefined, portfolio),
+      ].map((orders) => orders.at(-1));
+    },
+    dialogue: {
+      'POST /fapi/v1/listenKey': { listenKey: 'first' },
+      'POST /papi/v1/listenKey': { listenKey: 'both' },
+    },
+    streams: {
+      [linearAccount('first')]: [
+        {
+          gets: {
+            e: 'ALGO_UPDATE',
+            o: { s: 'BTCUSDT', ps: 'BOTH', aid: 1, o: 'STOP_MARKET', X: 'FINISHED', q: '2', aq: '0.5' },
+          },
+        },
+      ],
+      'wss://fstream.binance.com/pm/ws/both': [
+        { s: 'EXPIRED', st: 'STOP_MARKET' },
+        { s: 'TRIGGERED', st: 'TRAILING_STOP_MARKET' },
+      ].map(({ s, st }, place) => ({
+        gets: {
+          e: 'CONDITIONAL_ORDER_TRADE_UPDATE',
+          fs: 'UM',
+          so: { s: 'BTCUSDT', si: place + 2, c: 'c', st, os: s, q: '2', sp: '90', T: E, ut: E + 5 },
+        },
+      })),
+    },
+    returns: [
+      { id: '1', status: 'canceled', filled: 0.5, remaining: 1.5 },
+      { id: '2', symbol: linear, type: 'market', status: 'expired', triggerPrice: 90, timestamp: E },
+      { id: '3', status: 'closed', filled: undefined, triggerPrice: undefined, lastUpdateTimestamp: E + 5 },
+    ],
+  },
   'spot orders are signed and get their own answers; a test places none': {
     call: async (exchange) => [
       ...(await Promise.all([
@@ -588,13 +627,15 @@ testStreams(binance, credentials, markets, {
         exchange.editOrderWs('7', linear, 'limit', 'buy', 1, 99),
         exchange.cancelAllOrdersWs(spot, { trigger: true }),
         exchange.fetchBalanceWs({ method: 'openOrders.cancelAll' }),
+        exchange.fetchOrderWs('7', inverse, { trigger: true }),
+        exchange.watchTickers(undefined, { name: 'ticker' }),
         buy(spot, { type: 'future' }),
         buy(option, {}),
       ];
       return Promise.all(calls.map(failureOf));
     },
     streams: {},
-    returns: [...Array(8).fill(failure('NotSupported')), failure('BadRequest'), failure('BadRequest')],
+    returns: [...Array(10).fill(failure('NotSupported')), failure('BadRequest'), failure('BadRequest')],
   },
   'a failure of the server ends the connection for all': {
     call: (exchange) =>
@@ -639,20 +680,29 @@ testStreams(binancecoinm, credentials, markets, {
 });
 
 testStreams(binanceus, credentials, markets, {
-  'it uses its own hosts, and none where it has none': {
+  'it uses its own hosts, and none where it has none; its account has a listen key': {
     call: async (exchange) => {
       const results = [
         await exchange.watchTrades(spot),
         await exchange.fetchOpenOrdersWs(),
         await failureOf(exchange.fetchBalanceWs({ type: 'future' })),
+        await exchange.watchBalance(),
       ];
       exchange.setSandboxMode(true);
       return [...results, await failureOf(exchange.watchBalance())];
     },
+    dialogue: { 'POST https://api.binance.us/api/v3/userDataStream': { listenKey: 'own' } },
     streams: {
       'wss://stream.binance.us:9443/ws/0': [subscribes(1, 'btcusdt@trade'), trade(1)],
       'wss://ws-api.binance.us/ws-api/v3': [asks(1, 'openOrders.status'), answers([])],
+      'wss://stream.binance.us:9443/ws/own': [{ gets: holds('BTC', '1') }],
     },
-    returns: [[{ symbol: spot, side: 'sell' }], [], failure('NotSupported'), failure('NotSupported')],
+    returns: [
+      [{ symbol: spot, side: 'sell' }],
+      [],
+      failure('NotSupported'),
+      { free: { BTC: 1 } },
+      failure('NotSupported'),
+    ],
   },
 });

@@ -1,4 +1,4 @@
-import { BadRequest, BadResponse } from '../../../../marlix/base/errors.ts';
+import { BadRequest, BadResponse, ExchangeError } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { binance } from '../../../../marlix/exchanges/binance/index.ts';
 import { inTurn, reply, testAdapter } from '../../harness.ts';
@@ -62,12 +62,25 @@ testAdapter(binance, credentials, markets, {
     call: async (exchange) => [
       await exchange.fetchBalance({ type: 'main' }),
       await exchange.fetchBalance({ type: 'funding' }),
+      await exchange.fetchBalance({ type: 'savings' }),
+      await exchange.fetchBalance({ type: 'option', subType: 'linear' }),
     ],
     dialogue: {
       [signed('GET /api/v3/account')]: { updateTime: 5, balances: [loaned] },
       'POST /sapi/v1/asset/get-funding-asset': [{ ...loaned, freeze: '3', withdrawing: '4' }],
+      [signed('GET /sapi/v1/simple-earn/flexible/position', 'size=100')]: {
+        rows: [{ asset: 'BTC', totalAmount: '5' }],
+      },
+      [signed('GET /eapi/v1/marginAccount')]: {
+        asset: [{ asset: 'USDT', available: '7', initialMargin: '3', marginBalance: '10' }],
+      },
     },
-    returns: [{ timestamp: 5, BTC: { free: 1, used: 2 } }, { BTC: { used: 9, total: 10 } }],
+    returns: [
+      { timestamp: 5, BTC: { free: 1, used: 2 } },
+      { BTC: { used: 9, total: 10 } },
+      { BTC: { free: 0, used: 5, total: 5 } },
+      { USDT: { free: 7, used: 3, total: 10 } },
+    ],
   },
   'transfers spell isolated margin in two ways': {
     call: async (exchange) => {
@@ -142,6 +155,34 @@ testAdapter(binance, credentials, markets, {
     call: (exchange) => exchange.createConvertTrade('q', 'USDT', 'NEW'),
     dialogue: { 'POST /sapi/v1/convert/acceptQuote': { orderId: 5 } },
     returns: { id: '5', fromCurrency: 'USDT', toCurrency: 'NEW' },
+  },
+  'one that failed is not': {
+    call: (exchange) => exchange.createConvertTrade('q', 'BUSD', 'USDT', 5),
+    dialogue: { 'POST /sapi/v1/convert/acceptQuote': { orderId: 5, orderStatus: 'FAIL' } },
+    throws: new ExchangeError(),
+  },
+  'a borrow rate is asked for 30 days at most': {
+    call: (exchange) => exchange.fetchBorrowRateHistory('USDT', 1000),
+    dialogue: {
+      [signed('GET /sapi/v1/margin/interestRateHistory', 'asset=USDT&startTime=1000&endTime=2592000999')]: [],
+    },
+    returns: [],
+  },
+  'what was sold of an option, and a fee that was paid for it, come below zero': {
+    call: async (exchange) => [
+      ...(await exchange.fetchOrders(option)),
+      ...(await exchange.fetchMyTrades(option)),
+    ],
+    dialogue: {
+      'GET /eapi/v1/historyOrders?*': [
+        { orderId: 1, side: 'SELL', quantity: '-2', executedQty: '-1', avgPrice: '10', status: 'ACCEPTED' },
+      ],
+      'GET /eapi/v1/userTrades?*': [{ tradeId: 1, side: 'SELL', quantity: '-1', price: '10', fee: '-0.5' }],
+    },
+    returns: [
+      { amount: 2, filled: 1, remaining: 1, cost: 10 },
+      { amount: 1, fee: { cost: 0.5, currency: 'USDT' } },
+    ],
   },
   'margin is money and is not cut to whole contracts': {
     call: (exchange) => exchange.reduceMargin(inverse, 0.005),

@@ -7,7 +7,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import type { Dict, Num } from '../../../../marlix/base/records.ts';
 import { binance } from '../../../../marlix/exchanges/binance/index.ts';
-import { completeMarket, testAdapter } from '../../harness.ts';
+import { completeMarket, reply, testAdapter } from '../../harness.ts';
 import { credentials, dated, inverse, linear, markets, option, signed, signedBody, spot } from './samples.ts';
 
 function offline(options: Dict = {}): binance {
@@ -20,7 +20,8 @@ const gtc = { timeInForce: 'GTC' };
 const sized = { quantity: '2', price: '100' };
 
 test.each<[symbol: string, type: string, price: Num, params: Dict, fields: Dict]>([
-  [spot, 'market', 3.009, {}, { type: 'MARKET', quoteOrderQty: '6.01' }],
+  [spot, 'market', 3.009, {}, { type: 'MARKET', quantity: '2' }],
+  [spot, 'market', 3.009, { cost: 6.018 }, { type: 'MARKET', quoteOrderQty: '6.01' }],
   [spot, 'limit', 100, { postOnly: true, ...gtc }, { type: 'LIMIT_MAKER', ...sized }],
   [spot, 'limit', 100, { triggerPrice: 90 }, { type: 'STOP_LOSS_LIMIT', ...sized, ...gtc, stopPrice: '90' }],
   [
@@ -43,6 +44,20 @@ test.each<[symbol: string, type: string, price: Num, params: Dict, fields: Dict]
     100,
     { marginMode: 'isolated', reduceOnly: true },
     { type: 'LIMIT', ...sized, ...gtc, isIsolated: true, sideEffectType: 'AUTO_REPAY' },
+  ],
+  [
+    spot,
+    'limit',
+    100,
+    { portfolioMargin: true, stopLossPrice: 90, reduceOnly: true },
+    {
+      type: 'STOP_LOSS_LIMIT',
+      ...sized,
+      ...gtc,
+      stopPrice: '90',
+      sideEffectType: 'AUTO_REPAY',
+      newOrderRespType: 'RESULT',
+    },
   ],
   [linear, 'limit', 100, { postOnly: true, ...gtc }, { type: 'LIMIT', ...sized, timeInForce: 'GTX' }],
   [
@@ -71,21 +86,35 @@ test.each<[symbol: string, type: string, price: Num, params: Dict, fields: Dict]
     'market',
     undefined,
     { stopLossPrice: 90, closePosition: true },
-    { type: 'STOP_MARKET', stopPrice: '90', closePosition: true },
+    { type: 'STOP_MARKET', triggerPrice: '90', closePosition: true },
   ],
-  [inverse, 'limit', 100, { takeProfitPrice: 110 }, { type: 'TAKE_PROFIT', ...sized, stopPrice: '110' }],
+  [inverse, 'limit', 100, { takeProfitPrice: 110 }, { type: 'TAKE_PROFIT', ...sized, triggerPrice: '110' }],
+  [
+    inverse,
+    'limit',
+    100,
+    { stopLossPrice: 90, triggerPriceType: 'mark', hedged: true },
+    { type: 'STOP', ...sized, triggerPrice: '90', workingType: 'MARK_PRICE', positionSide: 'LONG' },
+  ],
+  [
+    inverse,
+    'limit',
+    100,
+    { triggerPrice: 90, hedged: true },
+    { type: 'STOP', ...sized, triggerPrice: '90', positionSide: 'SHORT' },
+  ],
   [
     inverse,
     'market',
     undefined,
     { trailingPercent: 1, activationPrice: 110.04 },
-    { type: 'TRAILING_STOP_MARKET', quantity: '2', callbackRate: '1', activationPrice: '110' },
+    { type: 'TRAILING_STOP_MARKET', quantity: '2', callbackRate: '1', activatePrice: '110' },
   ],
 ])('a sale of %s, %s at %s with %j', (symbol, type, price, params, fields) => {
   expect(offline().createOrderRequest(symbol, type, 'sell', 2, price, params)).toStrictEqual({
     symbol: symbol === inverse ? 'BTCUSD_PERP' : 'BTCUSDT',
     side: 'SELL',
-    newClientOrderId: expect.stringMatching(/^[0-9a-f]{22}$/),
+    [symbol === inverse ? 'clientAlgoId' : 'newClientOrderId']: expect.stringMatching(/^[0-9a-f]{22}$/),
     newOrderRespType: symbol === spot ? 'FULL' : 'RESULT',
     ...fields,
   });
@@ -108,6 +137,11 @@ test.each<[name: string, call: (exchange: binance) => Promise<unknown>, options?
   ["spot's trailing unit on a perpetual", buy(linear, 'market', { trailingDelta: 100 })],
   ['a limit price on a type that fills at the market', buy(spot, 'take_profit', { triggerPrice: 90 })],
   ['a hedged order whose reduceOnly cannot be read', buy(linear, 'market', { hedged: true, reduceOnly: 1 })],
+  ['a stop that watches the index', buy(linear, 'limit', { triggerPrice: 90, triggerPriceType: 'index' })],
+  [
+    'self-trade prevention where the exchange has no field for it',
+    buy(inverse, 'limit', { selfTradePrevention: 'expire_taker', portfolioMargin: true }),
+  ],
   ['an edit of a margin order', edit(spot, {}), { defaultMarginMode: 'cross' }],
   ['an edit of the trigger of a contract order', edit(linear, { triggerPrice: 90 })],
   [
@@ -122,10 +156,7 @@ test.each<[name: string, call: (exchange: binance) => Promise<unknown>, options?
   ['a batch of cancels there', (exchange) => exchange.cancelOrders(['1'], linear), { portfolioMargin: true }],
   ['one of options', (exchange) => exchange.cancelOrders(['1'], option)],
   ['one of trigger orders', (exchange) => exchange.cancelOrders(['1'], linear, { trigger: true })],
-  [
-    'cancelling only the inverse trigger orders',
-    (exchange) => exchange.cancelAllOrders(inverse, { stop: true }),
-  ],
+  ['cancelling only the spot trigger orders', (exchange) => exchange.cancelAllOrders(spot, { stop: true })],
 ])('%s is refused before anything is sent', async (_name, call, options) => {
   await expect(call(offline(options))).rejects.toThrow(NotSupported);
 });
@@ -273,6 +304,50 @@ testAdapter(binance, credentials, markets, {
       [signed('DELETE /papi/v1/cm/conditional/order', 'symbol=BTCUSD_PERP&strategyId=8')]: { strategyId: 8 },
       [signed('DELETE /papi/v1/margin/order', 'symbol=BTCUSDT&orderId=9')]: { orderId: 9 },
     },
+  },
+  'a conditional order tells no fill of the one that it has placed, and is not open any more': {
+    call: async (exchange) => [
+      await exchange.fetchOrder('7', inverse, { trigger: true }),
+      await exchange.fetchOpenOrder('7', inverse, { trigger: true }).catch((error) => error.constructor.name),
+    ],
+    dialogue: {
+      [signed('GET /dapi/v1/algoOrder', 'symbol=BTCUSD_PERP&algoId=7')]: {
+        algoId: 7,
+        orderType: 'TRAILING_STOP_MARKET',
+        algoStatus: 'FINISHED',
+        quantity: '2',
+        triggerPrice: '90',
+      },
+    },
+    returns: [
+      {
+        id: '7',
+        status: 'closed',
+        amount: 2,
+        filled: undefined,
+        remaining: undefined,
+        triggerPrice: undefined,
+      },
+      'OrderNotFound',
+    ],
+  },
+  'under portfolio margin it is looked for among those that wait, then in the history': {
+    call: (exchange) =>
+      exchange.fetchOrder('', linear, { trigger: true, portfolioMargin: true, clientOrderId: 'c' }),
+    dialogue: {
+      [signed('GET /papi/v1/um/conditional/openOrder', 'symbol=BTCUSDT&newClientStrategyId=c')]: reply({
+        status: 400,
+        body: { code: -2013, msg: 'Order does not exist.' },
+      }),
+      [signed('GET /papi/v1/um/conditional/orderHistory', 'symbol=BTCUSDT&newClientStrategyId=c')]: {
+        strategyId: 8,
+        strategyType: 'STOP_MARKET',
+        strategyStatus: 'CANCELED',
+        bookTime: 5,
+        updateTime: 6,
+      },
+    },
+    returns: { id: '8', type: 'market', status: 'canceled', timestamp: 5 },
   },
   'options have names of their own for a batch, client ids and post-only': {
     call: (exchange) =>

@@ -47,10 +47,10 @@ testAdapter(binance, credentials, markets, {
   'an Ed25519 key signs': signedByKeyFile('ed25519', '\n'),
   'also when its lines end as on Windows': signedByKeyFile('ed25519', '\r\n'),
   'a withdrawal is signed unencoded, but its tag cannot add a field': {
-    call: (exchange) => exchange.withdraw('USDT', 10, 'T:1x', 'a&address=evil+#%', { network: 'TRC20' }),
+    call: (exchange) => exchange.withdraw('USDT', 10, 'T:1x', 'a&address=evil+#% é', { network: 'TRC20' }),
     dialogue: { 'POST /sapi/v1/capital/withdraw/apply': { id: 'w1' } },
     body: withHmac(
-      `timestamp=${now}&coin=USDT&address=T:1x&addressTag=a%26address=evil%2B%23%25&network=TRX&amount=10&recvWindow=10000`,
+      `timestamp=${now}&coin=USDT&address=T:1x&addressTag=a%26address=evil%2B%23%25%20%C3%A9&network=TRX&amount=10&recvWindow=10000`,
     ),
     returns: { id: 'w1', currency: 'USDT' },
   },
@@ -124,6 +124,18 @@ test.each([
   ['testnet.binancefuture.com/dapi/v1', 400, { code: -1109 }, errors.AuthenticationError],
   ['api.binance.com/api/v3', 400, { code: -2010, msg: 'Market is closed.' }, errors.MarketClosed],
   ['api.binance.com/api/v3', 400, { code: -1013, msg: 'Filter failure: LOT_SIZE' }, errors.InvalidOrder],
+  [
+    'api.binance.com/api/v3',
+    409,
+    { code: -2021, data: { cancelResponse: { orderId: 1 }, newOrderResponse: { code: -1121 } } },
+    errors.BadSymbol,
+  ],
+  [
+    'api.binance.com/api/v3',
+    400,
+    { code: -2022, data: { cancelResponse: { code: -2011 }, newOrderResponse: null } },
+    errors.OrderNotFound,
+  ],
   ['api.binance.com/api/v3', 418, {}, errors.DDoSProtection],
   ['api.binance.com/sapi/v1', 200, { success: false, msg: '{"code":-1021}' }, errors.InvalidNonce],
   ['api.binance.com/sapi/v1', 200, { success: false }, errors.ExchangeError],
