@@ -191,14 +191,15 @@ export class krakenfutures extends krakenfuturesRest {
     const own = this.marketOf(this.safeString(raw, 'product_id'), market);
     const ticker = {
       symbol: own.symbol,
-      timestamp: this.timeOf(raw, 'lastTime'),
+      timestamp: this.safeInteger(raw, 'time') ?? this.timeOf(raw, 'lastTime'),
       last: this.safeString(raw, 'last'),
       bid: this.safeString(raw, 'bid'),
       bidVolume: this.safeString(raw, 'bid_size'),
       ask: this.safeString(raw, 'ask'),
       askVolume: this.safeString(raw, 'ask_size'),
-      change: this.safeString(raw, 'change'),
-      baseVolume: this.safeString(raw, 'volume'),
+      percentage: this.safeString(raw, 'change'),
+      // That of an inverse market is counted in dollars.
+      baseVolume: own.inverse ? undefined : this.safeString(raw, 'volume'),
       quoteVolume: this.safeString(raw, 'volumeQuote'),
       markPrice: this.safeString(raw, 'markPrice'),
       indexPrice: this.safeString(raw, 'index'),
@@ -313,11 +314,11 @@ export class krakenfutures extends krakenfuturesRest {
 
   /** The end of an order may be told by its id alone. */
   private endedOrder(message: Dict): Order | undefined {
-    const status = statusOf(message);
     const held = this.heldOrder(this.safeString(message, 'order_id'));
-    if (!status || !held) return undefined;
-    const amounts = status === 'closed' && { filled: held.amount, remaining: 0, cost: undefined };
-    return this.safeOrder({ ...held, status, ...amounts }, this.markets?.[held.symbol!]);
+    if (message.is_cancel !== true || !held) return undefined;
+    const isFilled = message.reason === 'full_fill';
+    const amounts = isFilled && { filled: held.amount, remaining: 0, cost: undefined };
+    return this.safeOrder({ ...held, status: statusOf(message), ...amounts }, this.markets?.[held.symbol!]);
   }
 
   /** Reads an order, or a frame that holds one. "qty" is what remains. */
@@ -327,6 +328,7 @@ export class krakenfutures extends krakenfuturesRest {
     const direction = this.safeString(raw, 'direction');
     const order = {
       id: this.safeString(raw, 'order_id'),
+      clientOrderId: this.safeString(raw, 'cli_ord_id'),
       timestamp: this.safeInteger(raw, 'time'),
       status: statusOf(entry),
       symbol: own.symbol,
@@ -334,6 +336,7 @@ export class krakenfutures extends krakenfuturesRest {
       side: direction && (direction === '0' ? 'buy' : 'sell'),
       price: this.safeString(raw, 'limit_price'),
       triggerPrice: this.omitZero(this.safeString(raw, 'stop_price')),
+      reduceOnly: this.safeBool(raw, 'reduce_only'),
       filled: this.safeString(raw, 'filled'),
       remaining: this.safeString(raw, 'qty'),
       fee: { cost: undefined, currency: undefined },
@@ -388,7 +391,7 @@ export class krakenfutures extends krakenfuturesRest {
       markPrice: this.safeNumber(raw, 'mark_price'),
       liquidationPrice: this.safeNumber(raw, 'liquidation_threshold'),
       unrealizedPnl: this.safeNumber(raw, 'pnl'),
-      percentage: this.safeNumber(raw, 'return_on_equity'),
+      percentage: this.parseNumber(Precise.stringMul(this.safeString(raw, 'return_on_equity'), '100')),
       maintenanceMargin: this.safeNumber(raw, 'maintenance_margin'),
       initialMargin: this.safeNumber(raw, 'initial_margin'),
       hedged: false,
@@ -399,8 +402,8 @@ export class krakenfutures extends krakenfuturesRest {
 
 const topicsOf = <Own extends Feed>(feeds: Own[]) => feeds.map((feed) => ({ ...feed, name: feed.hash }));
 
-/** "is_cancel" marks every end of an order; one that is open has no status. */
-function statusOf({ is_cancel, reason }: Dict): Str {
-  if (is_cancel !== true) return undefined;
-  return reason === 'full_fill' ? 'closed' : 'canceled';
+/** "is_cancel" marks every end of an order, also that of a stop which has fired. */
+function statusOf({ is_cancel, reason }: Dict): string {
+  if (is_cancel !== true) return 'open';
+  return reason === 'full_fill' || reason === 'stop_order_triggered' ? 'closed' : 'canceled';
 }

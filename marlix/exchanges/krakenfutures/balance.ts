@@ -13,7 +13,7 @@ const accountNames = {
   multiCollateralMargin: 'flex',
 };
 
-/** The cash account, the multi-collateral "flex" account, and the margin account of each market. */
+/** The cash account, the multi-collateral "flex" account, and the margin accounts of the markets outside it. */
 export class KrakenfuturesBalance extends KrakenfuturesMarketData {
   /** The parameter `type` ("flex", "cash") or `symbol` chooses the account; without them it is "flex". */
   override async fetchBalance(params: Dict = {}): Promise<Balance> {
@@ -63,6 +63,7 @@ export class KrakenfuturesBalance extends KrakenfuturesMarketData {
   override parseAccount(account: any): any {
     const market = this.safeDict(this.markets, account);
     if (market === undefined) return this.translate(accountNames, account);
-    return `${market.inverse ? 'fi' : 'fv'}_${market.id.split('_')[1]}`;
+    if (this.safeString(market.info, 'type') === 'flexible_futures') return 'flex';
+    return `${market.inverse ? 'fi' : 'fv'}_${market.id.split('_')[1]}`.toLowerCase();
   }
 }

@@ -25,7 +25,10 @@ export class KrakenfuturesCore extends KrakenfuturesApi {
       version: 'v3',
       rateLimit: 600,
       pro: true,
-      orderRules: { types: 'any', idParameters: { cancelOrders: ['clientOrderIds'] } },
+      orderRules: {
+        types: 'any',
+        idParameters: { cancelOrder: ['clientOrderId', 'cliOrdId'], cancelOrders: ['clientOrderIds'] },
+      },
       moneyOperations: ['transferOut'],
       has: {
         ...supports(`
@@ -74,7 +77,7 @@ export class KrakenfuturesCore extends KrakenfuturesApi {
     const version = params.version ?? settingOf(this.options.versions) ?? this.version;
     const [endpoint, fields] = this.resolvePath<Dict>(`{version}/${path}`, { ...params, version });
     // Only a batch has a body: all other fields stand in the address, whatever the method.
-    const body = path === 'batchorder' ? `json=${this.json(fields)}` : undefined;
+    const body = path === 'batchorder' ? this.urlencode({ json: this.json(fields) }) : undefined;
     const postData =
       body ?? (fields.orderIds ? this.urlencodeWithArrayRepeat(fields) : this.urlencode(fields));
     const url = this.urls.api[group] + endpoint + (postData && !body ? `?${postData}` : '');

@@ -19,16 +19,21 @@ export class KrakenfuturesDerivatives extends KrakenfuturesPositions {
     return this.parseFundingRates(this.safeRecords(await this.publicGetTickers(params), 'tickers'), wanted);
   }
 
-  /** Reads a ticker, which tells the funding as an amount per contract. */
+  /** Reads a ticker, which tells the funding as an amount per contract: in dollars, of an inverse one in coins. */
   override parseFundingRate(raw: Dict, market?: Market): FundingRate {
+    const own = this.marketOf(this.safeString(raw, 'symbol'), market);
+    const markPrice = this.safeString(raw, 'markPrice');
     const rateOf = (key: string) => {
-      const rate = Precise.stringDiv(this.safeString(raw, key), this.safeString(raw, 'markPrice'));
+      const funding = this.safeString(raw, key);
+      const rate = own.inverse
+        ? Precise.stringMul(funding, markPrice)
+        : Precise.stringDiv(funding, markPrice);
       return this.parseNumber(rate && Precise.stringMax('-0.25', Precise.stringMin('0.25', rate)));
     };
     return this.withDatetimes({
-      symbol: this.marketOf(this.safeString(raw, 'symbol'), market).symbol,
+      symbol: own.symbol,
       timestamp: this.timeOf(raw, 'lastTime'),
-      markPrice: this.safeNumber(raw, 'markPrice'),
+      markPrice: this.parseNumber(markPrice),
       indexPrice: this.safeNumber(raw, 'indexPrice'),
       fundingRate: rateOf('fundingRate'),
       nextFundingRate: rateOf('fundingRatePrediction'),

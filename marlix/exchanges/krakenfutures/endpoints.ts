@@ -16,7 +16,6 @@ export const api = {
       'pnlpreferences',
       'assignmentprogram/current',
       'assignmentprogram/history',
-      'orders/status',
     ],
     post: [
       'sendorder',
@@ -29,6 +28,7 @@ export const api = {
       'withdrawal',
       'assignmentprogram/add',
       'assignmentprogram/delete',
+      'orders/status',
     ],
     put: ['leveragepreferences', 'pnlpreferences'],
   },

@@ -25,8 +25,10 @@ export const errorTexts = errorTable({
 
 /** The statuses by which a successful answer tells that an order was not placed, changed or cancelled. */
 export const actionFailures = errorTable({
-  InvalidOrder:
-    'invalidOrderType invalidSide invalidSize invalidPrice outsidePriceCollar orderForEditNotAStop',
+  InvalidOrder: `
+    invalidOrderType invalidSide invalidSize invalidPrice outsidePriceCollar orderForEditNotAStop
+    wouldCauseLiquidation wouldIncreasePriceDislocation marketIsPostOnly marketIsCancelOnly tooManyOrders
+    fixedLeverageTooHigh clientOrderIdTooBig clientOrderIdInvalid wouldProcessAfterSpecifiedTime`,
   InsufficientFunds: 'insufficientAvailableFunds',
   ExchangeError: 'selfFill tooManySmallOrders wouldNotReducePosition',
   BadRequest: 'maxPositionViolation clientOrderIdTooLong',

@@ -14,7 +14,9 @@ const endingEvents = {
 export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const response = await this.privatePostCancelorder({ order_id: id, ...params });
+    const { clientOrderId, ...query } = params;
+    const request = id ? { order_id: id } : { cliOrdId: clientOrderId };
+    const response = await this.privatePostCancelorder({ ...request, ...query });
     const outcome = this.safeDict(response, 'cancelStatus');
     this.verifyOrderActionSuccess(this.safeString(outcome, 'status'), 'cancelOrder');
     return outcome ? this.parseOrder(outcome) : this.safeOrder({ info: response });
@@ -58,21 +60,22 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.privateGetOrdersStatus(params);
+    const response = await this.privatePostOrdersStatus(params);
     return this.parseOrders(this.safeRecords(response, 'orders'), market, since, limit);
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
-    const query = { orderIds: id ? [id] : undefined, ...params };
-    const [order] = await this.fetchOrders(undefined, undefined, undefined, query);
+    const { clientOrderId, ...query } = params;
+    const request = id ? { orderIds: [id] } : { cliOrdIds: clientOrderId };
+    const [order] = await this.fetchOrders(undefined, undefined, undefined, { ...request, ...query });
     if (order?.id || order?.clientOrderId) return order;
-    throw new OrderNotFound(`${this.id} fetchOrder could not find order id ${id}`);
+    throw new OrderNotFound(`${this.id} fetchOrder could not find order id ${id || clientOrderId}`);
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const events = await this.fetchOrderEvents({ count: limit, since }, params);
+    const events = await this.fetchOrderEvents({ since }, params);
     const orders = events.flatMap((event) => this.orderFilledBy(event) ?? []);
     return this.parseOrders(
       orders.map((order) => ({ ...order, status: 'closed' })),
@@ -97,7 +100,7 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const events = await this.fetchOrderEvents({ count: limit, from: since }, params);
+    const events = await this.fetchOrderEvents({ from: since }, params);
     const orders = events.flatMap((event) =>
       Object.entries(endingEvents).flatMap(([name, status]) => {
         const order = this.safeDict(event[name], 'order');
@@ -119,11 +122,8 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    return this.parseTrades(
-      this.safeRecords(await this.privateGetFills(params), 'fills'),
-      market,
-      since,
-      limit,
-    );
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    const response = await this.privateGetFills({ lastFillTime: this.iso8601(until), ...query });
+    return this.parseTrades(this.safeRecords(response, 'fills'), market, since, limit);
   }
 }

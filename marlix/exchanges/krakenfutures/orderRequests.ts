@@ -7,7 +7,7 @@ const ownTypes = { limit: 'lmt', market: 'mkt' };
 /** What `createOrderRequest` reads. */
 export const orderParameters =
   `orderType postOnly timeInForce clientOrderId cliOrdId triggerPrice stopPrice stopLossPrice
-  takeProfitPrice triggerSignal reduceOnly`.split(/\s+/);
+  takeProfitPrice triggerSignal triggerPriceType reduceOnly`.split(/\s+/);
 
 /** Builds the requests of new orders, without sending them. */
 export class KrakenfuturesOrderRequests extends KrakenfuturesOrderQueries {
@@ -34,7 +34,11 @@ export class KrakenfuturesOrderRequests extends KrakenfuturesOrderQueries {
       side,
       size: this.amountToPrecision(symbol, amount),
       cliOrdId: this.safeString2(params, 'clientOrderId', 'cliOrdId'),
-      triggerSignal: this.safeString(params, 'triggerSignal', stopPrice && 'last'),
+      triggerSignal: this.safeString(
+        params,
+        'triggerSignal',
+        stopPrice && this.safeString(params, 'triggerPriceType', 'last'),
+      ),
       stopPrice,
       reduceOnly: exitType || this.safeString(params, 'reduceOnly') === 'true' ? true : undefined,
       orderType: stopPrice ? this.waitingType(standingType, exitType, limitPrice) : standingType,

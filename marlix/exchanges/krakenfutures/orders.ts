@@ -1,3 +1,4 @@
+import { InvalidOrder } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -27,6 +28,8 @@ const orderStatuses = {
   FULLY_EXECUTED: 'closed',
   cancelled: 'canceled',
   CANCELLED: 'canceled',
+  REJECTED: 'rejected',
+  TRIGGER_ACTIVATION_FAILURE: 'rejected',
 };
 
 /** Where an event shows the order: as it is afterwards, or as it was before. */
@@ -48,7 +51,7 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
       this.createOrderRequest(symbol, type, side, amount, price, params),
     );
     const outcome = this.safeDict(response, 'sendStatus', {});
-    this.verifyOrderActionSuccess(this.safeString(outcome, 'status'), 'createOrder', ['filled']);
+    this.verifyOutcome(outcome, 'createOrder');
     return this.requireOrderId(this.parseOrder(outcome, this.market(symbol)));
   }
 
@@ -75,11 +78,27 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
     await this.loadMarkets();
     this.checkRequiredArgument('editOrder', id || params.cliOrdId, 'non-empty id');
     const query = this.refuseUnreadParameters('editOrder', params, 'stopPrice');
-    const request = { orderId: id || undefined, size: amount, limitPrice: price, ...query };
+    // Otherwise the amount would count for what is still open.
+    const qtyMode = this.valueIsDefined(amount) ? 'ABSOLUTE' : undefined;
+    const request = { orderId: id || undefined, size: amount, qtyMode, limitPrice: price, ...query };
     const response = await this.privatePostEditorder(request);
     const outcome = this.safeDict(response, 'editStatus', {});
-    this.verifyOrderActionSuccess(this.safeString(outcome, 'status'), 'editOrder', ['filled']);
+    this.verifyOutcome(outcome, 'editOrder');
     return this.requireOrderId({ ...this.parseOrder(outcome), info: response }, 'editOrder');
+  }
+
+  private verifyOutcome(outcome: Dict, methodName: string): void {
+    const status = this.safeString(outcome, 'status');
+    this.verifyOrderActionSuccess(status, methodName, ['filled']);
+    if (!this.isRejected(outcome)) return;
+    throw new InvalidOrder(`${this.id}: ${methodName} failed due to ${status}`);
+  }
+
+  /** Whether the events tell of a refusal for which the status has a word that is not known. */
+  private isRejected(outcome: Dict): boolean {
+    const events = this.safeRecords(outcome, 'orderEvents');
+    const isKnown = Object.hasOwn(orderStatuses, this.safeString(outcome, 'status', ''));
+    return !isKnown && events.length > 0 && events.every(({ type }) => type === 'REJECT');
   }
 
   parseOrderStatus(status: Str): Str {
@@ -102,6 +121,7 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
     const ownType = this.safeStringLower2(order, 'type', 'orderType');
     const type = this.parseOrderType(ownType);
     const trades = this.parseTrades(events.filter((event) => event.type === 'EXECUTION'));
+    const status = this.isRejected(raw) ? 'rejected' : this.parseOrderStatus(ownStatus);
     return this.safeOrder(
       {
         id: this.safeString2(raw, 'order_id', 'orderId') ?? this.safeString2(order, 'orderId', 'uid'),
@@ -119,7 +139,7 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
         triggerPrice:
           this.safeString2(order, 'triggerPrice', 'stopPrice') ??
           this.safeString(order.priceTriggerOptions, 'triggerPrice'),
-        ...this.progressOf(order, this.parseOrderStatus(ownStatus), trades, prior !== undefined),
+        ...this.progressOf(order, status, trades, prior !== undefined),
         trades,
         info: raw,
       },
@@ -140,11 +160,17 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
         ),
       '0',
     );
+    const total = isPrior ? Precise.stringAdd(filled, executed) : Precise.stringMax(filled, executed);
     const isUsedUp = isPrior && trades.length > 0 && Precise.stringGe(executed, amount);
+    const hasEnded = status === 'canceled' || status === 'rejected';
+    // What is left of an immediate order does not rest.
+    const isImmediate = status === 'open' && order.type === 'ioc' && Precise.stringGt(total, '0');
+    const ending = Precise.stringGe(total, amount) ? 'closed' : 'canceled';
+    const present = isImmediate ? ending : status;
     return {
-      status: isUsedUp && status !== 'canceled' && status !== 'rejected' ? 'closed' : status,
+      status: isUsedUp && !hasEnded ? 'closed' : present,
       amount,
-      filled: isPrior ? Precise.stringAdd(filled, executed) : Precise.stringMax(filled, executed),
+      filled: total,
       remaining:
         this.safeText(order, 'unfilledSize') ?? (isPrior ? Precise.stringSub(amount, executed) : undefined),
       average: Precise.stringDiv(weighted, executed),

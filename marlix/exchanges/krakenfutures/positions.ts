@@ -68,7 +68,11 @@ export class KrakenfuturesPositions extends KrakenfuturesFunds {
   override async fetchLeverage(symbol: string, params: Dict = {}) {
     const market = await this.requiredMarket('fetchLeverage', symbol);
     const response = await this.privateGetLeveragepreferences({ symbol: market.id.toUpperCase(), ...params });
-    return this.parseLeverage(this.recordOf(this.safeList(response, 'leveragePreferences')), market);
+    // It lists every leverage that was ever set.
+    const preference = this.safeRecords(response, 'leveragePreferences').find(
+      (raw) => this.marketOf(this.safeString(raw, 'symbol'), market).symbol === market.symbol,
+    );
+    return this.parseLeverage(preference ?? {}, market);
   }
 
   override parseLeverage(raw: Dict, market?: Market): Leverage {

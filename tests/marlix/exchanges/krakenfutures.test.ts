@@ -2,6 +2,7 @@ import { createHash, createHmac } from 'node:crypto';
 import {
   ArgumentsRequired,
   BadRequest,
+  InvalidOrder,
   NotSupported,
   OrderImmediatelyFillable,
   OrderNotFound,
@@ -14,7 +15,7 @@ const credentials = { apiKey: 'key', secret: key.toString('base64') };
 const linear = 'BTC/USD:USD';
 const inverse = 'BTC/USD:BTC';
 const markets = [
-  { id: 'PF_XBTUSD', symbol: linear },
+  { id: 'PF_XBTUSD', symbol: linear, info: { type: 'flexible_futures' } },
   { id: 'PI_XBTUSD', symbol: inverse },
 ];
 
@@ -33,8 +34,9 @@ const execution = (executionId: string, price: number, amount: number) => ({
   amount,
   orderPriorExecution: { ...prior, timestamp: '2025-01-01T00:00:00.000Z' },
 });
-const batch =
-  'json={"batchOrder":[{"symbol":"PF_XBTUSD","side":"sell","size":"1","triggerSignal":"last","stopPrice":"120","reduceOnly":true,"orderType":"take_profit","order_tag":"1","order":"send"},{"symbol":"PF_XBTUSD","side":"buy","size":"1","orderType":"post","limitPrice":"90","order_tag":"2","order":"send"}]}';
+const batch = `json=${encodeURIComponent(
+  '{"batchOrder":[{"symbol":"PF_XBTUSD","side":"sell","size":"1","triggerSignal":"last","stopPrice":"120","reduceOnly":true,"orderType":"take_profit","order_tag":"1","order":"send"},{"symbol":"PF_XBTUSD","side":"buy","size":"1","orderType":"post","limitPrice":"90","order_tag":"2","order":"send"}]}',
+)}`;
 
 const pastOrder = (uid: string, filled: string) => ({
   uid,
@@ -90,7 +92,7 @@ testAdapter(krakenfutures, credentials, markets, {
     dialogue: {
       [`GET ${api}/accounts`]: {
         accounts: {
-          fi_XBTUSD: {
+          fi_xbtusd: {
             type: 'marginAccount',
             currency: 'xbt',
             balances: { xbt: 3, xrp: 0, FI_XBTUSD_250328: 50 },
@@ -124,6 +126,15 @@ testAdapter(krakenfutures, credentials, markets, {
       trades: [{ amount: 150, cost: 1.5 }, { amount: 50 }],
     },
   },
+  'what it leaves does not rest': {
+    call: (exchange) => exchange.createOrder(inverse, 'market', 'buy', 200),
+    dialogue: {
+      [`POST ${api}/sendorder?*`]: {
+        sendStatus: { order_id: 'o1', status: 'partiallyFilled', orderEvents: [execution('e1', 100, 150)] },
+      },
+    },
+    returns: { status: 'canceled', filled: 150, remaining: 50 },
+  },
   'a stop at the market does not become a stop with a limit by its price': {
     call: (exchange) => exchange.createOrder(linear, 'market', 'sell', 1, 100, { stopLossPrice: 90 }),
     dialogue: {},
@@ -141,10 +152,62 @@ testAdapter(krakenfutures, credentials, markets, {
     },
     throws: new OrderImmediatelyFillable('krakenfutures: createOrder failed due to postWouldExecute'),
   },
+  'so does one in a word that is not known': {
+    call: (exchange) =>
+      exchange.createOrder(linear, 'market', 'sell', 1, undefined, {
+        stopLossPrice: 90,
+        triggerPriceType: 'mark',
+      }),
+    dialogue: {
+      [`POST ${api}/sendorder?symbol=PF_XBTUSD&side=sell&size=1&triggerSignal=mark&stopPrice=90&reduceOnly=true&orderType=stp`]:
+        { sendStatus: { order_id: 'o1', status: 'newWord', orderEvents: [{ type: 'REJECT', uid: 'o1' }] } },
+    },
+    throws: new InvalidOrder('krakenfutures: createOrder failed due to newWord'),
+  },
   'so does the cancel of an order that was filled': {
     call: (exchange) => exchange.cancelOrder('o1'),
     dialogue: { [`POST ${api}/cancelorder?order_id=o1`]: { cancelStatus: { status: 'filled' } } },
     throws: new OrderNotFound(),
+  },
+  'an edit names the size of the whole order': {
+    call: (exchange) => exchange.editOrder('o1', linear, 'limit', 'buy', 10, 95),
+    dialogue: {
+      [`POST ${api}/editorder?orderId=o1&size=10&qtyMode=ABSOLUTE&limitPrice=95`]: {
+        editStatus: { status: 'edited', orderId: 'o1' },
+      },
+    },
+    returns: { id: 'o1', status: 'open' },
+  },
+  'an order can be cancelled by its client id': {
+    call: (exchange) => exchange.cancelOrder('', linear, { clientOrderId: 'c1' }),
+    dialogue: {
+      [`POST ${api}/cancelorder?cliOrdId=c1`]: { cancelStatus: { status: 'cancelled', order_id: 'o1' } },
+    },
+    returns: { id: 'o1', status: 'canceled' },
+  },
+  'a funding in coins grows with the price of the coin, one in dollars shrinks': {
+    call: (exchange) => exchange.fetchFundingRates(),
+    dialogue: {
+      [`GET ${api}/tickers`]: {
+        tickers: [
+          { symbol: 'PI_XBTUSD', markPrice: 20_000, fundingRate: -0.000001 },
+          { symbol: 'PF_XBTUSD', markPrice: 20_000, fundingRate: 2 },
+        ],
+      },
+    },
+    returns: { [inverse]: { fundingRate: -0.02 }, [linear]: { fundingRate: 0.0001 } },
+  },
+  'the leverage is that of the market': {
+    call: (exchange) => exchange.fetchLeverage(linear),
+    dialogue: {
+      [`GET ${api}/leveragepreferences?symbol=PF_XBTUSD`]: {
+        leveragePreferences: [
+          { symbol: 'PF_ETHUSD', maxLeverage: 10 },
+          { symbol: 'PF_XBTUSD', maxLeverage: 3 },
+        ],
+      },
+    },
+    returns: { symbol: linear, longLeverage: 3 },
   },
   'a batch is signed as its body, and keeps its refused entry': {
     call: (exchange) =>
@@ -169,7 +232,7 @@ testAdapter(krakenfutures, credentials, markets, {
     dialogue: { [`POST ${api}/cancelallordersafter?timeout=1`]: { result: 'success' } },
   },
   'only what is fully filled is closed': {
-    call: (exchange) => exchange.fetchClosedOrders(linear),
+    call: (exchange) => exchange.fetchClosedOrders(linear, undefined, 2),
     dialogue: { 'GET /api/history/v2/orders': history },
     headers: signed('/api/history/v2/orders'),
     returns: [{ id: 'at once', status: 'closed' }, { id: 'later' }],
@@ -198,7 +261,7 @@ testAdapter(krakenfutures, credentials, markets, {
   'an error is also found in the list of errors': {
     call: (exchange) => exchange.fetchOrder('o1'),
     dialogue: {
-      [`GET ${api}/orders/status?orderIds=o1`]: { errors: [{ message: 'invalidArgument: orderIds' }] },
+      [`POST ${api}/orders/status?orderIds=o1`]: { errors: [{ message: 'invalidArgument: orderIds' }] },
     },
     throws: new BadRequest(),
   },

@@ -80,7 +80,7 @@ testStreams(krakenfutures, { apiKey: 'key', secret: btoa('secret') }, markets, {
         alert('Bad request'),
         subscribes('ticker', 'PF_XBTUSD'),
         alert('Already subscribed to feed, re-requesting'),
-        push('ticker', { last: 100, markPrice: 101, index: 102 }),
+        push('ticker', { last: 102, change: 2, markPrice: 101, index: 102 }),
         subscribes('ticker_lite', 'PF_XBTUSD'),
         push('ticker_lite', { bid: 99, ask: 101 }),
         subscribes('trade', 'PF_XBTUSD'),
@@ -92,7 +92,7 @@ testStreams(krakenfutures, { apiKey: 'key', secret: btoa('secret') }, markets, {
     },
     returns: [
       'ExchangeError: krakenfutures Bad request',
-      { last: 100, markPrice: 101, indexPrice: 102 },
+      { open: 100, percentage: 2, markPrice: 101, indexPrice: 102 },
       { [linear]: { bid: 99, ask: 101 } },
       [{ id: 't1' }, { id: 't2' }],
       [{ id: 't4', symbol: inverse, cost: 0.5 }],
@@ -102,7 +102,7 @@ testStreams(krakenfutures, { apiKey: 'key', secret: btoa('secret') }, markets, {
   'a refused challenge is asked again; fills are not summed, and a full fill is no cancel': {
     call: async (exchange) => {
       const seen: unknown[] = [await failureOf(exchange.watchOrders(linear))];
-      while (seen.length < 6) seen.push(await ordersOf(exchange.watchOrders(linear)));
+      while (seen.length < 7) seen.push(await ordersOf(exchange.watchOrders(linear)));
       return seen;
     },
     streams: {
@@ -114,13 +114,14 @@ testStreams(krakenfutures, { apiKey: 'key', secret: btoa('secret') }, markets, {
         {
           gets: {
             feed: 'open_orders_snapshot',
-            orders: [order('o1', 1), order('o2', 0), order('o3', 0, 'PI_XBTUSD')],
+            orders: [order('o1', 1), order('o2', 0), order('stop', 0), order('o3', 0, 'PI_XBTUSD')],
           },
         },
         { gets: { feed: 'open_orders', order: order('o1', 3), is_cancel: false, reason: 'partial_fill' } },
         { gets: { feed: 'open_orders', order_id: 'unknown', is_cancel: true } },
         { gets: { feed: 'open_orders', order_id: 'o1', is_cancel: true, reason: 'full_fill' } },
         { gets: { feed: 'open_orders', order_id: 'o2', is_cancel: true, reason: 'cancelled_by_user' } },
+        { gets: { feed: 'open_orders', order_id: 'stop', is_cancel: true, reason: 'stop_order_triggered' } },
         {
           gets: { feed: 'open_orders', order: order('o4', 2), is_cancel: true, reason: 'cancelled_by_user' },
         },
@@ -128,10 +129,11 @@ testStreams(krakenfutures, { apiKey: 'key', secret: btoa('secret') }, markets, {
     },
     returns: [
       'AuthenticationError: krakenfutures Invalid API key',
-      ['o1 undefined 1 of 5 for 100', 'o2 undefined 0 of 5 for 0'],
-      ['o1 undefined 3 of 5 for 300'],
+      ['o1 open 1 of 5 for 100', 'o2 open 0 of 5 for 0', 'stop open 0 of 5 for 0'],
+      ['o1 open 3 of 5 for 300'],
       ['o1 closed 5 of 5 for 500'],
       ['o2 canceled 0 of 5 for 0'],
+      ['stop closed 0 of 5 for 0'],
       ['o4 canceled 2 of 5 for 200'],
     ],
   },
