@@ -15,12 +15,21 @@ const both =
 /** The first that fits explains the message, which holds the exchange's whole answer. */
 const explanations: [Test, string][] = [
   [
+    names('greater than your avail'),
+    'Zu wenig auszahlbares Guthaben. Bybit hält den Gegenwert frischer Einzahlungen noch zurück, auch wenn sie schon getauscht sind. Warte etwas und versuche es erneut.',
+  ],
+  [
     names('amount scale', 'scale more than'),
     'Der Betrag hatte zu viele Nachkommastellen — Bybit nimmt höchstens vier. Die App rundet inzwischen ab; der nächste Versuch sollte durchgehen.',
   ],
   [
     (message) =>
-      names('chain or destination tag')(message) || both(names('131002'), names('address'))(message),
+      names(
+        'chain or destination tag',
+        'only allowed from address book',
+        'withdrawal address is not in the whitelist',
+        'from new address',
+      )(message) || both(names('131002'), names('address'))(message),
     'Bybit kennt diese Auszahlungsadresse nicht. Trag sie im Bybit-Adressbuch ein (Konto → Auszahlungsadressen), und wähle dort als Netzwerk Base. Nach dem Eintragen verlangt Bybit meist 24 Stunden Wartezeit.',
   ],
   [

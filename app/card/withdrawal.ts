@@ -17,8 +17,11 @@ export type WithdrawResult =
 
 const withdrawalPath = 'withdraw/create';
 
-/** Server time-out, server error and inner error of Bybit: nobody knows how far the withdrawal came. */
-const unclearCodes = ['10000', '10016', '131003'];
+/**
+ * Server time-out, server error and inner error of Bybit: nobody knows how far the withdrawal came. The last two say
+ * that it came before.
+ */
+const unclearCodes = ['10000', '10016', '131003', '131082', '10014'];
 
 type Adapter = NonNullable<Awaited<ReturnType<typeof connectAdapter>>>;
 

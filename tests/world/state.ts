@@ -13,8 +13,12 @@ export interface Credentials {
 export interface Account extends Credentials {
   /** The app's exchange id. */
   exchange: string;
-  /** Exchanges that know only one wallet show `spot`. */
+  /** Exchanges that know only one wallet show `spot`, and so do unified accounts. */
   wallets: Record<'spot' | 'funding' | 'futures' | 'earn' | 'margin', Holdings>;
+  /** How much of these amounts is borrowed, on exchanges that tell it. */
+  borrowed?: { [asset: string]: number };
+  /** Only where the exchange has both kinds. */
+  isUnified?: boolean;
 }
 
 export interface Withdrawal {
@@ -26,7 +30,7 @@ export interface Withdrawal {
   address: string;
   network: string;
   time: string;
-  /** The customer's own name for it: the same one again is the same withdrawal. */
+  /** The customer's own name for it. */
   requestId?: string;
 }
 
@@ -98,11 +102,15 @@ export const decimalText = (amount: number): string => amount.toFixed(8).replace
 export function balancesOf(account: Account, wallet: keyof Account['wallets'] = 'spot') {
   return Object.entries(account.wallets[wallet]).map(([asset, holding]) => {
     const [free, locked] = typeof holding === 'number' ? [holding, 0] : holding;
+    const borrowed = account.borrowed?.[asset] ?? 0;
     return {
       asset,
       free: decimalText(free),
       locked: decimalText(locked),
       total: decimalText(free + locked),
+      borrowed: decimalText(borrowed),
+      /** The total without what is borrowed. */
+      net: decimalText(free + locked - borrowed),
     };
   });
 }
@@ -137,8 +145,6 @@ export function withdraw(
   { fee = 0, ...order }: Omit<Withdrawal, 'id' | 'exchange' | 'time'> & { fee?: number },
 ): Withdrawal | undefined {
   const { exchange, wallets } = account;
-  const made = order.requestId && state.withdrawals.find(({ requestId }) => requestId === order.requestId);
-  if (made) return made;
   const holding = wallets.spot[order.asset] ?? 0;
   const [free, locked] = typeof holding === 'number' ? [holding, 0] : holding;
   if (!(order.amount > 0) || free < order.amount + fee) return undefined;

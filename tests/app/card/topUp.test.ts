@@ -77,6 +77,10 @@ const cases: Record<string, Case> = {
       /^Aufbuchen fehlgeschlagen — Der Betrag liegt unter dem Mindestbetrag .* 0,5 USDC über Base\. {2}⟨Original: bybit .*131001.*⟩$/,
     ),
   },
+  'money that Bybit still holds back': {
+    fault: answer(131001, 'Withdraw amount is greater than your availabe balance'),
+    logs: expect.stringMatching(/^Aufbuchen fehlgeschlagen — Zu wenig auszahlbares Guthaben\. Bybit hält /),
+  },
   'an IP that the key is not bound to': {
     fault: answer(10010, "Unmatched IP, please check your API key's bound IP addresses."),
     logs: expect.stringMatching(
@@ -88,6 +92,11 @@ const cases: Record<string, Case> = {
     logs: expect.stringMatching(
       /^Aufbuchen unklar — bybit .*Server Timeout.*\. Sieh im Auszahlungsverlauf der Börse nach; /,
     ),
+    isBooked: true,
+  },
+  'a duplicate request': {
+    fault: answer(10014, 'Invalid duplicate request.'),
+    logs: expect.stringMatching(/^Aufbuchen unklar — /),
     isBooked: true,
   },
   'an inner error of the exchange': {
@@ -102,7 +111,7 @@ const cases: Record<string, Case> = {
   },
   'a request that arrives twice': {
     fault: { instead: 'repeat', path: 'withdraw' },
-    logs: sent,
+    logs: expect.stringMatching(/^Aufbuchen unklar — .*131082/),
     isBooked: true,
     withdrawals: 1,
   },

@@ -92,9 +92,11 @@ export const bybit: ExchangeService = {
       }),
     'GET /v5/account/wallet-balance': ({ account, request: { params } }) => {
       if (params.accountType !== 'UNIFIED') throw refusal(10001, 'accountType only support UNIFIED.');
-      const coin = balancesOf(account).map(({ asset, total, locked }) => ({
+      const coin = balancesOf(account).map(({ asset, total, locked, borrowed, net }) => ({
         coin: asset,
+        equity: net,
         walletBalance: total,
+        borrowAmount: borrowed,
         availableToWithdraw: '',
         locked,
         totalPositionIM: '0',
@@ -109,6 +111,9 @@ export const bybit: ExchangeService = {
       }
       if (requestId !== undefined && !/^[\da-z]{1,32}$/i.test(requestId)) {
         throw refusal(10001, 'Request parameter error.');
+      }
+      if (requestId !== undefined && state.withdrawals.some((made) => made.requestId === requestId)) {
+        throw refusal(131082, 'Do not repeat the request');
       }
       if (/\.\d{5}/.test(amount)) throw refusal(131002, 'The amount scale more than 4.');
       const order = { asset: coin, amount: Number(amount), address, network: chain, requestId };
