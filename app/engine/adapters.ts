@@ -4,8 +4,16 @@ import { exchangeAdapters } from '../../server/exchangeAdapters.ts';
 import type { ConnectionRecord } from './records.ts';
 import { relayUrl } from './serviceUrls.ts';
 
-/** mexc allows its list of contracts every five seconds: everything after it would wait. The app needs coins only. */
-const leanSettings: Record<string, Dict> = { mexc: { fetchSwapMarkets: async () => [] } };
+/**
+ * The app needs coins only. A list of contracts that fails would end every call, and mexc allows its own only every
+ * five seconds.
+ */
+const leanSettings: Record<string, Dict> = {
+  gateio: { options: { fetchMarkets: { types: ['spot'] } } },
+  htx: { options: { fetchMarkets: { types: { linear: false, inverse: false } } } },
+  kucoin: { options: { fetchMarkets: { types: ['spot'] } } },
+  mexc: { fetchSwapMarkets: async () => [] },
+};
 
 /** Whether the app can do more at this exchange than read balances and prices. */
 export const hasAdapter = (exchange: string): boolean => Object.hasOwn(exchangeAdapters, exchange);

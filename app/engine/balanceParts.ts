@@ -1,5 +1,5 @@
 import { messageOf, withoutSecrets, withoutWebPage } from './failures.ts';
-import type { AssetBalance, BalanceSnapshot, ConnectionRecord } from './records.ts';
+import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
 
 /** Reads the rows of one wallet. */
 type ReadPart = () => Promise<AssetBalance[]>;
@@ -24,9 +24,11 @@ export async function readParts(parts: Record<string, ReadPart>) {
   return { balances, failures };
 }
 
+const mainWallets = ['Spot', 'Unified'];
+
 /**
  * The failures that the user must hear of. Accounts often lack a wallet or a permission for it, so most stay quiet,
- * but never that of the spot wallet: without it a broken connection would look like an empty account.
+ * but never that of the main wallet: without it a broken connection would look like an empty account.
  */
 export function reportedFailures(
   failures: PartFailure[],
@@ -34,7 +36,7 @@ export function reportedFailures(
   connection: ConnectionRecord,
 ): string[] {
   return failures
-    .filter(({ label, error }) => label === 'Spot' || concernsCredentials.test(messageOf(error)))
+    .filter(({ label, error }) => mainWallets.includes(label) || concernsCredentials.test(messageOf(error)))
     .map(({ label, error }) => `${label}: ${withoutSecrets(messageOf(error), connection)}`);
 }
 
@@ -50,6 +52,22 @@ export function createSnapshot(
     balances,
     ...(errors.length > 0 && { errors: errors.map(withoutWebPage) }),
   };
+}
+
+export const createRow = (
+  walletType: WalletType,
+  asset: string,
+  free: number,
+  locked: number,
+): AssetBalance => ({ asset, free, locked, total: free + locked, walletType });
+
+/** What the user owns of a coin. What is available may include borrowed money, or money that could be borrowed. */
+export function ownAmounts(
+  total: number,
+  available: number,
+): Pick<AssetBalance, 'free' | 'locked' | 'total'> {
+  const free = Math.max(Math.min(available, total), 0);
+  return { free, locked: total - free, total };
 }
 
 /** What is not free. A debt has nothing free, so all of it is locked. */

@@ -1,8 +1,8 @@
 import { hmac, sha256 } from '../../marlix/base/crypto/hash.ts';
 import type { Dict } from '../../marlix/base/records.ts';
-import { createSnapshot, type PartFailure, readParts, reportedFailures } from './balanceParts.ts';
+import { createRow, createSnapshot, type PartFailure, readParts, reportedFailures } from './balanceParts.ts';
 import { withoutSecrets } from './failures.ts';
-import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
+import type { AssetBalance, BalanceSnapshot, ConnectionRecord } from './records.ts';
 import { serviceUrl } from './serviceUrls.ts';
 import { timedFetch } from './timedFetch.ts';
 
@@ -32,7 +32,7 @@ export async function fetchBinanceSnapshot(connection: ConnectionRecord): Promis
     },
     Futures: async () => {
       const url = serviceUrl('binanceFutures');
-      const coins: Dict[] = await signedBinanceRequest(connection, url, '/fapi/v2/balance', 'GET');
+      const coins: Dict[] = await signedBinanceRequest(connection, url, '/fapi/v3/balance', 'GET');
       return coins.map(({ asset, balance, availableBalance }) => ({
         asset,
         free: Number(availableBalance),
@@ -80,14 +80,6 @@ export async function signedBinanceRequest(
 }
 
 export const signBinanceQuery = (secret: string, query: string): string => hmac(query, secret, sha256);
-
-const createRow = (walletType: WalletType, asset: string, free: number, locked: number): AssetBalance => ({
-  asset,
-  free,
-  locked,
-  total: free + locked,
-  walletType,
-});
 
 const isBlocked = ({ error }: PartFailure) => error instanceof BinanceError && error.geoBlock;
 

@@ -1,6 +1,14 @@
 import { hmac, sha256 } from '../../marlix/base/crypto/hash.ts';
 import type { Dict } from '../../marlix/base/records.ts';
-import { createSnapshot, lockedPart, readParts, reportedFailures } from './balanceParts.ts';
+import { safeNumber } from '../../marlix/base/support/readers.ts';
+import {
+  createRow,
+  createSnapshot,
+  lockedPart,
+  ownAmounts,
+  readParts,
+  reportedFailures,
+} from './balanceParts.ts';
 import { withoutSecrets } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
 import { serviceUrl } from './serviceUrls.ts';
@@ -20,33 +28,53 @@ export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise
     return accounts.map(parseFuturesAccount);
   };
 
-  const { balances, failures } = await readParts({
+  const classicParts = {
     Spot: async () => {
       const coins: Dict[] = (await read('/api/v2/spot/account/assets')) ?? [];
-      return coins.map((coin) => {
-        const free = Number.parseFloat(coin.available);
-        const locked = Number.parseFloat(coin.locked) + Number.parseFloat(coin.frozen);
-        return { asset: coin.coin, free, locked, total: free + locked, walletType: 'spot' };
-      });
+      return coins.map(({ coin, available, locked, frozen }) =>
+        createRow(
+          'spot',
+          coin,
+          Number.parseFloat(available),
+          Number.parseFloat(locked) + Number.parseFloat(frozen),
+        ),
+      );
     },
     'Futures USDT-M': () => readFutures('USDT-FUTURES'),
     'Futures COIN-M': () => readFutures('COIN-FUTURES'),
     'Futures USDC-M': () => readFutures('USDC-FUTURES'),
     'Cross-Margin': async () => {
       const coins = listIn(await read('/api/v2/margin/crossed/account/assets'), 'userAssetList');
-      return coins.map((coin) => parseMarginCoin(coin, ['totalAmount', 'net']));
+      return coins.map(parseMarginCoin);
     },
     'Isolated-Margin': async () => {
-      const pairs = listIn(await read('/api/v2/margin/isolated/account/assets'));
-      const coins = pairs.flatMap(({ baseAsset, quoteAsset }) => [baseAsset, quoteAsset].filter(Boolean));
-      return coins.map((coin) => parseMarginCoin(coin, ['totalAmount']));
+      const coins = listIn(await read('/api/v2/margin/isolated/account/assets'));
+      return coins.map(parseMarginCoin);
     },
+  };
+  const unifiedParts = {
+    Unified: async () => {
+      const coins = listIn(await read('/api/v3/account/assets'), 'assets');
+      return coins.map(parseUnifiedCoin);
+    },
+    Funding: async () => {
+      const coins = listIn(await read('/api/v3/account/funding-assets'));
+      return coins.map(({ coin, available, frozen }) =>
+        createRow('funding', coin, lenientNumber(available), lenientNumber(frozen)),
+      );
+    },
+  };
+  // Classic accounts refuse the question.
+  const settings: Dict | undefined = await read('/api/v3/account/settings').catch(() => undefined);
+  const isUnified = settings?.accountMode === 'unified';
+  const isHybrid = settings?.accountMode === 'hybrid';
+
+  const { balances, failures } = await readParts({
+    ...(!isUnified && classicParts),
+    ...((isUnified || isHybrid) && unifiedParts),
     Earn: async () => {
-      const savings = await read('/api/v2/earn/savings/account').catch(() => []);
-      return listIn(savings, 'resultList').map(({ productCoin, amount }) => {
-        const total = lenientNumber(amount);
-        return { asset: productCoin, free: 0, locked: total, total, walletType: 'earn' };
-      });
+      const coins = listIn(await read('/api/v2/earn/account/assets').catch(() => []));
+      return coins.map(({ coin, amount }) => createRow('earn', coin, 0, lenientNumber(amount)));
     },
   });
   void traceOverview(connection);
@@ -99,11 +127,17 @@ function parseFuturesAccount(account: Dict): AssetBalance {
   return { asset, free, locked: lockedPart(total, free), total, walletType: 'futures' };
 }
 
-function parseMarginCoin(coin: Dict, totalFields: string[]): AssetBalance {
+/** All amounts but `net` include borrowed money. */
+function parseMarginCoin(coin: Dict): AssetBalance {
   const free = lenientNumber(coin.available);
-  const locked = lenientNumber(coin.frozen);
-  const total = firstNonZero(coin, totalFields) || free + locked;
-  return { asset: String(coin.coin ?? '?'), free, locked, total, walletType: 'margin' };
+  const total =
+    safeNumber(coin, 'net') ?? (lenientNumber(coin.totalAmount) || free + lenientNumber(coin.frozen));
+  return { asset: String(coin.coin ?? '?'), ...ownAmounts(total, free), walletType: 'margin' };
+}
+
+function parseUnifiedCoin({ coin, equity, available }: Dict): AssetBalance {
+  const amounts = ownAmounts(lenientNumber(equity), lenientNumber(available));
+  return { asset: coin, ...amounts, walletType: 'futures' };
 }
 
 /** Some answers hold their list in a member. */

@@ -1,9 +1,8 @@
-import type { Balance } from '../../marlix/base/records.ts';
+import { readAdapterRows } from './adapterRows.ts';
 import { connectAdapter } from './adapters.ts';
-import { createSnapshot, lockedPart } from './balanceParts.ts';
-import { walletTypeByExchange } from './exchangeCatalogue.ts';
+import { createSnapshot } from './balanceParts.ts';
 import { messageOf, withoutSecrets } from './failures.ts';
-import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
+import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
 
 export interface ConnectionTestResult {
   ok: boolean;
@@ -57,21 +56,6 @@ export async function fetchAdapterSnapshot(connection: ConnectionRecord): Promis
   const { exchange } = connection;
   const adapter = await connectAdapter(connection);
   if (!adapter) return createSnapshot(connection, [], [`${exchange} nicht unterstützt`]);
-  return createSnapshot(
-    connection,
-    readRows(await adapter.fetchBalance(), walletTypeByExchange(exchange)),
-    [],
-  );
-}
-
-function readRows(balance: Balance, walletType: WalletType): AssetBalance[] {
-  return Object.keys(balance.total ?? {}).flatMap((asset) => {
-    const total = Number(balance.total[asset]) || 0;
-    if (total === 0) return [];
-    const free = Number(balance.free?.[asset]) || 0;
-    const used = Number(balance.used?.[asset]);
-    return [
-      { asset, free, locked: Number.isFinite(used) ? used : lockedPart(total, free), total, walletType },
-    ];
-  });
+  const balance = await adapter.fetchBalance();
+  return createSnapshot(connection, readAdapterRows(exchange, adapter, balance), []);
 }

@@ -96,6 +96,26 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     }
   });
 
+  test('what earns is counted, and what is borrowed is not', async ({ onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { bitget, bybit, kraken } = world.state.accounts;
+    const nothing = { spot: {}, funding: {}, futures: {}, earn: {}, margin: {} };
+    kraken!.wallets = { ...nothing, spot: { BTC: 0.1 }, earn: { BTC: 0.3 } };
+    bybit!.wallets = { ...nothing, spot: { USDT: 10_000 } };
+    bybit!.borrowed = { USDT: 4000 };
+    bitget!.wallets = { ...nothing, spot: { ETH: 1 } };
+    bitget!.isUnified = true;
+    const page = await open([bitget!, bybit!, kraken!]);
+
+    await shown(page, '28.448,28 €');
+    expect(await rowsOf(page, 'Wallet-Verteilung')).toEqual([
+      'Earn 15.517,24 € 54,5%',
+      'Futures 7.758,62 € 27,3%',
+      'Spot 5.172,41 € 18,2%',
+    ]);
+    expect(await page.getByText('Ohne handelbares Paar').count()).toBe(0);
+  });
+
   test('the stored portfolio is there before anything answers, and nothing jumps', async ({
     onTestFinished,
   }) => {

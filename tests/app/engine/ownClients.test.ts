@@ -5,7 +5,7 @@ import { connectionTo, playServices } from './services.ts';
 
 const spot = 'GET /proxy/binance/api/v3/account';
 const funding = 'POST /proxy/binance/sapi/v1/asset/get-funding-asset';
-const futures = 'GET /proxy/binance-fapi/fapi/v2/balance';
+const futures = 'GET /proxy/binance-fapi/fapi/v3/balance';
 const earn = 'GET /proxy/binance/sapi/v1/simple-earn/flexible/position';
 
 const emptyBinance = { [spot]: { balances: [] }, [funding]: [], [futures]: [], [earn]: {} };
@@ -14,7 +14,10 @@ const assets = 'GET /proxy/bitget/api/v2/spot/account/assets';
 const accounts = 'GET /proxy/bitget/api/v2/mix/account/accounts';
 const crossed = 'GET /proxy/bitget/api/v2/margin/crossed/account/assets';
 const isolated = 'GET /proxy/bitget/api/v2/margin/isolated/account/assets';
-const savings = 'GET /proxy/bitget/api/v2/earn/savings/account';
+const earnings = 'GET /proxy/bitget/api/v2/earn/account/assets';
+const settings = 'GET /proxy/bitget/api/v3/account/settings';
+const unified = 'GET /proxy/bitget/api/v3/account/assets';
+const unifiedFunding = 'GET /proxy/bitget/api/v3/account/funding-assets';
 
 const success = (data: unknown) => ({ code: '00000', msg: 'success', data });
 const emptyBitget = {
@@ -83,8 +86,12 @@ test('Bitget: accounts of every kind become rows', async () => {
     [`${accounts}?productType=COIN-FUTURES`]: success([{ marginCoin: 'ETH', accountEquity: -5 }]),
     [`${accounts}?productType=USDC-FUTURES`]: success(null),
     [crossed]: success({ userAssetList: [{ coin: 'SOL', totalAmount: '0', available: '2', frozen: '1' }] }),
-    [isolated]: success([{ quoteAsset: { coin: 'USDC', totalAmount: '9', available: '9', frozen: '0' } }]),
-    [savings]: success({ resultList: [{ productCoin: 'XRP', amount: '12' }] }),
+    [isolated]: success([
+      { symbol: 'BTCUSDC', coin: 'USDC', totalAmount: '9', available: '8', borrow: '2', net: '7' },
+      { symbol: 'BTCUSDC', coin: 'BTC', totalAmount: '4', available: '4', borrow: '4', net: '0' },
+      { symbol: 'ETHUSDC', coin: 'USDC', totalAmount: '8', available: '3', frozen: '5' },
+    ]),
+    [earnings]: success([{ coin: 'XRP', amount: '12' }]),
   });
   const { balances, errors } = await fetchConnectionSnapshot(connectionTo('bitget'));
   expect(errors).toBeUndefined();
@@ -92,7 +99,8 @@ test('Bitget: accounts of every kind become rows', async () => {
     { asset: 'ETH', free: 0, locked: -5, total: -5, walletType: 'futures' },
     { asset: 'BTC', free: 1.5, locked: 0.5, total: 2, walletType: 'spot' },
     { asset: 'SOL', free: 2, locked: 1, total: 3, walletType: 'margin' },
-    { asset: 'USDC', free: 9, locked: 0, total: 9, walletType: 'margin' },
+    { asset: 'USDC', free: 7, locked: 0, total: 7, walletType: 'margin' },
+    { asset: 'USDC', free: 3, locked: 5, total: 8, walletType: 'margin' },
     { asset: 'XRP', free: 0, locked: 12, total: 12, walletType: 'earn' },
     { asset: 'USDT', free: 40, locked: 60, total: 100, walletType: 'futures' },
   ]);
@@ -102,6 +110,36 @@ test('Bitget: accounts of every kind become rows', async () => {
     expect(headers.get('access-sign')).toBe(signature);
     expect(headers.get('access-passphrase')).toBe('the-passphrase');
   }
+});
+
+test.each<[accountMode: string, wallets: string[]]>([
+  ['classic', ['spot', 'earn']],
+  ['unified', ['futures', 'funding', 'earn']],
+  ['hybrid', ['spot', 'futures', 'funding', 'earn']],
+])('Bitget: an account in the mode %s has the wallets %j', async (accountMode, wallets) => {
+  playServices({
+    ...emptyBitget,
+    [settings]: success({ accountMode }),
+    [assets]: success([{ coin: 'BTC', available: '1', locked: '0', frozen: '0' }]),
+    [unified]: success({
+      assets: [
+        { coin: 'USDT', equity: '6000', available: '10000' },
+        { coin: 'ETH', equity: '-2', available: '-1' },
+      ],
+    }),
+    [unifiedFunding]: success([{ coin: 'USDC', available: '3', frozen: '1' }]),
+    [earnings]: success([{ coin: 'SOL', amount: '5' }]),
+  });
+  const { balances, errors } = await fetchConnectionSnapshot(connectionTo('bitget'));
+  expect(errors).toBeUndefined();
+  const rows = [
+    { asset: 'BTC', free: 1, locked: 0, total: 1, walletType: 'spot' },
+    { asset: 'USDT', free: 6000, locked: 0, total: 6000, walletType: 'futures' },
+    { asset: 'ETH', free: 0, locked: -2, total: -2, walletType: 'futures' },
+    { asset: 'USDC', free: 3, locked: 1, total: 4, walletType: 'funding' },
+    { asset: 'SOL', free: 0, locked: 5, total: 5, walletType: 'earn' },
+  ];
+  expect(balances).toEqual(rows.filter(({ walletType }) => wallets.includes(walletType)));
 });
 
 test('who asks at the same moment gets the same answer', async () => {
@@ -156,7 +194,7 @@ const failures: Record<string, { exchange: string; passphrase?: string; answers:
     'a refused key is told for every wallet': {
       exchange: 'binance',
       answers: { ...emptyBinance, [futures]: invalidKey },
-      message: 'Futures: Binance /fapi/v2/balance 401: {"code":-2015,"msg":"Invalid API-key"}',
+      message: 'Futures: Binance /fapi/v3/balance 401: {"code":-2015,"msg":"Invalid API-key"}',
     },
     'a block page is explained once': {
       exchange: 'binance',
@@ -175,11 +213,20 @@ const failures: Record<string, { exchange: string; passphrase?: string; answers:
         [assets]: { code: '40200', msg: 'Server upgrade' },
         [crossed]: { code: '40037', msg: 'Apikey does not exist' },
         [isolated]: { code: '50001', msg: 'No margin account' },
-        [savings]: errorPage(401, 'no permission'),
+        [earnings]: errorPage(401, 'no permission'),
+        [settings]: errorPage(401, 'no permission'),
       },
       message:
         'Spot: Bitget /api/v2/spot/account/assets 40200: Server upgrade; ' +
         'Cross-Margin: Bitget /api/v2/margin/crossed/account/assets 40037: Apikey does not exist',
+    },
+    'Bitget: a failing unified account is told': {
+      exchange: 'bitget',
+      answers: {
+        [settings]: success({ accountMode: 'unified' }),
+        [unified]: { code: '40200', msg: 'Server upgrade' },
+      },
+      message: 'Unified: Bitget /api/v3/account/assets 40200: Server upgrade',
     },
     'a web page in place of an answer is left out': {
       exchange: 'bitget',

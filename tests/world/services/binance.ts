@@ -66,7 +66,7 @@ export const binance: ExchangeService = {
         freeze: '0',
         withdrawing: '0',
       })),
-    'GET /fapi/v2/balance': ({ account }) =>
+    'GET /fapi/v3/balance': ({ account }) =>
       balancesOf(account, 'futures').map(({ asset, free, total }) => ({
         asset,
         balance: total,

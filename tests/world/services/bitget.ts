@@ -6,6 +6,11 @@ const refusal = (code: string, msg: string) =>
   new Refusal(400, { code, msg, requestTime: Date.now(), data: null });
 const success = (data: unknown) => ({ code: '00000', msg: 'success', requestTime: Date.now(), data });
 
+/** An account serves only the interface of its kind. */
+function refuseUnless(isOfThisKind = false): void {
+  if (!isOfThisKind) throw refusal('40085', 'The account is of another kind');
+}
+
 /** The wallets that the app reads by itself, and the prices. */
 export const bitget: ExchangeService = {
   credentials: { key: 'bitget-key', secret: 'bitget-secret', passphrase: 'bitget-passphrase' },
@@ -37,16 +42,19 @@ export const bitget: ExchangeService = {
   },
 
   private: {
-    'GET /api/v2/spot/account/assets': ({ account }) =>
-      success(
+    'GET /api/v2/spot/account/assets': ({ account }) => {
+      refuseUnless(!account.isUnified);
+      return success(
         balancesOf(account).map(({ asset, free, locked }) => ({
           coin: asset,
           available: free,
           frozen: locked,
           locked: '0',
         })),
-      ),
+      );
+    },
     'GET /api/v2/mix/account/accounts': ({ account, request: { params } }) => {
+      refuseUnless(!account.isUnified);
       const productTypes: Record<string, string> = { USDT: 'USDT-FUTURES', USDC: 'USDC-FUTURES' };
       const accounts = balancesOf(account, 'futures').map(({ asset, free, locked, total }) => ({
         marginCoin: asset,
@@ -60,25 +68,50 @@ export const bitget: ExchangeService = {
         ),
       );
     },
-    'GET /api/v2/margin/crossed/account/assets': ({ account }) =>
-      success(
-        balancesOf(account, 'margin').map(({ asset, free, locked, total }) => ({
+    'GET /api/v2/margin/crossed/account/assets': ({ account }) => {
+      refuseUnless(!account.isUnified);
+      return success(
+        balancesOf(account, 'margin').map(({ asset, free, locked, total, borrowed, net }) => ({
           coin: asset,
           totalAmount: total,
           available: free,
           frozen: locked,
-          borrow: '0',
-          net: total,
+          borrow: borrowed,
+          interest: '0',
+          net,
         })),
-      ),
+      );
+    },
     'GET /api/v2/margin/isolated/account/assets': () => success([]),
-    'GET /api/v2/earn/savings/account': ({ account }) =>
-      success({
-        resultList: balancesOf(account, 'earn').map(({ asset, total }) => ({
-          productCoin: asset,
-          amount: total,
-        })),
-      }),
+    'GET /api/v2/earn/account/assets': ({ account }) =>
+      success(balancesOf(account, 'earn').map(({ asset, total }) => ({ coin: asset, amount: total }))),
     'GET /api/v2/account/all-account-balance': () => success([]),
+    'GET /api/v3/account/settings': ({ account }) => {
+      refuseUnless(account.isUnified);
+      return success({ accountMode: 'unified' });
+    },
+    'GET /api/v3/account/assets': ({ account }) => {
+      refuseUnless(account.isUnified);
+      const assets = balancesOf(account).map(({ asset, free, locked, total, borrowed, net }) => ({
+        coin: asset,
+        equity: net,
+        balance: total,
+        available: free,
+        debt: borrowed,
+        locked,
+      }));
+      return success({ assets });
+    },
+    'GET /api/v3/account/funding-assets': ({ account }) => {
+      refuseUnless(account.isUnified);
+      return success(
+        balancesOf(account, 'funding').map(({ asset, free, locked, total }) => ({
+          coin: asset,
+          available: free,
+          frozen: locked,
+          balance: total,
+        })),
+      );
+    },
   },
 };

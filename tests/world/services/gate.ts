@@ -5,7 +5,7 @@ import { balancesOf, pairsOf, withdraw } from '../state.ts';
 const refusal = (status: number, label: string) =>
   new Refusal(status, { label, message: label.toLowerCase() });
 
-/** The usual account, which keeps spot apart from the other products. */
+/** Spot markets, with an account of either kind. */
 export const gate: ExchangeService = {
   credentials: { key: 'gate-key', secret: 'gate-secret' },
   refusal: refusal(401, 'INVALID_KEY'),
@@ -32,6 +32,7 @@ export const gate: ExchangeService = {
         chains: [{ name: 'ETH', withdraw_disabled: false, deposit_disabled: false }],
       })),
     'GET /api/v4/margin/currency_pairs': () => [],
+    'GET /api/v4/margin/uni/currency_pairs': () => [],
     'GET /api/v4/spot/currency_pairs': ({ state }) =>
       pairsOf(state).map(({ base, quote }) => ({
         id: `${base}_${quote}`,
@@ -42,9 +43,6 @@ export const gate: ExchangeService = {
         precision: 2,
         trade_status: 'tradable',
       })),
-    'GET /api/v4/futures/*/contracts': () => [],
-    'GET /api/v4/delivery/*/contracts': () => [],
-    'GET /api/v4/options/underlyings': () => [],
     'GET /api/v4/spot/tickers': ({ state }) =>
       pairsOf(state).map(({ base, quote, last, percentage }) => ({
         currency_pair: `${base}_${quote}`,
@@ -54,7 +52,17 @@ export const gate: ExchangeService = {
   },
 
   private: {
-    'GET /api/v4/account/detail': () => ({ user_id: 1, key: { mode: 1 } }),
+    'GET /api/v4/account/detail': ({ account }) => ({ user_id: 1, key: { mode: account.isUnified ? 2 : 1 } }),
+    'GET /api/v4/unified/unified_mode': ({ account }) => ({
+      mode: account.isUnified ? 'multi_currency' : 'classic',
+    }),
+    'GET /api/v4/unified/accounts': ({ account }) => {
+      const balances = balancesOf(account).map(({ asset, free, locked, borrowed, net }) => [
+        asset,
+        { available: free, freeze: locked, borrowed, equity: net, iso_balance: '0' },
+      ]);
+      return { user_id: 1, balances: Object.fromEntries(balances) };
+    },
     'GET /api/v4/spot/accounts': ({ account }) =>
       balancesOf(account).map(({ asset, free, locked }) => ({ currency: asset, available: free, locked })),
     'POST /api/v4/withdrawals': ({ state, account, request: { fields } }) => {

@@ -6,9 +6,6 @@ const refusal = (code: string, message: string) =>
   new Refusal(200, { status: 'error', 'err-code': code, 'err-msg': message, data: null });
 const success = (data: unknown) => ({ status: 'ok', data, ts: Date.now() });
 
-/** The contracts are there only because the exchange never has none. */
-const contract = { symbol: 'BTC', contract_size: 1, price_tick: 0.1, contract_status: 1 };
-
 export const htx: ExchangeService = {
   credentials: { key: 'htx-key', secret: 'htx-secret' },
   refusal: refusal('api-signature-not-valid', 'Incorrect Access key'),
@@ -56,18 +53,6 @@ export const htx: ExchangeService = {
           state: 'online',
         })),
       ),
-    'GET /linear-swap-api/v1/swap_contract_info': () =>
-      success([{ ...contract, contract_code: 'BTC-USDT', business_type: 'swap' }]),
-    'GET /swap-api/v1/swap_contract_info': () => success([{ ...contract, contract_code: 'BTC-USD' }]),
-    'GET /api/v1/contract_contract_info': () =>
-      success([
-        {
-          ...contract,
-          contract_code: 'BTC301227',
-          delivery_date: '20301227',
-          delivery_time: 1_924_588_800_000,
-        },
-      ]),
     'GET /market/tickers': ({ state }) =>
       success(
         pairsOf(state).map(({ base, quote, last, open }) => ({

@@ -72,14 +72,14 @@ export const kraken: ExchangeService = {
   },
 
   private: {
-    'POST /0/private/BalanceEx': ({ account }) =>
-      success(
-        Object.fromEntries(
-          balancesOf(account).map(({ asset, total, locked }) => [
-            idOf(asset),
-            { balance: total, hold_trade: locked },
-          ]),
-        ),
-      ),
+    'POST /0/private/BalanceEx': ({ account }) => {
+      const entriesOf = (wallet: 'spot' | 'earn', nameOf: (asset: string) => string) =>
+        balancesOf(account, wallet).map(({ asset, total, locked }) => [
+          nameOf(asset),
+          { balance: total, hold_trade: locked },
+        ]);
+      const earning = entriesOf('earn', (asset) => `${altnameOf(asset)}.F`);
+      return success(Object.fromEntries([...entriesOf('spot', idOf), ...earning]));
+    },
   },
 };

@@ -63,7 +63,6 @@ export const kucoin: ExchangeService = {
           makerCoefficient: '1',
         })),
       }),
-    'GET /api/v1/contracts/active': () => success([]),
   },
 
   private: {
