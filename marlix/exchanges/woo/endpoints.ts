@@ -137,6 +137,7 @@ export const api = {
         'asset/wallet/withdraw': 60,
         'spotMargin/leverage': 120,
         'spotMargin/interestRepay': 60,
+        'isolatedMargin/margin': 30,
         'algo/order': 5,
         'convert/rft': 60,
       },

@@ -19,8 +19,11 @@ export class WooMargin extends WooConversions {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const currency = this.currency(code);
-    const request = { token: currency.id, amount: this.currencyToPrecision(currency.code, amount) };
-    const response = await this.v1PrivatePostInterestRepay({ ...request, ...params });
+    const response = await this.v3PrivatePostSpotMarginInterestRepay({
+      token: currency.id,
+      amount: this.parseToNumeric(this.currencyToPrecision(currency.code, amount)),
+      ...params,
+    });
     this.requireProof('repayMargin', isSuccess(response));
     return { ...this.parseMarginLoan(response, currency), amount, symbol: market?.symbol };
   }
@@ -47,19 +50,19 @@ export class WooMargin extends WooConversions {
     amount: number,
     params: Dict = {},
   ): Promise<Partial<MarginModification>> {
-    return this.modifyMarginHelper(symbol, amount, 'REDUCE', params);
+    return this.modifyMarginHelper(symbol, amount, 'REMOVE', params);
   }
 
   async modifyMarginHelper(symbol: string, amount: number, action: string, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const request = {
       symbol: this.marketId(symbol),
-      position_side: 'BOTH',
-      adjust_token: 'USDT',
-      adjust_amount: amount,
+      positionSide: 'BOTH',
+      adjustToken: 'USDT',
+      adjustAmount: this.numberToString(amount),
       action,
     };
-    const response = await this.v1PrivatePostClientIsolatedMargin({ ...request, ...params });
+    const response = await this.v3PrivatePostIsolatedMarginMargin({ ...request, ...params });
     this.requireProof(action === 'ADD' ? 'addMargin' : 'reduceMargin', isSuccess(response));
     return response;
   }
@@ -89,7 +92,12 @@ export class WooMargin extends WooConversions {
       );
     }
     const [marginMode, query] = this.handleMarginModeAndParams('fetchLeverage', params, 'cross');
-    return { symbol: market.id, marginMode: this.encodeMarginMode(marginMode), ...query };
+    return {
+      symbol: market.id,
+      marginMode: this.encodeMarginMode(marginMode),
+      positionMode: 'ONE_WAY',
+      ...query,
+    };
   }
 
   override parseLeverage(raw: Dict, market?: Market): Leverage {

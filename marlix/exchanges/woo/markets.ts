@@ -40,11 +40,12 @@ export class WooMarkets extends WooCore {
 
   override async fetchCurrencies(params: Dict = {}) {
     const [tokens, networks] = await Promise.all([
-      this.v1PublicGetToken(params),
-      this.v1PublicGetTokenNetwork(params),
+      this.v3PublicGetToken(params),
+      this.v3PublicGetTokenNetwork(params),
     ]);
-    const tokensById = this.groupBy(this.safeRecords(tokens, 'rows'), 'balance_token');
-    const networksById = this.groupBy(this.safeRecords(networks, 'rows'), 'token');
+    const namedTokens = rowsOf(tokens).map((raw) => ({ ...raw, _coin_id: this.currencyIdOfToken(raw) }));
+    const tokensById = this.groupBy(namedTokens, '_coin_id');
+    const networksById = this.groupBy(rowsOf(networks), 'token');
     return this.parseCurrencies(
       Object.entries(tokensById).map(([id, rows]) => ({
         _coin_id: id,
@@ -52,6 +53,13 @@ export class WooMarkets extends WooCore {
         _networks_by_id: this.safeList(networksById, id, []),
       })),
     );
+  }
+
+  /** "USDT" of the token "ETH_USDT" on the network "ETH". */
+  private currencyIdOfToken(raw: Dict): string {
+    const prefix = `${this.safeString(raw, 'network')}_`;
+    const id = this.safeString(raw, 'token', '');
+    return id.startsWith(prefix) ? id.slice(prefix.length) : id;
   }
 
   /** A currency is a token of its own on each network; the terms of that network stand in a second list. */
@@ -65,11 +73,11 @@ export class WooMarkets extends WooCore {
       const record = this.safeNetwork({
         id: networkId,
         network: this.networkIdToCode(networkId, code),
-        deposit: this.safeString(network, 'allow_deposit') === '1',
-        withdraw: this.safeString(network, 'allow_withdraw') === '1',
-        fee: this.safeNumber(network, 'withdrawal_fee'),
+        deposit: this.safeString(network, 'allowDeposit') === '1',
+        withdraw: this.safeString(network, 'allowWithdraw') === '1',
+        fee: this.safeNumber(network, 'withdrawalFee'),
         precision: this.safeTickSize(token, 'decimals'),
-        limits: { withdraw: { min: this.safeNumber(network, 'minimum_withdrawal') } },
+        limits: { withdraw: { min: this.safeNumber(network, 'minimumWithdrawal') } },
         info: { network, token },
       });
       return { ...record, active: undefined, currencyNetworkId: this.safeText(token, 'token') };

@@ -13,7 +13,7 @@ export class WooOrderQueries extends WooOrders {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [clientOrderId, query] = takeClientId(afterFlag);
-    const request = { ...orderName(isAlgo, id, clientOrderId), ...query };
+    const request = { ...this.orderName(isAlgo, id, clientOrderId), ...query };
     const response = isAlgo
       ? await this.v3PrivateDeleteTradeAlgoOrder(request)
       : await this.v3PrivateDeleteTradeOrder({ symbol: market?.id, ...request });
@@ -41,7 +41,7 @@ export class WooOrderQueries extends WooOrders {
     const market = this.marketOrNull(symbol);
     const [isAlgo, afterFlag] = takeTriggerFlag(params);
     const [clientOrderId, query] = takeClientId(afterFlag);
-    const request = { ...orderName(isAlgo, id, clientOrderId), ...query };
+    const request = { ...this.orderName(isAlgo, id, clientOrderId), ...query };
     const response = await (isAlgo
       ? this.v3PrivateGetTradeAlgoOrder(request)
       : this.v3PrivateGetTradeOrder(request));
@@ -72,10 +72,10 @@ export class WooOrderQueries extends WooOrders {
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    await this.loadMarkets();
-    const market = this.marketOrNull(symbol);
-    const response = await this.v1PrivateGetOrderOidTrades({ oid: id, ...params });
-    return this.parseTrades(this.safeRecords(response, 'rows'), market, since, limit);
+    const order = await this.fetchOrder(id, symbol);
+    const trades = await this.fetchMyTrades(order.symbol, order.timestamp, PAGE_SIZE, params);
+    const ofOrder = trades.filter((trade) => trade.order === order.id);
+    return this.filterBySinceLimit(ofOrder, since, limit);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -97,9 +97,4 @@ export class WooOrderQueries extends WooOrders {
     const response = await this.v3PrivateGetTradeTransactionHistory({ ...request, ...query });
     return this.parseTrades(rowsOf(response), market, since, limit);
   }
-}
-
-function orderName(isAlgo: boolean, id: string, clientOrderId: Str): Dict {
-  if (clientOrderId) return { [isAlgo ? 'clientAlgoOrderId' : 'clientOrderId']: clientOrderId };
-  return { [isAlgo ? 'algoOrderId' : 'orderId']: id };
 }

@@ -44,8 +44,9 @@ export class WooOrderRequests extends WooBalance {
     const takesCost = isMarket && market.spot && !isAlgo;
     const givenCost = this.safeStringN(params, costNames);
     const query = this.refuseUnreadParameters('createOrder', { ...rest, cost: !takesCost && givenCost });
-    const worth = Precise.stringMul(this.numberToString(amount), this.numberToString(price));
-    const cost = takesCost ? this.costToPrecision(symbol, givenCost ?? worth) : undefined;
+    const cost = takesCost
+      ? this.costToPrecision(symbol, this.marketOrderCost(side, amount, price, givenCost))
+      : undefined;
     const closesPosition = params.algoType === 'POSITIONAL_TP_SL' && (isAlgo || !isMarket);
     if (!closesPosition) checkLimitPrice(this, orderType, price ?? query.price);
     return {
@@ -111,7 +112,7 @@ export class WooOrderRequests extends WooBalance {
     };
   }
 
-  /** All of an edit but the order's id, which stands in the path. */
+  /** All of an edit but the order's name. */
   editOrderRequest(symbol: string, amount?: Num, price?: Num, params: Dict = {}): Dict {
     const market = this.market(symbol);
     const isTrailing = this.isTrailing(params);

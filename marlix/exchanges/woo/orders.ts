@@ -1,3 +1,4 @@
+import { ArgumentsRequired } from '../../base/errors.ts';
 import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import {
   editedTriggerNames,
@@ -13,7 +14,7 @@ const idKeys = ['orderId', 'algoOrderId'];
 /** Places and changes orders, and reads what the exchange tells of them. */
 export class WooOrders extends WooOrderRequests {
   /**
-   * Units and parameters are the unified ones. A spot market order with a `price` goes out as the sum that `amount`
+   * Units and parameters are the unified ones. A spot market purchase with a `price` goes out as the sum that `amount`
    * is worth at that price.
    */
   override async createOrder(
@@ -29,7 +30,9 @@ export class WooOrders extends WooOrderRequests {
     const response = this.isAlgoOrder(params)
       ? await this.v3PrivatePostTradeAlgoOrder(request)
       : await this.v3PrivatePostTradeOrder(request);
-    return this.requireOrderId(this.parseOrder(placedOrderOf(response, idKeys), this.market(symbol)));
+    return this.requireOrderId(
+      this.parseOrder(placedOrderOf(response, idKeys, request.algoType), this.market(symbol)),
+    );
   }
 
   override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
@@ -91,14 +94,21 @@ export class WooOrders extends WooOrderRequests {
   ): Promise<Order> {
     await this.loadMarkets();
     const [clientOrderId, rest] = takeClientId(params);
-    const request = this.editOrderRequest(symbol, amount, price, rest);
-    const [byId, byClientId] = this.isAlgoOrder(params, editedTriggerNames)
-      ? (['v3PrivatePutAlgoOrderOid', 'v3PrivatePutAlgoOrderClientClientOrderId'] as const)
-      : (['v3PrivatePutOrderOid', 'v3PrivatePutOrderClientClientOrderId'] as const);
-    const response = clientOrderId
-      ? await this[byClientId]({ client_order_id: clientOrderId, ...request })
-      : await this[byId]({ oid: id || undefined, ...request });
+    if (!id && !clientOrderId) throw new ArgumentsRequired(`${this.id} editOrder() requires an id argument`);
+    const isAlgo = this.isAlgoOrder(params, editedTriggerNames);
+    const request = {
+      ...this.orderName(isAlgo, id, clientOrderId),
+      ...this.editOrderRequest(symbol, amount, price, rest),
+    };
+    const response = isAlgo
+      ? await this.v3PrivatePutTradeAlgoOrder(request)
+      : await this.v3PrivatePutTradeOrder(request);
     return this.parseChangedOrder('editOrder', response, id, clientOrderId, this.market(symbol));
+  }
+
+  protected orderName(isAlgo: boolean, id: string, clientOrderId: Str): Dict {
+    if (clientOrderId) return { [isAlgo ? 'clientAlgoOrderId' : 'clientOrderId']: clientOrderId };
+    return { [isAlgo ? 'algoOrderId' : 'orderId']: id };
   }
 
   /** The answer to an edit or a cancel tells its success, and need not name the order. */
@@ -134,8 +144,7 @@ export class WooOrders extends WooOrderRequests {
         triggerPrice: this.safeNumber(raw, 'triggerPrice'),
         average: this.safeString(raw, 'averageExecutedPrice'),
         amount: this.safeString(raw, 'quantity'),
-        cost: this.safeString(raw, 'amount'),
-        filled: this.omitZero(this.safeString2(raw, 'executed', 'totalExecutedQuantity')),
+        filled: this.safeString2(raw, 'executed', 'totalExecutedQuantity'),
         fee: feeCost && { cost: feeCost, currency: this.safeText(raw, 'feeAsset') },
         info: raw,
       },

@@ -152,9 +152,14 @@ export function exitsOf(exchange: Exchange, market: Market, side: string, params
     });
 }
 
-/** The order in the answer to its request, with the time of that answer. It may be the first of a list. */
-export function placedOrderOf(response: Dict, idKeys: string[]): Dict {
+/**
+ * The order in the answer to its request, with the time of that answer. A list may begin with its exits: it is the
+ * entry of the type that was asked for, or else the first.
+ */
+export function placedOrderOf(response: Dict, idKeys: string[], algoType?: Str): Dict {
   const { data, timestamp } = response;
-  const raw = safeStringN(data, idKeys) === undefined ? (rowsOf(response)[0] ?? data) : data;
+  const rows = rowsOf(response);
+  const entry = rows.find((row) => row.algoType === algoType) ?? rows[0];
+  const raw = safeStringN(data, idKeys) === undefined ? (entry ?? data) : data;
   return { ...(isDictionary(raw) && raw), timestamp };
 }

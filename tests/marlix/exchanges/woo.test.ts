@@ -30,14 +30,17 @@ testAdapter(woo, credentials, undefined, {
   'a balance loads markets, and currencies from two lists': {
     call: async (exchange) => [await exchange.fetchBalance(), exchange.markets, exchange.currencies],
     dialogue: {
-      'GET /v1/public/token': {
-        success: true,
-        rows: [{ token: 'TRON_USDT', balance_token: 'USDT', network: 'TRON', decimals: 6 }],
-      },
-      'GET /v1/public/token_network': {
-        success: true,
-        rows: [{ token: 'USDT', network: 'TRON', allow_deposit: 1, allow_withdraw: 0, withdrawal_fee: 2 }],
-      },
+      'GET /v3/public/token': rows(
+        { token: 'TRON_USDT', network: 'TRON', decimals: 6 },
+        { token: 'WOO', network: 'ETH' },
+      ),
+      'GET /v3/public/tokenNetwork': rows({
+        token: 'USDT',
+        network: 'TRON',
+        allowDeposit: 1,
+        allowWithdraw: 0,
+        withdrawalFee: 2,
+      }),
       'GET /v3/public/instruments': rows(
         { symbol: 'SPOT_BTC_USDT', status: 'TRADING', baseTick: '0.001' },
         { symbol: 'PERP_BTC_USDT', status: 'SUSPENDED' },
@@ -59,13 +62,13 @@ testAdapter(woo, credentials, undefined, {
           withdraw: false,
           networks: { TRC20: { currencyNetworkId: 'TRON_USDT' } },
         },
+        WOO: { id: 'WOO' },
       },
     ],
   },
 });
 
 const byCost = '{"amount":"200","broker_id":"b1","side":"BUY","symbol":"SPOT_BTC_USDT","type":"MARKET"}';
-const marginForm = 'action=ADD&adjust_amount=5&adjust_token=USDT&position_side=BOTH&symbol=PERP_BTC_USDT';
 const exit = (algoType: string, triggerPrice: string) => ({
   side: 'BUY',
   algoType,
@@ -83,43 +86,47 @@ testAdapter(woo, credentials, markets, {
     headers: signed(`${now}POST/v3/trade/order${byCost}`),
     returns: { id: '7', clientOrderId: undefined, timestamp: now, symbol: spot },
   },
+  'a spot market sale is sized in coins, also with a price': {
+    call: (exchange) => exchange.createOrder(spot, 'market', 'sell', 2, 100),
+    dialogue: { 'POST /v3/trade/order': ok({ orderId: 7 }) },
+    body: { side: 'SELL', symbol: 'SPOT_BTC_USDT', type: 'MARKET', quantity: '2' },
+    returns: { id: '7' },
+  },
   'a limit order without a price is not sent': {
     call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 1, undefined, { timeInForce: 'IOC' }),
     dialogue: {},
     throws: new ArgumentsRequired('woo createOrder() requires a price argument'),
   },
-  'the trades of both versions read alike': {
-    call: async (exchange) => [
-      ...(await exchange.fetchOrderTrades('7', spot)),
-      ...(await exchange.fetchMyTrades(spot)),
-    ],
+  'the trades of an order are picked out of all since it was placed': {
+    call: (exchange) => exchange.fetchOrderTrades('7', undefined, undefined, 1),
     dialogue: {
-      'GET /v1/order/7/trades': {
-        success: true,
-        rows: [
-          {
-            id: 1,
-            executed_timestamp: '1700000000.5',
-            executed_price: 10,
-            executed_quantity: 2,
-            is_maker: 1,
-            fee: 0.1,
-            fee_asset: 'BTC',
-          },
-        ],
-      },
-      'GET /v3/trade/transactionHistory?symbol=SPOT_BTC_USDT': rows({
-        id: 2,
-        executedTimestamp: 1700000000600,
-        executedPrice: 10,
-        executedQuantity: 3,
-        isMaker: 0,
-        fee: '',
+      'GET /v3/trade/order?orderId=7': ok({
+        orderId: 7,
+        symbol: 'SPOT_BTC_USDT',
+        createdTime: '1700000000.400',
       }),
+      'GET /v3/trade/transactionHistory?limit=500&startTime=1700000000400&symbol=SPOT_BTC_USDT': rows(
+        { id: 1, orderId: 6, executedTimestamp: '1700000000.5' },
+        {
+          id: 2,
+          orderId: 7,
+          executedTimestamp: '1700000000.6',
+          executedPrice: 10,
+          executedQuantity: 2,
+          isMaker: 1,
+          fee: 0.1,
+          feeAsset: 'BTC',
+        },
+      ),
     },
     returns: [
-      { timestamp: 1700000000500, cost: 20, takerOrMaker: 'maker', fee: { cost: 0.1, currency: 'BTC' } },
-      { timestamp: 1700000000600, cost: 30, takerOrMaker: 'taker' },
+      {
+        id: '2',
+        timestamp: 1700000000600,
+        cost: 20,
+        takerOrMaker: 'maker',
+        fee: { cost: 0.1, currency: 'BTC' },
+      },
     ],
   },
   'exits make a bracket': {
@@ -128,7 +135,12 @@ testAdapter(woo, credentials, markets, {
         clientOrderId: '5',
         marginMode: 'isolated',
       }),
-    dialogue: { 'POST /v3/trade/algoOrder': rows({ algoOrderId: 8 }, { algoOrderId: 9 }) },
+    dialogue: {
+      'POST /v3/trade/algoOrder': rows(
+        { algoOrderId: 9, algoType: 'TAKE_PROFIT' },
+        { algoOrderId: 8, algoType: 'BRACKET' },
+      ),
+    },
     body: {
       symbol: 'PERP_BTC_USDT',
       side: 'SELL',
@@ -151,8 +163,8 @@ testAdapter(woo, credentials, markets, {
   },
   'a trailing edit sends a fraction, and starts at the price': {
     call: (exchange) => exchange.editOrder('8', swap, 'limit', 'sell', 1, 100, { trailingPercent: 1.5 }),
-    dialogue: { 'PUT /v3/algo/order/8': ok({ status: 'EDIT_SENT' }) },
-    body: { price: '100', quantity: '1', activatedPrice: '100', callbackRate: '0.015' },
+    dialogue: { 'PUT /v3/trade/algoOrder': ok({ status: 'EDIT_SENT' }) },
+    body: { algoOrderId: '8', price: '100', quantity: '1', activatedPrice: '100', callbackRate: '0.015' },
     returns: { id: '8' },
   },
   'a trigger that a trailing type would swallow is refused': {
@@ -181,13 +193,37 @@ testAdapter(woo, credentials, markets, {
       { timestamp: 1700000000123, lastUpdateTimestamp: 1700000000456, postOnly: true, status: 'closed' },
     ],
   },
-  'a margin change is signed in the old way, and never repeated': {
-    call: (exchange) => exchange.addMargin(swap, 5),
+  'the sum that was ordered is not what an order has cost': {
+    call: (exchange) => exchange.fetchOrder('7', spot),
+    dialogue: {
+      'GET /v3/trade/order?orderId=7': ok({
+        orderId: 7,
+        amount: '100',
+        quantity: null,
+        executed: '0.5',
+        averageExecutedPrice: '150',
+      }),
+    },
+    returns: { filled: 0.5, cost: 75 },
+  },
+  'a margin change is never repeated': {
+    call: (exchange) => exchange.reduceMargin(swap, 5),
     settings: { options: { maxRetriesOnFailure: 2 } },
-    dialogue: { 'POST /v1/client/isolated_margin': reply({ status: 503 }) },
-    body: marginForm,
-    headers: signed(`${marginForm}|${now}`),
+    dialogue: { 'POST /v3/isolatedMargin/margin': reply({ status: 503 }) },
+    body: {
+      symbol: 'PERP_BTC_USDT',
+      positionSide: 'BOTH',
+      adjustToken: 'USDT',
+      adjustAmount: '5',
+      action: 'REMOVE',
+    },
     throws: new ExchangeNotAvailable(),
+  },
+  'a request of the first version is signed over its form': {
+    call: (exchange) => exchange.v1PrivateDeleteOrder({ symbol: 'PERP_BTC_USDT', order_id: 7 }),
+    dialogue: { 'DELETE /v1/order': { success: true } },
+    body: 'order_id=7&symbol=PERP_BTC_USDT',
+    headers: signed(`order_id=7&symbol=PERP_BTC_USDT|${now}`),
   },
   'a withdrawal names the network as the exchange does': {
     call: (exchange) => exchange.withdraw('USDT', 20, 'TAddress', 'memo', { network: 'TRC20' }),
@@ -226,7 +262,7 @@ testAdapter(woo, credentials, markets, {
   'each side may have a leverage of its own': {
     call: (exchange) => exchange.fetchLeverage(swap),
     dialogue: {
-      'GET /v3/futures/leverage?marginMode=CROSS&symbol=PERP_BTC_USDT': ok({
+      'GET /v3/futures/leverage?marginMode=CROSS&positionMode=ONE_WAY&symbol=PERP_BTC_USDT': ok({
         leverage: 20,
         details: [{ positionSide: 'LONG', leverage: 10 }],
       }),
