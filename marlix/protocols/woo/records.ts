@@ -43,8 +43,8 @@ export interface RowRecords {
 }
 
 /**
- * The words and records that woo and the venues of the Orderly network have alike. The network and woo's first version
- * write the names of fields in snake case, woo's third version in camel case.
+ * The words and records that woo and the venues of the Orderly network have alike. The network writes the names of
+ * fields in snake case, woo in camel case.
  */
 export function withRowRecords<Base extends new (...settings: any[]) => Exchange>(BaseClass: Base): Base {
   class Records extends BaseClass implements RowRecords {
