@@ -166,7 +166,7 @@ export class bit2c extends Bit2cApi {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { pair: market.id, date: since, limit, ...params };
+    const request = { pair: market.id, date: since && this.parseToInt(since / 1000), limit, ...params };
     const response =
       this.options.fetchTradesMethod === 'public_get_exchanges_pair_trades'
         ? await this.publicGetExchangesPairTrades(request)

@@ -221,7 +221,7 @@ export class bitbns extends BitbnsApi {
   override parseTrade(raw: Dict, market?: Market): Trade {
     const id = this.safeString2(raw, 'id', 'tradeId');
     const kind = this.safeStringLower(raw, 'type');
-    // Own trades count the smallest units of the coin, of which `factor` make a whole one.
+    // Own trades count the smallest units of the coin ("crypto"), of which `factor` make a whole one.
     const factor = this.safeText(raw, 'factor');
     const fee = this.safeText(raw, 'fee');
     return this.safeTrade(
@@ -233,7 +233,7 @@ export class bitbns extends BitbnsApi {
         side: ['buy', 'sell'].find((side) => kind?.includes(side)) ?? kind,
         price: this.safeString2(raw, 'rate', 'price'),
         amount: factor
-          ? Precise.stringDiv(this.safeString(raw, 'amount'), factor)
+          ? Precise.stringDiv(this.safeString2(raw, 'crypto', 'amount'), factor)
           : this.safeString(raw, 'base_volume'),
         cost: factor ? undefined : this.safeString(raw, 'quote_volume'),
         fee: fee && { cost: fee, currency: market?.quote },
@@ -277,9 +277,10 @@ export class bitbns extends BitbnsApi {
     const { target_rate, trail_rate, ...rest } = this.omit(params, triggerNames);
     const request = {
       side: side.toUpperCase(),
-      symbol: market.uppercaseId,
       quantity: this.amountToPrecision(symbol, amount),
-      ...(type === 'limit' ? { rate: this.priceToPrecision(symbol, price) } : { market: market.quoteId }),
+      ...(type === 'limit'
+        ? { symbol: market.uppercaseId, rate: this.priceToPrecision(symbol, price) }
+        : { symbol: market.baseId, market: market.quoteId }),
       t_rate: this.priceToPrecision(symbol, this.safeValueN(params, triggerNames)),
       target_rate: this.priceToPrecision(symbol, target_rate),
       trail_rate: this.priceToPrecision(symbol, trail_rate),

@@ -343,10 +343,11 @@ export class bitflyer extends BitflyerApi {
     return this.fetchOrders(symbol, since, limit, { child_order_state: 'COMPLETED', ...params });
   }
 
-  /** Searches the 100 newest orders of the market. */
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
-    const order = (await this.fetchOrders(symbol)).find((candidate) => candidate.id && candidate.id === id);
+    const market = await this.requiredMarket('fetchOrder', symbol);
+    const request = { product_code: market.id, child_order_acceptance_id: id, ...params };
+    const orders = this.parseOrders(await this.privateGetGetchildorders(request), market);
+    const order = orders.find((candidate) => candidate.id && candidate.id === id);
     if (order) return order;
     throw new OrderNotFound(`${this.id} No order found with id ${id}`);
   }

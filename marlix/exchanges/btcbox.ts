@@ -30,7 +30,14 @@ const features = spotOnlyFeatures({
   fetchOrders: { limit: 100, symbolRequired: true },
 });
 
-const orderStatuses = { part: 'open', all: 'closed', cancelled: 'canceled', closed: 'closed', no: 'closed' };
+const orderStatuses = {
+  no: 'open',
+  wait: 'open',
+  part: 'open',
+  all: 'closed',
+  closed: 'closed',
+  cancelled: 'canceled',
+};
 
 /** The market of an order that is named by its id alone. */
 const USUAL_SYMBOL = 'BTC/JPY';

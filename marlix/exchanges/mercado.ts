@@ -4,6 +4,7 @@ import { ArgumentsRequired, ExchangeError } from '../base/errors.ts';
 import { Exchange } from '../base/exchange.ts';
 import type { SignedRequest } from '../base/exchange/transport/requests.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
+import { Precise } from '../base/precise.ts';
 import { DECIMAL_PLACES, PAD_WITH_ZERO, ROUND } from '../base/precision.ts';
 import type {
   Currency,
@@ -67,6 +68,7 @@ const orderEndpoints = {
   market: { buy: 'privatePostPlaceMarketBuyOrder', sell: 'privatePostPlaceMarketSellOrder' },
 } as const;
 
+const orderSides = { '1': 'buy', '2': 'sell' };
 const orderStatuses = { '2': 'open', '3': 'canceled', '4': 'closed' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
@@ -169,18 +171,23 @@ export class mercado extends MercadoApi {
     return this.parseTrades(response, market, since, limit);
   }
 
-  /** Reads a public trade, or an operation of an order. */
+  /** Reads a public trade, or an operation of an order: only that has a fee, in percent of what the user gets. */
   override parseTrade(raw: Dict, market?: Market): Trade {
-    const fee = this.safeText(raw, 'fee_rate');
+    const side = this.safeString(raw, 'type');
+    const price = this.safeString(raw, 'price');
+    const amount = this.safeString2(raw, 'amount', 'quantity');
+    const rate = Precise.stringDiv(this.safeString(raw, 'fee_rate'), '100');
+    const gain = side === 'buy' ? amount : Precise.stringMul(amount, price);
     return this.safeTrade(
       {
         id: this.safeString2(raw, 'tid', 'operation_id'),
+        order: this.safeString(raw, 'order_id'),
         timestamp: this.safeTimestamp2(raw, 'date', 'executed_timestamp'),
         symbol: market?.symbol,
-        side: this.safeString(raw, 'type'),
-        price: this.safeString(raw, 'price'),
-        amount: this.safeString2(raw, 'amount', 'quantity'),
-        fee: fee && { cost: fee, currency: undefined },
+        side,
+        price,
+        amount,
+        fee: rate && { rate, cost: Precise.stringMul(rate, gain), currency: gainedIn(market, side) },
         info: raw,
       },
       market,
@@ -311,22 +318,24 @@ export class mercado extends MercadoApi {
 
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'coin_pair'), market);
-    const sideNumber = this.safeText(raw, 'order_type');
+    const id = this.safeString(raw, 'order_id');
+    const side = this.safeString(orderSides, this.safeString(raw, 'order_type', ''));
+    const operations = this.safeRecords(raw, 'operations');
     return this.safeOrder(
       {
-        id: this.safeString(raw, 'order_id'),
+        id,
         timestamp: this.safeTimestamp(raw, 'created_timestamp'),
         lastTradeTimestamp: this.safeTimestamp(raw, 'updated_timestamp'),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         symbol: own.symbol,
         type: 'limit',
-        side: sideNumber && (sideNumber === '1' ? 'buy' : 'sell'),
+        side,
         price: this.safeString(raw, 'limit_price'),
         average: this.safeString(raw, 'executed_price_avg'),
         amount: this.safeString(raw, 'quantity'),
         filled: this.safeString(raw, 'executed_quantity'),
-        fee: { cost: this.safeString(raw, 'fee'), currency: own.quote },
-        trades: this.safeList(raw, 'operations'),
+        fee: { cost: this.safeString(raw, 'fee'), currency: gainedIn(own, side) },
+        trades: operations.map((operation) => ({ ...operation, type: side, order_id: id })),
         info: raw,
       },
       own,
@@ -389,3 +398,7 @@ export class mercado extends MercadoApi {
     if (response.error_message) throw new ExchangeError(`${this.id} ${this.json(response)}`);
   }
 }
+
+/** The currency that a trade brings in, in which its fee is taken. */
+const gainedIn = (market: Market | undefined, side: Str): Str =>
+  side === 'buy' ? market?.base : market?.quote;

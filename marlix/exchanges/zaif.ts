@@ -262,7 +262,7 @@ export class zaif extends ZaifApi {
         status,
         symbol: this.safeSymbol(this.safeString(raw, 'currency_pair'), market, '_'),
         type: 'limit',
-        side: sideOf(this.safeString(raw, 'action')),
+        side: sideOf(this.safeString2(raw, 'your_action', 'action')),
         price: this.safeString(raw, 'price'),
         amount: this.safeString(raw, 'amount'),
         info: raw,
@@ -331,4 +331,5 @@ export class zaif extends ZaifApi {
   }
 }
 
-const sideOf = (bookSide: Str): Str => bookSide && (bookSide === 'bid' ? 'buy' : 'sell');
+/** A trade with oneself ("both") has no side. */
+const sideOf = (bookSide: Str): Str => (bookSide === 'bid' ? 'buy' : bookSide === 'ask' ? 'sell' : undefined);

@@ -187,7 +187,8 @@ export class blockchaincom extends blockchaincomRest {
   handleOHLCV(client: StreamClient, message: Dict) {
     if (message.event !== 'updated') return this.passOver(client, this.json(message));
     const timeframe = client.subscriptions[nameOf('prices', message.symbol)]?.timeframe;
-    const candle = this.safeList(message, 'price', []) as OHLCV;
+    const [time, ...values] = this.safeList(message, 'price', []);
+    const candle = [this.safeTimestamp({ time }, 'time'), ...values] as OHLCV;
     this.keepCandles(client, 'ohlcv', this.marketOf(message).symbol, timeframe, [candle]);
   }
 

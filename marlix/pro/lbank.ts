@@ -1,5 +1,6 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import { ExchangeError } from '../base/errors.ts';
+import { Precise } from '../base/precise.ts';
 import type { Dict, Int, Market, OHLCV, Order, OrderBook, Str, Ticker, Trade } from '../base/records.ts';
 import type { Feed, MarketFeed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
@@ -293,13 +294,14 @@ export class lbank extends lbankRest {
       this.keepRecords(client, 'orders', [this.parseWsOrder(message)]);
   }
 
-  /** The "orderAmt" of a market buy is the sum to spend. */
+  /** The "orderAmt" of a market buy is the sum to spend. "amount" and "price" may be those of the latest fill. */
   override parseWsOrder(message: Dict, market?: Market): Order {
     const raw = message.orderUpdate;
     const own = this.marketOfFrame(message, market);
     const [side, kind] = this.safeString(raw, 'type')?.split('_') ?? [];
     const isMarketBuy = side === 'buy' && kind === 'market';
     const size = this.safeString(raw, 'orderAmt');
+    const filled = this.safeString(raw, 'accAmt');
     const timestamp = this.safeInteger(raw, 'updateTime');
     const order = {
       id: this.safeString(raw, 'uuid'),
@@ -310,12 +312,15 @@ export class lbank extends lbankRest {
       symbol: own.symbol,
       type: kind && (kind === 'market' ? 'market' : 'limit'),
       side,
-      price: this.safeString2(raw, 'price', 'orderPrice'),
+      price: this.safeString2(raw, 'orderPrice', 'price'),
       average: this.safeString(raw, 'avgPrice'),
-      amount: this.safeString(raw, 'amount') ?? (isMarketBuy ? undefined : size),
-      cost: isMarketBuy ? size : undefined,
-      filled: this.safeString(raw, 'accAmt'),
-      remaining: this.safeString(raw, 'remainAmt'),
+      ...(isMarketBuy
+        ? { cost: size }
+        : {
+            amount: size ?? this.safeString(raw, 'amount'),
+            remaining: Precise.stringSub(size, filled) ?? this.safeString(raw, 'remainAmt'),
+          }),
+      filled,
       info: message,
     };
     return this.safeOrder(order, own);

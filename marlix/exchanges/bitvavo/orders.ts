@@ -146,6 +146,7 @@ export class BitvavoOrders extends BitvavoOrderRequests {
     return this.safeOrder(
       {
         id: this.safeString(raw, 'orderId'),
+        clientOrderId: this.safeString(raw, 'clientOrderId'),
         timestamp: this.safeInteger(raw, 'created'),
         symbol: own.symbol,
         type: this.safeString(raw, 'orderType'),

@@ -125,7 +125,7 @@ export const orderStatuses = {
   OPEN: 'open',
 };
 
-export const orderTypes = { LIMIT: 'limit', MARKET: 'market' };
+export const orderTypes = { LIMIT: 'limit', MARKET: 'market', INSTANT: 'market', QUICK: 'market' };
 
 export const transactionStatuses = {
   COMPLETED: 'ok',

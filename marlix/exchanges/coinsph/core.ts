@@ -71,7 +71,7 @@ export class CoinsphCore extends CoinsphApi {
       name: 'Coins.ph',
       countries: ['PH'],
       version: 'v1',
-      rateLimit: 50,
+      rateLimit: 500,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] } },
       has: {
         ...spotOnly(),

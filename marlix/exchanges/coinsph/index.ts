@@ -96,7 +96,8 @@ export class coinsph extends CoinsphOrders {
     const currency = this.currencyOrNull(code);
     const request = { coin: currency?.id, startTime: since, limit };
     const response = await this[`privateGetOpenapiWalletV1${kind}History`]({ ...request, ...params });
-    return this.parseTransactions(response, currency, since, limit);
+    const type = kind === 'Deposit' ? 'deposit' : 'withdrawal';
+    return this.parseTransactions(response, currency, since, limit, { type });
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
@@ -109,7 +110,6 @@ export class coinsph extends CoinsphOrders {
       id: this.safeString(raw, 'id'),
       txid: this.safeString(raw, 'txId'),
       timestamp: this.safeInteger2(raw, 'insertTime', 'applyTime'),
-      type: this.typeOfTransaction(raw),
       currency: code,
       network,
       amount: this.safeNumber(raw, 'amount'),
@@ -122,12 +122,6 @@ export class coinsph extends CoinsphOrders {
       fee: fee === undefined ? undefined : { currency: code, cost: fee },
       info: raw,
     });
-  }
-
-  /** Told by which of the two ids is there, be it empty. */
-  private typeOfTransaction(raw: Dict): Str {
-    if (this.valueIsDefined(raw.withdrawOrderId)) return 'withdrawal';
-    return this.valueIsDefined(raw.depositOrderId) ? 'deposit' : undefined;
   }
 
   parseTransactionStatus(status: Str): Str {

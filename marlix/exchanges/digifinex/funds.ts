@@ -47,7 +47,12 @@ export class DigifinexFunds extends DigifinexBalance {
   async fetchTransactionsByType(type: string, code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { currency: currency?.id, size: limit && Math.min(limit, 500), ...params };
+    const request = {
+      currency: currency?.id,
+      size: limit && Math.min(limit, 500),
+      direct: 'next',
+      ...params,
+    };
     const response =
       type === 'deposit'
         ? await this.privateSpotGetDepositHistory(request)
@@ -77,9 +82,9 @@ export class DigifinexFunds extends DigifinexBalance {
     return this.withDatetimes({
       info: raw,
       id: this.safeString2(raw, 'id', 'withdraw_id'),
-      txid: this.safeString(raw, 'hash'),
+      txid: this.safeString2(raw, 'hash', 'hashId'),
       timestamp: this.parse8601(raw.created_date),
-      updated: this.parse8601(raw.finished_date),
+      updated: this.parse8601(this.safeString2(raw, 'finished_date', 'update_date')),
       network: this.safeString(raw, 'chain'),
       address,
       addressTo: address,

@@ -18,7 +18,7 @@ testAdapter(bit2c, { apiKey: 'key', secret: 'secret' }, undefined, {
   'public trades are asked for by a query behind the ending': {
     call: (exchange) => exchange.fetchTrades('ETH/NIS', 1000, 5),
     dialogue: {
-      'GET /Exchanges/EthNis/trades.json?date=1000&limit=5': [
+      'GET /Exchanges/EthNis/trades.json?date=1&limit=5': [
         { tid: 1, date: 2, price: 3, amount: 4, isBid: false },
       ],
     },

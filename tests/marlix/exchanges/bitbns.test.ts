@@ -45,10 +45,10 @@ testAdapter(bitbns, { apiKey: 'key', secret: 'secret' }, undefined, {
     dialogue: catalogue,
     throws: new ArgumentsRequired(),
   },
-  'a market order names it in the path': {
-    call: (exchange) => exchange.createOrder('BTC/INR', 'market', 'buy', 1),
+  'a market order names the coin in the path, and its market beside it': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 1),
     dialogue: { ...catalogue, 'POST /api/trade/v1/placeMarketOrderQnty/BTC': { code: 416, data: '' } },
-    body: { side: 'BUY', quantity: '1', market: 'INR' },
+    body: { side: 'BUY', quantity: '1', market: 'USDT' },
     throws: new InsufficientFunds(),
   },
   'a cancel says in its side what kind of order is meant': {
@@ -78,7 +78,8 @@ testAdapter(bitbns, { apiKey: 'key', secret: 'secret' }, undefined, {
           {
             id: '1',
             type: 'BTC Sell order executed',
-            amount: 50_000_000,
+            amount: 500_000_000,
+            crypto: 50_000_000,
             factor: 100_000_000,
             rate: 10,
             fee: 1,

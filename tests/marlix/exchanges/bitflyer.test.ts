@@ -65,11 +65,10 @@ testAdapter(bitflyer, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
-  'an order is looked for among the newest, and costs what it was filled at': {
+  'an order is asked for by its id, and costs what it was filled at': {
     call: (exchange) => exchange.fetchOrder('JRF2', 'BTC/JPY'),
     dialogue: {
-      'GET /v1/me/getchildorders?product_code=BTC_JPY&count=100': [
-        { child_order_acceptance_id: 'JRF1' },
+      'GET /v1/me/getchildorders?product_code=BTC_JPY&child_order_acceptance_id=JRF2': [
         {
           child_order_acceptance_id: 'JRF2',
           child_order_state: 'EXPIRED',

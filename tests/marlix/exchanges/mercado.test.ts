@@ -68,6 +68,21 @@ testAdapter(mercado, credentials, markets, {
     }),
     returns: { side: 'sell', status: 'closed', timestamp: 5000, fee: { cost: 0.1, currency: 'BRL' } },
   },
+  'a purchase pays its fee in the coin, at a rate in percent': {
+    call: (exchange) => exchange.fetchOrder('7', 'BTC/BRL'),
+    dialogue: answer({
+      order: {
+        order_id: 7,
+        order_type: 1,
+        fee: '0.006',
+        operations: [{ operation_id: 1, quantity: '2', price: '5', fee_rate: '0.30' }],
+      },
+    }),
+    returns: {
+      fee: { cost: 0.006, currency: 'BTC' },
+      trades: [{ order: '7', side: 'buy', fee: { rate: 0.003, cost: 0.006, currency: 'BTC' } }],
+    },
+  },
   'own trades are the operations of orders': {
     call: (exchange) => exchange.fetchMyTrades('BTC/BRL', 2000),
     dialogue: answer({

@@ -56,9 +56,13 @@ testAdapter(zaif, credentials, markets, {
     dialogue: {
       'POST /tapi': ok({
         7: { currency_pair: 'btc_jpy', action: 'bid', amount: 2, price: 100, timestamp: 1700000000 },
+        8: { currency_pair: 'btc_jpy', action: 'bid', your_action: 'ask', amount: 1, price: 100 },
+        9: { currency_pair: 'btc_jpy', action: 'bid', your_action: 'both', amount: 1, price: 100 },
       }),
     },
     returns: [
+      { id: '8', side: 'sell' },
+      { id: '9', side: undefined },
       { id: '7', symbol: 'BTC/JPY', side: 'buy', status: 'closed', filled: 2, timestamp: 1700000000000 },
     ],
   },

@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { blockchaincom } from '../../../marlix/pro/blockchaincom.ts';
-import { failureOf, now, testStreams } from '../streamingHarness.ts';
+import { failureOf, testStreams } from '../streamingHarness.ts';
 
 const url = 'wss://ws.blockchain.info/mercury-gateway/v1/ws';
 const symbol = 'BTC-USD';
@@ -55,13 +55,13 @@ testStreams(blockchaincom, { secret: 'api-token' }, [{ id: symbol, symbol: 'BTC/
         subscribes('prices', { symbol, granularity: 300 }),
         push('ticker', 'rejected'),
         push('heartbeat', 'updated'),
-        push('prices', 'updated', { symbol, price: [now, 1, 4, 1, 2, 9] }),
+        push('prices', 'updated', { symbol, price: [1_735_787_040, 1, 4, 1, 2, 9] }),
       ],
     },
     oddFrames: 1,
     returns: [
       'ExchangeError: blockchaincom {"channel":"ticker","event":"rejected"}',
-      [[now, 1, 4, 1, 2, 9]],
+      [[1_735_787_040_000, 1, 4, 1, 2, 9]],
       expect.stringMatching(/^NotSupported/),
     ],
   },

@@ -174,7 +174,7 @@ testStreams(lbank, { apiKey: 'key', secret: 'secret' }, [{ id: pair, symbol }], 
         listens('k1'),
         push('assetUpdate', { data: { assetCode: 'usdt', free: '4', freeze: '1', asset: '5' } }),
         order({ uuid: 'o1', type: 'buy_market', orderAmt: '200', accAmt: '2', orderStatus: 2 }),
-        order({ uuid: 'o2', type: 'sell', orderAmt: '3', orderPrice: '100', accAmt: '1', orderStatus: 3 }),
+        order({ uuid: 'o2', type: 'sell', orderAmt: '3', accAmt: '1', amount: '1', orderStatus: 3 }),
       ],
     },
     returns: [
