@@ -28,6 +28,8 @@ import { api, exceptions, features, fees, ledgerTypes, networks, orderStatuses }
 
 const MOST_CANDLES = 300;
 const PAGE_SIZE = 100;
+/** Without a start the ledger covers one day only. */
+const LEDGER_START = Date.UTC(1970, 0, 2);
 
 const tickerEndpoints = ['publicGetProductsIdTicker', 'publicGetProductsIdStats'] as const;
 const triggerNames = ['stopPrice', 'stop_price', 'triggerPrice'];
@@ -54,14 +56,14 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
         ...spotOnly(),
         ...supports(`
           CORS cancelAllOrders cancelOrder createDepositAddress createOrder createStopLimitOrder
-          createStopMarketOrder createStopOrder fetchAccounts fetchBalance fetchClosedOrders fetchCurrencies
-          fetchDeposits fetchDepositsWithdrawals fetchLedger fetchMarkets fetchMyTrades fetchOHLCV
-          fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchOrderTrades fetchPaymentMethods
-          fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFees fetchWithdrawals withdraw`),
+          createStopOrder fetchAccounts fetchBalance fetchClosedOrders fetchCurrencies fetchDeposits
+          fetchDepositsWithdrawals fetchLedger fetchMarkets fetchMyTrades fetchOHLCV fetchOpenOrders
+          fetchOrder fetchOrderBook fetchOrders fetchOrderTrades fetchPaymentMethods fetchTicker fetchTickers
+          fetchTime fetchTrades fetchTradingFees fetchWithdrawals withdraw`),
         ...emulates('fetchTransactions'),
         ...lacks(`
           createOrderWithTakeProfitAndStopLoss createOrderWithTakeProfitAndStopLossWs createPostOnlyOrder
-          fetchDepositAddress fetchTradingFee fetchVolatilityHistory repayMargin`),
+          createStopMarketOrder fetchDepositAddress fetchTradingFee fetchVolatilityHistory repayMargin`),
       },
       timeframes: { '1m': 60, '5m': 300, '15m': 900, '1h': 3600, '6h': 21600, '1d': 86400 },
       urls: {
@@ -347,13 +349,18 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
     const [clientOrderId, afterId] = this.handleParamString2(afterFlags, 'clientOrderId', 'client_oid');
     const [timeInForce, afterTime] = this.handleParamString2(afterId, 'timeInForce', 'time_in_force');
     const isPostOnly = this.isPostOnly(type === 'market', postOnly || post_only, { timeInForce });
-    const [quantities, rest] = this.quantitiesOfOrder(symbol, type, amount, price, afterTime);
+    const [quantities, rest] = this.quantitiesOfOrder(symbol, type, side, amount, price, afterTime);
+    const stopPrice = this.priceToPrecision(symbol, this.safeStringN(params, triggerNames));
+    if (stopPrice && type === 'market') {
+      throw new NotSupported(`${this.id} createOrder() only stop limit orders are supported`);
+    }
     return {
       type,
       side,
       product_id: this.marketId(symbol),
       client_oid: clientOrderId,
-      stop_price: this.priceToPrecision(symbol, this.safeStringN(params, triggerNames)),
+      stop: stopPrice && (side === 'buy' ? 'entry' : 'loss'),
+      stop_price: stopPrice,
       time_in_force: timeInForce?.toUpperCase() === 'PO' ? undefined : timeInForce,
       post_only: isPostOnly || undefined,
       ...quantities,
@@ -361,10 +368,11 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
     };
   }
 
-  /** A market order of either side goes by its cost as soon as that is known. Other types bring their own fields. */
+  /** A market order goes by its cost as soon as that is known. Other types bring their own fields. */
   private quantitiesOfOrder(
     symbol: string,
     type: OrderType,
+    side: OrderSide,
     amount: Num,
     price: Num,
     params: Dict,
@@ -379,7 +387,7 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
     this.refuseUnsentPrice('createOrder', type, price);
     if (type !== 'market') return [{}, params];
     const [givenCost, query] = this.handleParamString2(params, 'cost', 'funds');
-    const cost = givenCost ?? Precise.stringMul(this.numberToString(amount), this.numberToString(price));
+    const cost = this.marketOrderCost(side, amount, price, givenCost);
     if (cost === undefined) return [{ size: this.amountToPrecision(symbol, amount) }, query];
     return [{ funds: this.costToPrecision(symbol, cost) }, query];
   }
@@ -419,7 +427,9 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
       product_id: market?.id,
       ...this.rangeOf(since, limit, params),
     });
-    return this.parseOrders(response, market, since, limit);
+    const orders = this.parseOrders(response, market, since, limit);
+    // The exchange also lists those that are done, but not settled.
+    return params.status ? orders : orders.filter(({ status = 'open' }) => status === 'open');
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -492,7 +502,8 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
     await this.loadMarkets();
     const currency = this.currency(code);
     const id = await this.accountIdOf('fetchLedger', currency);
-    const response = await this.privateGetAccountsIdLedger({ id, ...this.rangeOf(since, limit, params) });
+    const range = this.rangeOf(since ?? LEDGER_START, limit, params);
+    const response = await this.privateGetAccountsIdLedger({ id, ...range });
     const entries = this.recordsOf(response).map((raw) => ({ ...raw, currency: currency.code }));
     return this.parseLedger(entries, currency, since, limit);
   }
@@ -578,7 +589,7 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
 
   /**
    * `amount` is in the currency `code`. With the parameter `payment_method_id` or `coinbase_account_id` the money goes
-   * there, and not to the address. No `network` can be chosen. General retry settings never repeat it.
+   * there, and not to the address; no `network` can be chosen then. General retry settings never repeat it.
    */
   override async withdraw(
     code: string,
@@ -587,13 +598,24 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const sends = { tag: true, network: 'sole' } as const;
-    const { currency, memo, query } = await this.prepareWithdrawal(code, address, tag, params, sends);
-    const response = await this.sendWithdrawal(address, memo, { currency: currency.id, amount, ...query });
+    const isOnChain = !params.payment_method_id && !params.coinbase_account_id;
+    const sends = { tag: true, network: isOnChain || 'sole' } as const;
+    const terms = await this.prepareWithdrawal(code, address, tag, params, sends);
+    const { currency, memo, query } = terms;
+    const network = terms.network && this.listedNetworkId(currency, terms.network);
+    const request = { currency: currency.id, amount, network, ...query };
+    const response = await this.sendWithdrawal(address, memo, request);
     if (!response || this.isEmpty(response)) {
       throw new ExchangeError(`${this.id} withdraw() error: ${this.json(response)}`);
     }
     return this.requireWithdrawalId(this.parseTransaction(this.recordOf(response), currency));
+  }
+
+  private listedNetworkId(currency: Currency, wanted: string): Str {
+    const { code } = currency;
+    const listed = Object.keys(currency.networks).find((own) => this.isSameNetwork(own, wanted, code));
+    if (listed) return currency.networks[listed]!.id;
+    throw new NotSupported(`${this.id} withdraw() cannot choose the network ${wanted} for ${code}`);
   }
 
   private async sendWithdrawal(address: string, memo: Str, request: Dict): Promise<unknown> {
@@ -645,10 +667,12 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
 
   override sign(path: string, group: string, method: string, params: Dict): SignedRequest {
     const [filledPath, fields] = this.resolvePath(path, params);
-    const address = this.withQuery(`/${filledPath}`, method === 'GET' ? fields : {});
+    // Orders that are cancelled together are chosen by the query; a DELETE of one order has a body.
+    const hasQuery = method === 'GET' || (method === 'DELETE' && path === 'orders');
+    const address = this.withQuery(`/${filledPath}`, hasQuery ? fields : {});
     const url = this.implodeHostname(this.urls.api[group]) + address;
     if (group === 'public') return { url, method };
-    const { body, headers } = passphraseRequest(this, method, address, fields);
+    const { body, headers } = passphraseRequest(this, method, address, hasQuery ? {} : fields);
     return { url, method, body, headers: { ...headers, 'Content-Type': 'application/json' } };
   }
 

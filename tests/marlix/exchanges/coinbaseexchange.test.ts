@@ -36,14 +36,26 @@ testAdapter(coinbaseexchange, credentials, undefined, {
       { USDC: { networks: { ERC20: { id: 'ethereum', contract: '0xa0' }, SOL: { id: 'solana' } } } },
     ],
   },
-  'a withdrawal may name the only network of its currency': {
-    call: (exchange) => exchange.withdraw('CELO', 5, address, '77', { network: 'CELO' }),
-    dialogue: { ...catalogue, 'POST /withdrawals/crypto': { id: 'w1', amount: '5', currency: 'CGLD' } },
-    body: { currency: 'CGLD', amount: 5, crypto_address: address, destination_tag: '77' },
-    returns: { id: 'w1', currency: 'CELO', amount: 5 },
+  'a withdrawal goes out on the network that it names': {
+    call: (exchange) => exchange.withdraw('USDC', 5, address, '77', { network: 'ERC20' }),
+    dialogue: { ...catalogue, 'POST /withdrawals/crypto': { id: 'w1', amount: '5', currency: 'USDC' } },
+    body: {
+      currency: 'USDC',
+      amount: 5,
+      crypto_address: address,
+      destination_tag: '77',
+      network: 'ethereum',
+    },
+    returns: { id: 'w1', currency: 'USDC', amount: 5 },
   },
-  'but not one of several': {
-    call: (exchange) => exchange.withdraw('USDC', 5, address, undefined, { network: 'ERC20' }),
+  'but never on one that its currency lacks': {
+    call: (exchange) => exchange.withdraw('CELO', 5, address, undefined, { network: 'ERC20' }),
+    dialogue: catalogue,
+    throws: new NotSupported(),
+  },
+  'nor can it choose one on the way to an own account': {
+    call: (exchange) =>
+      exchange.withdraw('USDC', 5, address, undefined, { network: 'SOL', coinbase_account_id: 'a1' }),
     dialogue: catalogue,
     throws: new NotSupported(),
   },
@@ -93,6 +105,12 @@ testAdapter(coinbaseexchange, credentials, markets, {
     body: '{"product_id":"BTC-USD"}',
     headers: { 'cb-access-sign': signatureOf('DELETE/orders/client:c%2F1{"product_id":"BTC-USD"}') },
   },
+  'a cancel of all orders names its market in the signed query': {
+    call: (exchange) => exchange.cancelAllOrders(symbol),
+    dialogue: { 'DELETE /orders?product_id=BTC-USD': ['o1'] },
+    body: '',
+    headers: { 'cb-access-sign': signatureOf('DELETE/orders?product_id=BTC-USD') },
+  },
   'a secret that is no Base64 is a wrong login': {
     call: (exchange) => exchange.fetchBalance(),
     settings: { secret: '%%%' },
@@ -115,6 +133,7 @@ testAdapter(coinbaseexchange, credentials, markets, {
       type: 'limit',
       side: 'buy',
       product_id: 'BTC-USD',
+      stop: 'entry',
       stop_price: '95',
       post_only: true,
       price: '100',
@@ -122,16 +141,36 @@ testAdapter(coinbaseexchange, credentials, markets, {
     },
     returns: { id: 'o1', status: 'canceled' },
   },
-  'a market order with a price goes by its cost': {
+  'a market buy with a price goes by its cost': {
+    call: (exchange) => exchange.createOrder(symbol, 'market', 'buy', 0.07, 100),
+    dialogue: { 'POST /orders': { id: 'o1' } },
+    body: { type: 'market', side: 'buy', product_id: 'BTC-USD', funds: '7' },
+  },
+  'a sale by its amount': {
     call: (exchange) => exchange.createOrder(symbol, 'market', 'sell', 0.07, 100),
     dialogue: { 'POST /orders': { id: 'o1' } },
-    body: { type: 'market', side: 'sell', product_id: 'BTC-USD', funds: '7' },
+    body: { type: 'market', side: 'sell', product_id: 'BTC-USD', size: '0.07' },
+  },
+  'a market order that should wait is not placed at once': {
+    call: (exchange) => exchange.createOrder(symbol, 'market', 'sell', 1, undefined, { triggerPrice: 90 }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'orders that are done, but not settled, are not open': {
+    call: (exchange) => exchange.fetchOpenOrders(symbol),
+    dialogue: {
+      'GET /orders?product_id=BTC-USD': [
+        { id: 'o1', status: 'done' },
+        { id: 'o2', status: 'open' },
+      ],
+    },
+    returns: [{ id: 'o2' }],
   },
   'the ledger is that of the account of the currency': {
     call: (exchange) => exchange.fetchLedger('USD'),
     dialogue: {
       'GET /accounts': accounts,
-      'GET /accounts/a1/ledger': [
+      'GET /accounts/a1/ledger?start_date=1970-01-02T00%3A00%3A00.000Z': [
         { id: 1, amount: '-5', balance: '10', type: 'match', details: { order_id: 'o1' } },
       ],
     },
