@@ -25,6 +25,7 @@ const withdrawalEndpoints = [
 
 const transferStatuses = { PROCESSED: 'ok', NEW: 'pending', STARTED: 'pending', FAILED: 'failed' };
 const transactionStatuses = { ...transferStatuses, FAILED: 'canceled' };
+const transactionTypes = { DEPOSIT: 'deposit', WITHDRAW: 'withdrawal' };
 
 /** The balance, and money that comes, goes or changes portfolios. */
 export class CoinbaseinternationalFunds extends CoinbaseinternationalOrders {
@@ -200,13 +201,20 @@ export class CoinbaseinternationalFunds extends CoinbaseinternationalOrders {
     limit?: Int,
     params: Dict = {},
   ): Promise<Transaction[]> {
+    // Pages hold transfers of all kinds and currencies: one without those that are wanted is not the last.
+    if ('marlixPageKey' in params) return this.fetchTransactionPage(since, limit, params);
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    if (this.wantsPages('fetchDepositsWithdrawals', params)) {
-      // Pages hold all currencies: one without records of this currency is not the last.
-      const all = await this.fetchByOffset('fetchDepositsWithdrawals', undefined, since, undefined, params);
-      return this.filterByCurrencySinceLimit(all, currency?.code, since, limit);
-    }
+    const all: Transaction[] = this.wantsPages('fetchDepositsWithdrawals', params)
+      ? await this.fetchByOffset('fetchDepositsWithdrawals', undefined, since, undefined, params)
+      : await this.fetchTransactionPage(since, PAGE_SIZE, params);
+    const moved = all.filter(
+      ({ info }) => !info.transfer_type || Object.hasOwn(transactionTypes, info.transfer_type),
+    );
+    return this.filterByCurrencySinceLimit(moved, currency?.code, since, limit);
+  }
+
+  private async fetchTransactionPage(since: Int, limit: Int, params: Dict): Promise<Transaction[]> {
     const [offset, afterOffset] = this.offsetAndParams('fetchDepositsWithdrawals', params);
     const [until, query] = this.handleOptionAndParams(afterOffset, 'fetchDepositsWithdrawals', 'until');
     const results = await this.fetchTransferList('fetchDepositsWithdrawals', since, {
@@ -215,7 +223,7 @@ export class CoinbaseinternationalFunds extends CoinbaseinternationalOrders {
       time_to: this.iso8601(until),
       ...query,
     });
-    return this.filterByCurrencySinceLimit(this.parseTransactions(results), currency?.code);
+    return this.parseTransactions(results);
   }
 
   /** One list holds deposits, withdrawals, transfers and funding payments, of the setting `portfolios` or of all. */
@@ -243,11 +251,11 @@ export class CoinbaseinternationalFunds extends CoinbaseinternationalOrders {
     return this.withDatetimes({
       info: raw,
       id: this.safeString(raw, 'transfer_uuid'),
-      txid: this.safeString(raw, 'transaction_uuid'),
+      txid: this.safeString2(raw, 'txn_hash', 'transaction_uuid'),
       timestamp,
       datetime,
       updated: timestamp,
-      type: this.safeString(raw, 'resource'),
+      type: this.translate(transactionTypes, this.safeString2(raw, 'transfer_type', 'resource')),
       currency: code,
       network: this.networkIdToCode(this.safeString(raw, 'network_name'), code),
       addressFrom: partyAt('from'),

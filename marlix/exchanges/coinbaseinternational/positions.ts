@@ -62,7 +62,7 @@ export class CoinbaseinternationalPositions extends CoinbaseinternationalFunds {
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { type: 'FUNDING', result_limit: limit ?? PAGE_SIZE, ...params };
+    const request = { type: 'FUNDING', result_limit: PAGE_SIZE, ...params };
     return this.parseIncomes(
       await this.fetchTransferList('fetchFundingHistory', since, request),
       market,
@@ -75,7 +75,7 @@ export class CoinbaseinternationalPositions extends CoinbaseinternationalFunds {
     return this.withDatetimes({
       info: raw,
       id: this.safeString(raw, 'transfer_uuid'),
-      symbol: this.safeNamedMarket(this.safeString(raw, 'symbol'), market).symbol,
+      symbol: this.safeNamedMarket(this.safeString2(raw, 'instrument_symbol', 'symbol'), market).symbol,
       code: this.safeCurrencyCode(this.safeString(raw, 'asset')),
       timestamp: this.parse8601(raw.created_at),
       amount: this.safeNumber(raw, 'amount'),

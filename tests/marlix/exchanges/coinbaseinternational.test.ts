@@ -163,6 +163,35 @@ testAdapter(coinbaseinternational, { ...login, options: { portfolio: 'p1' } }, m
     },
     returns: [{ id: 't2', type: 'deposit', status: 'canceled', network: 'ERC20', addressTo: 'p1' }],
   },
+  'a page of funding payments is not the last before the deposits': {
+    call: (exchange) =>
+      exchange.fetchDepositsWithdrawals(undefined, undefined, undefined, {
+        paginate: true,
+        maxEntriesPerRequest: 1,
+      }),
+    dialogue: {
+      'GET /api/v1/transfers?result_offset=0&result_limit=1': {
+        results: [{ transfer_uuid: 't2', transfer_type: 'FUNDING' }],
+      },
+      'GET /api/v1/transfers?result_offset=1&result_limit=1': {
+        results: [{ transfer_uuid: 't1', transfer_type: 'WITHDRAW', txn_hash: '0x1' }],
+      },
+      'GET /api/v1/transfers?result_offset=2&result_limit=1': { results: [] },
+    },
+    returns: [{ id: 't1', type: 'withdrawal', txid: '0x1' }],
+  },
+  'a funding payment belongs to its own market': {
+    call: (exchange) => exchange.fetchFundingHistory(symbol, undefined, 1),
+    dialogue: {
+      'GET /api/v1/transfers?type=FUNDING&result_limit=100': {
+        results: [
+          { transfer_uuid: 't1', instrument_symbol: 'BTC-PERP' },
+          { transfer_uuid: 't2', instrument_symbol: 'ETH-PERP' },
+        ],
+      },
+    },
+    returns: [{ id: 't1', symbol }],
+  },
   'a transfer is done or has failed, as the answer says': {
     call: async (exchange) => [
       await exchange.transfer('USDC', 5, 'p1', 'p2'),
