@@ -1,5 +1,5 @@
 import { lacks, supports } from '../base/capabilities.ts';
-import { AuthenticationError, UnsubscribeError } from '../base/errors.ts';
+import { AuthenticationError, ExchangeError, UnsubscribeError } from '../base/errors.ts';
 import type { Dict, Int, Order, Str, Trade } from '../base/records.ts';
 import { kindOf, type Feed, type MarketFeed, type Stream, type Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
@@ -7,6 +7,7 @@ import type { RequestId } from '../base/ws/topicTable.ts';
 import { derive as deriveRest } from '../exchanges/derive/index.ts';
 
 const USUAL_DEPTH = 10;
+const depths = [1, 10, 20, 100];
 
 /** A public channel begins with its kind, a private one with the subaccount. */
 const publicHandlers = {
@@ -48,17 +49,22 @@ export class derive extends deriveRest {
     );
   }
 
-  /** Each limit is a channel, and has its own book. */
+  /** Each depth is a channel, and has its own book. */
   override watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-    const depth = limit ?? USUAL_DEPTH;
+    const depth = this.bookDepthFor(limit);
     const subscribe = ([feed]: MarketFeed[]) =>
-      this.watchPublic({ ...feed!, depth, name: `orderbook.${feed!.market.id}.10.${depth}` });
+      this.watchPublic({ ...feed!, depth, name: `orderbook.${feed!.market.id}.1.${depth}` });
     return this.watchBooks(`orderbook/${depth}`, symbol, limit, subscribe, params);
   }
 
-  /** With the parameter `limit` it ends only the book of that depth. */
+  /** With the parameter `limit` it ends only the book that such a call watches. */
   override async unWatchOrderBook(symbol: string, params: Dict = {}): Promise<unknown> {
-    return this.unWatchPublic(`orderbook/${this.safeInteger(params, 'limit') ?? '*'}`, symbol);
+    const limit = this.safeInteger(params, 'limit');
+    return this.unWatchPublic(`orderbook/${limit === undefined ? '*' : this.bookDepthFor(limit)}`, symbol);
+  }
+
+  private bookDepthFor(limit: Int): number {
+    return this.findNearestCeiling(depths, limit || USUAL_DEPTH)!;
   }
 
   override async unWatchTrades(symbol: string, _params: Dict = {}): Promise<unknown> {
@@ -124,6 +130,7 @@ export class derive extends deriveRest {
       this.handleAuth(client, message);
     } else if (message.result) {
       this.handleUnSubscribe(client, message);
+      this.handleRefusedChannels(client, message);
       this.answerRequest(client, id);
     }
   }
@@ -135,6 +142,16 @@ export class derive extends deriveRest {
     const error = this.matchedError(`${this.id} ${this.json(message)}`, { exact: code });
     if (!this.failRequest(client, message.id, error)) throw error;
     return true;
+  }
+
+  /** The answer to a subscription has "ok" for each channel, or the reason of its refusal. */
+  private handleRefusedChannels(client: StreamClient, { id, result }: Dict) {
+    for (const subscription of client.topics.subscribedAs(id)) {
+      const { name } = subscription.topic;
+      const status = this.safeString(result.status, name, 'ok');
+      if (status === 'ok') continue;
+      this.failSubscriptions(client, [subscription], new ExchangeError(`${this.id} ${name} ${status}`));
+    }
   }
 
   /** A login is answered with the subaccounts that it opens. */

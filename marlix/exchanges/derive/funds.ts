@@ -6,7 +6,7 @@ const histories = {
   fetchWithdrawals: 'privatePostGetWithdrawalHistory',
 } as const;
 
-const transactionStatuses = { settled: 'ok', reverted: 'failed' };
+const transactionStatuses = { requested: 'pending', settled: 'ok', reverted: 'failed' };
 
 /** What the wallet holds, and what has come and gone. */
 export class DeriveFunds extends DeriveOrderQueries {

@@ -21,6 +21,7 @@ const instrumentTypes = {
 const unknownType = { type: undefined, spot: false, margin: true, contractSize: 1 };
 
 const MOST_TRADES = 1000;
+const MOST_INSTRUMENTS = 1000;
 
 /** Currencies, markets, and what anybody may know of them. */
 export class DeriveMarketData extends DeriveCore {
@@ -59,12 +60,14 @@ export class DeriveMarketData extends DeriveCore {
   }
 
   private async fetchInstruments(type: string, params: Dict): Promise<Market[]> {
-    const response = await this.publicPostGetAllInstruments({
-      expired: false,
-      instrument_type: type,
-      ...params,
-    });
-    return this.parseMarkets(this.safeList(response.result, 'instruments'));
+    const instruments: Dict[] = [];
+    for (let page = 1, pages = 1; page <= pages; page++) {
+      const request = { expired: false, instrument_type: type, page_size: MOST_INSTRUMENTS };
+      const { result } = await this.publicPostGetAllInstruments({ ...request, ...params, page });
+      instruments.push(...this.safeRecords(result, 'instruments'));
+      pages = this.safeInteger(this.safeDict(result, 'pagination'), 'num_pages', 1);
+    }
+    return this.parseMarkets(instruments);
   }
 
   override parseMarket(raw: Dict): Market {
@@ -150,7 +153,7 @@ export class DeriveMarketData extends DeriveCore {
     await this.loadMarkets();
     const market = this.market(symbol);
     const terms = { instrument_name: market.id, start_timestamp: since };
-    const [request, query] = this.handleUntilOption('to_timestamp', terms, params);
+    const [request, query] = this.handleUntilOption('end_timestamp', terms, params);
     const response = await this.publicPostGetFundingRateHistory({ ...request, ...query });
     const rates = this.safeList(response.result, 'funding_rate_history');
     return this.parseFundingRateHistories(rates, market, since, limit);

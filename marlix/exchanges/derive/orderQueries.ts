@@ -1,3 +1,4 @@
+import { OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Order, Str } from '../../base/records.ts';
 import { DeriveOrders } from './orders.ts';
 import { PAGE_SIZE } from './tables.ts';
@@ -13,11 +14,18 @@ export class DeriveOrderQueries extends DeriveOrders {
     if (label !== undefined) {
       const { result } = await this.privatePostCancelByLabel({ label, ...request });
       this.requireOrderProof(result, 'cancelOrder');
+      if (this.safeInteger(result, 'cancelled_orders') === 0) {
+        throw new OrderNotFound(
+          `${this.id} cancelOrder() found no open order with the clientOrderId ${label}`,
+        );
+      }
       const order = { ...this.parseOrder(this.recordOf(result), market), client_order_id: label };
       return order;
     }
-    const cancel = isTrigger ? 'privatePostCancelTriggerOrder' : 'privatePostCancel';
-    const { result } = await this[cancel]({ order_id: id, ...request });
+    // The exchange allows no further field where the order waits.
+    const { result } = isTrigger
+      ? await this.privatePostCancelTriggerOrder({ order_id: id, subaccount_id: subaccountId })
+      : await this.privatePostCancel({ order_id: id, ...request });
     return this.requireOrderId(this.parseOrder(this.recordOf(result), market), 'cancelOrder');
   }
 

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, InvalidOrder } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { DeriveMarketData } from './marketData.ts';
@@ -34,37 +34,17 @@ export class DeriveOrderRequests extends DeriveMarketData {
     params: Dict = {},
   ): Dict {
     this.checkRequiredArgument('createOrder', price, 'price');
-    const [maxFee, afterFee] = this.handleOptionAndParams(params, 'createOrder', 'max_fee');
-    if (maxFee === undefined) {
-      throw new ArgumentsRequired(`${this.id} createOrder() requires a max_fee argument in params`);
-    }
-    const { stopLoss, takeProfit, trigger_price, trigger_price_type = 'mark', ...rest } = afterFee;
+    const { stopLossPrice, takeProfitPrice, trigger_price, trigger_price_type = 'mark', ...rest } = params;
     this.refuseUnreadParameters('createOrder', { triggerPrice: trigger_price });
-    const [exit, second] = this.entriesOf({ stoploss: stopLoss, takeprofit: takeProfit }).filter(
-      ([, terms]) => terms !== false,
+    this.refuseSeveralTriggers('createOrder', params);
+    const [exit] = this.entriesOf({ stoploss: stopLossPrice, takeprofit: takeProfitPrice }).filter(
+      ([, waitsFor]) => waitsFor !== false,
     );
-    if (second) {
-      throw new NotSupported(`${this.id} createOrder() does not support stopLoss together with takeProfit`);
-    }
     return this.signedOrderRequest('createOrder', [symbol, type, side, amount, price], {
       referral_code: this.safeText(this.options, 'id'),
-      ...(exit && { trigger_price: this.triggerPriceOf(exit[1]), trigger_type: exit[0], trigger_price_type }),
+      ...(exit && { trigger_price: this.numberToString(exit[1]), trigger_type: exit[0], trigger_price_type }),
       ...rest,
-      max_fee: this.numberToString(maxFee),
     });
-  }
-
-  /** The order itself waits for this price: there is no second one that could have a price. */
-  private triggerPriceOf(exit: Dict | string | number): string {
-    const terms = this.isDictionary(exit) ? exit : { triggerPrice: exit };
-    if (this.valueIsDefined(terms.price)) {
-      throw new NotSupported(
-        `${this.id} createOrder() takes only the triggerPrice of a stopLoss or takeProfit`,
-      );
-    }
-    const triggerPrice = this.safeText(terms, 'triggerPrice');
-    this.checkRequiredArgument('createOrder', triggerPrice, 'triggerPrice');
-    return triggerPrice;
   }
 
   editOrderRequest(
@@ -80,7 +60,6 @@ export class DeriveOrderRequests extends DeriveMarketData {
     return this.signedOrderRequest('editOrder', [symbol, type, side, amount, price], {
       order_id_to_cancel: id,
       ...params,
-      max_fee: this.safeText(params, 'max_fee') ?? '0',
     });
   }
 
@@ -97,7 +76,13 @@ export class DeriveOrderRequests extends DeriveMarketData {
     if (reduceOnly && timeInForce === 'post_only') {
       throw new InvalidOrder(`${this.id} cannot use reduce only with post only time in force`);
     }
-    const [label, rest] = this.handleParamString(afterTime, 'clientOrderId');
+    const [maxFee, afterFee] = this.handleOptionAndParams(afterTime, methodName, 'max_fee');
+    if (maxFee === undefined) {
+      throw new ArgumentsRequired(`${this.id} ${methodName}() requires a max_fee argument in params`);
+    }
+    const [label, rest] = this.handleParamString(afterFee, 'clientOrderId');
+    const expiry = Math.floor((market.expiry ?? Infinity) / 1000);
+    const validUntil = Math.min(this.seconds() + NINETY_DAYS, expiry);
     const request = {
       instrument_name: market.id,
       direction: side.toLowerCase(),
@@ -105,13 +90,14 @@ export class DeriveOrderRequests extends DeriveMarketData {
       nonce: this.nextNonce(),
       amount: this.amountToPrecision(symbol, amount),
       limit_price: this.numberToString(price),
+      max_fee: this.numberToString(maxFee),
       subaccount_id: subaccountId,
       signer: this.walletAddress,
       reduce_only: reduceOnly,
       time_in_force: timeInForce,
       label,
       ...this.refuseUnreadParameters(methodName, rest),
-      signature_expiry_sec: this.safeInteger(rest, 'signature_expiry_sec', this.seconds() + NINETY_DAYS),
+      signature_expiry_sec: this.safeInteger(rest, 'signature_expiry_sec', validUntil),
     };
     return { ...request, signature: this.signOrder(this.actionOf(request, market, owner), this.privateKey) };
   }

@@ -2,14 +2,14 @@ import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../
 import { DeriveOrderRequests, timesInForce } from './orderRequests.ts';
 import { COIN } from './tables.ts';
 
-const orderStatuses = { untriggered: 'open', filled: 'closed', cancelled: 'canceled', expired: 'rejected' };
+const orderStatuses = { untriggered: 'open', filled: 'closed', cancelled: 'canceled' };
 const sidesByIsBid = { true: 'buy', false: 'sell' };
 
 /** Places and replaces orders, and reads what the exchange tells of them. */
 export class DeriveOrders extends DeriveOrderRequests {
   /**
-   * Every order signs a `price`, also one at the market, and the parameter or option `max_fee`. `stopLoss` or
-   * `takeProfit` makes the order itself wait for that price. `test` has it checked instead of placed.
+   * Every order signs a `price`, also one at the market, and the parameter or option `max_fee`. `stopLossPrice` or
+   * `takeProfitPrice` makes it wait for that price, as a rule the mark price. `test` has it checked instead of placed.
    */
   override async createOrder(
     symbol: string,
@@ -28,7 +28,7 @@ export class DeriveOrders extends DeriveOrderRequests {
     return isTest ? order : this.requireOrderId(order);
   }
 
-  /** Signs a whole new order in place of the old one. The parameter `max_fee` is 0 unless it is given. */
+  /** Signs a whole new order in place of the old one. It needs the parameter or option `max_fee` too. */
   override async editOrder(
     id: string,
     symbol: string,
@@ -40,8 +40,13 @@ export class DeriveOrders extends DeriveOrderRequests {
   ) {
     await this.loadMarkets();
     const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
-    const response = await this.privatePostReplace(request);
-    const order = this.parseOrder(this.safeDict(response.result, 'order', {}), this.market(symbol));
+    const { result } = await this.privatePostReplace(request);
+    const refusal = this.safeDict(result, 'create_order_error');
+    if (refusal) {
+      const text = `${this.id} editOrder() has cancelled the old order, and the new one was refused: ${this.json(refusal)}`;
+      this.throwMatchedException(text, { exact: this.safeString(refusal, 'code') });
+    }
+    const order = this.parseOrder(this.safeDict(result, 'order', {}), this.market(symbol));
     return this.requireOrderId(order, 'editOrder');
   }
 
@@ -68,7 +73,7 @@ export class DeriveOrders extends DeriveOrderRequests {
         triggerPrice,
         [triggerType === 'stoploss' ? 'stopLossPrice' : 'takeProfitPrice']: triggerPrice,
         average: this.safeString(order, 'average_price'),
-        amount: this.safeString(order, 'desired_amount'),
+        amount: this.safeString2(order, 'amount', 'desired_amount'),
         filled: this.safeString(order, 'filled_amount'),
         status: this.parseOrderStatus(this.safeString(order, 'order_status')),
         fee: { cost: this.safeString(order, 'order_fee'), currency: COIN },

@@ -20,6 +20,7 @@ export class DerivePositions extends DeriveFunds {
       timestamp: this.safeInteger(raw, 'creation_timestamp'),
       side: size && side,
       contracts: this.parseNumber(size),
+      entryPrice: this.safeNumber(raw, 'average_price'),
       notional: this.parseNumber(Precise.stringMul(size, markPrice)),
       markPrice: this.parseNumber(markPrice),
       unrealizedPnl: this.safeNumber(raw, 'unrealized_pnl'),
@@ -54,7 +55,7 @@ export class DerivePositions extends DeriveFunds {
       symbol: this.safeSymbol(this.safeString(raw, 'instrument_name'), market),
       code: this.safeCurrencyCode(COIN),
       timestamp: this.safeInteger(raw, 'timestamp'),
-      rate: this.safeNumber(raw, 'funding'),
+      amount: this.safeNumber(raw, 'funding'),
       info: raw,
     });
   }

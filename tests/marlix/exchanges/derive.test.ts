@@ -1,4 +1,13 @@
-import { ArgumentsRequired, InvalidOrder, NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
+import { vi } from 'vitest';
+import {
+  ArgumentsRequired,
+  InsufficientFunds,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+  RequestTimeout,
+} from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
 import { derive } from '../../../marlix/exchanges/derive/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
@@ -12,7 +21,11 @@ const info = {
   base_asset_address: `0x${'a1'.repeat(20)}`,
   base_asset_sub_id: '39614081257132168796771975168',
 };
-const markets = [{ id: 'ETH-PERP', symbol, precision: { amount: 0.01, price: 0.01 }, info }];
+const option = 'ETH/USDC:USDC-250110-2.5-P';
+const markets = [
+  { id: 'ETH-PERP', symbol, precision: { amount: 0.01, price: 0.01 }, info },
+  { id: 'ETH-20250110-2_5-P', symbol: option, info },
+];
 
 /** Made with ethers. */
 const signatures = {
@@ -49,7 +62,15 @@ testAdapter(derive, keys, undefined, {
     call: async (exchange) => [await exchange.fetchBalance({ deriveWalletAddress: owner }), exchange.markets],
     dialogue: {
       'GET /public/get_all_currencies': { result: [{ currency: 'ETH' }] },
-      'POST /public/get_all_instruments': inTurn({ result: { instruments } }, { result: {} }, { result: {} }),
+      'POST /public/get_all_instruments': inTurn(
+        { result: { instruments: instruments.slice(1), pagination: { num_pages: 2 } } },
+        { result: {} },
+        { result: {} },
+        reply({
+          expects: { body: { expired: false, instrument_type: 'erc20', page_size: 1000, page: 2 } },
+          body: { result: { instruments: instruments.slice(0, 1), pagination: { num_pages: 2 } } },
+        }),
+      ),
       'POST /private/get_all_portfolios': {
         result: ['0.1', '0.2'].map((amount) => ({ collaterals: [{ currency: 'ETH', amount }] })),
       },
@@ -76,7 +97,7 @@ testAdapter(derive, { ...keys, options }, markets, {
     call: (exchange) =>
       exchange.createOrder(symbol, 'limit', 'sell', 0.129, 2000.123, {
         max_fee: 1.5,
-        stopLoss: { triggerPrice: 2010 },
+        stopLossPrice: 2010,
         timeInForce: 'GTC',
         reduceOnly: true,
         clientOrderId: 'mine',
@@ -89,6 +110,8 @@ testAdapter(derive, { ...keys, options }, markets, {
             order_status: 'untriggered',
             trigger_type: 'stoploss',
             trigger_price: '2010',
+            amount: '0.12',
+            filled_amount: '0',
           },
         },
       },
@@ -109,11 +132,11 @@ testAdapter(derive, { ...keys, options }, markets, {
       trigger_price_type: 'mark',
       signature: signatures.order,
     },
-    returns: { id: 'o1', symbol, status: 'open', stopLossPrice: 2010, side: undefined },
+    returns: { id: 'o1', symbol, status: 'open', stopLossPrice: 2010, side: undefined, remaining: 0.12 },
   },
   "an edit on the demo host signs for that chain, with the caller's own nonce": {
     call: (exchange) =>
-      exchange.editOrder('o1', symbol, 'limit', 'buy', 1, 2000, { nonce: 5, postOnly: true }),
+      exchange.editOrder('o1', symbol, 'limit', 'buy', 1, 2000, { nonce: 5, postOnly: true, max_fee: 0 }),
     settings: { sandbox: true },
     dialogue: {
       'POST https://api-demo.lyra.finance/private/replace': { result: { order: { order_id: 'o2' } } },
@@ -131,6 +154,29 @@ testAdapter(derive, { ...keys, options }, markets, {
     },
     returns: { id: 'o2' },
   },
+  'an edit whose new order was refused raises why': {
+    call: (exchange) => exchange.editOrder('o1', symbol, 'limit', 'buy', 1, 2000, { max_fee: 1 }),
+    dialogue: { 'POST /private/replace': { result: { create_order_error: { code: 11000 }, order: null } } },
+    throws: new InsufficientFunds(
+      'derive editOrder() has cancelled the old order, and the new one was refused: {"code":"11000"}',
+    ),
+  },
+  'an order for an option is signed for no longer than the option lives': {
+    call: (exchange) => exchange.createOrderRequest(option, 'limit', 'buy', 1, 2000, { max_fee: 1 }),
+    dialogue: {},
+    returns: { signature_expiry_sec: Date.UTC(2025, 0, 10, 8) / 1000 },
+  },
+  'an order whose fate is unknown is not sent again': {
+    call: (exchange) => {
+      const sign = vi.spyOn(exchange, 'sign');
+      return exchange
+        .createOrder(symbol, 'limit', 'buy', 1, 2000, { max_fee: 1 })
+        .catch((error) => [error.constructor, sign.mock.calls.length]);
+    },
+    settings: { options: { ...options, maxRetriesOnFailure: 2 } },
+    dialogue: { 'POST /private/order': { error: { code: 9000 } } },
+    returns: [RequestTimeout, 1],
+  },
   'orders of one millisecond differ in their nonce, and an empty referral code is not sent': {
     call: (exchange) => [1, 2].map(() => exchange.createOrderRequest(symbol, 'limit', 'buy', 1, 2000)),
     settings: { options: { ...options, id: '', max_fee: 1 } },
@@ -142,15 +188,16 @@ testAdapter(derive, { ...keys, options }, markets, {
     dialogue: { 'POST /private/order_debug': { result: { raw_data: { nonce: 5, data: { is_bid: true } } } } },
     returns: { side: 'buy', timestamp: 5, type: 'limit' },
   },
-  'an order waits for one exit only': {
-    call: (exchange) =>
-      exchange.createOrder(symbol, 'limit', 'sell', 1, 2000, {
-        max_fee: 1,
-        stopLoss: 1900,
-        takeProfit: 2100,
-      }),
+  'an order waits for one exit only, and none can be attached to it': {
+    call: (exchange) => {
+      const place = (exits: Dict) =>
+        exchange
+          .createOrder(symbol, 'limit', 'sell', 1, 2000, { max_fee: 1, ...exits })
+          .catch((error) => error.constructor);
+      return Promise.all([place({ stopLossPrice: 1900, takeProfitPrice: 2100 }), place({ stopLoss: 1900 })]);
+    },
     dialogue: {},
-    throws: new NotSupported(),
+    returns: [NotSupported, NotSupported],
   },
   'reduce-only does not go with post-only, under any name': {
     call: (exchange) =>
@@ -172,9 +219,15 @@ testAdapter(derive, { ...keys, options }, markets, {
     body: { label: 'mine', instrument_name: 'ETH-PERP', subaccount_id: 9 },
     returns: { symbol, client_order_id: 'mine' },
   },
+  'a cancel by label that has met no order raises': {
+    call: (exchange) => exchange.cancelOrder('', symbol, { clientOrderId: 'mine' }),
+    dialogue: { 'POST /private/cancel_by_label': { result: { cancelled_orders: 0 } } },
+    throws: new OrderNotFound(),
+  },
   'a refused cancel raises the class of its code': {
     call: (exchange) => exchange.cancelOrder('o1', symbol, { trigger: true }),
     dialogue: { 'POST /private/cancel_trigger_order': { error: { code: 11006 } } },
+    body: { order_id: 'o1', subaccount_id: 9 },
     throws: new OrderNotFound('derive {"error":{"code":"11006"}}'),
   },
   'open trigger orders are the untriggered ones, and paging ends beyond the last page': {

@@ -28,7 +28,7 @@ const push = (channel: string, data: unknown) => ({
   gets: { method: 'subscription', params: { channel, data } },
 });
 const login = sends('public/login', { wallet, timestamp: String(now), signature });
-const depth = (levels: number) => `orderbook.ETH-PERP.10.${levels}`;
+const depth = (levels: number) => `orderbook.ETH-PERP.1.${levels}`;
 const book = (levels: number, ...prices: string[]) =>
   push(depth(levels), {
     instrument_name,
@@ -59,10 +59,10 @@ testStreams(derive, credentials, [{ id: instrument_name, symbol }], {
   'an unsubscription ends the depth that was subscribed, also a second time': {
     call: async (exchange) => {
       const watchAndEnd = async () => {
-        await exchange.watchOrderBook(symbol, 20);
+        await exchange.watchOrderBook(symbol, 15);
         return Promise.all([
           failureOf(exchange.watchOrderBook(symbol, 20)),
-          exchange.unWatchOrderBook(symbol).then(String),
+          exchange.unWatchOrderBook(symbol, { limit: 15 }).then(String),
         ]);
       };
       return [await watchAndEnd(), await watchAndEnd()];
@@ -101,6 +101,22 @@ testStreams(derive, credentials, [{ id: instrument_name, symbol }], {
       { timestamp: 1000, fee: { cost: 0.5 } },
       { timestamp: 1000, fee: { cost: 0.5 }, status: 'closed' },
     ],
+  },
+  'who waits for a refused channel gets the reason, the others go on': {
+    call: async (exchange) => [
+      await failureOf(exchange.watchTicker(symbol)),
+      await exchange.watchTrades(symbol),
+    ],
+    streams: {
+      [url]: [
+        subscribes('ticker.ETH-PERP.100'),
+        answer({ result: { status: { 'ticker.ETH-PERP.100': 'Invalid channel' } } }),
+        subscribes('trades.ETH-PERP'),
+        answer({ result: { status: { 'trades.ETH-PERP': 'ok' } } }),
+        push('trades.ETH-PERP', [{ trade_id: 'public' }]),
+      ],
+    },
+    returns: ['ExchangeError: derive ticker.ETH-PERP.100 Invalid channel', [{ id: 'public' }]],
   },
   'own trades and public ones are told apart by their channel': {
     call: async (exchange) => [
