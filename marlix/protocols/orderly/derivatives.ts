@@ -50,9 +50,8 @@ export class OrderlyDerivatives extends OrderlyPositions {
       return this.fetchPaginatedCallIncremental(operation, symbol, since, limit, params, 'page', 25);
     }
     const market = this.marketOrNull(symbol);
-    // Here alone the end is in seconds.
     const terms = { symbol: market?.id, start_t: since };
-    const [request, query] = this.handleUntilOption('end_t', terms, params, 0.001);
+    const [request, query] = this.handleUntilOption('end_t', terms, params);
     const response = await this.v1PublicGetPublicFundingRateHistory({ ...request, ...query });
     return this.parseFundingRateHistories(rowsOf(response), market, since, limit);
   }

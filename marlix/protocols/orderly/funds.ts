@@ -17,8 +17,14 @@ const withdrawalTypes = {
   ],
 };
 
+const transactionStatuses = { PENDING: 'pending', PENDING_REBALANCE: 'pending', FAILED: 'failed' };
+
 /** Filters of the history whose names our records have too, with other words in them. */
 const ownFilters = ['type', 'status'];
+
+/** Without a token of its own, a fee is in that of its record. */
+const feeTokenKeys = ['fee_token', 'token'];
+const feeCostKeys = ['fee_amount', 'fee'];
 
 /** What the account holds and pays, and money that comes and goes. */
 export class OrderlyFunds extends OrderlyOrderQueries {
@@ -53,7 +59,7 @@ export class OrderlyFunds extends OrderlyOrderQueries {
   ): Promise<[Currency | undefined, Dict[]]> {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { balance_token: currency?.id, start_t: since, pageSize: limit };
+    const request = { token: currency?.id, start_t: since, size: limit };
     return [currency, rowsOf(await this.v1PrivateGetAssetHistory({ ...request, ...params }))];
   }
 
@@ -71,10 +77,10 @@ export class OrderlyFunds extends OrderlyOrderQueries {
         account: this.safeString(raw, 'account'),
         referenceId: this.safeString(raw, 'tx_id'),
         type: this.parseLedgerEntryType(this.safeString(raw, 'type')),
-        direction: this.safeString(raw, 'token_side') === 'DEPOSIT' ? 'in' : 'out',
+        direction: this.safeString2(raw, 'side', 'token_side') === 'DEPOSIT' ? 'in' : 'out',
         amount: this.safeString(raw, 'amount'),
-        status: this.parseTransactionStatus(this.safeString(raw, 'status')),
-        fee: this.parseTokenAndFeeTemp(raw, 'fee_token', 'fee_amount'),
+        status: this.parseTransactionStatus(this.safeString2(raw, 'trans_status', 'status')),
+        fee: this.parseTokenAndFeeTemp(raw, feeTokenKeys, feeCostKeys),
       },
       this.safeCurrency(this.safeString(raw, 'token'), currency),
     );
@@ -94,7 +100,7 @@ export class OrderlyFunds extends OrderlyOrderQueries {
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
-    const fee = this.parseTokenAndFeeTemp(raw, 'fee_token', 'fee_amount');
+    const fee = this.parseTokenAndFeeTemp(raw, feeTokenKeys, feeCostKeys);
     return this.withDatetimes({
       info: raw,
       id: this.safeString2(raw, 'id', 'withdraw_id'),
@@ -103,13 +109,17 @@ export class OrderlyFunds extends OrderlyOrderQueries {
       addressFrom: this.safeString(raw, 'source_address'),
       addressTo: this.safeString(raw, 'target_address'),
       tag: this.safeString(raw, 'extra'),
-      type: this.translate({ withdraw: 'withdrawal' }, this.safeStringLower(raw, 'token_side')),
+      type: this.translate({ withdraw: 'withdrawal' }, this.safeStringLower2(raw, 'side', 'token_side')),
       amount: this.safeNumber(raw, 'amount'),
       currency: this.safeText(raw, 'token') ?? currency?.code,
-      status: this.parseTransactionStatus(this.safeString(raw, 'status')),
+      status: this.parseTransactionStatus(this.safeString2(raw, 'trans_status', 'status')),
       updated: this.safeInteger(raw, 'updated_time'),
       fee: fee && this.parseFeeNumeric(fee),
     });
+  }
+
+  override parseTransactionStatus(status: Str): Str {
+    return super.parseTransactionStatus(this.translate(transactionStatuses, status));
   }
 
   /**

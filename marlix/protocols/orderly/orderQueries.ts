@@ -89,7 +89,7 @@ export class OrderlyOrderQueries extends OrderlyOrders {
     const terms = { symbol: market?.id, start_t: since, size: limit ?? pageSize };
     const [request, query] = this.handleUntilOption('end_t', terms, rest);
     const response = isAlgo
-      ? await this.v1PrivateGetAlgoOrders({ ...request, algo_type: 'STOP', ...query })
+      ? await this.v1PrivateGetAlgoOrders({ ...request, ...query })
       : await this.v1PrivateGetOrders({ ...request, ...query });
     return this.parseOrders(this.safeRecords(response.data ?? response, 'rows'), market, since, limit);
   }

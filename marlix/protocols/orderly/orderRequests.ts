@@ -90,7 +90,7 @@ export class OrderlyOrderRequests extends OrderlyMarketData {
       this.refuseSeveralTriggers('editOrder', params);
       return {
         ...ids,
-        triggerPrice: this.priceToPrecision(symbol, this.safeStringN(params, editedTriggerNames)),
+        trigger_price: this.priceToPrecision(symbol, this.safeStringN(params, editedTriggerNames)),
         price: this.priceToPrecision(symbol, price),
         quantity: this.amountToPrecision(symbol, amount),
         ...this.refuseUnreadParameters('editOrder', afterId),

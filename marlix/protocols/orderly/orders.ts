@@ -35,10 +35,14 @@ export class OrderlyOrders extends OrderlyOrderRequests {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    await this.loadMarkets();
     if (orders.some((order) => this.isAlgoOrder(order.params))) {
       throw new NotSupported(`${this.id} createOrders() only support non-stop order`);
     }
+    // The exchange ignores the flag in a batch.
+    for (const { params: own = {} } of orders) {
+      this.refuseUnreadParameters('createOrders', { reduceOnly: own.reduceOnly ?? own.reduce_only });
+    }
+    await this.loadMarkets();
     const response = await this.v1PrivatePostBatchOrder({
       orders: orders.map(({ symbol, type, side, amount, price, params: own }) =>
         this.createOrderRequest(symbol, type, side, amount!, price, own),
@@ -75,9 +79,7 @@ export class OrderlyOrders extends OrderlyOrderRequests {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const type = this.safeStringLower2(raw, 'order_type', 'type');
     const feeCost = this.safeString2(raw, 'total_fee', 'totalFee');
-    // Exits have no mark but their place, so a lone one could be either.
-    const exits = this.safeRecords(this.safeRecords(raw, 'childOrders')[0], 'childOrders');
-    const [stopLoss, takeProfit] = exits.length > 1 ? exits : [];
+    const [stopLoss, takeProfit] = this.exitsOfOrder(raw);
     return this.safeOrder(
       {
         id: this.safeStringN(raw, idKeys),
@@ -91,13 +93,12 @@ export class OrderlyOrders extends OrderlyOrderRequests {
         reduceOnly: this.safeBool(raw, 'reduce_only'),
         side: this.safeStringLower(raw, 'side'),
         price: this.safeString2(raw, 'order_price', 'price'),
-        triggerPrice: this.safeNumber(raw, 'triggerPrice'),
-        stopLossPrice: this.safeNumber(stopLoss, 'triggerPrice'),
-        takeProfitPrice: this.safeNumber(takeProfit, 'triggerPrice'),
+        triggerPrice: this.safeNumber2(raw, 'trigger_price', 'triggerPrice'),
+        stopLossPrice: this.safeNumber2(stopLoss, 'trigger_price', 'triggerPrice'),
+        takeProfitPrice: this.safeNumber2(takeProfit, 'trigger_price', 'triggerPrice'),
         average: this.safeString2(raw, 'average_executed_price', 'averageExecutedPrice'),
         amount: this.safeString2(raw, 'order_quantity', 'quantity'),
-        cost: this.safeString2(raw, 'order_amount', 'amount'),
-        filled: this.omitZero(this.safeString2(raw, 'executed', 'totalExecutedQuantity')),
+        filled: this.safeStringN(raw, ['executed', 'total_executed_quantity', 'totalExecutedQuantity']),
         trades: this.safeRecords(raw, 'Transactions'),
         fee: feeCost && { cost: feeCost, currency: this.safeString2(raw, 'fee_asset', 'feeAsset') },
         info: raw,
@@ -106,10 +107,22 @@ export class OrderlyOrders extends OrderlyOrderRequests {
     );
   }
 
+  /** The stop loss and the take profit: children of the order, or of one of its children. */
+  private exitsOfOrder(raw: Dict): (Dict | undefined)[] {
+    // In this spelling exits have no mark but their place, so a lone one could be either.
+    const unnamed = this.safeRecords(this.safeRecords(raw, 'childOrders')[0], 'childOrders');
+    if (unnamed.length > 1) return unnamed;
+    const children = this.safeRecords(raw, 'child_orders');
+    const exits = [...children, ...children.flatMap((child) => this.safeRecords(child, 'child_orders'))];
+    return ['STOP_LOSS', 'TAKE_PROFIT'].map((kind) => exits.find(({ algo_type }) => algo_type === kind));
+  }
+
   /** The answer to a new order may tell no more than whether it was taken. */
   private statusWordOf(raw: Dict): Str {
     if (raw.success === false) return 'REJECTED';
-    return this.safeString2(raw, 'status', 'algoStatus') ?? (isSuccess(raw) ? 'NEW' : undefined);
+    return (
+      this.safeStringN(raw, ['status', 'algo_status', 'algoStatus']) ?? (isSuccess(raw) ? 'NEW' : undefined)
+    );
   }
 
   parseOrderType(type: Str): Str {

@@ -5,7 +5,7 @@ import type { Dict, Leverage, Market, Position, Str, Strings } from '../../base/
 import { rowsOf } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyFunds } from './funds.ts';
 
-/** A market can have a cross and an isolated position at once. The account has one leverage for all of them. */
+/** A market can have a cross and an isolated position at once. */
 export class OrderlyPositions extends OrderlyFunds {
   override async fetchPosition(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
@@ -20,8 +20,10 @@ export class OrderlyPositions extends OrderlyFunds {
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {
-    const [side = 'short', size] = this.positionSideAndSize(this.safeString(raw, 'position_qty'));
+    const quantity = this.safeString(raw, 'position_qty');
+    const [side = 'short', size] = this.positionSideAndSize(quantity);
     const markPrice = this.safeString(raw, 'mark_price');
+    const entryPrice = this.safeString(raw, 'average_open_price');
     return this.safePosition({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
@@ -29,10 +31,10 @@ export class OrderlyPositions extends OrderlyFunds {
       side: size && side,
       contracts: this.parseNumber(size),
       notional: this.parseNumber(Precise.stringMul(size, markPrice)),
-      entryPrice: this.safeNumber(raw, 'average_open_price'),
+      entryPrice: this.parseNumber(entryPrice),
       markPrice: this.parseNumber(markPrice),
       liquidationPrice: this.safeNumber(raw, 'est_liq_price'),
-      unrealizedPnl: this.safeNumber(raw, 'unsettled_pnl'),
+      unrealizedPnl: this.parseNumber(Precise.stringMul(Precise.stringSub(markPrice, entryPrice), quantity)),
       marginMode: this.safeStringLower(raw, 'margin_mode', 'cross'),
     });
   }
@@ -40,12 +42,12 @@ export class OrderlyPositions extends OrderlyFunds {
   override async fetchLeverage(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.v1PrivateGetClientInfo(params);
+    const response = await this.v1PrivateGetClientLeverage({ symbol: market.id, ...params });
     return this.parseLeverage(this.recordOf(response.data), market);
   }
 
   override parseLeverage(raw: Dict, market?: Market): Leverage {
-    const leverage = this.safeInteger(raw, 'max_leverage');
+    const leverage = this.safeInteger(raw, 'leverage');
     return {
       info: raw,
       symbol: this.safeSymbol(undefined, market),
@@ -55,10 +57,16 @@ export class OrderlyPositions extends OrderlyFunds {
     };
   }
 
-  /** `leverage` is a factor from 1 to 50. It holds for all markets, whatever the symbol. */
+  /** `leverage` is a factor from 1 to 100. Without a symbol it holds for all markets. */
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
-    if (leverage < 1 || leverage > 50) throw new BadRequest(`${this.id} leverage should be between 1 and 50`);
-    return this.v1PrivatePostClientLeverage({ leverage, ...params });
+    if (leverage < 1 || leverage > 100) {
+      throw new BadRequest(`${this.id} leverage should be between 1 and 100`);
+    }
+    return this.v1PrivatePostClientLeverages({
+      symbol: this.marketOrNull(symbol)?.id,
+      leverage,
+      ...params,
+    });
   }
 }

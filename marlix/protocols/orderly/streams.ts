@@ -367,6 +367,7 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
           side: this.safeStringLower(raw, 'side'),
           price: this.safeString(raw, this.safeString(raw, 'price') === '0' ? 'avgPrice' : 'price'),
           triggerPrice: this.safeString(raw, 'triggerPrice'),
+          average: this.safeString2(raw, 'avgExecutedPrice', 'averageExecutedPrice'),
           amount,
           filled,
           remaining: Precise.stringGt(filled, amount) ? amount : undefined,
@@ -400,8 +401,10 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
     }
 
     parseWsPosition(raw: Dict, market?: Market): Position {
-      const [side = 'short', size] = this.positionSideAndSize(this.safeString(raw, 'positionQty'));
+      const quantity = this.safeString(raw, 'positionQty');
+      const [side = 'short', size] = this.positionSideAndSize(quantity);
       const markPrice = this.safeString(raw, 'markPrice');
+      const entryPrice = this.safeString(raw, 'averageOpenPrice');
       return this.safePosition({
         info: raw,
         symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
@@ -409,10 +412,12 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
         side: size && side,
         contracts: this.parseNumber(size),
         notional: this.parseNumber(Precise.stringMul(size, markPrice)),
-        entryPrice: this.safeNumber(raw, 'averageOpenPrice'),
+        entryPrice: this.parseNumber(entryPrice),
         markPrice: this.parseNumber(markPrice),
         liquidationPrice: this.safeNumber(raw, 'estLiqPrice'),
-        unrealizedPnl: this.safeNumber(raw, 'unsettledPnl'),
+        unrealizedPnl: this.parseNumber(
+          Precise.stringMul(Precise.stringSub(markPrice, entryPrice), quantity),
+        ),
         marginMode: this.safeStringLower(raw, 'marginMode', 'cross'),
       });
     }

@@ -136,13 +136,13 @@ testAdapter(modetrade, credentials, undefined, {
     call: (exchange) =>
       exchange.createOrders([
         { symbol, type: 'limit', side: 'buy', amount: 1, price: 100, params: { timeInForce: 'ioc' } },
-        { symbol, type: 'market', side: 'sell', amount: 2, params: { reduceOnly: true } },
+        { symbol, type: 'market', side: 'sell', amount: 2 },
       ]),
     dialogue: { ...catalogue, 'POST /v1/batch-order': rows({ order_id: 1 }, { success: false }) },
     body: {
       orders: [
         { side: 'BUY', order_type: 'IOC', order_price: '100', order_quantity: '1' },
-        { side: 'SELL', order_type: 'MARKET', reduce_only: true, order_quantity: '2' },
+        { side: 'SELL', order_type: 'MARKET', order_quantity: '2' },
       ].map((order) => ({ ...order, symbol: id, order_tag: 'MARLIXMODE' })),
     },
     returns: [{ id: '1' }, { status: 'rejected' }],
@@ -213,30 +213,60 @@ testAdapter(woofipro, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired('woofipro createOrder() requires a triggerPrice in stopLoss'),
   },
-  'of two exits the first is the stop loss, and a lone one is not guessed': {
+  'a batch takes no order that only reduces: there it could open a position': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol, type: 'limit', side: 'buy', amount: 1, price: 100 },
+        { symbol, type: 'market', side: 'sell', amount: 2, params: { reduceOnly: true } },
+      ]),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'exits are known by their kind, or else by their place, where a lone one is not guessed': {
     call: (exchange) => exchange.fetchOpenOrders(undefined, undefined, undefined, { trigger: true }),
     dialogue: {
-      'GET /v1/algo/orders?algo_type=STOP&size=100&status=INCOMPLETE': rows(
+      'GET /v1/algo/orders?size=100&status=INCOMPLETE': rows(
+        {
+          algo_order_id: 5,
+          algo_status: 'PARTIAL_FILLED',
+          quantity: 5,
+          total_executed_quantity: 2,
+          trigger_price: 100,
+          child_orders: [
+            {
+              algo_type: 'POSITIONAL_TP_SL',
+              child_orders: [exit('TAKE_PROFIT', '110'), exit('STOP_LOSS', '90')],
+            },
+          ],
+        },
         withExits(90),
         withExits(90, 110),
       ),
     },
     returns: [
+      { status: 'open', remaining: 3, triggerPrice: 100, stopLossPrice: 90, takeProfitPrice: 110 },
       { stopLossPrice: undefined, takeProfitPrice: undefined },
       { stopLossPrice: 90, takeProfitPrice: 110 },
     ],
   },
-  'what remains of an order follows from its amount, not from its cost': {
+  'the sum that was ordered is neither what remains of an order nor what it has cost': {
     call: (exchange) => exchange.fetchOrder('7'),
     dialogue: {
-      'GET /v1/order/7': ok({ order_id: 7, quantity: 3, executed: 1, amount: 300, status: 'NEW' }),
+      'GET /v1/order/7': ok({
+        order_id: 7,
+        quantity: 3,
+        executed: 1,
+        average_executed_price: 90,
+        amount: 300,
+        status: 'NEW',
+      }),
     },
-    returns: { remaining: 2, status: 'open' },
+    returns: { remaining: 2, cost: 90, status: 'open' },
   },
   'an edit of a trigger goes to the algo order, whose id stays known': {
     call: (exchange) => exchange.editOrder('8', symbol, 'limit', 'buy', 2, undefined, { stopLossPrice: 90 }),
     dialogue: { 'PUT /v1/algo/order': ok({ status: 'EDIT_SENT' }) },
-    body: { order_id: '8', triggerPrice: '90', quantity: '2', order_tag: 'MARLIX' },
+    body: { order_id: '8', trigger_price: '90', quantity: '2', order_tag: 'MARLIX' },
     returns: { id: '8', symbol },
   },
   'a cancelled trigger order is canceled; its query is signed unencoded': {
@@ -262,20 +292,32 @@ testAdapter(woofipro, credentials, markets, {
     dialogue: {
       'GET /v1/asset/history?side=WITHDRAW&type=BALANCE': rows({
         token: 'USDC',
-        token_side: 'WITHDRAW',
-        status: 'COMPLETED',
-        fee_amount: 1,
-        fee_token: 'USDC',
+        side: 'WITHDRAW',
+        trans_status: 'PENDING_REBALANCE',
+        fee: 1,
       }),
     },
-    returns: [{ type: 'withdrawal', status: 'ok', fee: { cost: 1, currency: 'USDC' } }],
+    returns: [{ type: 'withdrawal', status: 'pending', fee: { cost: 1, currency: 'USDC' } }],
   },
-  'a short position has a size and a worth above zero, and tells its margin mode': {
+  'a leverage is set for its market alone': {
+    call: (exchange) => exchange.setLeverage(100, symbol),
+    dialogue: { 'POST /v1/client/leverages': ok({}) },
+    body: { symbol: id, leverage: 100 },
+  },
+  'a short position has a size and a worth above zero, and gains when the price falls': {
     call: (exchange) => exchange.fetchPositions(),
     dialogue: {
-      'GET /v1/positions': rows({ symbol: id, position_qty: -3, mark_price: 10, margin_mode: 'ISOLATED' }),
+      'GET /v1/positions': rows({
+        symbol: id,
+        position_qty: -3,
+        average_open_price: 12,
+        mark_price: 10,
+        margin_mode: 'ISOLATED',
+      }),
     },
-    returns: [{ symbol, side: 'short', contracts: 3, notional: 30, contractSize: 1, marginMode: 'isolated' }],
+    returns: [
+      { symbol, side: 'short', contracts: 3, notional: 30, unrealizedPnl: 6, marginMode: 'isolated' },
+    ],
   },
   'an error raises the class of its code': {
     call: (exchange) => exchange.fetchBalance(),

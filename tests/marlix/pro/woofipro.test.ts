@@ -42,20 +42,27 @@ testStreams(woofipro, credentials, markets, {
   'algo orders come as a list under ids of their own, and a report without a fill leaves what was filled': {
     call: async (exchange) => {
       const watch = () => exchange.watchOrders(swap, undefined, undefined, { trigger: true });
-      await watch();
-      return watch();
+      return [...(await watch()), ...(await watch())];
     },
     streams: {
       [account]: [
         ...loggedIn,
         subscribes(2, 'algoexecutionreport'),
         push('algoexecutionreport', [
-          { symbol, algoOrderId: 9, algoStatus: 'NEW', quantity: 5, totalExecutedQuantity: 2 },
+          {
+            symbol,
+            algoOrderId: 9,
+            algoStatus: 'NEW',
+            quantity: 5,
+            totalExecutedQuantity: 2,
+            averageExecutedPrice: 90,
+            price: 100,
+          },
         ]),
         push('algoexecutionreport', [{ symbol, algoOrderId: 9, algoStatus: 'CANCELLED', quantity: 5 }]),
       ],
     },
-    returns: [{ id: '9', status: 'canceled', filled: 2, remaining: 3 }],
+    returns: [{ cost: 180 }, { id: '9', status: 'canceled', filled: 2, remaining: 3 }],
   },
   'a position of size 0 ends the one that was kept': {
     settings: { options: { watchPositions: { fetchPositionsSnapshot: false } } },
