@@ -30,7 +30,7 @@ const handlers = {
 } as const;
 const keys = Object.keys(handlers) as (keyof typeof handlers)[];
 
-/** ApeX names a market by its `id2` in the streams. The login subscribes one topic with fills, positions and orders. */
+/** ApeX names a market by its `id2` in the streams. The account has one topic. */
 export class apex extends apexRest {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
@@ -116,11 +116,11 @@ export class apex extends apexRest {
     return this.watchTopics(this.getWsPublicUrl(), topics, params);
   }
 
-  /** The private topics are called like our own streams. */
+  /** One topic brings fills, positions and orders. */
   private async watchAccount(feeds: Feed[], params: Dict) {
     const url = this.getWsPrivateUrl();
     await this.authenticate(url);
-    const topics = feeds.map((feed) => ({ ...feed, name: feed.stream }));
+    const topics = feeds.map((feed) => ({ ...feed, name: ACCOUNT_TOPIC }));
     return this.watchTopics(url, topics, params);
   }
 

@@ -28,15 +28,22 @@ export class ApexOrderRequests extends ApexBalance {
     this.checkRequiredArgument('createOrder', amount, 'amount');
     this.refuseSeveralTriggers('createOrder', params);
     const [trigger, stopLoss, takeProfit, afterTriggers] = this.handleTriggerPricesAndParams(symbol, params);
-    const ownType = this.ownOrderType(type, stopLoss ? 'STOP' : takeProfit && 'TAKE_PROFIT');
-    const isMarketOrder = ownType === 'MARKET';
+    const isPlainType = ['LIMIT', 'MARKET'].includes(type.toUpperCase());
+    const [direction, afterDirection] = trigger
+      ? this.handleTriggerDirectionAndParams(afterTriggers, undefined, !isPlainType)
+      : [undefined, afterTriggers];
+    const isStop = direction ? (side === 'buy') === (direction === 'ascending') : stopLoss !== undefined;
+    const kind = (stopLoss ?? takeProfit ?? direction) && (isStop ? 'STOP' : 'TAKE_PROFIT');
+    const ownType = this.ownOrderType(type, kind);
+    const isMarketOrder = ownType.endsWith('MARKET');
     const limitPrice = this.priceToPrecision(symbol, price);
-    if (limitPrice === undefined && !ownType.endsWith('_MARKET')) {
+    // It is the worst that the order may get: a sale that waits for its trigger takes any.
+    if (limitPrice === undefined && !(ownType.endsWith('_MARKET') && side === 'sell')) {
       throw new ArgumentsRequired(
         `${this.id} createOrder() requires a price argument for ${isMarketOrder ? 'market' : 'limit'} orders`,
       );
     }
-    const [timeInForce, rest] = this.handleTimeInForceAndParams(isMarketOrder, afterTriggers);
+    const [timeInForce, rest] = this.handleTimeInForceAndParams(isMarketOrder, afterDirection);
     const size = this.amountToPrecision(symbol, amount);
     const fee = Precise.stringMul(Precise.stringMul(limitPrice ?? '0', size), this.feeRate('taker'));
     const tick = this.safeString(market.precision, 'price', '0');
@@ -55,12 +62,12 @@ export class ApexOrderRequests extends ApexBalance {
     };
   }
 
-  private ownOrderType(type: OrderType, exit: Str): string {
+  private ownOrderType(type: OrderType, kind: Str): string {
     const given = type.toUpperCase();
-    if (!exit) return given;
-    const ofExit = `${exit}_${given.endsWith('MARKET') ? 'MARKET' : 'LIMIT'}`;
-    if (['LIMIT', 'MARKET', ofExit].includes(given)) return ofExit;
-    throw new NotSupported(`${this.id} createOrder() cannot make a ${ofExit} order of the type ${type}`);
+    if (!kind) return given;
+    const ofKind = `${kind}_${given.endsWith('MARKET') ? 'MARKET' : 'LIMIT'}`;
+    if (['LIMIT', 'MARKET', ofKind].includes(given)) return ofKind;
+    throw new NotSupported(`${this.id} createOrder() cannot make a ${ofKind} order of the type ${type}`);
   }
 
   /** Takes the unified words and the exchange's own. */

@@ -22,7 +22,10 @@ const orderTypes = {
 
 /** Places orders, and reads what the exchange tells of them. */
 export class ApexOrders extends ApexOrderRequests {
-  /** A market order needs a `price` too, for it is signed; one with `stopLossPrice` or `takeProfitPrice` does not. */
+  /**
+   * A market order needs a `price` too, the worst that it may get; a sale that waits for a trigger does not. With
+   * `triggerPrice` goes `triggerDirection`.
+   */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -58,7 +61,7 @@ export class ApexOrders extends ApexOrderRequests {
     return this.safeOrder(
       {
         id: this.safeString(raw, 'id'),
-        clientOrderId: this.safeString(raw, 'clientId'),
+        clientOrderId: this.safeString2(raw, 'clientId', 'clientOrderId'),
         timestamp: this.safeInteger(raw, 'createdAt'),
         lastUpdateTimestamp: this.safeInteger(raw, 'updatedTime'),
         symbol: own.symbol,

@@ -72,7 +72,11 @@ const anyTime = { daysBack: 100000, untilDays: 100000 };
 export const features = {
   default: marketFeatures({
     sandbox: true,
-    createOrder: { triggerPrice: true, timeInForce: { IOC: true, FOK: true, PO: true } },
+    createOrder: {
+      triggerPrice: true,
+      triggerDirection: true,
+      timeInForce: { IOC: true, FOK: true, PO: true },
+    },
     fetchMyTrades: { limit: 500, ...anyTime },
     fetchOrder: {},
     fetchOpenOrders: {},

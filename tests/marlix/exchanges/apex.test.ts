@@ -168,6 +168,33 @@ testAdapter(apex, credentials, markets, {
     dialogue: {},
     returns: { type: 'TAKE_PROFIT_MARKET', price: '0', limitFee: '0.1', brokerId: undefined },
   },
+  'an order with a trigger is named after the direction that it waits for': {
+    call: (exchange) =>
+      (['buy', 'sell'] as const).flatMap((side) =>
+        ['ascending', 'descending'].map((triggerDirection) => {
+          const params = { triggerPrice: 5, triggerDirection };
+          const { type, ...request } = exchange.createOrderRequest(symbol, 'market', side, 1, 6, params);
+          return [type, request.triggerPrice, request.triggerDirection];
+        }),
+      ),
+    dialogue: {},
+    returns: [
+      ['STOP_MARKET', '5', undefined],
+      ['TAKE_PROFIT_MARKET', '5', undefined],
+      ['TAKE_PROFIT_MARKET', '5', undefined],
+      ['STOP_MARKET', '5', undefined],
+    ],
+  },
+  'and is not sent without it, where it could fill at once': {
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'sell', 1, 4, { triggerPrice: 5 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'a stop that buys at the market is not signed at 0': {
+    call: (exchange) => exchange.createOrder(symbol, 'market', 'buy', 1, undefined, { stopLossPrice: 5 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
   'a limit order without a price is not signed at 0': {
     call: (exchange) => exchange.createOrder(symbol, 'limit', 'sell', 1),
     dialogue: {},
