@@ -338,7 +338,7 @@ export class backpack extends backpackRest {
       side: this.parseWsOrderSide(this.safeString(raw, 'S')),
       price: this.safeString(raw, 'p'),
       triggerPrice: this.safeString(raw, 'P'),
-      amount: this.safeString(raw, 'q'),
+      amount: this.safeString2(raw, 'q', 'Y'),
       cost: this.safeString(raw, 'Z'),
       filled: this.safeString2(raw, 'z', 'l'),
       fee: feeCurrency && { currency: feeCurrency, cost: undefined },
@@ -363,6 +363,7 @@ export class backpack extends backpackRest {
   /** The sign of the net quantity tells the side. */
   parseWsPosition(raw: Dict, market?: Market): Position {
     const net = this.safeString(raw, 'q');
+    const markPrice = this.safeString(raw, 'M');
     return this.safePosition({
       id: this.safeString(raw, 'i'),
       symbol: this.marketOf(raw, market).symbol,
@@ -371,9 +372,9 @@ export class backpack extends backpackRest {
       hedged: net === undefined ? undefined : false,
       // "Q" includes the open orders.
       contracts: this.parseNumber(Precise.stringAbs(net ?? this.safeString(raw, 'Q'))),
-      notional: this.safeNumber(raw, 'n'),
+      notional: this.parseNumber(Precise.stringAbs(Precise.stringMul(net, markPrice))),
       entryPrice: this.safeNumber2(raw, 'B', 'b'),
-      markPrice: this.safeNumber(raw, 'M'),
+      markPrice: this.parseNumber(markPrice),
       liquidationPrice: this.safeNumberOmitZero(raw, 'l'),
       realizedPnl: this.safeNumber(raw, 'p'),
       unrealizedPnl: this.safeNumber(raw, 'P'),

@@ -14,7 +14,7 @@ import type {
 } from '../../base/records.ts';
 import { BackpackOrders } from './orders.ts';
 
-const transactionStatuses = { confirmed: 'ok', 'information required': 'pending' };
+const transactionStatuses = { confirmed: 'ok', 'information required': 'pending', cancelled: 'canceled' };
 
 /** What the account holds, and money that comes and goes. */
 export class BackpackFunds extends BackpackOrders {
@@ -42,6 +42,8 @@ export class BackpackFunds extends BackpackOrders {
 
   override parsePosition(raw: Dict, market?: Market): Position {
     const netCost = this.safeText(raw, 'netCost');
+    const netQuantity = this.safeString(raw, 'netQuantity');
+    const markPrice = this.safeString(raw, 'markPrice');
     return this.safePosition({
       info: raw,
       id: this.safeString(raw, 'positionId'),
@@ -51,11 +53,11 @@ export class BackpackFunds extends BackpackOrders {
       hedged: netCost === undefined ? undefined : false,
       // The exposure includes the open orders.
       contracts: this.parseNumber(
-        Precise.stringAbs(this.safeString2(raw, 'netQuantity', 'netExposureQuantity')),
+        Precise.stringAbs(netQuantity ?? this.safeString(raw, 'netExposureQuantity')),
       ),
       entryPrice: this.safeNumber(raw, 'entryPrice'),
-      markPrice: this.safeNumber(raw, 'markPrice'),
-      notional: this.parseNumber(Precise.stringAbs(netCost)),
+      markPrice: this.parseNumber(markPrice),
+      notional: this.parseNumber(Precise.stringAbs(Precise.stringMul(netQuantity, markPrice))),
       initialMarginPercentage: this.safeNumber(raw, 'imf'),
       maintenanceMarginPercentage: this.safeNumber(raw, 'mmf'),
       realizedPnl: this.safeNumber(raw, 'pnlRealized'),

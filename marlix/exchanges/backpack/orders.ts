@@ -1,3 +1,4 @@
+import { NotSupported } from '../../base/errors.ts';
 import type {
   Dict,
   Int,
@@ -10,6 +11,8 @@ import type {
   Str,
 } from '../../base/records.ts';
 import { BackpackMarketData } from './marketData.ts';
+
+const MAX_UINT32 = 4294967295;
 
 const ownSides = { buy: 'Bid', sell: 'Ask' };
 const selfTradeRules = {
@@ -82,7 +85,6 @@ export class BackpackOrders extends BackpackMarketData {
     const { triggerPrice, clientOrderId, stopLoss, takeProfit, ...rest } = afterCost;
     const query = this.refuseUnreadParameters('createOrder', rest, 'timeInForce', 'reduceOnly');
     const trigger = this.priceToPrecision(symbol, triggerPrice);
-    const isInteger = /^\d+$/.test(clientOrderId) && Number.isSafeInteger(Number(clientOrderId));
     return {
       symbol: market.id,
       side: this.encodeOrderSide(side),
@@ -92,7 +94,7 @@ export class BackpackOrders extends BackpackMarketData {
         ? { [trigger === undefined ? 'quantity' : 'triggerQuantity']: this.amountToPrecision(symbol, amount) }
         : { quoteQuantity: this.costToPrecision(symbol, cost) }),
       triggerPrice: trigger,
-      ...(isInteger ? { clientId: Number(clientOrderId) } : { clientOrderId }),
+      clientId: this.clientIdOf(clientOrderId),
       postOnly: isPostOnly || undefined,
       takeProfitTriggerPrice: this.triggerOfExit(symbol, takeProfit, 'takeProfit'),
       takeProfitLimitPrice: this.priceToPrecision(symbol, takeProfit?.price),
@@ -101,6 +103,16 @@ export class BackpackOrders extends BackpackMarketData {
       selfTradePrevention: this.safeString(selfTradeRules, rule),
       ...query,
     };
+  }
+
+  /** The exchange knows client ids of 32 bits only, and ignores what it does not know. */
+  private clientIdOf(clientOrderId: unknown): Int {
+    if (!this.valueIsDefined(clientOrderId)) return undefined;
+    const id = /^\d+$/.test(String(clientOrderId)) ? Number(clientOrderId) : undefined;
+    if (id !== undefined && id <= MAX_UINT32) return id;
+    throw new NotSupported(
+      `${this.id} createOrder() supports as clientOrderId only a whole number from 0 to ${MAX_UINT32}`,
+    );
   }
 
   /** Without its trigger an exit would be lost, and the order placed unprotected. */
@@ -192,8 +204,8 @@ export class BackpackOrders extends BackpackMarketData {
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         reduceOnly: this.safeBool(raw, 'reduceOnly'),
         postOnly: this.safeBool(raw, 'postOnly'),
-        stopLossPrice: this.safeString2(raw, 'stopLossLimitPrice', 'stopLossTriggerPrice'),
-        takeProfitPrice: this.safeString2(raw, 'takeProfitLimitPrice', 'takeProfitTriggerPrice'),
+        stopLossPrice: this.safeString2(raw, 'stopLossTriggerPrice', 'stopLossLimitPrice'),
+        takeProfitPrice: this.safeString2(raw, 'takeProfitTriggerPrice', 'takeProfitLimitPrice'),
         info: raw,
       },
       market,

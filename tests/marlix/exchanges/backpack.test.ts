@@ -1,5 +1,10 @@
 import { createPrivateKey, sign } from 'node:crypto';
-import { ArgumentsRequired, BadRequest, RateLimitExceeded } from '../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  NotSupported,
+  RateLimitExceeded,
+} from '../../../marlix/base/errors.ts';
 import { backpack } from '../../../marlix/exchanges/backpack/index.ts';
 import { now, testAdapter } from '../harness.ts';
 
@@ -153,6 +158,12 @@ testAdapter(backpack, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
+  'nor is a client id sent that the exchange does not know': {
+    call: (exchange) =>
+      exchange.createOrder('SOL/USDC', 'limit', 'buy', 1, 90, { clientOrderId: '4294967296' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'an exit without a trigger is not dropped': {
     call: (exchange) =>
       exchange.createOrder('SOL/USDC', 'market', 'buy', 1, undefined, { stopLoss: { stopPrice: 90 } }),
@@ -183,10 +194,16 @@ testAdapter(backpack, credentials, markets, {
     call: (exchange) => exchange.fetchPositions([]),
     dialogue: {
       'GET /api/v1/position': [
-        { symbol: 'SOL_USDC_PERP', netCost: '-120', netQuantity: '-1', netExposureQuantity: '9' },
+        {
+          symbol: 'SOL_USDC_PERP',
+          netCost: '-120',
+          netQuantity: '-1',
+          netExposureQuantity: '9',
+          markPrice: '125',
+        },
       ],
     },
-    returns: [{ symbol: 'SOL/USDC:USDC', side: 'short', contracts: 1, notional: 120, hedged: false }],
+    returns: [{ symbol: 'SOL/USDC:USDC', side: 'short', contracts: 1, notional: 125, hedged: false }],
   },
   'deposits end with the time asked for': {
     call: (exchange) => exchange.fetchDeposits(undefined, 1, undefined, { until: 9 }),
