@@ -53,6 +53,7 @@ export const api = {
       'user/commission': 5,
       'user/csa': 5,
       'user/depositAddress': 5,
+      'user/depositAddressInformation': 5,
       'user/executionHistory': 5,
       'user/getWalletTransferAccounts': 5,
       'user/margin': 5,

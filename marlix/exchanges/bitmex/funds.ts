@@ -157,10 +157,14 @@ export class BitmexFunds extends BitmexOrders {
       throw new ArgumentsRequired(`${this.id} fetchDepositAddress requires params["network"]`);
     const currency = this.currency(code);
     const request = { currency: currency.id, network: this.networkCodeToId(network, currency.code) };
-    const response = await this.privateGetUserDepositAddress({ ...request, ...query });
-    // The answer is the address alone, usually in quotes.
-    const address = typeof response === 'string' ? /^"?([^"<>]*)"?$/.exec(response.trim())?.[1] : undefined;
-    return { info: response, currency: code, network, address: this.checkAddress(address), tag: undefined };
+    const response = await this.privateGetUserDepositAddressInformation({ ...request, ...query });
+    return {
+      info: response,
+      currency: code,
+      network,
+      address: this.checkAddress(this.safeText(response, 'address')),
+      tag: this.safeText(response, 'memo'),
+    };
   }
 
   override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {

@@ -3,6 +3,7 @@ import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { BitmexMarketData } from './marketData.ts';
 
 const PAGE_SIZE = 100;
+const FULL_PAGE = 500;
 
 const orderStatuses = {
   New: 'open',
@@ -73,11 +74,13 @@ export class BitmexOrderQueries extends BitmexMarketData {
       symbol: market?.id,
       startTime: this.iso8601(since),
       reverse: since === undefined || undefined,
-      count: limit && Math.min(limit, 500),
+      // Funding and settlement stand between the trades, and count as records.
+      count: limit && FULL_PAGE,
       endTime,
     };
     const response = await this.privateGetExecutionTradeHistory({ ...request, ...query });
-    return this.parseTrades(response, market, since, limit);
+    const fills = this.recordsOf(response).filter(({ execType = 'Trade' }) => execType === 'Trade');
+    return this.parseTrades(fills, market, since, limit);
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -198,10 +198,11 @@ testAdapter(bitmex, credentials, undefined, {
     returns: { amount: 300, filled: 100, remaining: 200, cost: 0.002, reduceOnly: true, postOnly: false },
   },
   'the latest fills have prices of their own, and cost and fee in the currency that settles them': {
-    call: (exchange) => exchange.fetchMyTrades(),
+    call: (exchange) => exchange.fetchMyTrades(undefined, undefined, 1),
     dialogue: {
       ...loading,
-      'GET /api/v1/execution/tradeHistory?reverse=true': [
+      'GET /api/v1/execution/tradeHistory?reverse=true&count=500': [
+        { symbol: 'XBTUSD', execType: 'Funding', lastQty: 100, lastPx: 50000 },
         {
           symbol: 'XBTUSD',
           execType: 'Trade',
@@ -330,14 +331,20 @@ testAdapter(bitmex, credentials, undefined, {
     body: /^\{"currency":"XBt","amount":1000000,"address":"bc1qabc","network":"btc","otpToken":"\d{6}"\}$/,
     returns: { id: 'w1', type: 'withdrawal', amount: 0.01, txid: 'hash' },
   },
-  'a deposit address loses its quotes': {
+  'a deposit address has its memo': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),
-    dialogue: { ...loading, 'GET /api/v1/user/depositAddress?currency=USDt&network=tron': '"Tabc"' },
-    returns: { currency: 'USDT', network: 'TRC20', address: 'Tabc' },
+    dialogue: {
+      ...loading,
+      'GET /api/v1/user/depositAddressInformation?currency=USDt&network=tron': {
+        address: 'Tabc',
+        memo: '42',
+      },
+    },
+    returns: { currency: 'USDT', network: 'TRC20', address: 'Tabc', tag: '42' },
   },
   'a page is no deposit address': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),
-    dialogue: { ...loading, 'GET /api/v1/user/depositAddress*': '<p>Maintenance</p>' },
+    dialogue: { ...loading, 'GET /api/v1/user/depositAddressInformation*': '<p>Maintenance</p>' },
     throws: new InvalidAddress(),
   },
   'an error is known by its text': {
