@@ -24,11 +24,12 @@ export class BingxBalance extends BingxMarketData {
     const [isStandard, rest] = this.handleOptionAndParams(params, 'fetchBalance', 'standard');
     const [family, query, type] = this.handleFamilyAndParams('fetchBalance', undefined, rest);
     const account = type === 'funding' || type === 'fund' ? 'funding' : family;
-    return this.parseBalance(await this[balanceEndpoints[isStandard ? 'standard' : account]](query));
+    const response = await this[balanceEndpoints[isStandard ? 'standard' : account]](query);
+    return this.parseBalance(response, isStandard ? 'balance' : 'maxWithdrawAmount');
   }
 
   /** Contract accounts answer with a list; the others with a dictionary that holds one. */
-  override parseBalance(response: Dict): Balance {
+  override parseBalance(response: Dict, totalKey = 'maxWithdrawAmount'): Balance {
     const balance = { info: response };
     const isList = Array.isArray(response.data);
     for (const raw of this.recordsOf(
@@ -41,7 +42,7 @@ export class BingxBalance extends BingxMarketData {
               this.safeString(raw, 'usedMargin'),
               this.safeString(raw, 'freezedMargin', '0'),
             ),
-            total: this.safeString(raw, 'maxWithdrawAmount'),
+            total: this.safeString2(raw, totalKey, 'maxWithdrawAmount'),
           }
         : { free: this.safeString(raw, 'free'), used: this.safeString(raw, 'locked') };
       this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'asset')), entry);

@@ -17,15 +17,18 @@ export type Family = 'spot' | 'linear' | 'inverse';
 
 const errorCodes = {
   ...errorTable({
-    BadRequest: '400 404 80001 80014 100204 100400 100437',
-    AuthenticationError: '401 100001 100412',
+    BadRequest: '400 404 80001 80014 100204 100400 100437 109400',
+    AuthenticationError: '401 100001 100412 100413',
     PermissionDenied: '403 418 100419',
     DDoSProtection: '429',
+    RateLimitExceeded: '109429',
     ExchangeError: '500 504 100440 100503',
     OperationFailed: '100410 100500',
-    InsufficientFunds: '80012 100202 101204',
-    BadSymbol: '100421',
-    OrderNotFound: '80016 80017',
+    // The order is still being processed.
+    RequestTimeout: '109423',
+    InsufficientFunds: '80012 100202 101204 101206 101212 101253',
+    BadSymbol: '100421 109425',
+    OrderNotFound: '80016 80017 109421 109422',
     AccountSuspended: '100414',
     InvalidOrder: '110425',
   }),
@@ -58,7 +61,6 @@ export class BingxCore extends BingxApi {
       pro: true,
       orderRules: {
         types: 'any',
-        takesPartialExits: true,
         idParameters: { cancelOrder: ['clientOrderId', 'clientOrderID'], cancelOrders: ['clientOrderIds'] },
       },
       has: {

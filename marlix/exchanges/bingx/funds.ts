@@ -42,7 +42,10 @@ export class BingxFunds extends BingxOrderQueries {
       amount: this.currencyToPrecision(currency.code, amount),
       ...query,
     });
-    const id = this.safeText(response, 'transferId') ?? this.safeText(response.data, 'transferId');
+    const id =
+      this.safeText(response, 'transferId') ??
+      this.safeText(response.data, 'transferId') ??
+      this.safeText(response.data, 'tranId');
     return this.requireTransferId(
       this.withDatetimes({
         info: response,

@@ -89,24 +89,24 @@ export class BingxMarketData extends BingxMarkets {
   }
 
   /** Reads public and own trades. The keys of one letter are those of the stream: "l" and "L" tell of a fill. */
-  override parseTrade(raw: Dict, market?: Market): Trade {
+  override parseTrade(raw: Dict, market?: Market, volumeUnit = 'CONT'): Trade {
     const own = this.safeMarketOfOrder(raw, market);
     const filledAt = this.safeText(raw, 'filledTm');
     const time = filledAt ? this.parse8601(filledAt) : this.safeIntegerN(raw, ['time', 'T', 'tradeTime']);
-    // A swap's volume counts the smallest quantity that the market trades.
-    const lotSize = own.swap ? this.safeString(own.info, 'tradeMinQuantity') : undefined;
+    const volume = own.swap ? this.safeString(raw, 'volume') : undefined;
+    // In "CONT", a linear swap's volume counts the smallest quantity that the market trades.
+    const isCounted = volumeUnit === 'CONT' && !own.inverse;
+    const lotSize = isCounted ? this.safeString(own.info, 'tradeMinQuantity') : '1';
     return this.safeTrade(
       {
-        id: this.safeString2(raw, 'id', 't'),
+        id: this.safeStringN(raw, ['id', 'tradeId', 't']),
         order: this.safeString2(raw, 'orderId', 'i'),
         timestamp: time || undefined,
         symbol: own.symbol,
         type: this.safeStringLower(raw, 'o'),
         ...this.sideAndRoleOf(raw),
         price: this.safeStringN(raw, ['price', 'L', 'p', 'tradePrice']),
-        amount:
-          Precise.stringMul(this.safeString(raw, 'volume'), lotSize) ??
-          this.safeStringN(raw, ['qty', 'amount', 'l', 'q']),
+        amount: Precise.stringMul(volume, lotSize) ?? this.safeStringN(raw, ['qty', 'amount', 'l', 'q']),
         cost: this.safeString(raw, 'quoteQty'),
         fee: {
           cost: Precise.stringAbs(this.safeString2(raw, 'commission', 'n')),

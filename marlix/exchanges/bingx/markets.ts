@@ -69,20 +69,21 @@ export class BingxMarkets extends BingxCore {
   override parseMarket(raw: Dict): Market {
     const id = this.safeString(raw, 'symbol');
     const [baseId, quoteId] = id?.split('-') ?? [];
-    // Nothing else tells the inverse swaps from the other markets.
-    const isInverse = this.safeText(raw, 'minTickSize') !== undefined;
+    // What one contract is worth, in the quote currency. Only inverse swaps have it.
+    const worth = this.safeNumber(raw, 'minTickSize');
+    const isInverse = worth !== undefined;
     const settleId = isInverse ? baseId : this.safeText(raw, 'currency');
     const isSwap = settleId !== undefined;
     const isOpenSwap = ['apiStateOpen', 'apiStateClose'].every((key) => this.safeString(raw, key) === 'true');
-    const isOpenSpot =
-      raw.apiStateSell === true && raw.apiStateBuy === true && this.safeString(raw, 'status') === '1';
+    const isOnline = this.safeString(raw, 'status') === '1';
+    const isOpenSpot = isOnline && raw.apiStateSell === true && raw.apiStateBuy === true;
     const { taker, maker, feeSide } = this.fees[isSwap ? 'swap' : 'spot'];
     return this.buildMarket({
       id,
       baseId,
       quoteId,
-      ...(isSwap && { settleId, contractSize: 1, linear: !isInverse, inverse: isInverse }),
-      active: isOpenSwap || isOpenSpot,
+      ...(isSwap && { settleId, contractSize: worth ?? 1, linear: !isInverse, inverse: isInverse }),
+      active: isOpenSwap || isOpenSpot || (isInverse && isOnline),
       taker,
       maker,
       feeSide,
@@ -92,7 +93,6 @@ export class BingxMarkets extends BingxCore {
       },
       limits: {
         amount: { min: isSwap ? this.safeNumber2(raw, 'minQty', 'tradeMinQuantity') : undefined },
-        price: { min: this.safeNumber(raw, 'minTickSize') },
         cost: {
           min: this.safeNumberN(raw, ['minNotional', 'tradeMinUSDT', 'minTradeValue']),
           max: this.safeNumber(raw, 'maxNotional'),

@@ -35,6 +35,7 @@ const historyEndpoints = {
   twap: 'swapV1PrivateGetTwapHistoryOrders',
 } as const;
 
+const WEEK_MS = 604_800_000;
 const THIRTY_DAYS_MS = 2_592_000_000;
 
 /** Cancels and finds orders and own trades. TWAP orders are kept apart: the parameter `twap: true` means those. */
@@ -49,8 +50,9 @@ export class BingxOrderQueries extends BingxOrders {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     const market = this.market(symbol);
     const [family, query] = this.handleFamilyAndParams('cancelOrder', market, rest);
-    const request = { symbol: market.id, ...(clientOrderID ? { clientOrderID } : { orderId: id }) };
-    const response = await this[cancelEndpoints[family]]({ ...request, ...query });
+    const clientIdKey = family === 'spot' ? 'clientOrderID' : 'clientOrderId';
+    const order = clientOrderID ? { [clientIdKey]: clientOrderID } : { orderId: id };
+    const response = await this[cancelEndpoints[family]]({ symbol: market.id, ...order, ...query });
     return this.requireOrderId(this.parseOrder(this.orderOf(response), market), 'cancelOrder');
   }
 
@@ -73,7 +75,7 @@ export class BingxOrderQueries extends BingxOrders {
         })
       : await this.swapV2PrivateDeleteTradeBatchOrders({
           symbol: market.id,
-          ...(clientOrderIds ? { clientOrderIDList: this.json(names) } : { orderIdList: names }),
+          ...(clientOrderIds ? { clientOrderIdList: this.json(names) } : { orderIdList: names }),
           ...query,
         });
     return this.requireOrderIds(this.parseCancels(response, market), 'cancelOrders');
@@ -158,13 +160,22 @@ export class BingxOrderQueries extends BingxOrders {
     const [isStandard, afterStandard] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'standard');
     const [chosen, rest] = this.handleListAndParams('fetchClosedOrders', market, afterStandard);
     const list = isStandard ? 'standard' : chosen;
-    const { until = this.milliseconds(), ...others } = rest;
-    const terms =
-      list === 'twap'
-        ? { pageIndex: 1, pageSize: limit ?? 100, startTime: since ?? 1, endTime: until, ...others }
-        : { pageSize: list === 'spot' ? limit : undefined, ...rest };
-    const response = await this[historyEndpoints[list]]({ symbol: market?.id, ...terms });
+    const { until, ...query } = rest;
+    const terms = this.historyTerms(list, since, limit, until);
+    const response = await this[historyEndpoints[list]]({ symbol: market?.id, ...terms, ...query });
     return this.parseOrders(this.safeList2(response.data, 'orders', 'list'), market, since, limit);
+  }
+
+  /** Of swaps, the exchange tells the orders of one week at most. */
+  private historyTerms(list: keyof typeof historyEndpoints, since: Int, limit: Int, until: Int): Dict {
+    if (list === 'standard') return {};
+    if (list === 'spot') return { pageSize: limit, startTime: since, endTime: until };
+    const now = this.milliseconds();
+    if (list === 'twap')
+      return { pageIndex: 1, pageSize: limit ?? 100, startTime: since ?? 1, endTime: until ?? now };
+    if ((since ?? until) === undefined) return { limit: 1000 };
+    const startTime = since ?? until! - WEEK_MS;
+    return { limit: 1000, startTime, endTime: Math.min(until ?? now, startTime + WEEK_MS) };
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -214,14 +225,17 @@ export class BingxOrderQueries extends BingxOrders {
       return this.parseTrades(this.safeRecords(response.data, 'fills'), market, since, limit, others);
     }
     const [unit, query] = this.handleParamString(others, 'tradingUnit', 'CONT');
+    const tradingUnit = unit.toUpperCase();
     const now = this.milliseconds();
     const response = await this.swapV2PrivateGetTradeAllFillOrders({
       symbol: market.id,
       startTs: since ?? now - THIRTY_DAYS_MS,
       endTs: until ?? now,
-      tradingUnit: unit.toUpperCase(),
+      tradingUnit,
       ...query,
     });
-    return this.parseTrades(this.safeRecords(response.data, 'fill_orders'), market, since, limit, query);
+    const fills = this.safeRecords(response.data, 'fill_orders');
+    const trades = this.parseEach(fills, (raw) => this.parseTrade(raw, market, tradingUnit), query);
+    return this.cutToMarket(trades, market, since, limit);
   }
 }

@@ -41,15 +41,12 @@ export class BingxOrderRequests extends BingxBalance {
     if (draft.type === 'LIMIT' && !this.isTrailing(query))
       this.checkRequiredArgument('createOrder', price, 'price');
     const wantedTime = this.safeStringUpper(query, 'timeInForce');
-    const [isPostOnly, { clientOrderId, timeInForce, ...rest }] = this.handlePostOnly(
-      draft.type === 'MARKET',
-      wantedTime === 'POSTONLY',
-      query,
-    );
+    const [isPostOnly, { clientOrderId, clientOrderID = clientOrderId, timeInForce, ...rest }] =
+      this.handlePostOnly(draft.type === 'MARKET', wantedTime === 'POSTONLY', query);
     return {
       symbol: market.id,
       side: side.toUpperCase(),
-      [market.spot ? 'newClientOrderId' : 'clientOrderID']: clientOrderId,
+      [market.spot ? 'newClientOrderId' : 'clientOrderId']: clientOrderID,
       timeInForce: isPostOnly ? 'PostOnly' : wantedTime || undefined,
       ...(market.spot ? this.spotFields(draft, rest) : this.swapFields(draft, rest)),
     };
@@ -71,15 +68,13 @@ export class BingxOrderRequests extends BingxBalance {
     };
   }
 
-  private spotFields({ market, type, amount, price }: Draft, params: Dict): Dict {
+  private spotFields({ market, type, side, amount, price }: Draft, params: Dict): Dict {
     const [trigger, stopLoss, takeProfit, others] = this.handleTriggerPricesAndParams(market.symbol, params);
     const [cost, { hedged, ...rest }] = this.handleParamString2(others, 'cost', 'quoteOrderQty');
     const isMarket = type === 'MARKET';
-    const worth = isMarket
-      ? Precise.stringMul(this.numberToString(amount), this.numberToString(price))
-      : undefined;
+    const worth = isMarket ? this.marketOrderCost(side, amount, price) : undefined;
     const quoteOrderQty = this.asNumber(this.costToPrecision(market.symbol, cost) ?? worth);
-    if (trigger && isMarket && quoteOrderQty === undefined) {
+    if (trigger && isMarket && side === 'buy' && quoteOrderQty === undefined) {
       throw new ArgumentsRequired(
         `${this.id} createOrder() requires the cost parameter (or the amount + price) for placing spot market-buy trigger orders`,
       );
@@ -118,13 +113,12 @@ export class BingxOrderRequests extends BingxBalance {
     const [openedSide, reducedSide] = side === 'buy' ? ['LONG', 'SHORT'] : ['SHORT', 'LONG'];
     const hedgedSide = isReducing ? reducedSide : openedSide;
     const positionSide = params.positionSide ?? (hedged === true ? hedgedSide : 'BOTH');
-    if (isReducing && String(positionSide).toUpperCase() === openedSide) {
+    const heldSide = String(positionSide).toUpperCase();
+    if (isReducing && heldSide === openedSide) {
       throw new InvalidOrder(
         `${this.id} createOrder() cannot reduce the ${openedSide} position by a ${side} order: it would open it`,
       );
     }
-    // In hedge mode the side of the position says that the order closes it.
-    const isOneWayExit = exitPrice !== undefined && positionSide === 'BOTH';
     return {
       type: stopPrice ? this.translate(trigger ? triggerTypes : exitTypes, type) : type,
       price: pricedSwapTypes.has(type) ? this.priceField(market, price) : undefined,
@@ -133,7 +127,8 @@ export class BingxOrderRequests extends BingxBalance {
       stopLoss: this.attachedExit(draft, 'stopLoss', stopLoss, stopLossTypes),
       takeProfit: this.attachedExit(draft, 'takeProfit', takeProfit, takeProfitTypes),
       positionSide,
-      reduceOnly: hedged === true ? undefined : isOneWayExit || reduceOnly,
+      // In hedge mode the side of the position says that the order closes it.
+      reduceOnly: heldSide === 'BOTH' ? exitPrice !== undefined || reduceOnly : undefined,
       quantity: market.inverse ? amount : this.amountField(market, amount),
       ...this.refuseUnreadParameters('createOrder', { cost: rest.quoteOrderQty, ...rest }),
     };
@@ -158,7 +153,7 @@ export class BingxOrderRequests extends BingxBalance {
     };
   }
 
-  /** The JSON text of an exit that is given as its trigger price, or as a dictionary. */
+  /** The JSON text of an exit that is given as its trigger price, or as a dictionary. It closes the whole order. */
   private attachedExit(
     { market, amount }: Draft,
     name: string,
@@ -174,6 +169,10 @@ export class BingxOrderRequests extends BingxBalance {
         `${this.id} createOrder() does not support the priceType of ${name}, use its workingType`,
       );
     }
+    const quantity = this.safeNumber(exit, 'quantity');
+    if (quantity !== undefined && quantity !== Number(amount)) {
+      throw new NotSupported(`${this.id} createOrder() does not support a quantity of its own for ${name}`);
+    }
     const price = this.priceField(market, exit.price);
     const type = this.safeStringUpper(exit, 'type', 'LIMIT');
     return this.json({
@@ -181,7 +180,6 @@ export class BingxOrderRequests extends BingxBalance {
       workingType: this.safeString(exit, 'workingType', 'MARK_PRICE'),
       type: this.translate(types, type === 'LIMIT' && price === undefined ? 'MARKET' : type),
       price,
-      quantity: this.amountField(market, exit.quantity ?? exit.amount ?? amount),
     });
   }
 

@@ -33,11 +33,13 @@ const orderStatuses = {
   NEW: 'open',
   PENDING: 'open',
   PARTIALLY_FILLED: 'open',
+  PARTIALLYFILLED: 'open',
   RUNNING: 'open',
   FILLED: 'closed',
   CANCELED: 'canceled',
   CANCELLED: 'canceled',
   FAILED: 'canceled',
+  EXPIRED: 'expired',
 };
 
 const isTwap = (type: OrderType) => type.toUpperCase() === 'TWAP';

@@ -104,7 +104,12 @@ export class BingxPositions extends BingxFunds {
       ? await this.swapV1PrivatePostTradeClosePosition(params)
       : await this.closeSwapPositions(market.inverse, { symbol: market.id, ...query });
     const order = this.parseOrder(this.recordOf(response.data), market);
-    this.requireOrderProof(order.id ?? this.safeList(response.data, 'success')?.length, 'closePosition');
+    // For an inverse swap, an empty answer without an error says that it is done.
+    const isClosed = market.inverse && this.safeText(response, 'code') === '0' && this.isEmpty(response.data);
+    this.requireOrderProof(
+      isClosed || order.id || this.safeList(response.data, 'success')?.length,
+      'closePosition',
+    );
     return order;
   }
 
@@ -265,7 +270,10 @@ export class BingxPositions extends BingxFunds {
     return this.setMargin(symbol, amount, { type: 2, ...params });
   }
 
-  /** Changes the margin by `amount`, in its currency: the parameter `type` is 1 to add it and 2 to take it out. */
+  /**
+   * Changes the margin by `amount`, in its currency: the parameter `type` is 1 to add it and 2 to take it out. That of
+   * an inverse swap needs the parameter `positionSide`, "LONG" or "SHORT".
+   */
   override async setMargin(symbol: string, amount: number, params: Dict = {}): Promise<MarginModification> {
     const [type, query] = this.handleParamInteger(params, 'type');
     if (type !== 1 && type !== 2) {
@@ -275,12 +283,13 @@ export class BingxPositions extends BingxFunds {
     }
     await this.loadMarkets();
     const market = this.swapOf(symbol);
-    const response = await this.swapV2PrivatePostTradePositionMargin({
-      symbol: market.id,
-      amount,
-      type,
-      ...query,
-    });
+    const request = { symbol: market.id, amount, type, ...query };
+    if (market.inverse) {
+      this.checkRequiredArgument('setMargin', query.positionSide, 'positionSide', ['LONG', 'SHORT']);
+    }
+    const response = market.inverse
+      ? await this.cswapV1PrivatePostTradePositionMargin(request)
+      : await this.swapV2PrivatePostTradePositionMargin(request);
     const change = this.parseMarginModification(response, market);
     this.requireProof('setMargin', this.safeString(response, 'code') === '0' || change.amount !== undefined);
     return { ...change, type: change.type ?? marginChanges[type] };

@@ -11,6 +11,7 @@ import { bingx } from '../../../marlix/exchanges/bingx/index.ts';
 import { now, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
+const day = 86_400_000;
 const precision = { amount: 0.001, price: 0.1 };
 const [spot, linear, inverse] = ['BTC/USDT', 'BTC/USDT:USDT', 'BTC/USD:BTC'];
 const markets = [
@@ -32,6 +33,8 @@ function signed(method: string, path: string, fields: object = {}): string {
 }
 const swapOrder = (fields: object) =>
   signed('POST', 'swap/v2/trade/order', { symbol: 'BTC-USDT', quantity: 2, ...fields });
+const pastOrders = (fields: object) =>
+  signed('GET', 'swap/v2/trade/allOrders', { symbol: 'BTC-USDT', limit: 1000, ...fields });
 const placed = ok({ order: { orderId: 7, symbol: 'BTC-USDT', positionSide: 'BOTH' } });
 const refusal = (call: (exchange: bingx) => unknown) => ({ call, dialogue: {}, throws: new NotSupported() });
 
@@ -68,7 +71,7 @@ testAdapter(bingx, credentials, undefined, {
           apiStateClose: 'false',
         },
       ]),
-      'GET /openApi/cswap/v1/market/contracts?*': ok([{ symbol: 'BTC-USD', minTickSize: '10' }]),
+      'GET /openApi/cswap/v1/market/contracts?*': ok([{ symbol: 'BTC-USD', minTickSize: '100', status: 1 }]),
     },
     returns: {
       [spot]: {
@@ -85,7 +88,7 @@ testAdapter(bingx, credentials, undefined, {
         precision: { amount: 0.0001 },
         limits: { amount: { min: 0.0001 } },
       },
-      [inverse]: { inverse: true, settleId: 'BTC', limits: { price: { min: 10 } } },
+      [inverse]: { inverse: true, settleId: 'BTC', contractSize: 100, active: true },
       USDT: { fee: 0.8, networks: { ARBITRUM: { id: 'ARB', deposit: true, precision: 0.000001 } } },
     },
   },
@@ -140,7 +143,7 @@ testAdapter(bingx, credentials, markets, {
     dialogue: {
       [signed('GET', 'swap/v2/trade/allFillOrders', {
         symbol: 'BTC-USDT',
-        startTs: now - 30 * 86_400_000,
+        startTs: now - 30 * day,
         endTs: now,
         tradingUnit: 'CONT',
       })]: ok({
@@ -165,7 +168,8 @@ testAdapter(bingx, credentials, markets, {
     call: (exchange) =>
       exchange.createOrder(linear, 'limit', 'buy', 2.0009, 100.04, {
         stopLoss: 90,
-        takeProfit: { triggerPrice: 120, price: 121, amount: 1 },
+        takeProfit: { triggerPrice: 120, price: 121 },
+        clientOrderId: 'mine',
         postOnly: true,
         timeInForce: 'GTC',
       }),
@@ -176,9 +180,9 @@ testAdapter(bingx, credentials, markets, {
         price: 100,
         positionSide: 'BOTH',
         timeInForce: 'PostOnly',
-        stopLoss: '{"stopPrice":90,"workingType":"MARK_PRICE","type":"STOP_MARKET","quantity":2}',
-        takeProfit:
-          '{"stopPrice":120,"workingType":"MARK_PRICE","type":"TAKE_PROFIT","price":121,"quantity":1}',
+        clientOrderId: 'mine',
+        stopLoss: '{"stopPrice":90,"workingType":"MARK_PRICE","type":"STOP_MARKET"}',
+        takeProfit: '{"stopPrice":120,"workingType":"MARK_PRICE","type":"TAKE_PROFIT","price":121}',
       })]: ok({
         order: {
           orderId: 7,
@@ -191,12 +195,19 @@ testAdapter(bingx, credentials, markets, {
     },
     returns: { id: '7', symbol: linear, postOnly: true, stopLossPrice: 90, takeProfitPrice: undefined },
   },
+  'an attached exit for a part of the order would close all of it': refusal((exchange) =>
+    exchange.createOrder(linear, 'limit', 'buy', 2, 100, { stopLoss: { triggerPrice: 90, quantity: 1 } }),
+  ),
   'an exit cannot open a position: reduce-only in one-way mode, the other side in hedge mode': {
     call: async (exchange) => [
       await exchange.createOrder(linear, 'market', 'sell', 2, undefined, { stopLossPrice: 90 }),
       await exchange.createOrder(linear, 'market', 'sell', 2, undefined, {
         takeProfitPrice: 120,
         hedged: true,
+      }),
+      await exchange.createOrder(linear, 'market', 'sell', 2, undefined, {
+        reduceOnly: true,
+        positionSide: 'LONG',
       }),
     ],
     dialogue: {
@@ -208,6 +219,7 @@ testAdapter(bingx, credentials, markets, {
         reduceOnly: true,
       })]: placed,
       [swapOrder({ type: 'TAKE_PROFIT_MARKET', side: 'SELL', stopPrice: 120, positionSide: 'LONG' })]: placed,
+      [swapOrder({ type: 'MARKET', side: 'SELL', positionSide: 'LONG' })]: placed,
     },
   },
   'nor may a reduce-only order': {
@@ -272,17 +284,17 @@ testAdapter(bingx, credentials, markets, {
   'a trailing order would lose its limit': refusal((exchange) =>
     exchange.createOrder(linear, 'limit', 'buy', 2, 100, { trailingAmount: 5 }),
   ),
-  'a batch keeps the orders of all its markets': {
+  'a batch keeps the orders of all its markets; a market sale is sized in coins, also with a price': {
     call: (exchange) =>
       exchange.createOrders([
         { symbol: spot, type: 'market', side: 'buy', amount: 2, price: 30 },
-        { symbol: 'WETH/USDT', type: 'limit', side: 'sell', amount: 1, price: 5 },
+        { symbol: 'WETH/USDT', type: 'market', side: 'sell', amount: 1, price: 5 },
       ]),
     dialogue: {
       [signed('POST', 'spot/v1/trade/batchOrders', {
         data: JSON.stringify([
           { symbol: 'BTC-USDT', side: 'BUY', type: 'MARKET', quoteOrderQty: 60 },
-          { symbol: 'WETH-USDT', side: 'SELL', type: 'LIMIT', quantity: 1, price: 5 },
+          { symbol: 'WETH-USDT', side: 'SELL', type: 'MARKET', quantity: 1 },
         ]),
       })]: ok({
         orders: [
@@ -326,6 +338,26 @@ testAdapter(bingx, credentials, markets, {
       { id: '1', symbol: linear, status: 'canceled' },
       { id: '2', status: 'rejected' },
     ],
+  },
+  'a client id has another name on swaps than on spot': {
+    call: async (exchange) => [
+      await exchange.cancelOrder('', linear, { clientOrderID: 'mine' }),
+      await exchange.cancelOrder('', spot, { clientOrderId: 'mine' }),
+    ],
+    dialogue: {
+      [signed('DELETE', 'swap/v2/trade/order', { symbol: 'BTC-USDT', clientOrderId: 'mine' })]: placed,
+      [signed('POST', 'spot/v1/trade/cancel', { symbol: 'BTC-USDT', clientOrderID: 'mine' })]: placed,
+    },
+  },
+  'past swap orders are asked for a week at a time': {
+    call: async (exchange) => [
+      ...(await exchange.fetchClosedOrders(linear, 0)),
+      ...(await exchange.fetchClosedOrders(linear, undefined, 5, { until: now })),
+    ],
+    dialogue: {
+      [pastOrders({ startTime: 0, endTime: 7 * day })]: ok({ orders: [] }),
+      [pastOrders({ startTime: now - 7 * day, endTime: now })]: ok({ orders: [] }),
+    },
   },
   'the text of an error is looked up before its code': {
     call: (exchange) => exchange.fetchBalance(),
@@ -412,5 +444,17 @@ testAdapter(bingx, credentials, markets, {
       },
     },
     returns: { type: 'add', amount: 5.0005, code: 'USDT' },
+  },
+  'that of an inverse swap belongs to one side': {
+    call: (exchange) => exchange.reduceMargin(inverse, 0.1, { positionSide: 'LONG' }),
+    dialogue: {
+      [signed('POST', 'cswap/v1/trade/positionMargin', {
+        symbol: 'BTC-USD',
+        amount: 0.1,
+        type: 2,
+        positionSide: 'LONG',
+      })]: ok({}),
+    },
+    returns: { type: 'reduce', code: 'BTC' },
   },
 });
