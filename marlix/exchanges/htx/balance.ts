@@ -85,11 +85,11 @@ export class HtxBalance extends HtxMarkets {
     return withBalancePart(raw, code, balances);
   }
 
-  private parseLinearBalance(response: Dict): Balance {
+  protected parseLinearBalance(response: Dict): Balance {
     const balance = { info: response };
     for (const raw of this.safeList(this.safeDict(response, 'data'), 'details', [])) {
       this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'currency')), {
-        free: this.safeString(raw, 'available_margin'),
+        free: this.safeString2(raw, 'available', 'available_margin'),
         total: this.safeString(raw, 'equity'),
       });
     }

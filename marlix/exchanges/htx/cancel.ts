@@ -66,7 +66,7 @@ export class HtxCancel extends HtxOrders {
     if (!market.contract) throw new NotSupported(`${this.id} cancelOrder() does not support ${type} markets`);
     const response = await this.askToCancelContractOrder(id, clientOrderId, market, query);
     const raw = this.safeList(response, 'data')?.[0] ?? (market.linear ? response.data : response) ?? {};
-    const refusal = this.safeString(raw, 'err_code');
+    const refusal = this.refusalCodeOf(raw);
     if (refusal !== undefined) {
       const exact = [refusal, this.safeString(raw, 'err_msg')];
       this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact });
@@ -239,7 +239,7 @@ export class HtxCancel extends HtxOrders {
           info: raw,
           id: this.safeString2(raw, 'order_id', 'algo_id'),
           clientOrderId: this.safeString2(raw, 'client_order_id', 'algo_client_order_id'),
-          status: this.safeString(raw, 'err_code') === undefined ? 'canceled' : 'failed',
+          status: this.refusalCodeOf(raw) === undefined ? 'canceled' : 'failed',
         }),
       ),
       ...readCancelResults(this, response),

@@ -229,8 +229,10 @@ export class HtxMarketData extends HtxPages {
       'created_time',
     ]);
     const id = this.safeString(raw, 'id');
+    const ofContract = this.safeString(raw, 'trade_fee');
     const feeCost =
-      this.safeString(raw, 'filled-fees') ?? Precise.stringNeg(this.safeString(raw, 'trade_fee'));
+      this.safeString(raw, 'filled-fees') ??
+      (tradeMarket.linear ? Precise.stringAbs(ofContract) : Precise.stringNeg(ofContract));
     const feeCurrencyId = this.safeStringN(raw, ['fee-currency', 'fee_asset', 'fee_currency']);
     return this.safeTrade(
       {

@@ -29,6 +29,15 @@ const statusPages = {
   },
 } as const;
 
+/** Errors by which the exchange tells that it no longer has a list, not that it cannot give it now. */
+const refusals = new WeakSet<object>();
+
+function isRefusal(httpStatus: number, error: unknown): boolean {
+  if ([404, 405, 410].includes(httpStatus)) return true;
+  if (httpStatus === 429 || httpStatus >= 500 || !(error instanceof ExchangeError)) return false;
+  return /"status"\s*:\s*"error"/.test(error.message);
+}
+
 /** Markets, currencies with their networks, accounts, time and status. */
 export class HtxMarkets extends HtxCore {
   override async fetchStatus(params: Dict = {}): Promise<ExchangeStatus> {
@@ -84,8 +93,29 @@ export class HtxMarkets extends HtxCore {
     const wanted = Object.keys(types).flatMap((type) => (types[type] === true ? (lists[type] ?? []) : []));
     // The names of dated contracts may mean others from now on.
     this.options.futureMarketIdsForSymbols = {};
-    const loads = wanted.map(([type, subType]) => this.fetchMarketsByTypeAndSubType(type, subType, query));
-    return (await Promise.all(loads)).flat();
+    const refused: unknown[] = [];
+    const loads = wanted.map(async ([type, subType]) => {
+      try {
+        return await this.fetchMarketsByTypeAndSubType(type, subType, query);
+      } catch (error) {
+        // The exchange switches lists of contracts off. What else it trades must stay within reach.
+        if (type === 'spot' || !refusals.has(error as Error)) throw error;
+        refused.push(error);
+        return [];
+      }
+    });
+    const markets = (await Promise.all(loads)).flat();
+    if (markets.length === 0 && refused.length > 0) throw refused[0];
+    return markets;
+  }
+
+  override async handleRestResponse(...answer: Parameters<HtxCore['handleRestResponse']>) {
+    try {
+      return await super.handleRestResponse(...answer);
+    } catch (error) {
+      if (isRefusal(answer[0].status, error)) refusals.add(error as Error);
+      throw error;
+    }
   }
 
   async fetchMarketsByTypeAndSubType(type: Str, subType?: Str, params: Dict = {}): Promise<Market[]> {
@@ -102,7 +132,10 @@ export class HtxMarkets extends HtxCore {
     }
     const rawMarkets = this.safeList(response, 'data', []);
     if (rawMarkets.length > 0) return this.parseMarkets(rawMarkets);
-    throw new OperationFailed(`${this.id} fetchMarkets() returned an empty response: ${this.json(response)}`);
+    const text = `${this.id} fetchMarkets() returned an empty response: ${this.json(response)}`;
+    const error = new OperationFailed(text);
+    if (response.data !== undefined) refusals.add(error);
+    throw error;
   }
 
   override parseMarket(raw: Dict): Market {

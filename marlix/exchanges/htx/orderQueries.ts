@@ -50,6 +50,9 @@ const inverseOpenOrders = {
   },
 } as const;
 
+/** Inverse markets take an order at the market as one at the best twenty prices. */
+export const marketOrderTypes = { immediate: 'optimal_20_ioc', waiting: 'optimal_20' };
+
 /** Words of the spot and linear interfaces, numbers of the inverse one. */
 const orderStatuses: { [state: string]: string } = {
   ...spotOrderStatuses,
@@ -74,9 +77,28 @@ const inverseConditionalStatuses: { [state: string]: string } = {
   '4': 'closed',
   '5': 'canceled',
   '6': 'canceled',
+  '10': 'canceled',
+  '11': 'canceled',
 };
 
+/** A linear order also has the id of its record, which only serves to page through a list. */
+const orderIds = ['algo_id', 'id', 'order_id_str', 'order-id', 'order_id'];
+const linearOrderIds = ['algo_id', 'order_id', 'id'];
+
 type InverseCondition = keyof typeof inverseHistories.inverseSwap;
+
+/** What histories are asked for: plain orders, and waiting ones of some or of any kind. */
+type HistoryStates = { [direction in 'linear' | 'inverse']: { [condition: string]: string } };
+
+const closedStates: HistoryStates = {
+  linear: { ordinary: 'filled', waiting: 'effective' },
+  inverse: { ordinary: '6', waiting: '4' },
+};
+
+const canceledStates: HistoryStates = {
+  linear: { ordinary: 'partially_canceled,canceled', waiting: 'canceled' },
+  inverse: { ordinary: '5,7', waiting: '5,6', tpsl: '5,6,11' },
+};
 
 /** One order and lists of orders. */
 export class HtxOrderQueries extends HtxMarketData {
@@ -236,16 +258,15 @@ export class HtxOrderQueries extends HtxMarketData {
   ): Promise<Order[]> {
     this.checkRequiredArgument('fetchClosedContractOrders', symbol, 'symbol');
     await this.loadMarkets();
-    const states = this.contractStates(symbol, params, ['filled', 'effective', '6', '4']);
+    const states = this.contractStates(symbol, params, closedStates);
     return this.fetchContractOrders(symbol, since, limit, { ...states, ...params });
   }
 
-  /** The wanted states: of linear and of inverse orders, each first of plain and then of conditional ones. */
-  private contractStates(symbol: string, params: Dict, states: string[]): Dict {
+  private contractStates(symbol: string, params: Dict, { linear, inverse }: HistoryStates): Dict {
     const isLinear = Boolean(this.market(symbol).linear);
-    const [condition] = this.handleConditionAndParams(isLinear, params);
-    const wanted = states[(isLinear ? 0 : 2) + (condition ? 1 : 0)];
-    return isLinear ? { states: wanted } : { status: wanted };
+    const [condition = 'ordinary'] = this.handleConditionAndParams(isLinear, params);
+    if (!isLinear) return { status: inverse[condition] ?? inverse.waiting };
+    return condition === 'ordinary' ? { state: linear.ordinary } : { states: linear.waiting };
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -284,12 +305,7 @@ export class HtxOrderQueries extends HtxMarketData {
         `${this.id} fetchCanceledOrders() requires a symbol argument for ${type} orders`,
       );
     }
-    const states = this.contractStates(symbol, query, [
-      'partially_canceled,canceled',
-      'canceled',
-      '5,7',
-      '5,6',
-    ]);
+    const states = this.contractStates(symbol, query, canceledStates);
     return this.fetchContractOrders(symbol, since, limit, { ...states, ...query });
   }
 
@@ -370,13 +386,12 @@ export class HtxOrderQueries extends HtxMarketData {
     const status = isInverseConditional
       ? this.translate(inverseConditionalStatuses, state)
       : this.parseOrderStatus(state);
-    const isRefused = this.safeString2(raw, 'err_code', 'err-code') !== undefined;
     const { filled, cost, feeCost } = fillOfOrder(raw);
     const reduceOnly = isLinear ? this.safeBool(raw, 'reduce_only') : this.safeInteger(raw, 'reduce_only');
     return this.safeOrder(
       {
         info: raw,
-        id: this.safeStringN(raw, ['algo_id', 'id', 'order_id_str', 'order-id', 'order_id']),
+        id: this.safeStringN(raw, orderMarket.linear ? linearOrderIds : orderIds),
         clientOrderId: this.safeStringN(raw, ['client_order_id', 'client-order-id', 'algo_client_order_id']),
         timestamp: this.safeIntegerN(raw, ['created_at', 'created-at', 'create_date', 'created_time']),
         symbol: orderMarket.symbol,
@@ -392,12 +407,18 @@ export class HtxOrderQueries extends HtxMarketData {
         amount: isByCost ? undefined : this.safeString2(raw, 'volume', 'amount'),
         filled: filled ?? this.safeString(raw, 'trade_volume', isInverseConditional ? '0' : undefined),
         reduceOnly: reduceOnly === undefined ? undefined : Boolean(reduceOnly),
-        status: isRefused ? 'rejected' : status,
+        status: this.refusalCodeOf(raw) ? 'rejected' : status,
         fee: this.feeOfOrder(raw, feeCost, side, orderMarket),
         trades: this.safeList(raw, 'trades'),
       },
       orderMarket,
     );
+  }
+
+  /** The code for which an entry of a batch was refused; linear markets have one for those that were accepted too. */
+  protected refusalCodeOf(raw: Dict): Str {
+    const code = this.safeStringN(raw, ['err_code', 'err-code', 'code']);
+    return code === '200' ? undefined : code;
   }
 
   private termsOfLinearOrder(raw: Dict): { side: Str; type: Str } {
@@ -410,7 +431,12 @@ export class HtxOrderQueries extends HtxMarketData {
   private termsOfOrder(raw: Dict): { side: Str; type: Str } {
     const { side, type } = sideAndType(raw);
     const isCombined = this.safeString(raw, 'type', '').includes('-');
-    return { side, type: isCombined ? type : this.safeString(raw, 'order_price_type', type) };
+    return { side, type: isCombined ? type : (this.inverseTypeOf(raw) ?? type) };
+  }
+
+  protected inverseTypeOf(raw: Dict): Str {
+    const type = this.safeString(raw, 'order_price_type');
+    return Object.values(marketOrderTypes).includes(type!) ? 'market' : type;
   }
 
   private feeOfOrder(raw: Dict, ofSpot: Str, side: Str, market: Market): Dict | undefined {

@@ -1,7 +1,7 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, Order, OrderRequest, OrderSide, OrderType } from '../../base/records.ts';
-import { HtxOrderQueries } from './orderQueries.ts';
+import { HtxOrderQueries, marketOrderTypes } from './orderQueries.ts';
 
 /** What a margin order names as its origin. */
 const marginSources = { cross: 'super-margin-api', isolated: 'margin-api', c2c: 'c2c-margin-api' };
@@ -229,7 +229,7 @@ export class HtxOrders extends HtxOrderQueries {
       volume: this.amountToPrecision(symbol, amount),
       ...ofMarket,
       reduce_only: isReduceOnly && !isStop ? 1 : undefined,
-      ...this.conditionFields(market, condition, orderType, price, params),
+      ...this.conditionFields(market, condition, orderType, side, price, params),
       channel_code: this.brokerId(),
       ...rest,
     };
@@ -243,13 +243,14 @@ export class HtxOrders extends HtxOrderQueries {
     throw new InvalidOrder(`${this.id} createOrder() clientOrderId must be an integer of at most 15 digits`);
   }
 
-  /** A stop that starts to wait when its order is filled. */
+  /** A stop that starts to wait when its order is filled. Without a type the exchange sends it to the market. */
   private attachedFields(symbol: string, prefix: string, stop?: Dict): Dict {
     if (stop) this.checkRequiredArgument('createOrder', stop.triggerPrice, 'triggerPrice');
+    const limitPrice = this.priceToPrecision(symbol, stop?.price);
     return {
       [`${prefix}_trigger_price`]: this.priceToPrecision(symbol, stop?.triggerPrice),
-      [`${prefix}_order_price`]: this.priceToPrecision(symbol, stop?.price),
-      [`${prefix}_type`]: stop?.type,
+      [`${prefix}_order_price`]: limitPrice,
+      [`${prefix}_type`]: stop?.type ?? (limitPrice && 'limit'),
     };
   }
 
@@ -258,10 +259,13 @@ export class HtxOrders extends HtxOrderQueries {
     market: Market,
     condition: Condition | undefined,
     orderType: string,
+    side: OrderSide,
     price: Num,
     params: Dict,
   ): Dict {
     const { symbol, linear } = market;
+    const isInverseMarket = !linear && orderType === 'market';
+    const ownType = isInverseMarket ? marketOrderTypes[condition ? 'waiting' : 'immediate'] : orderType;
     const limitPrice = orderType === 'market' ? undefined : this.priceToPrecision(symbol, price);
     const trigger = condition && this.safeStringN(params, conditionKeys[condition]);
     if (condition === undefined) {
@@ -269,7 +273,7 @@ export class HtxOrders extends HtxOrderQueries {
       // An order may take a place in the book instead, such as "opponent".
       const anyPrice = limitPrice ?? this.safeStringN(params, ['price', 'price_match', 'order_price_type']);
       if (isLimit) this.checkRequiredArgument('createOrder', anyPrice, 'price');
-      return { [linear ? 'type' : 'order_price_type']: orderType, price: isLimit ? limitPrice : undefined };
+      return { [linear ? 'type' : 'order_price_type']: ownType, price: isLimit ? limitPrice : undefined };
     }
     if (condition === 'trailing') {
       return {
@@ -283,12 +287,13 @@ export class HtxOrders extends HtxOrderQueries {
     if (orderType === 'limit') this.checkRequiredArgument('createOrder', limitPrice, 'price');
     const triggerPrice = this.priceToPrecision(symbol, trigger);
     if (condition === 'trigger') {
-      const [direction] = this.handleTriggerDirectionAndParams(params, undefined, true);
+      const ownKeys = ['triggerType', 'trigger_type'];
+      const [direction] = this.handleTriggerDirectionAndParams(params, ownKeys, linear || side === 'sell');
       const triggerType = direction && (direction === 'ascending' ? 'ge' : 'le');
       return linear
         ? { type: 'trigger', trigger_price: triggerPrice, trigger_type: triggerType, price: limitPrice }
         : {
-            order_price_type: orderType,
+            order_price_type: ownType,
             trigger_price: triggerPrice,
             trigger_type: this.safeString2(params, 'triggerType', 'trigger_type', triggerType ?? 'le'),
             order_price: limitPrice,
@@ -296,7 +301,7 @@ export class HtxOrders extends HtxOrderQueries {
     }
     const prefix = condition === 'stopLoss' ? 'sl' : 'tp';
     return {
-      [linear ? 'type' : `${prefix}_order_price_type`]: linear ? prefix : orderType,
+      [linear ? 'type' : `${prefix}_order_price_type`]: linear ? prefix : ownType,
       [`${prefix}_trigger_price`]: triggerPrice,
       [`${prefix}_order_price`]: limitPrice,
     };

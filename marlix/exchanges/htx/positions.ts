@@ -64,7 +64,9 @@ export class HtxPositions extends HtxCancel {
       (raw) => type === 'swap' || this.safeString(raw, 'contract_code') === market.id,
     );
     const timestamp = this.safeInteger(response, 'ts');
-    const position = this.parsePosition({ ...own, ...account }, market);
+    // Both tell an unrealized profit; the account's is that of all its positions.
+    const ofBoth = { ...own, ...account, profit_unreal: own?.profit_unreal };
+    const position = this.parsePosition(ofBoth, market);
     return { ...position, timestamp, datetime: this.iso8601(timestamp) };
   }
 

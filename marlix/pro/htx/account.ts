@@ -5,18 +5,12 @@ import type { StreamClient } from '../../base/ws/streamClient.ts';
 import type { Family } from '../../exchanges/htx/core.ts';
 import { HtxStreamOrders, type Route } from './orders.ts';
 
-/** Where a cross account lists its contracts of each type. */
-const crossLists = { swap: 'contract_detail', future: 'futures_contract_detail' };
-
 /** A balance as it is kept, its channel, and the params that are left for the message. */
 type BalanceChannel = [account: string, channel: string, params: Dict];
 
-/** Balances and positions; each private connection and margin mode keeps its own. */
+/** Balances and positions; each private connection keeps its own. */
 export class HtxStreamAccount extends HtxStreamOrders {
-  /**
-   * For spot: `mode`. For contracts: `margin` ("cross" or "isolated"), `unified`, and one account by its `currency`
-   * (linear cross, inverse futures) or its `symbol` (all others). A linear cross balance stands by symbol.
-   */
+  /** For spot: `mode`. For inverse contracts: one account by its `currency` (futures) or its `symbol` (swaps). */
   override async watchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [isUnified, afterUnified] = this.handleParamBool2(params, 'isUnifiedAccount', 'unified', false);
@@ -25,6 +19,8 @@ export class HtxStreamAccount extends HtxStreamOrders {
       route.type === 'spot'
         ? this.spotBalanceChannel(route)
         : this.contractBalanceChannel(route, isUnified === true);
+    // Of all accounts of the user, only that for spot trades counts.
+    if (route.type === 'spot') await this.loadAccounts();
     return this.watchKeptBalance(`balance/${account}`, (feeds) =>
       this.subscribePrivate(route, channel, feeds, rest),
     );
@@ -35,16 +31,15 @@ export class HtxStreamAccount extends HtxStreamOrders {
     return ['spot', `accounts.update#${mode}`, rest];
   }
 
-  private contractBalanceChannel({ type, family, params }: Route, isUnified: boolean): BalanceChannel {
-    const { symbol, currency, margin = 'cross', ...rest } = params;
-    if (family === 'linear' && isUnified) return ['unified', 'accounts_unify.usdt', rest];
-    const isCross = family === 'linear' && margin === 'cross';
+  private contractBalanceChannel({ family, params }: Route, isUnified: boolean): BalanceChannel {
+    const { symbol, currency, ...rest } = params;
+    if (family === 'linear') {
+      if (!isUnified) return [family, 'account', rest];
+      throw new NotSupported(`${this.id} watchBalance() does not support unified accounts`);
+    }
     const id: Str =
-      isCross || family === 'inverseFuture'
-        ? currency && this.currency(currency).id
-        : symbol && this.market(symbol).id;
-    const account = isCross ? `cross-${type}` : family;
-    return [partOf(account, id), `${isCross ? 'accounts_cross' : 'accounts'}.${id ?? '*'}`, rest];
+      family === 'inverseFuture' ? currency && this.currency(currency).id : symbol && this.market(symbol).id;
+    return [partOf(family, id), `accounts.${id ?? '*'}`, rest];
   }
 
   handleBalance(client: StreamClient, message: Dict) {
@@ -55,49 +50,29 @@ export class HtxStreamAccount extends HtxStreamOrders {
     };
     if (ch !== undefined) return this.keepSpotBalance(client, data, about);
     const family = familyAt(client);
-    const [word, idOfTopic] = message.topic.toLowerCase().split('.');
+    if (family === 'linear') {
+      return this.keepBalance(client, 'balance/linear', { ...this.parseLinearBalance(message), ...about });
+    }
+    const [, idOfTopic] = message.topic.toLowerCase().split('.');
     const named = idOfTopic === '*' ? undefined : idOfTopic;
     const accounts = this.recordsOf(data);
     if (family === undefined || accounts.length === 0) return;
-    if (word === 'accounts_unify') this.keepUnifiedBalance(client, accounts[0]!, about);
-    else if (word === 'accounts_cross') this.keepCrossBalance(client, accounts[0]!, named, about);
-    else this.keepSeparateBalances(client, family, accounts, named, about);
+    this.keepSeparateBalances(client, family, accounts, named, about);
   }
 
   /** Some modes tell of the two amounts in frames of their own. */
   private keepSpotBalance(client: StreamClient, raw: Dict, about: Dict) {
     // Loans and interest come in frames of their own.
     if (this.safeString(raw, 'accountType', 'trade') !== 'trade') return;
+    const accountId = this.safeString(raw, 'accountId');
+    const isOfSpot = this.accounts?.some(({ id, type }) => type === 'spot' && id === accountId);
+    if (accountId !== undefined && !isOfSpot) return;
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'));
     if (code === undefined) return;
     const held = (this.balance as Dict).spot?.[code];
     const free = this.safeString(raw, 'available') ?? held?.free;
     const total = this.safeString(raw, 'balance') ?? held?.total;
     this.keepBalance(client, 'balance/spot', { ...about, [code]: { free, total } });
-  }
-
-  private keepUnifiedBalance(client: StreamClient, raw: Dict, about: Dict) {
-    const balance = { ...about };
-    this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'margin_asset')), {
-      free: this.safeString(raw, 'withdraw_available'),
-      used: this.safeString(raw, 'margin_frozen'),
-    });
-    this.keepBalance(client, 'balance/unified', balance);
-  }
-
-  private keepCrossBalance(client: StreamClient, account: Dict, named: Str, about: Dict) {
-    const currencyId = this.safeString2(account, 'margin_asset', 'margin_account', named);
-    for (const [type, listName] of Object.entries(crossLists)) {
-      const balance = { ...about };
-      for (const raw of this.safeRecords(account, listName)) {
-        const { symbol, settle } = this.safeMarket(this.safeString2(raw, 'contract_code', 'margin_account'));
-        const code = settle ?? this.safeCurrencyCode(this.safeString(raw, 'margin_asset', currencyId));
-        if (symbol && code) balance[symbol] = { [code]: this.parseContractEntry(raw) };
-      }
-      for (const name of new Set([partOf(`cross-${type}`, currencyId), `cross-${type}`])) {
-        this.keepBalance(client, `balance/${name}`, balance);
-      }
-    }
   }
 
   /** Each market, or each coin of the inverse futures, has an account; a watcher of all gets their sum. */
@@ -132,10 +107,7 @@ export class HtxStreamAccount extends HtxStreamOrders {
     };
   }
 
-  /**
-   * `marginMode` is "cross" unless it says "isolated"; inverse contracts have one topic for both. The first symbol
-   * chooses the connection.
-   */
+  /** The first symbol chooses the connection. Linear contracts are streamed in cross margin only. */
   override async watchPositions(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.getMarketFromSymbols(symbols);
@@ -143,10 +115,10 @@ export class HtxStreamAccount extends HtxStreamOrders {
     const [named] = this.handleMarketTypeAndParams('watchPositions', undefined, params);
     const type = named === 'spot' ? 'future' : named;
     const route = this.routeOf('watchPositions', market, { ...this.omit(params, 'defaultType'), type });
-    const [marginMode, rest] = this.handleMarginModeAndParams('watchPositions', route.params, 'cross');
-    const isCross = route.family === 'linear' && marginMode === 'cross';
-    return this.watchKeptPositions(positionsOf(route.family, isCross), symbols, since, limit, (feeds) =>
-      this.subscribePrivate(route, isCross ? 'positions_cross.*' : 'positions.*', feeds, rest),
+    return this.watchKeptPositions(`positions/${route.family}`, symbols, since, limit, (feeds) =>
+      route.family === 'linear'
+        ? this.subscribeLinear(route, 'positions', feeds, route.params)
+        : this.subscribePrivate(route, 'positions.*', feeds, route.params),
     );
   }
 
@@ -161,16 +133,12 @@ export class HtxStreamAccount extends HtxStreamOrders {
       if (isOneWay && position.contracts) position.hedged = false;
       return position;
     });
-    const isCross = message.topic.toLowerCase().startsWith('positions_cross');
-    this.keepPositions(client, positionsOf(family, isCross), positions);
+    this.keepPositions(client, `positions/${family}`, positions);
   }
 }
 
 /** The name of one market's or one currency's balance within an account. */
 const partOf = (account: string, id: Str) => (id ? `${account}/${id.toLowerCase()}` : account);
-
-const positionsOf = (family: Family, isCross: boolean) =>
-  `positions/${family}-${isCross ? 'cross' : 'isolated'}` as const;
 
 /** Frames of contracts look alike on all three connections. */
 const familyAt = (client: StreamClient): Family | undefined => Object.values(client.subscriptions)[0]?.family;

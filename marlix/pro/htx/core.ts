@@ -8,10 +8,11 @@ import { channelOptions, TICKER_CHANNEL } from '../../protocols/htx/streams.ts';
 
 const LOGIN = 'auth';
 
-const ofContracts = (prefix: string) => ({
+const ofContracts = (prefix: string, privatePath = `${prefix}notification`) => ({
   public: `wss://api.hbdm.com/${prefix}ws`,
-  private: `wss://api.hbdm.com/${prefix}notification`,
+  private: `wss://api.hbdm.com/${privatePath}`,
 });
+const ofLinear = ofContracts('linear-swap-', 'ws/v5/notification');
 
 function addresses(spotHost: string) {
   return {
@@ -20,8 +21,8 @@ function addresses(spotHost: string) {
       private: `wss://${spotHost}/ws/v2`,
       feed: 'wss://{hostname}/feed',
     },
-    future: { linear: ofContracts('linear-swap-'), inverse: ofContracts('') },
-    swap: { linear: ofContracts('linear-swap-'), inverse: ofContracts('swap-') },
+    future: { linear: ofLinear, inverse: ofContracts('') },
+    swap: { linear: ofLinear, inverse: ofContracts('swap-') },
   };
 }
 

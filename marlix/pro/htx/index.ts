@@ -29,6 +29,7 @@ export class htx extends HtxStreamAccount {
   handleNotification(client: StreamClient, message: Dict) {
     const topic = this.safeStringLower(message, 'topic', '');
     if (topic.includes('orders')) this.handleOrder(client, message);
+    else if (topic === 'trade') this.handleLinearTrades(client, message);
     else if (topic.includes('account')) this.handleBalance(client, message);
     else if (topic.includes('positions')) this.handlePositions(client, message);
   }

@@ -1,3 +1,4 @@
+import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import type { Feed } from '../../base/ws/feeds.ts';
@@ -20,14 +21,18 @@ export class HtxStreamOrders extends HtxStreamMarketData {
     // A text under the name of an operation usually is its type, but here it may be its mode.
     const usualType = this.modeOption(methodName) && this.options.defaultType;
     const [type, afterType] = this.handleMarketTypeAndParams(methodName, undefined, params, usualType);
-    const [subType, rest] = this.handleSubTypeAndParams(methodName, undefined, afterType, 'linear');
-    if (market) return { type: market.type, family: this.familyOf(market), params: rest };
+    const [subType, afterSubType] = this.handleSubTypeAndParams(methodName, undefined, afterType, 'linear');
+    const [marginMode, { margin = marginMode, ...rest }] = this.handleMarginModeAndParams(
+      methodName,
+      afterSubType,
+    );
     const inverse = type === 'swap' ? 'inverseSwap' : 'inverseFuture';
-    return {
-      type,
-      family: type === 'spot' ? 'spot' : subType === 'linear' ? 'linear' : inverse,
-      params: rest,
-    };
+    const ofType = type === 'spot' ? 'spot' : subType === 'linear' ? 'linear' : inverse;
+    const family = market ? this.familyOf(market) : ofType;
+    if (family === 'linear' && margin === 'isolated') {
+      throw new NotSupported(`${this.id} ${methodName}() does not support isolated margin in linear markets`);
+    }
+    return { type: market?.type ?? type, family, params: rest };
   }
 
   /** The number with which a spot channel chooses its events. */
@@ -51,48 +56,55 @@ export class HtxStreamOrders extends HtxStreamMarketData {
     }));
   }
 
-  /** For contracts: `orderType` is the word of the channel, and `margin` is "cross" or "isolated". */
+  /** Linear contracts are named beside the topic: one, or "*" for all. */
+  protected subscribeLinear(route: Route, topic: string, feeds: Feed[], params: Dict, id = '*') {
+    return this.subscribePrivate(route, `${topic}.${id}`, feeds, { topic, contract_code: id, ...params });
+  }
+
+  /** For inverse contracts `orderType` is the word of the channel. */
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.watchRecords<Order>('orders', symbol, since, limit, (feeds) => {
       const { market } = feeds[0]!;
       const route = this.routeOf('watchOrders', market, params);
-      if (route.type !== 'spot') return this.subscribeContractOrders(route, feeds);
+      if (route.type !== 'spot') return this.subscribeContractOrders(route, 'orders', feeds);
       return this.subscribePrivate(route, `orders#${channelIdOf(market)}`, feeds, route.params);
     });
   }
 
-  /** The fills of contracts come with their orders. */
+  /** The fills of inverse contracts come with their orders. */
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredCredentials();
     return this.watchRecords<Trade>('myTrades', symbol, since, limit, (feeds) => {
       const { market } = feeds[0]!;
       const route = this.routeOf('watchMyTrades', market, params);
-      if (route.type !== 'spot') return this.subscribeContractOrders(route, feeds);
+      if (route.type !== 'spot') return this.subscribeContractOrders(route, 'trade', feeds);
       const [mode, rest] = this.handleModeAndParams('watchMyTrades', route.params, '0');
       return this.subscribePrivate(route, `trade.clearing#${channelIdOf(market)}#${mode}`, feeds, rest);
     });
   }
 
   /** Inverse futures have one channel for all terms of a coin. */
-  private subscribeContractOrders(route: Route, feeds: Feed[]) {
+  private subscribeContractOrders(route: Route, linearTopic: string, feeds: Feed[]) {
     const { market } = feeds[0]!;
     const [word, rest] = this.handleParamString(
       route.params,
       'orderType',
       this.options.orderType ?? 'orders',
     );
-    const isCross = route.family === 'linear' && this.safeString(rest, 'margin', 'cross') === 'cross';
+    if (route.family === 'linear') {
+      if (word === 'orders') return this.subscribeLinear(route, linearTopic, feeds, rest, market?.id);
+      throw new NotSupported(`${this.id} has no topic ${word} for linear contracts`);
+    }
     const id = route.family === 'inverseFuture' && market ? market.baseId.toLowerCase() : channelIdOf(market);
-    return this.subscribePrivate(route, `${word}${isCross ? '_cross' : ''}.${id}`, feeds, rest);
+    return this.subscribePrivate(route, `${word}.${id}`, feeds, rest);
   }
 
-  /** A spot frame holds its record in `data`; that of a contract is the order itself. */
+  /** A frame of spot or linear contracts holds its record in `data`; that of an inverse one is the order itself. */
   handleOrder(client: StreamClient, message: Dict) {
     const raw = this.safeDict(message, 'data', message);
     const market = this.safeMarket(this.safeString2(raw, 'contract_code', 'symbol'));
     if (market.symbol === undefined) return;
-    const order =
-      raw.eventType === 'trade' ? this.parseFilledOrder(raw, market) : this.parseWsOrder(raw, market);
+    const order = this.parsePushedOrder(raw, market);
     const ofOrder = { order: order.id, type: order.type, side: order.side };
     const trades = this.safeRecords(raw, 'trade').map((fill) => ({
       ...this.parseTrade(fill, market),
@@ -100,6 +112,11 @@ export class HtxStreamOrders extends HtxStreamMarketData {
     }));
     this.keepRecords(client, 'myTrades', trades);
     this.keepRecords(client, 'orders', [order]);
+  }
+
+  private parsePushedOrder(raw: Dict, market: Market): Dict {
+    if (market.linear) return this.parseOrder(raw, market);
+    return raw.eventType === 'trade' ? this.parseFilledOrder(raw, market) : this.parseWsOrder(raw, market);
   }
 
   override parseWsOrder(raw: Dict, given?: Market): Order {
@@ -119,7 +136,7 @@ export class HtxStreamOrders extends HtxStreamMarketData {
       timestamp: this.safeInteger2(raw, 'orderCreateTime', 'created_at'),
       lastTradeTimestamp: this.safeInteger2(raw, 'lastActTime', 'ts'),
       symbol: market.symbol,
-      type: type?.toLowerCase() ?? this.safeString(raw, 'order_price_type'),
+      type: type?.toLowerCase() ?? this.inverseTypeOf(raw),
       side: side?.toLowerCase(),
       price: this.safeString2(raw, 'orderPrice', 'price'),
       amount: this.safeString2(raw, 'orderSize', 'volume'),
@@ -162,6 +179,11 @@ export class HtxStreamOrders extends HtxStreamMarketData {
     if (this.safeString(data, 'tradeId') === undefined) return;
     const trade = this.parseWsTrade(data);
     if (this.markets?.[trade.symbol!]) this.keepRecords(client, 'myTrades', [trade]);
+  }
+
+  handleLinearTrades(client: StreamClient, message: Dict) {
+    const trades = this.safeRecords(message, 'data').map((raw) => this.parseTrade(raw));
+    this.keepRecords(client, 'myTrades', trades);
   }
 
   override parseWsTrade(raw: Dict, given?: Market): Trade {

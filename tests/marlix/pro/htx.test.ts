@@ -13,12 +13,13 @@ const markets = [
   { id: 'ETH-USDT', symbol: 'ETH/USDT:USDT' },
   { id: 'BTC250328', symbol: 'BTC/USD:BTC-250328' },
 ];
+const future = 'BTC/USD:BTC-250328';
 const ts = 1735787045000;
 
 const feed = 'wss://api.huobi.pro/feed';
 const spotPrivate = 'wss://api.huobi.pro/ws/v2';
 const linear = 'wss://api.hbdm.com/linear-swap-ws';
-const linearPrivate = 'wss://api.hbdm.com/linear-swap-notification';
+const linearPrivate = 'wss://api.hbdm.com/ws/v5/notification';
 const futuresPrivate = 'wss://api.hbdm.com/notification';
 
 const gets = (frame: Dict) => ({ gets: gzipped(frame) });
@@ -77,7 +78,9 @@ const contractLoggedIn = (url: string) => [
 ];
 const spotSubscribes = (ch: string) => ({ sends: { action: 'sub', ch } });
 const spotPush = (ch: string, data: Dict) => ({ gets: { action: 'push', ch, data } });
-const subscribes = (cid: number, topic: string) => ({ sends: { op: 'sub', topic, cid: String(cid) } });
+const subscribes = (cid: number, topic: string, contract_code?: string) => ({
+  sends: { op: 'sub', topic, cid: String(cid), ...(contract_code && { contract_code }) },
+});
 const notify = (topic: string, fields: Dict) => gets({ op: 'notify', topic, ts, ...fields });
 
 const spotOrder = { symbol: 'btcusdt', orderId: 1, type: 'buy-limit', orderPrice: '100', orderSize: '3' };
@@ -89,11 +92,6 @@ const margins = (margin_available: number) => ({
   margin_frozen: 1,
   margin_position: 2,
 });
-const isolated = (contract_code: string, available: number) => ({
-  contract_code,
-  margin_asset: 'USDT',
-  ...margins(available),
-});
 const position = (direction: string, volume: number) => ({
   contract_code: 'BTC-USDT',
   position_mode: 'single_side',
@@ -103,7 +101,12 @@ const position = (direction: string, volume: number) => ({
 const sizesOf = async (call: Promise<Dict[]>) =>
   (await call).map(({ side, contracts }) => `${side} ${contracts}`);
 
-testStreams(htx, { apiKey: 'key', secret: 'secret' }, markets, {
+const accounts = [
+  { id: '7', type: 'spot', info: {} },
+  { id: '8', type: 'super-margin', info: {} },
+];
+
+testStreams(htx, { apiKey: 'key', secret: 'secret', accounts }, markets, {
   'a spot book takes the first snapshot that an update follows, and fails at a gap': {
     call: async (exchange) => [
       await pricesOf(exchange.watchOrderBook(pair)),
@@ -243,96 +246,123 @@ testStreams(htx, { apiKey: 'key', secret: 'secret' }, markets, {
     },
     returns: [['closed', 100, undefined]],
   },
-  'the login signs the host that it connects to; a spot balance keeps the amount that a frame leaves out': {
-    settings: { options: { api: 'api-aws', watchBalance: '1' } },
-    call: async (exchange) => [await exchange.watchBalance(), await exchange.watchBalance()],
-    streams: {
-      'wss://api-aws.huobi.pro/ws/v2': [
-        ...spotLoggedIn('wss://api-aws.huobi.pro/ws/v2'),
-        spotSubscribes('accounts.update#1'),
-        spotPush('accounts.update#1', { currency: 'usdt', balance: '5', available: '5', changeTime: ts }),
-        spotPush('accounts.update#1', {
-          currency: 'usdt',
-          accountType: 'loan',
-          available: '-4',
-          balance: '-4',
-        }),
-        spotPush('accounts.update#1', { currency: 'usdt', accountType: 'trade', available: '3' }),
-      ],
+  'the login signs the host that it connects to; a spot balance keeps what a frame leaves out, and no other account':
+    {
+      settings: { options: { api: 'api-aws', watchBalance: '1' } },
+      call: async (exchange) => [await exchange.watchBalance(), await exchange.watchBalance()],
+      streams: {
+        'wss://api-aws.huobi.pro/ws/v2': [
+          ...spotLoggedIn('wss://api-aws.huobi.pro/ws/v2'),
+          spotSubscribes('accounts.update#1'),
+          spotPush('accounts.update#1', { currency: 'usdt', balance: '5', available: '5', changeTime: ts }),
+          spotPush('accounts.update#1', {
+            currency: 'usdt',
+            accountType: 'loan',
+            available: '-4',
+            balance: '-4',
+          }),
+          spotPush('accounts.update#1', { currency: 'usdt', accountId: 8, balance: '99', available: '99' }),
+          spotPush('accounts.update#1', { currency: 'usdt', accountId: 7, available: '3' }),
+        ],
+      },
+      returns: [{ USDT: { free: 5, total: 5 }, timestamp: ts }, { USDT: { free: 3, used: 2, total: 5 } }],
     },
-    returns: [{ USDT: { free: 5, total: 5 }, timestamp: ts }, { USDT: { free: 3, used: 2, total: 5 } }],
-  },
-  'a contract order brings its fills, and reaches the watchers of its market and those of all': {
+  'an inverse order brings its fills, and reaches the watchers of its market and those of all': {
     call: (exchange) =>
       Promise.all([
-        exchange.watchOrders(swap),
-        exchange.watchMyTrades(undefined, undefined, undefined, { type: 'swap' }),
+        exchange.watchOrders(future),
+        exchange.watchMyTrades(undefined, undefined, undefined, { type: 'future', subType: 'inverse' }),
       ]),
     streams: {
-      [linearPrivate]: [
-        ...contractLoggedIn(linearPrivate),
-        subscribes(2, 'orders_cross.btc-usdt'),
-        subscribes(3, 'orders_cross.*'),
+      [futuresPrivate]: [
+        ...contractLoggedIn(futuresPrivate),
+        subscribes(2, 'orders.btc'),
+        subscribes(3, 'orders.*'),
         gets({ op: 'ping', ts: String(ts) }),
         { sends: { op: 'pong', ts } },
-        notify('orders_cross.*', { contract_code: 'ETH-USDT', order_id: 1, status: 3 }),
-        notify('orders_cross.BTC-USDT', {
-          contract_code: 'BTC-USDT',
+        notify('orders.btc', {
+          contract_code: 'BTC250328',
           symbol: 'BTC',
           order_id: 2,
           status: 4,
           direction: 'sell',
-          order_price_type: 'limit',
+          order_price_type: 'optimal_20_ioc',
           created_at: ts - 5,
           volume: 5,
           trade_volume: 3,
           trade_turnover: 300,
           fee: -0.3,
-          fee_asset: 'USDT',
-          trade: [{ id: '1-2-3', trade_volume: 1, trade_price: 100, trade_fee: -0.1, fee_asset: 'USDT' }],
+          fee_asset: 'BTC',
+          trade: [{ id: '1-2-3', trade_volume: 1, trade_price: 100, trade_fee: -0.1, fee_asset: 'BTC' }],
         }),
       ],
     },
     returns: [
       [{ id: '2', timestamp: ts - 5, filled: 3, cost: 300, fee: { cost: 0.3 }, fees: [{ cost: 0.3 }] }],
-      [{ id: '1-2-3', order: '2', symbol: swap, side: 'sell', type: 'limit', fee: { cost: 0.1 } }],
+      [{ id: '1-2-3', order: '2', symbol: future, side: 'sell', type: 'market', fee: { cost: 0.1 } }],
     ],
   },
-  'each connection, margin mode and isolated market has its own balance': {
+  'linear contracts have topics of their own for orders, fills and the account': {
     call: async (exchange) => [
-      await exchange.watchBalance({ type: 'swap', currency: 'USDT' }),
-      await exchange.watchBalance({ type: 'swap', margin: 'isolated', symbol: swap }),
-      await exchange.watchBalance({ type: 'swap', margin: 'isolated' }),
-      await exchange.watchBalance({ type: 'future', subType: 'inverse' }),
+      await exchange.watchOrders(undefined, undefined, undefined, { type: 'swap' }),
+      await exchange.watchMyTrades(swap),
+      await exchange.watchBalance({ type: 'swap' }),
     ],
     streams: {
       [linearPrivate]: [
         ...contractLoggedIn(linearPrivate),
-        subscribes(2, 'accounts_cross.USDT'),
-        notify('accounts_cross', { data: [] }),
-        notify('accounts_cross', {
-          data: [{ margin_asset: 'USDT', contract_detail: [isolated('BTC-USDT', 4)] }],
+        subscribes(2, 'orders', '*'),
+        notify('orders', { data: { contract_code: 'BTC-USDT', id: 1, order_id: 2, state: 'filled' } }),
+        subscribes(3, 'trade', 'BTC-USDT'),
+        notify('trade', {
+          data: [
+            { contract_code: 'BTC-USDT', order_id: 2, trade_id: 3, direction: 'sell', trade_fee: '-0.1' },
+          ],
         }),
-        subscribes(3, 'accounts.BTC-USDT'),
-        notify('accounts.btc-usdt', { data: [isolated('BTC-USDT', 5)] }),
-        subscribes(4, 'accounts.*'),
-        notify('accounts', { data: [isolated('ETH-USDT', 6)] }),
-      ],
-      [futuresPrivate]: [
-        ...contractLoggedIn(futuresPrivate),
-        subscribes(6, 'accounts.*'),
-        notify('accounts', { data: [{ symbol: 'BTC', ...margins(7) }] }),
+        subscribes(4, 'account'),
+        notify('account', { data: { details: [{ currency: 'USDT', equity: 5, available: 4 }] } }),
       ],
     },
     returns: [
-      { [swap]: { USDT: { free: 4, used: 3 } }, timestamp: ts },
-      { USDT: { free: 5, used: 3, total: 8 } },
-      { USDT: { free: 11, used: 6, total: 17 } },
-      expect.objectContaining({ total: { BTC: 10 } }),
+      [{ id: '2', symbol: swap, status: 'closed' }],
+      [{ id: '3', order: '2', symbol: swap, side: 'sell', fee: { cost: 0.1 } }],
+      { USDT: { free: 4, used: 1, total: 5 }, timestamp: ts },
+    ],
+  },
+  'linear contracts are not streamed in isolated margin, nor for unified accounts': {
+    call: (exchange) =>
+      Promise.all([
+        failureOf(exchange.watchOrders(swap, undefined, undefined, { margin: 'isolated' })),
+        failureOf(exchange.watchMyTrades(swap, undefined, undefined, { marginMode: 'isolated' })),
+        failureOf(exchange.watchPositions([swap], undefined, undefined, { marginMode: 'isolated' })),
+        failureOf(exchange.watchBalance({ type: 'swap', unified: true })),
+        failureOf(exchange.watchOrders(swap, undefined, undefined, { orderType: 'matchOrders' })),
+      ]),
+    streams: {},
+    returns: Array.from({ length: 5 }, () => expect.stringMatching(/^NotSupported/)),
+  },
+  'the balance of inverse futures is that of a coin or the sum of all': {
+    call: async (exchange) => [
+      await exchange.watchBalance({ type: 'future', subType: 'inverse', currency: 'BTC' }),
+      await exchange.watchBalance({ type: 'future', subType: 'inverse' }),
+    ],
+    streams: {
+      [futuresPrivate]: [
+        ...contractLoggedIn(futuresPrivate),
+        subscribes(2, 'accounts.BTC'),
+        notify('accounts', { data: [] }),
+        notify('accounts.btc', { data: [{ symbol: 'BTC', ...margins(7) }] }),
+        subscribes(3, 'accounts.*'),
+        notify('accounts', { data: [{ symbol: 'ETH', ...margins(6) }] }),
+      ],
+    },
+    returns: [
+      { BTC: { free: 7, used: 3, total: 10 } },
+      expect.objectContaining({ total: { BTC: 10, ETH: 9 } }),
     ],
   },
   'inverse positions have one topic': {
-    call: (exchange) => sizesOf(exchange.watchPositions(['BTC/USD:BTC-250328'])),
+    call: (exchange) => sizesOf(exchange.watchPositions([future])),
     streams: {
       [futuresPrivate]: [
         ...contractLoggedIn(futuresPrivate),
@@ -350,10 +380,9 @@ testStreams(htx, { apiKey: 'key', secret: 'secret' }, markets, {
     streams: {
       [linearPrivate]: [
         ...contractLoggedIn(linearPrivate),
-        subscribes(2, 'positions_cross.*'),
-        notify('positions.btc-usdt', { data: [position('buy', 9)] }),
-        notify('positions_cross.btc-usdt', { data: [position('buy', 2), position('sell', 0)] }),
-        notify('positions_cross', { data: [position('sell', 1)] }),
+        subscribes(2, 'positions', '*'),
+        notify('positions', { data: [position('buy', 2), position('sell', 0)] }),
+        notify('positions', { data: [position('sell', 1)] }),
       ],
     },
     returns: [

@@ -15,6 +15,10 @@ const login =
   'AccessKeyId=key&SignatureMethod=HmacSHA256&SignatureVersion=2&Timestamp=2025-01-02T03%3A04%3A05';
 const spotBalance = `/v1/account/accounts/2/balance?${login}&Signature=XGcepiIweeISr0lzJT352S%2BhtS%2B07nrngcZlwxqHq3o%3D`;
 
+const spotList = 'GET https://api.huobi.pro/v1/common/symbols';
+const linearList = 'GET https://api.hbdm.com/linear-swap-api/v1/swap_contract_info?business_type=all';
+const swapList = 'GET https://api.hbdm.com/swap-api/v1/swap_contract_info';
+
 const loading = {
   'GET https://api.huobi.pro/v2/reference/currencies': {
     code: 200,
@@ -31,7 +35,7 @@ const loading = {
       { currency: 'eth', chains: [{ chain: 'eth', displayName: 'ETH', transactFeeWithdraw: '0.001' }] },
     ],
   },
-  'GET https://api.huobi.pro/v1/common/symbols': {
+  [spotList]: {
     status: 'ok',
     data: [
       {
@@ -45,7 +49,7 @@ const loading = {
       },
     ],
   },
-  'GET https://api.hbdm.com/linear-swap-api/v1/swap_contract_info?business_type=all': {
+  [linearList]: {
     status: 'ok',
     data: [
       { symbol: 'BTC', contract_code: 'BTC-USDT', business_type: 'swap', contract_size: 0.001 },
@@ -59,7 +63,7 @@ const loading = {
       },
     ],
   },
-  'GET https://api.hbdm.com/swap-api/v1/swap_contract_info': {
+  [swapList]: {
     status: 'ok',
     data: [{ symbol: 'BTC', contract_code: 'BTC-USD', contract_size: 100, create_date: '20200325' }],
   },
@@ -130,6 +134,23 @@ testAdapter(htx, credentials, undefined, {
       'BTC/USD:BTC': { inverse: true, limits: { cost: { min: 100 } }, created: Date.UTC(2020, 2, 25) },
       'BTC/USD:BTC-240628': { id: 'BTC240628', inverse: true, quoteId: 'USD', settleId: 'btc' },
     },
+  },
+  'a list of contracts that is switched off takes no others with it': {
+    call: async (exchange) => Object.keys(await exchange.loadMarkets()),
+    dialogue: {
+      ...loading,
+      [linearList]: reply({ status: 404 }),
+      [swapList]: { status: 'error', err_code: 1, err_msg: 'offline' },
+    },
+    returns: ['BTC/USDT', 'BTC/USD:BTC-240628'],
+  },
+  'one that fails for the moment is missed': {
+    call: (exchange) => exchange.fetchMarkets({ types: { spot: true, linear: true } }),
+    dialogue: {
+      [spotList]: loading[spotList],
+      [linearList]: reply({ status: 503, body: { status: 'error', err_code: 1 } }),
+    },
+    throws: new ExchangeError(),
   },
   'a dated contract that is named by its term': {
     call: async (exchange) => {

@@ -208,14 +208,30 @@ testAdapter(htx, settings, markets, {
     body: [{ contract_code: 'BTC-USDT-250328', algo_id: '8' }],
     returns: { id: '8', status: 'canceled' },
   },
+  'one that was refused, which the exchange only tells in the entry': {
+    call: (exchange) => exchange.cancelOrder('8', 'BTC/USDT:USDT', { trigger: true }),
+    dialogue: { 'POST /v5/algo/cancel_orders?*': { code: 200, data: [{ algo_id: 8, code: 1061 }] } },
+    throws: new OrderNotFound(),
+  },
   'a list of them': {
     call: (exchange) => exchange.cancelOrders(['8', '9'], 'BTC/USDT:USDT', { trigger: true }),
-    dialogue: { 'POST /v5/algo/cancel_orders?*': { code: 200, data: [{ algo_id: 8 }, { algo_id: 9 }] } },
+    dialogue: {
+      'POST /v5/algo/cancel_orders?*': {
+        code: 200,
+        data: [
+          { algo_id: 8, code: 200 },
+          { algo_id: 9, code: 1061 },
+        ],
+      },
+    },
     body: [
       { contract_code: 'BTC-USDT', algo_id: '8' },
       { contract_code: 'BTC-USDT', algo_id: '9' },
     ],
-    returns: [{ id: '8' }, { id: '9' }],
+    returns: [
+      { id: '8', status: 'canceled' },
+      { id: '9', status: 'failed' },
+    ],
   },
   'all of them, which leaves ordinary orders alone': {
     call: (exchange) => exchange.cancelAllOrders('BTC/USDT:USDT', { trigger: true }),
@@ -357,6 +373,7 @@ describe('orders that would be filled at once, or otherwise than asked, are not 
     ['BTC/USDT', 'stop-limit', {}, ArgumentsRequired],
     ['BTC/USD:BTC', 'limit', { offset: 'open', stopLoss: waiting }, NotSupported],
     ['BTC/USD:BTC', 'limit', {}, ArgumentsRequired],
+    ['BTC/USD:BTC', 'limit', { offset: 'open', ...waiting }, ArgumentsRequired],
     ['BTC/USDT:USDT', 'limit', { clientOrderId: '1735787045678000001' }, InvalidOrder],
   ];
   test.each(cases)('%s %s %o', async (symbol, type, params, ErrorType) => {
@@ -386,6 +403,17 @@ describe('orders that would be filled at once, or otherwise than asked, are not 
     ['BTC/USDT:USDT', 'limit', { timeInForce: 'PO' }, { type: 'post_only', time_in_force: 'gtc' }],
     ['BTC/USDT:USDT', 'market', { timeInForce: 'IOC' }, { type: 'market', time_in_force: 'gtc' }],
     ['BTC/USD:BTC', 'limit', { timeInForce: 'IOC' }, { order_price_type: 'ioc', lever_rate: 1 }],
+    ['BTC/USD:BTC', 'market', {}, { order_price_type: 'optimal_20_ioc', price: undefined }],
+    ['BTC/USD:BTC', 'market', { order_price_type: 'optimal_5' }, { order_price_type: 'optimal_5' }],
+    [
+      'BTC/USD:BTC',
+      'market',
+      waiting,
+      { order_price_type: 'optimal_20', trigger_type: 'le', order_price: undefined },
+    ],
+    ['BTC/USD:BTC', 'market', { stopLossPrice: 9 }, { sl_order_price_type: 'optimal_20' }],
+    ['BTC/USDT:USDT', 'limit', { stopLoss: { ...waiting, price: 8 } }, { sl_type: 'limit' }],
+    ['BTC/USDT:USDT', 'limit', { stopLoss: waiting }, { sl_type: undefined }],
   ])('%s %s %o is sent as %o', (symbol, type, params, sent) => {
     expect(exchange.createContractOrderRequest(symbol, type, 'sell', 1, 10, params)).toMatchObject(sent);
   });
