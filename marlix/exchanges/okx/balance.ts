@@ -68,20 +68,30 @@ export class OkxBalance extends OkxMarketData {
     }
     const request = {
       instType: this.convertToInstrumentType(market.type),
-      ...(market.spot ? { instId: market.id } : { uly: `${market.baseId}-${market.quoteId}` }),
+      ...(market.spot
+        ? { instId: market.id }
+        : this.underlyingOf(params, market.info, { uly: `${market.baseId}-${market.quoteId}` })),
     };
     const response = await this.privateGetAccountTradeFee({ ...request, ...params });
     return this.parseTradingFee(this.firstOf(response), market);
   }
 
   parseTradingFee(raw: Dict, market: Market): TradingFee {
-    // A fee is negative here and a rebate positive.
-    const rateOf = (...keys: string[]) => this.parseNumber(Precise.stringNeg(this.textOf(raw, ...keys)));
+    const groups = this.indexBy(this.safeList(raw, 'feeGroup', []), 'groupId');
+    const group = this.safeDict(groups, this.textOf(market.info, 'groupId') ?? '');
+    const isInTether = market.contract && market.settle === 'USDT';
+    const rateOf = (name: string) => {
+      const rate =
+        this.textOf(group, name) ??
+        this.textOf(raw, ...(isInTether ? [`${name}U`, name] : [name, `${name}U`]));
+      // A fee is negative here and a rebate positive.
+      return this.parseNumber(Precise.stringNeg(rate));
+    };
     return {
       info: raw,
       symbol: market.symbol,
-      maker: rateOf('maker', 'makerU'),
-      taker: rateOf('taker', 'takerU'),
+      maker: rateOf('maker'),
+      taker: rateOf('taker'),
       percentage: undefined,
       tierBased: undefined,
     };

@@ -1,6 +1,6 @@
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { BadSymbol, ExchangeNotAvailable } from '../../base/errors.ts';
+import { BadSymbol, ExchangeNotAvailable, RequestTimeout } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
@@ -179,11 +179,19 @@ export class OkxCore extends OkxApi {
     const code = this.safeString(response, 'code');
     // "2" is a batch of which some entries were refused.
     if (code === '0' || code === '2') return;
-    for (const entry of this.dataOf(response)) {
+    const entries = this.dataOf(response);
+    // The refusal of one order must not hide that another may have been placed.
+    const lost = entries.find((entry) => this.isTimeout(this.textOf(entry, 'sCode')));
+    for (const entry of lost ? [lost] : entries) {
       const keys = { exact: this.textOf(entry, 'sCode'), broad: this.textOf(entry, 'sMsg') };
       this.throwMatchedException(message, keys, null);
     }
     this.throwMatchedException(message, { exact: code });
+  }
+
+  /** What timed out may have been carried out all the same. */
+  protected isTimeout(code: Str): boolean {
+    return this.safeValue(this.exceptions.exact, code ?? '') === RequestTimeout;
   }
 
   protected dataOf(response: Dict): any[] {
@@ -201,6 +209,18 @@ export class OkxCore extends OkxApi {
 
   convertToInstrumentType(type: string): string {
     return this.translate(this.options.exchangeType, type);
+  }
+
+  /** The type where the exchange has no "SPOT", but knows the same markets by their trade on margin. */
+  protected marginTypeOf(type: string): string {
+    return this.translate({ SPOT: 'MARGIN' }, this.convertToInstrumentType(type));
+  }
+
+  /** The underlying that the first source names, under both names that the exchange has for it. */
+  protected underlyingOf(...sources: (Dict | undefined)[]): { uly: Str; instFamily: Str } {
+    const source = sources.find((each) => this.textOf(each, 'uly', 'instFamily'));
+    const uly = this.textOf(source, 'uly');
+    return { uly, instFamily: this.textOf(source, 'instFamily') ?? uly };
   }
 
   /** The exchange's own parameter `instType` may stand for `type`. */

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import { BadRequest, ExchangeError, NotSupported } from '../../base/errors.ts';
 import type {
   BorrowInterest,
   BorrowRate,
@@ -19,7 +19,8 @@ import type {
 } from '../../base/records.ts';
 import { OkxPositions } from './positions.ts';
 
-const DAY = 86_400_000;
+const HOUR = 3_600_000;
+const YEAR = 365 * 24 * HOUR;
 
 /** Borrowing, open interest, settlements, options, conversions and the ratio of long to short accounts. */
 export class OkxDerivatives extends OkxPositions {
@@ -38,11 +39,13 @@ export class OkxDerivatives extends OkxPositions {
     return this.parseBorrowRate(this.firstOf(response));
   }
 
+  /** Reads the rate of an hour for which the account borrows, or that of a year at which others have lent. */
   override parseBorrowRate(raw: Dict, currency?: Currency): BorrowRate {
+    const hourlyRate = this.safeNumber(raw, 'interestRate');
     return this.withDatetimes({
       currency: this.safeCurrencyCode(this.textOf(raw, 'ccy'), currency),
-      rate: this.safeNumber2(raw, 'interestRate', 'rate'),
-      period: DAY,
+      rate: hourlyRate ?? this.safeNumber(raw, 'rate'),
+      period: hourlyRate === undefined ? YEAR : HOUR,
       timestamp: this.safeInteger(raw, 'ts'),
       info: raw,
     });
@@ -112,23 +115,19 @@ export class OkxDerivatives extends OkxPositions {
   }
 
   override async borrowCrossMargin(code: string, amount: number, params: Dict = {}) {
-    return this.changeLoan(code, amount, { side: 'borrow', ...params });
+    return this.changeLoan(code, amount, 'borrow', params);
   }
 
   override async repayCrossMargin(code: string, amount: number, params: Dict = {}) {
-    const { id, ordId = id, ...query } = params;
-    if (ordId === undefined) {
-      throw new ArgumentsRequired(`${this.id} repayCrossMargin() requires an id parameter`);
-    }
-    return this.changeLoan(code, amount, { side: 'repay', ordId, ...query });
+    return this.changeLoan(code, amount, 'repay', params);
   }
 
-  private async changeLoan(code: string, amount: number, terms: Dict): Promise<MarginLoan> {
+  private async changeLoan(code: string, amount: number, side: string, params: Dict): Promise<MarginLoan> {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const request = { ccy: currency.id, amt: this.currencyToPrecision(code, amount), ...terms };
-    const response = await this.privatePostAccountBorrowRepay(request);
-    this.requireProof(`${terms.side}CrossMargin`, this.safeString(response, 'code') === '0');
+    const request = { ccy: currency.id, side, amt: this.currencyToPrecision(code, amount) };
+    const response = await this.privatePostAccountSpotManualBorrowRepay({ ...request, ...params });
+    this.requireProof(`${side}CrossMargin`, this.safeString(response, 'code') === '0');
     return this.parseMarginLoan(this.firstOf(response), currency);
   }
 
@@ -148,7 +147,7 @@ export class OkxDerivatives extends OkxPositions {
     }
     const request = {
       instType: this.convertToInstrumentType(market.type),
-      uly: this.textOf(market.info, 'uly'),
+      ...this.underlyingOf(params, market.info),
       instId: market.id,
     };
     const response = await this.publicGetPublicOpenInterest({ ...request, ...params });
@@ -166,13 +165,13 @@ export class OkxDerivatives extends OkxPositions {
     const choice = this.safeString(this.options.exchangeType, subType ?? '', usualChoice);
     const instType = choice === 'FUTURES' || choice === 'OPTION' ? choice : 'SWAP';
     const isOption = instType === 'OPTION';
-    const request = { instType, uly: isOption ? this.textOf(market?.info, 'uly') : undefined, ...query };
-    if (isOption && this.textOf(request, 'uly', 'instFamily') === undefined) {
+    const underlying = this.underlyingOf(query, isOption ? market?.info : undefined);
+    if (isOption && underlying.instFamily === undefined) {
       throw new BadRequest(
         `${this.id} fetchOpenInterests() requires either uly or instFamily parameter for OPTION markets`,
       );
     }
-    const response = await this.publicGetPublicOpenInterest(request);
+    const response = await this.publicGetPublicOpenInterest({ instType, ...underlying, ...query });
     return this.parseOpenInterests(this.dataOf(response), wanted);
   }
 
@@ -242,8 +241,8 @@ export class OkxDerivatives extends OkxPositions {
     if (instType !== 'FUTURES' && instType !== 'OPTION') {
       throw new NotSupported(`${this.id} fetchSettlementHistory() supports futures and options markets only`);
     }
-    const uly = `${market.baseId}-${market.quoteId}`;
-    const request = { instType, uly, before: this.justBefore(since), limit };
+    const underlying = this.underlyingOf(query, market.info, { uly: `${market.baseId}-${market.quoteId}` });
+    const request = { instType, ...underlying, before: this.justBefore(since), limit };
     const response = await this.publicGetPublicDeliveryExerciseHistory({ ...request, ...query });
     const settlements = this.parseSettlements(this.dataOf(response), market);
     // A future that is still listed has no settlement yet: the history is that of its predecessors.
@@ -286,11 +285,7 @@ export class OkxDerivatives extends OkxPositions {
 
   /** The exchange sums up all options of an underlying that expire on one day. */
   private summaryRequest(market: Market): Dict {
-    return {
-      uly: this.textOf(market.info, 'uly'),
-      instFamily: this.textOf(market.info, 'instFamily'),
-      expTime: market.id.split('-')[2],
-    };
+    return { ...this.underlyingOf(market.info), expTime: market.id.split('-')[2] };
   }
 
   /** Gives nothing for an option that the exchange does not list. */
@@ -310,7 +305,9 @@ export class OkxDerivatives extends OkxPositions {
     if (!isOne && !uly && !instFamily) {
       throw new BadRequest(`${this.id} fetchAllGreeks() requires either a uly or instFamily parameter`);
     }
-    const request = isOne ? this.summaryRequest(this.market(wanted[0])) : { uly, instFamily };
+    const request = isOne
+      ? this.summaryRequest(this.market(wanted[0]))
+      : this.underlyingOf({ uly, instFamily });
     const response = await this.publicGetPublicOptSummary({ ...request, ...query });
     return this.parseAllGreeks(this.dataOf(response), wanted);
   }
@@ -339,7 +336,8 @@ export class OkxDerivatives extends OkxPositions {
 
   override async fetchOptionChain(code: string, params: Dict = {}) {
     await this.loadMarkets();
-    const request = { uly: `${this.currency(code).code}-USD`, instType: 'OPTION', ...params };
+    const underlying = this.underlyingOf(params, { uly: `${this.currency(code).code}-USD` });
+    const request = { ...underlying, instType: 'OPTION', ...params };
     return this.parseOptionChain(
       this.dataOf(await this.publicGetMarketTickers(request)),
       undefined,
@@ -359,19 +357,20 @@ export class OkxDerivatives extends OkxPositions {
     });
   }
 
-  override async fetchConvertQuote(fromCode: string, toCode: string, amount?: Num, params: Dict = {}) {
+  /** The currency that is given away, and the pair that the exchange lists: one buys its base, or sells it. */
+  private async conversionOf(fromCode: string, toCode: string): Promise<{ ccy: string; pair: Dict }> {
     await this.loadMarkets();
-    const from = fromCode.toUpperCase();
-    const to = toCode.toUpperCase();
-    const response = await this.privatePostAssetConvertEstimateQuote({
-      baseCcy: from,
-      quoteCcy: to,
-      rfqSzCcy: from,
-      rfqSz: this.numberToString(amount),
-      side: 'sell',
-      ...params,
-    });
-    return this.parseConversion(this.firstOf(response), this.safeCurrency(from), this.safeCurrency(to));
+    const [fromCcy, toCcy] = [fromCode, toCode].map((code) => this.currencyId(code.toUpperCase()));
+    const response = await this.privateGetAssetConvertCurrencyPair({ fromCcy, toCcy });
+    const { baseCcy, quoteCcy } = this.firstOf(response);
+    return { ccy: fromCcy!, pair: { baseCcy, quoteCcy, side: baseCcy === toCcy ? 'buy' : 'sell' } };
+  }
+
+  override async fetchConvertQuote(fromCode: string, toCode: string, amount?: Num, params: Dict = {}) {
+    const { ccy, pair } = await this.conversionOf(fromCode, toCode);
+    const request = { ...pair, rfqSzCcy: ccy, rfqSz: this.numberToString(amount), ...params };
+    const response = await this.privatePostAssetConvertEstimateQuote(request);
+    return this.parseConversion({ ...pair, ...this.firstOf(response) });
   }
 
   override async createConvertTrade(
@@ -381,18 +380,13 @@ export class OkxDerivatives extends OkxPositions {
     amount?: Num,
     params: Dict = {},
   ) {
-    await this.loadMarkets();
-    const response = await this.privatePostAssetConvertTrade({
-      quoteId: id,
-      baseCcy: fromCode,
-      quoteCcy: toCode,
-      szCcy: fromCode,
-      sz: this.numberToString(amount),
-      side: 'sell',
-      ...params,
-    });
-    const currencies = [fromCode, toCode].map((code) => this.safeCurrency(code));
-    return this.parseConversion(this.firstOf(response), ...currencies);
+    const { ccy, pair } = await this.conversionOf(fromCode, toCode);
+    const request = { quoteId: id, ...pair, szCcy: ccy, sz: this.numberToString(amount), ...params };
+    const raw = this.firstOf(await this.privatePostAssetConvertTrade(request));
+    if (raw.state === 'rejected') {
+      throw new ExchangeError(`${this.id} createConvertTrade() was rejected: ${this.json(raw)}`);
+    }
+    return this.parseConversion({ ...pair, ...raw });
   }
 
   override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}) {

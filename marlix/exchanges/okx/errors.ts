@@ -40,7 +40,7 @@ export const errorCodes = errorTable({
   InvalidAddress: '58203 58207',
   ManualInteractionNeeded: '4088',
   OnMaintenance: '50001',
-  RequestTimeout: '50004',
+  RequestTimeout: '50004 51054 51149',
   RestrictedLocation: '51155',
   CancelPending: '51410',
   DDoSProtection: '60023',

@@ -234,7 +234,8 @@ export class OkxFunds extends OkxOrderQueries {
     const code = this.safeCurrencyCode(this.textOf(raw, 'ccy'), currency);
     const chain = this.textOf(raw, 'chain');
     const address = this.textOf(raw, 'to');
-    const tag = this.textOf(raw, 'pmtId', 'tag', 'memo');
+    const tag =
+      this.textOf(raw, 'pmtId', 'tag', 'memo') ?? this.textOf(this.safeDict(raw, 'addrEx'), 'comment');
     return this.withDatetimes({
       info: raw,
       id: withdrawalId ?? this.textOf(raw, 'depId'),
@@ -250,7 +251,10 @@ export class OkxFunds extends OkxOrderQueries {
       type: isWithdrawal ? 'withdrawal' : 'deposit',
       txid: this.textOf(raw, 'txId'),
       timestamp: this.safeInteger(raw, 'ts'),
-      fee: { currency: code, cost: isWithdrawal ? this.safeNumber(raw, 'fee') : 0 },
+      fee: {
+        currency: this.safeCurrencyCode(this.textOf(raw, 'feeCcy')) ?? code,
+        cost: isWithdrawal ? this.safeNumber(raw, 'fee') : 0,
+      },
     });
   }
 

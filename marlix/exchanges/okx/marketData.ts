@@ -84,13 +84,15 @@ export class OkxMarketData extends OkxMarkets {
   override async fetchMarkPrice(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.publicGetPublicMarkPrice({ instId: market.id, ...params });
+    const request = { instType: this.marginTypeOf(market.type), instId: market.id, ...params };
+    const response = await this.publicGetPublicMarkPrice(request);
     return this.parseTicker(this.firstOf(response), market);
   }
 
   override async fetchMarkPrices(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const request = this.quotesRequest('fetchMarkPrices', symbols, params, 'swap');
+    request.instType = this.marginTypeOf(request.instType);
     return this.parseTickers(this.dataOf(await this.publicGetPublicMarkPrice(request)), symbols);
   }
 
@@ -101,8 +103,8 @@ export class OkxMarketData extends OkxMarkets {
     const request = { instType: this.convertToInstrumentType(type) };
     if (request.instType !== 'OPTION') return { ...request, ...query };
     const usual = [this.safeValue(this.options, 'defaultUnderlying', 'BTC-USD')].flat()[0];
-    const uly = this.textOf(query, 'uly', 'marketId') ?? this.textOf(market?.info, 'uly') ?? usual;
-    if (uly) return { ...request, uly, ...query };
+    const underlying = this.underlyingOf(query, { uly: query.marketId }, market?.info, { uly: usual });
+    if (underlying.instFamily) return { ...request, ...underlying, ...query };
     throw new ArgumentsRequired(
       `${this.id} ${methodName}() requires an underlying uly or marketId parameter for options markets`,
     );
@@ -110,7 +112,7 @@ export class OkxMarketData extends OkxMarkets {
 
   override parseTicker(raw: Dict, market?: Market): Ticker {
     const instrumentType = this.textOf(raw, 'instType');
-    const type = instrumentType && (instrumentType === 'SPOT' ? 'spot' : 'swap');
+    const type = instrumentType && (['SPOT', 'MARGIN'].includes(instrumentType) ? 'spot' : 'swap');
     const own = this.safeMarket(this.safeString(raw, 'instId'), market, '-', type);
     const ticker = {
       symbol: own.symbol,
@@ -123,8 +125,8 @@ export class OkxMarketData extends OkxMarkets {
       askVolume: this.safeString(raw, 'askSz'),
       open: this.safeString(raw, 'open24h'),
       last: this.safeString(raw, 'last'),
-      baseVolume: this.safeString(raw, 'vol24h'),
-      // For contracts this counts in the base currency.
+      // Of contracts, the one is their number and the other the volume in the base currency.
+      baseVolume: this.safeString(raw, own.contract || type === 'swap' ? 'volCcy24h' : 'vol24h'),
       quoteVolume: own.spot ? this.safeString(raw, 'volCcy24h') : undefined,
       markPrice: this.safeString(raw, 'markPx'),
       indexPrice: this.safeString(raw, 'idxPx'),

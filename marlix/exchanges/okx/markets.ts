@@ -36,7 +36,9 @@ export class OkxMarkets extends OkxCore {
       // The exchange lists options by underlying only.
       const underlyings = [this.safeValue(this.options, 'defaultUnderlying', ['BTC-USD', 'ETH-USD'])].flat();
       const responses = await Promise.all(
-        underlyings.map((uly) => this.publicGetPublicInstruments({ ...request, uly, ...params })),
+        underlyings.map((uly) =>
+          this.publicGetPublicInstruments({ ...request, ...this.underlyingOf(params, { uly }), ...params }),
+        ),
       );
       return this.parseMarkets(responses.flatMap((response) => this.dataOf(response)));
     }

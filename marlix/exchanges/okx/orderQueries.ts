@@ -21,10 +21,19 @@ export class OkxOrderQueries extends OkxOrders {
       'method',
     );
     if (trailing) query.ordType = 'move_order_stop';
-    else if (stop || trigger) query.ordType ??= 'trigger';
     const isAskedFor = Boolean(trailing || stop || trigger || query.algoId);
     const isAlgo = isAskedFor || this.isAlgoType(query.ordType) || /Algo/.test(method);
     return { isAlgo, method, query };
+  }
+
+  /** Whether algo orders are asked for, but not of which type. */
+  private isTypeOpen({ stop, trigger, trailing, ordType }: Dict): boolean {
+    return Boolean(stop || trigger) && !trailing && ordType === undefined;
+  }
+
+  /** Stop losses and take profits are listed apart from the other trigger orders. */
+  private askBothLists(ask: (ordType: string) => Promise<Order[]>): Promise<Order[][]> {
+    return Promise.all(['trigger', 'conditional,oco'].map(ask));
   }
 
   /** The pieces of a text with commas; any other value as it is. */
@@ -114,8 +123,17 @@ export class OkxOrderQueries extends OkxOrders {
     return this.parseFoundOrder(this.firstOf(response), market);
   }
 
-  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+  override async fetchOpenOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
     await this.loadMarkets();
+    if (this.isTypeOpen(params)) {
+      const ask = (ordType: string) => this.fetchOpenOrders(symbol, since, limit, { ...params, ordType });
+      return this.joinLists(await this.askBothLists(ask), since, limit);
+    }
     if (this.wantsPages('fetchOpenOrders', params)) {
       return this.fetchPagesById('fetchOpenOrders', symbol, since, limit, params);
     }
@@ -130,8 +148,7 @@ export class OkxOrderQueries extends OkxOrders {
   }
 
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const isTrigger = (params.stop || params.trigger) && !params.trailing;
-    if (isTrigger && params.ordType === undefined) {
+    if (this.isTypeOpen(params)) {
       throw new ArgumentsRequired(
         `${this.id} fetchCanceledOrders() requires an "ordType" string parameter, "conditional", "oco", "trigger", "move_order_stop", "iceberg", or "twap"`,
       );
@@ -139,7 +156,16 @@ export class OkxOrderQueries extends OkxOrders {
     return this.fetchPastOrders('fetchCanceledOrders', 'canceled', 'canceled', symbol, since, limit, params);
   }
 
-  override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+  override async fetchClosedOrders(
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<Order[]> {
+    if (this.isTypeOpen(params)) {
+      const ask = (ordType: string) => this.fetchClosedOrders(symbol, since, limit, { ...params, ordType });
+      return this.joinLists(await this.askBothLists(ask), since, limit);
+    }
     return this.fetchPastOrders('fetchClosedOrders', 'filled', 'effective', symbol, since, limit, params);
   }
 

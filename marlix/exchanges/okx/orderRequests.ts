@@ -16,7 +16,6 @@ const readByCreation = `
   tpOrdPx trailingAmount trailingPercent trailingPrice triggerPrice triggerPriceType`
   .trim()
   .split(/\s+/);
-const readByEditing = ['clOrdId', 'clientOrderId', 'stopLossPrice', 'takeProfitPrice'];
 
 /** What the exchange writes for the price of an order at the market. */
 const AT_MARKET = '-1';
@@ -184,12 +183,13 @@ export class OkxOrderRequests extends OkxBalance {
         `${this.id} createOrder() requires a trigger price in ${place('triggerPrice')}, or ${place('stopPrice')}, or ${place(`${prefix}TriggerPx`)} for a ${words} order`,
       );
     }
-    const type = this.textOf(stop, 'type', 'tpOrdKind');
+    const type = this.textOf(stop, 'type');
     if (type !== undefined && type !== 'limit' && type !== 'market') {
       throw new InvalidOrder(`${this.id} createOrder() ${place('type')} must be either "limit" or "market"`);
     }
     const price = this.textOf(stop, 'price', `${name}Price`, `${prefix}OrdPx`);
-    if (type === 'limit' && price === undefined) {
+    const kind = this.textOf(stop, 'tpOrdKind');
+    if ((type === 'limit' || kind === 'limit') && price === undefined) {
       throw new InvalidOrder(
         `${this.id} createOrder() requires a limit price in ${place('price')} or ${place(`${prefix}OrdPx`)} for a ${words} limit order`,
       );
@@ -203,16 +203,11 @@ export class OkxOrderRequests extends OkxBalance {
     const isLimit = type !== 'market' && price !== undefined && price !== AT_MARKET;
     return {
       [`${prefix}TriggerPx`]: this.priceToPrecision(symbol, triggerPrice),
-      ...(prefix === 'tp' && isLimit && this.knowsLimitKind(symbol) && { tpOrdKind: 'limit' }),
+      // A "limit" take profit does not wait for its trigger.
+      ...(prefix === 'tp' && isLimit && { tpOrdKind: kind }),
       [`${prefix}OrdPx`]: this.orderPrice(symbol, isLimit ? price : undefined),
       [`${prefix}TriggerPxType`]: priceType,
     };
-  }
-
-  /** Whether an attached take profit can be a limit order that does not wait for its trigger. */
-  private knowsLimitKind(symbol: string): boolean {
-    const { swap, future } = this.market(symbol);
-    return swap || future;
   }
 
   private orderPrice(symbol: string, price: Str): string {
@@ -232,20 +227,21 @@ export class OkxOrderRequests extends OkxBalance {
     const [usualUnit] = this.handleOptionAndParams(params, 'createOrder', 'tgtCcy', 'base_ccy');
     const isSpotAtMarket = market.spot && atMarket;
     const isOnMargin = this.isOnMargin(params);
-    // A purchase on margin is always counted in quote money.
-    const isMarginPurchase = side === 'buy' && isOnMargin && !isAlgo && params.tgtCcy === undefined;
-    const isByCost = isSpotAtMarket && (isMarginPurchase || this.textOf(params, 'cost') !== undefined);
+    const hasExits = Boolean(params.stopLoss || params.takeProfit || params.attachAlgoOrds);
+    // A purchase on margin or with attached exits is always counted in quote money.
+    const isCostOnly = side === 'buy' && (isOnMargin || hasExits) && !isAlgo && params.tgtCcy === undefined;
+    const isByCost = isSpotAtMarket && (isCostOnly || this.textOf(params, 'cost') !== undefined);
     const tgtCcy = isByCost ? 'quote_ccy' : usualUnit;
     if (!isSpotAtMarket || tgtCcy !== 'quote_ccy') {
       const size = this.textOf(params, 'sz') ?? amount;
       return { tgtCcy, sz: this.amountToPrecision(market.symbol, size) };
     }
-    if (side === 'sell' && (isOnMargin || isAlgo)) {
+    if (side === 'sell' && (isOnMargin || hasExits || isAlgo)) {
       throw new NotSupported(
-        `${this.id} createOrder() can only count a sale on margin or with a trigger in the base currency, not by its cost`,
+        `${this.id} createOrder() can only count a sale on margin, with a trigger or with attached exits in the base currency, not by its cost`,
       );
     }
-    const needsPrice = isMarginPurchase && usualUnit !== 'quote_ccy';
+    const needsPrice = isCostOnly && usualUnit !== 'quote_ccy';
     // The price that may be required is one of purchases.
     const query =
       side === 'buy'
@@ -256,7 +252,7 @@ export class OkxOrderRequests extends OkxBalance {
       requiresPrice: false,
       costPlace: "in the amount argument, or in the 'cost' or 'sz' parameter",
       refusal: needsPrice
-        ? 'createOrder() counts a market buy on margin in quote money: it requires a price, or the parameter cost'
+        ? 'createOrder() counts a market buy on margin or with attached exits in quote money: it requires a price, or the parameter cost'
         : undefined,
     });
     return { tgtCcy, sz: this.costToPrecision(market.symbol, cost) };
@@ -273,8 +269,7 @@ export class OkxOrderRequests extends OkxBalance {
     const given = this.textOf(params, 'marginMode', 'tdMode') ?? 'cash';
     const tdMode = given === 'cash' ? usualMode : given;
     if (market.spot) {
-      // Stops go out in a margin mode here too; a `tdMode` of the caller's own holds.
-      if (!this.isOnMargin(params)) return { tdMode: isStop ? usualMode : 'cash' };
+      if (!this.isOnMargin(params)) return { tdMode: 'cash' };
       const code = this.textOf(params, 'ccy');
       const usualId = side === 'buy' ? market.quoteId : market.baseId;
       return { tdMode, ccy: code === undefined ? usualId : this.currencyId(code) };
@@ -317,14 +312,15 @@ export class OkxOrderRequests extends OkxBalance {
     const clientId = this.textOf(params, 'clOrdId', 'clientOrderId');
     const idKey = clientId === undefined ? 'ordId' : 'clOrdId';
     const algoIdKey = clientId === undefined ? 'algoId' : 'algoClOrdId';
-    const stops = legs.map((leg) => this.changedStop(symbol, leg, isAlgo, type, params));
+    const stops = isAlgo ? legs.map((leg) => this.changedStop(symbol, leg, params)) : [];
     if (isAlgo && stops.every((stop) => this.isEmpty(stop))) {
       throw new BadRequest(
         `${this.id} editOrder() requires a stopLossPrice or takeProfitPrice parameter for editing an algo order`,
       );
     }
-    const attached = isAlgo ? [] : legs.map(({ name }) => name).filter((name) => this.safeDict(params, name));
-    const query = this.refuseUnreadParameters('editOrder', this.omit(params, readByEditing, attached));
+    const prices = isAlgo ? legs.map(({ name }) => `${name}Price`) : [];
+    const unread = this.omit(params, 'clOrdId', 'clientOrderId', prices);
+    const query = this.refuseUnreadParameters('editOrder', unread);
     return {
       instId: market.id,
       [isAlgo ? algoIdKey : idKey]: clientId ?? id,
@@ -335,36 +331,19 @@ export class OkxOrderRequests extends OkxBalance {
     };
   }
 
-  private changedStop(symbol: string, leg: Leg, isAlgo: boolean, type: OrderType, params: Dict): Dict {
-    const { name, prefix, newPrefix } = leg;
-    const attached = isAlgo ? undefined : this.safeDict(params, name);
-    const orderType = attached ? attached.type : type;
-    const triggerPrice = attached
-      ? this.textOf(attached, 'triggerPrice')
-      : this.textOf(params, `${name}Price`, `${newPrefix}TriggerPx`);
-    if (triggerPrice === undefined && !attached) return {};
-    const price = attached ? this.textOf(attached, 'price') : this.textOf(params, `${newPrefix}OrdPx`);
-    if (isAlgo && price === undefined) {
+  private changedStop(symbol: string, { name, newPrefix }: Leg, params: Dict): Dict {
+    const triggerPrice = this.textOf(params, `${name}Price`, `${newPrefix}TriggerPx`);
+    if (triggerPrice === undefined) return {};
+    const price = this.textOf(params, `${newPrefix}OrdPx`);
+    if (price === undefined) {
       throw new BadRequest(
         `${this.id} editOrder() requires a ${newPrefix}OrdPx parameter for editing an algo order`,
       );
     }
-    // A price for the stop alone holds for an order at the market too.
-    const isPriced = price !== undefined && (orderType !== 'market' || !attached);
     return {
-      ...(attached &&
-        prefix === 'tp' && {
-          newTpOrdKind: orderType === 'limit' && this.knowsLimitKind(symbol) ? 'limit' : 'condition',
-        }),
       [`${newPrefix}TriggerPx`]: this.priceToPrecision(symbol, triggerPrice),
-      // Without a price the order keeps the one that it has.
-      ...((isPriced || orderType === 'market') && {
-        [`${newPrefix}OrdPx`]: this.orderPrice(symbol, isPriced ? price : undefined),
-      }),
-      [`${newPrefix}TriggerPxType`]:
-        this.textOf(attached, 'triggerPriceType', 'priceType') ??
-        this.textOf(params, `${newPrefix}TriggerPxType`) ??
-        'last',
+      [`${newPrefix}OrdPx`]: this.orderPrice(symbol, price),
+      [`${newPrefix}TriggerPxType`]: this.textOf(params, `${newPrefix}TriggerPxType`) ?? 'last',
     };
   }
 }

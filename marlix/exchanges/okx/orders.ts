@@ -119,7 +119,8 @@ export class OkxOrders extends OkxOrderRequests {
     const id = this.textOf(raw, ...ids);
     const clientOrderId = this.textOf(raw, 'clOrdId', 'algoClOrdId');
     const refusal = this.textOf(raw, 'sCode') ?? '0';
-    if (refusal !== '0') return this.rejectedOrder(raw, market, id, clientOrderId);
+    if (refusal !== '0' && !this.isTimeout(refusal))
+      return this.rejectedOrder(raw, market, id, clientOrderId);
     const own = this.safeMarket(this.textOf(raw, 'instId'), market, '-');
     const side = this.textOf(raw, 'side');
     const terms = this.safeDict(limitTypes, ordType ?? '', { type: ordType });
@@ -147,7 +148,7 @@ export class OkxOrders extends OkxOrderRequests {
         stopLossPrice: priceOf('slTriggerPx', 'slOrdPx'),
         takeProfitPrice: priceOf('tpTriggerPx', 'tpOrdPx'),
         average: this.textOf(raw, 'avgPx'),
-        [unit === 'quote_ccy' ? 'cost' : 'amount']: this.textOf(raw, 'sz'),
+        amount: unit === 'quote_ccy' ? undefined : this.textOf(raw, 'sz'),
         filled: this.textOf(raw, 'accFillSz'),
         status: this.parseOrderStatus(this.textOf(raw, 'state')),
         fee: fee && {

@@ -98,13 +98,13 @@ export class OkxPositions extends OkxFunds {
   override async fetchMarketLeverageTiers(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const instType = market.spot ? 'MARGIN' : this.convertToInstrumentType(market.type);
-    const uly = this.textOf(market.info, 'uly');
-    if (uly === undefined && !market.spot) {
+    const instType = this.marginTypeOf(market.type);
+    const underlying = this.underlyingOf(params, market.info);
+    if (underlying.instFamily === undefined && !market.spot) {
       throw new BadRequest(`${this.id} fetchMarketLeverageTiers() cannot fetch leverage tiers for ${symbol}`);
     }
     const [tdMode, query] = this.marginModeAndParams('fetchMarketLeverageTiers', params, 'tdMode');
-    const request = { instType, tdMode, uly, instId: market.spot ? market.id : undefined };
+    const request = { instType, tdMode, ...underlying, instId: market.spot ? market.id : undefined };
     const response = await this.publicGetPublicPositionTiers({ ...request, ...query });
     return this.parseMarketLeverageTiers(this.dataOf(response), market);
   }
@@ -149,7 +149,8 @@ export class OkxPositions extends OkxFunds {
     const market = this.market(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchPosition', market, params);
     const request = { instId: market.id, instType: this.convertToInstrumentType(type) };
-    const [raw] = this.dataOf(await this.privateGetAccountPositions({ ...request, ...query }));
+    const entries = this.dataOf(await this.privateGetAccountPositions({ ...request, ...query }));
+    const raw = entries.find((entry) => this.omitZero(this.textOf(entry, 'pos'))) ?? entries[0];
     return raw && this.parsePosition(raw, market);
   }
 

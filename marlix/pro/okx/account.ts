@@ -26,8 +26,21 @@ export class OkxStreamAccount extends OkxStreamBooks {
     );
   }
 
+  /** Snapshots come again and again, and in pages; a coin that is held but not listed there is gone. */
   handleBalance(client: StreamClient, message: Dict) {
-    this.keepBalance(client, 'balance', this.parseTradingBalance(message));
+    const { arg, eventType, lastPage } = message;
+    const balance = this.parseTradingBalance(message);
+    const topic = client.subscriptions[nameOf(arg)] ?? {};
+    const isPage = eventType === 'snapshot' && lastPage !== undefined && !arg.ccy;
+    if (isPage && this.safeInteger(message, 'curPage', 1) === 1) topic.listed = {};
+    const { listed } = topic;
+    // What has changed since the snapshot began stands above its pages.
+    const told = isPage ? { ...balance, ...listed } : { ...listed, ...balance };
+    const isWhole = isPage && lastPage && listed !== undefined;
+    const coins = isWhole ? Object.keys(this.balance.total ?? {}) : [];
+    const gone = Object.fromEntries(coins.map((code) => [code, { free: '0', used: '0', total: '0' }]));
+    topic.listed = listed && !isWhole ? told : undefined;
+    this.keepBalance(client, 'balance', { ...gone, ...told });
   }
 
   /** `trigger` chooses algo orders, `type` the markets where no symbol does, and a `marginMode` those on margin. */
@@ -134,7 +147,7 @@ export class OkxStreamAccount extends OkxStreamBooks {
   /** Whether the subscription is about positions in the market; those on margin are in spot markets. */
   private isInScope(market: Market, arg: Dict): boolean {
     const own = {
-      instType: market.spot ? 'MARGIN' : this.convertToInstrumentType(market.type),
+      instType: this.marginTypeOf(market.type),
       instFamily: market.info.instFamily,
       instId: market.id,
     };

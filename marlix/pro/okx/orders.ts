@@ -88,11 +88,11 @@ export class OkxStreamOrders extends OkxStreamAccount {
 
   private async askAboutOrder(methodName: string, op: string, market: Market, request: Dict, params?: Dict) {
     const reply = await this.askPrivately(op, [inMarket(market, request)], params);
-    const order = this.parseOrder(this.firstOf(reply), market);
+    const raw = this.firstOf(reply);
     // A batch of one that is refused has not "partly succeeded".
-    if (order.status === 'rejected')
+    if ((this.textOf(raw, 'sCode') ?? '0') !== '0')
       this.checkResponse({ ...reply, code: '1' }, `${this.id} ${this.json(reply)}`);
-    return this.requireOrderId(order, methodName);
+    return this.requireOrderId(this.parseOrder(raw, market), methodName);
   }
 
   private async askPrivately(op: string, args: Dict[], params: Dict = {}): Promise<Dict> {

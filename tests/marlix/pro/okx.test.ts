@@ -50,6 +50,13 @@ const positionIn = (mgnMode: string, pos: string) => ({
 const snapshot = (curPage: number, lastPage: boolean, ...data: Dict[]) => ({
   gets: { arg: positions, eventType: 'snapshot', curPage, lastPage, data },
 });
+const wallet = (terms: Dict, ...coins: string[]) => ({
+  gets: {
+    arg: { channel: 'account' },
+    ...terms,
+    data: [{ details: coins.map((coin) => coin.split(' ')).map(([ccy, eq]) => ({ ccy, eq, availEq: eq })) }],
+  },
+});
 const numbered = markets.map((market) => (market.symbol === swap ? { ...market, instIdCode: 7 } : market));
 
 testStreams(okx, credentials, numbered, {
@@ -259,6 +266,33 @@ testStreams(okx, credentials, numbered, {
       },
       returns: [{ BTC: { used: 0.5 }, total: { BTC: 2, USDT: 9 } }, [{ side: 'short', contracts: 0 }], 1],
     },
+  'a coin that no page of a snapshot lists any more is gone, and no page undoes a later change': {
+    call: async (exchange) => {
+      const next = async () => (await exchange.watchBalance()).total;
+      return [await next(), await next(), await next(), await next(), await next()];
+    },
+    streams: {
+      [at('private')]: [
+        ...loggedIn,
+        subscribes({ channel: 'account' }),
+        wallet({ eventType: 'snapshot', curPage: 1, lastPage: true }, 'BTC 1', 'ETH 1', 'USDT 1'),
+        wallet({ eventType: 'snapshot', curPage: 1, lastPage: false }, 'USDT 2'),
+        wallet({ eventType: 'event_update' }, 'ETH 3'),
+        wallet({ eventType: 'snapshot', curPage: 2, lastPage: true }, 'ETH 2'),
+        wallet(
+          { eventType: 'snapshot', curPage: 1, lastPage: true, arg: { channel: 'account', ccy: 'ETH' } },
+          'ETH 4',
+        ),
+      ],
+    },
+    returns: [
+      { BTC: 1, ETH: 1, USDT: 1 },
+      { BTC: 1, ETH: 1, USDT: 2 },
+      { BTC: 1, ETH: 3, USDT: 2 },
+      { BTC: 0, ETH: 3, USDT: 2 },
+      { BTC: 0, ETH: 4, USDT: 2 },
+    ],
+  },
   'a cross and an isolated position of one market leave each other alone': {
     settings: { options: { newUpdates: false } },
     call: async (exchange) => {

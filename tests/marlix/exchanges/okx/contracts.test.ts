@@ -164,8 +164,8 @@ testAdapter(okx, credentials, markets, {
       return [await instance.fetchTickers(symbols), await instance.fetchOpenInterests(symbols)];
     },
     dialogue: {
-      'GET /api/v5/market/tickers?instType=OPTION&uly=BTC-USD': success(),
-      'GET /api/v5/public/open-interest?instType=OPTION&uly=BTC-USD': success(),
+      'GET /api/v5/market/tickers?instType=OPTION&uly=BTC-USD&instFamily=BTC-USD': success(),
+      'GET /api/v5/public/open-interest?instType=OPTION&uly=BTC-USD&instFamily=BTC-USD': success(),
     },
     returns: [{}, {}],
   },
@@ -185,13 +185,14 @@ testAdapter(okx, credentials, markets, {
   'a future is followed by the settlements of those before it': {
     call: (instance) => instance.fetchSettlementHistory('BTC/USD:BTC-250328', 1000),
     dialogue: {
-      'GET /api/v5/public/delivery-exercise-history?instType=FUTURES&uly=BTC-USD&before=999': success({
-        ts: '2000',
-        details: [
-          { insId: 'BTC-USD-241227', px: '60000' },
-          { insId: 'BTC-USD-241220', px: '1' },
-        ],
-      }),
+      'GET /api/v5/public/delivery-exercise-history?instType=FUTURES&uly=BTC-USD&instFamily=BTC-USD&before=999':
+        success({
+          ts: '2000',
+          details: [
+            { insId: 'BTC-USD-241227', px: '60000' },
+            { insId: 'BTC-USD-241220', px: '1' },
+          ],
+        }),
     },
     returns: [
       { symbol: 'BTC/USD:BTC-241227', price: 60000, timestamp: 2000 },
@@ -213,10 +214,10 @@ testAdapter(okx, credentials, markets, {
     },
     returns: { symbol: 'BTC/USD:BTC-250328-60000-C', delta: 0.5, markImpliedVolatility: 0.6 },
   },
-  'a loan is paid back by its id': {
-    call: (instance) => instance.repayCrossMargin('BTC', 0.5, { id: '7' }),
-    dialogue: { 'POST /api/v5/account/borrow-repay': success({ ccy: 'BTC', amt: '0.5' }) },
-    body: { ccy: 'BTC', amt: '0.5', side: 'repay', ordId: '7' },
+  'a loan is paid back by its currency': {
+    call: (instance) => instance.repayCrossMargin('BTC', 0.5),
+    dialogue: { 'POST /api/v5/account/spot-manual-borrow-repay': success({ ccy: 'BTC', amt: '0.5' }) },
+    body: { ccy: 'BTC', side: 'repay', amt: '0.5' },
     returns: { currency: 'BTC', amount: 0.5 },
   },
 });

@@ -3,6 +3,7 @@ import {
   AuthenticationError,
   BadResponse,
   BadSymbol,
+  ExchangeError,
   ExchangeNotAvailable,
   InsufficientFunds,
 } from '../../../../marlix/base/errors.ts';
@@ -44,7 +45,7 @@ testAdapter(okx, credentials, undefined, {
         // Without its currencies it must not take the place of the spot market.
         { instType: 'SWAP', instId: 'BTC-USDT-NEXT', uly: 'BTC-USDT', settleCcy: '' },
       ),
-      [`GET ${instruments}?instType=OPTION&uly=BTC-USD`]: success({
+      [`GET ${instruments}?instType=OPTION&uly=BTC-USD&instFamily=BTC-USD`]: success({
         instType: 'OPTION',
         instId: 'BTC-USD-250328-60000-P',
         uly: 'BTC-USD',
@@ -55,7 +56,7 @@ testAdapter(okx, credentials, undefined, {
         stk: '60000',
         optType: 'P',
       }),
-      [`GET ${instruments}?instType=OPTION&uly=ETH-USD`]: success(),
+      [`GET ${instruments}?instType=OPTION&uly=ETH-USD&instFamily=ETH-USD`]: success(),
       'GET /api/v5/account/balance': success({
         uTime: '1735700000000',
         details: [
@@ -166,16 +167,28 @@ testAdapter(okx, credentials, markets, {
     },
     returns: { AET: { free: 4, used: 1, total: 5 } },
   },
-  'a fee is negative on the exchange, and contracts are named by their underlying': {
-    call: (exchange) => exchange.fetchTradingFee('BTC/USDT:USDT'),
-    dialogue: {
-      'GET /api/v5/account/trade-fee?instType=SWAP&uly=BTC-USDT': success({
-        maker: '',
-        makerU: '0.0001',
-        taker: '-0.0005',
-      }),
+  'a fee is negative on the exchange, and that of contracts settled in USDT stands apart': {
+    call: async (exchange) => {
+      const general = await exchange.fetchTradingFee('BTC/USDT:USDT');
+      exchange.market('BTC/USDT:USDT').info.groupId = '2';
+      return [general, await exchange.fetchTradingFee('BTC/USDT:USDT')];
     },
-    returns: { symbol: 'BTC/USDT:USDT', maker: -0.0001, taker: 0.0005 },
+    dialogue: {
+      'GET /api/v5/account/trade-fee?instType=SWAP&uly=BTC-USDT&instFamily=BTC-USDT': inTurn(
+        success({ maker: '-0.0002', makerU: '0.0001', taker: '-0.0005' }),
+        success({
+          makerU: '0.0001',
+          feeGroup: [
+            { groupId: '1', maker: '-0.1', taker: '-0.1' },
+            { groupId: '2', maker: '-0.0003', taker: '-0.0006' },
+          ],
+        }),
+      ),
+    },
+    returns: [
+      { symbol: 'BTC/USDT:USDT', maker: -0.0001, taker: 0.0005 },
+      { maker: 0.0003, taker: 0.0006 },
+    ],
   },
   'an ongoing maintenance wins over one that is only planned': {
     call: (exchange) => exchange.fetchStatus(),
@@ -334,6 +347,18 @@ testAdapter(okx, credentials, markets, {
       }),
     },
     returns: [{ id: 'b1', type: 'fee', direction: 'out', amount: -0.5, before: 2.5, after: 2 }],
+  },
+  'a conversion names the pair that exists, and a rejected one is an error': {
+    call: (exchange) => exchange.createConvertTrade('q1', 'USDT', 'BTC', 30),
+    dialogue: {
+      'GET /api/v5/asset/convert/currency-pair?fromCcy=USDT&toCcy=BTC': success({
+        baseCcy: 'BTC',
+        quoteCcy: 'USDT',
+      }),
+      'POST /api/v5/asset/convert/trade': success({ tradeId: 't1', state: 'rejected' }),
+    },
+    body: { quoteId: 'q1', baseCcy: 'BTC', quoteCcy: 'USDT', side: 'buy', szCcy: 'USDT', sz: '30' },
+    throws: new ExchangeError(),
   },
   'a purchase swaps the currencies of a conversion': {
     call: (exchange) => exchange.fetchConvertTradeHistory('USDT'),

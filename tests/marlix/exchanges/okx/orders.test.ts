@@ -1,5 +1,11 @@
 import { describe, expect, test } from 'vitest';
-import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  InvalidOrder,
+  NotSupported,
+  RequestTimeout,
+} from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { okx } from '../../../../marlix/exchanges/okx/index.ts';
 import { completeMarket, testAdapter } from '../../harness.ts';
@@ -79,7 +85,7 @@ describe('what is asked of the exchange', () => {
         slOrdPx: '-1',
         slTriggerPxType: 'last',
         sz: '1',
-        tdMode: 'cross',
+        tdMode: 'cash',
       },
     ],
     [
@@ -120,7 +126,7 @@ describe('what is asked of the exchange', () => {
         100,
         {
           stopLoss: { triggerPrice: 90, priceType: 'mark' },
-          takeProfit: { triggerPrice: 110, price: 111 },
+          takeProfit: { triggerPrice: 110, price: 111, type: 'limit' },
         },
       ],
       {
@@ -134,7 +140,6 @@ describe('what is asked of the exchange', () => {
             slOrdPx: '-1',
             slTriggerPxType: 'mark',
             tpTriggerPx: '110',
-            tpOrdKind: 'limit',
             tpOrdPx: '111',
             tpTriggerPxType: 'last',
           },
@@ -142,15 +147,14 @@ describe('what is asked of the exchange', () => {
       },
     ],
     [
-      'a take profit on spot, which always waits for its trigger',
-      [spot, 'limit', 'buy', 1, 100, { takeProfit: { triggerPrice: 110, price: 111 } }],
+      'the cost of a purchase with a take profit, which does not wait only where that is asked for',
+      [spot, 'market', 'buy', 2, 100, { takeProfit: { triggerPrice: 110, price: 111, tpOrdKind: 'limit' } }],
       {
-        ordType: 'limit',
-        px: '100',
-        sz: '1',
-        tgtCcy: 'base_ccy',
+        ordType: 'market',
+        sz: '200',
+        tgtCcy: 'quote_ccy',
         tdMode: 'cash',
-        attachAlgoOrds: [{ tpTriggerPx: '110', tpOrdPx: '111', tpTriggerPxType: 'last' }],
+        attachAlgoOrds: [{ tpTriggerPx: '110', tpOrdKind: 'limit', tpOrdPx: '111', tpTriggerPxType: 'last' }],
       },
     ],
   ])('%s', (_name, [symbol, type, side, amount, price, params], expected) => {
@@ -181,22 +185,24 @@ describe('what is asked of the exchange', () => {
         'okx createOrder() requires a limit price in params["takeProfit"]["price"] or params["takeProfit"]["tpOrdPx"] for a take profit limit order',
       ),
     ],
-    [
-      [spot, 'market', 'buy', 1, undefined, { marginMode: 'cross' }],
+    ...[{ marginMode: 'cross' }, { stopLoss: { triggerPrice: 90 } }].map((terms): [Order, Error] => [
+      [spot, 'market', 'buy', 1, undefined, terms],
       new InvalidOrder(
-        'okx createOrder() counts a market buy on margin in quote money: it requires a price, or the parameter cost',
+        'okx createOrder() counts a market buy on margin or with attached exits in quote money: it requires a price, or the parameter cost',
       ),
-    ],
+    ]),
     [
       [swap, 'limit', 'buy', 1, undefined, { triggerPrice: 95 }],
       new ArgumentsRequired('okx createOrder() requires a price argument'),
     ],
-    ...[{ marginMode: 'cross' }, { stopLossPrice: 90 }].map((terms): [Order, Error] => [
-      [spot, 'market', 'sell', 0, undefined, { cost: 100, ...terms }],
-      new NotSupported(
-        'okx createOrder() can only count a sale on margin or with a trigger in the base currency, not by its cost',
-      ),
-    ]),
+    ...[{ marginMode: 'cross' }, { stopLossPrice: 90 }, { stopLoss: { triggerPrice: 90 } }].map(
+      (terms): [Order, Error] => [
+        [spot, 'market', 'sell', 0, undefined, { cost: 100, ...terms }],
+        new NotSupported(
+          'okx createOrder() can only count a sale on margin, with a trigger or with attached exits in the base currency, not by its cost',
+        ),
+      ],
+    ),
   ])('%j is refused', (order, error) => {
     expect(() => exchange.createOrderRequest(...order)).toThrow(error);
   });
@@ -229,7 +235,7 @@ testAdapter(okx, credentials, markets, {
       },
     ],
   },
-  'one refused order of a batch stands beside the accepted one': {
+  'one refused order of a batch stands beside the accepted one, and one that may have been placed': {
     call: (instance) =>
       instance.createOrders([
         { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 1, params: { clOrdId: 'a' } },
@@ -241,6 +247,7 @@ testAdapter(okx, credentials, markets, {
           price: 1,
           params: { clOrdId: 'b' },
         },
+        { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 1, params: { clOrdId: 'c' } },
       ]),
     dialogue: {
       'POST /api/v5/trade/batch-orders': {
@@ -248,30 +255,45 @@ testAdapter(okx, credentials, markets, {
         data: [
           { clOrdId: 'b', ordId: '', sCode: '51008', sMsg: 'Insufficient balance' },
           { clOrdId: 'a', ordId: '7', sCode: '0' },
+          { clOrdId: 'c', ordId: '', sCode: '51149', sMsg: 'Timed out' },
         ],
       },
     },
     returns: [
       { clientOrderId: 'b', symbol: 'BTC/USDT:USDT', status: 'rejected' },
       { clientOrderId: 'a', symbol: 'BTC/USDT', id: '7' },
+      { clientOrderId: 'c', symbol: 'BTC/USDT', status: undefined },
     ],
   },
-  'a new price of an order': {
+  'no refusal hides that another order of the batch may have been placed': {
+    call: (instance) =>
+      instance.createOrders([{ symbol: 'BTC/USDT', type: 'market', side: 'sell', amount: 1 }]),
+    dialogue: {
+      'POST /api/v5/trade/batch-orders': { code: '1', data: [{ sCode: '51008' }, { sCode: '51054' }] },
+    },
+    throws: new RequestTimeout(),
+  },
+  'the exits of a plain order cannot be changed with it': {
     call: (instance) =>
       instance.editOrder('7', 'BTC/USDT', 'limit', 'buy', undefined, 61000, {
-        stopLossPrice: 9,
-        newTpTriggerPx: 70000.04,
-        newTpOrdPx: 70000.04,
+        stopLoss: { triggerPrice: 9 },
       }),
-    dialogue: { 'POST /api/v5/trade/amend-order': success({ ordId: '7' }) },
+    dialogue: {},
+    throws: new NotSupported('okx editOrder() does not support the parameter stopLoss for this order'),
+  },
+  'a stop is changed at the endpoint of its own kind': {
+    call: (instance) =>
+      instance.editOrder('7', 'BTC/USDT', 'conditional', 'sell', 1, undefined, {
+        takeProfitPrice: 70000.04,
+        newTpOrdPx: -1,
+      }),
+    dialogue: { 'POST /api/v5/trade/amend-algos': success({ algoId: '7' }) },
     body: {
       instId: 'BTC-USDT',
-      ordId: '7',
-      newPx: '61000',
-      newSlTriggerPx: '9',
-      newSlTriggerPxType: 'last',
+      algoId: '7',
+      newSz: '1',
       newTpTriggerPx: '70000',
-      newTpOrdPx: '70000',
+      newTpOrdPx: '-1',
       newTpTriggerPxType: 'last',
     },
   },
@@ -329,7 +351,7 @@ testAdapter(okx, credentials, markets, {
     },
     returns: { id: '7', clientOrderId: 'c', price: undefined, status: 'closed' },
   },
-  'a purchase for a cost, as the exchange tells of it': {
+  'a purchase for a cost, of which only a part was spent': {
     call: (instance) => instance.fetchOrder('8', 'BTC/USDT'),
     dialogue: {
       'GET /api/v5/trade/order?ordId=8&instId=BTC-USDT': success({
@@ -340,7 +362,7 @@ testAdapter(okx, credentials, markets, {
         ordType: 'market',
         side: 'buy',
         tgtCcy: 'quote_ccy',
-        sz: '100',
+        sz: '500',
         accFillSz: '0.002',
         avgPx: '50000',
         px: '',
@@ -386,6 +408,20 @@ testAdapter(okx, credentials, markets, {
       'GET /api/v5/trade/orders-pending?limit=100&after=9': success(),
     },
     returns: [{ id: '9', type: 'limit', timeInForce: 'FOK' }],
+  },
+  'orders that wait are listed by their kind, stops apart from the others': {
+    call: (instance) => instance.fetchOpenOrders('BTC/USDT', undefined, 2, { trigger: true }),
+    dialogue: {
+      'GET /api/v5/trade/orders-algo-pending?instId=BTC-USDT&limit=2&ordType=trigger': success(
+        { algoId: '9', cTime: '9' },
+        { algoId: '7', cTime: '7' },
+      ),
+      'GET /api/v5/trade/orders-algo-pending?instId=BTC-USDT&limit=2&ordType=conditional%2Coco': success({
+        algoId: '8',
+        cTime: '8',
+      }),
+    },
+    returns: [{ id: '8' }, { id: '9' }],
   },
   'closed orders of a waiting kind have no time range': {
     call: (instance) => instance.fetchClosedOrders(undefined, 5, 500, { ordType: 'conditional', until: 9 }),
