@@ -38,8 +38,8 @@ const handlers = {
 
 type Connection = 'publicMarket' | 'privateTrading';
 
-/** A feed, with the text by which a stream of the exchange knows it. */
-type Selected = Feed & { selector: string };
+/** A feed, with the text by which a stream of the exchange knows it, and the terms in it that nobody can change. */
+type Selected = Feed & { selector: string; only?: string };
 
 /** GRVT has a connection for market data, and one for a sub-account, which opens with the cookie of the sign-in. */
 export class grvt extends grvtRest {
@@ -97,7 +97,7 @@ export class grvt extends grvtRest {
     return this.watchRecords('trades', symbols, since, limit, (feeds) =>
       this.watchMarkets(
         'v1.trade',
-        feeds.map((feed) => select(feed, past)),
+        feeds.map((feed) => ({ ...select(feed, past), only: undefined })),
         params,
       ),
     );
@@ -191,9 +191,9 @@ export class grvt extends grvtRest {
     }
   }
 
-  /** Two streams may have the same selector, so a topic is named after both. */
+  /** On one connection, a stream has one selector for each instrument: another one would take its place. */
   subscribeMultiple(connection: Connection, stream: string, feeds: Selected[], params: Dict) {
-    const topics = feeds.map((feed) => ({ ...feed, name: `${stream} ${feed.selector}` }));
+    const topics = feeds.map((feed) => ({ ...feed, name: topicName(stream, feed.selector) }));
     return this.subscribeTopics(this.streamUrl(connection), topics, (added, id) => ({
       jsonrpc: '2.0',
       method: 'subscribe',
@@ -232,8 +232,12 @@ export class grvt extends grvtRest {
     if (error instanceof AuthenticationError) this.options.signInExpiration = 0;
   }
 
-  handleTicker(client: StreamClient, { selector, feed }: Dict) {
-    this.keepLatest(client, 'ticker', [this.parseWsTicker(feed, this.marketOfSelector(selector))]);
+  /** A stream of changes begins with the whole ticker, which has the number 0. */
+  handleTicker(client: StreamClient, { stream, selector, sequence_number, feed }: Dict) {
+    const market = this.marketOfSelector(selector);
+    const isChange = stream.endsWith('.d') && Number(sequence_number) > 0;
+    const raw = isChange ? { ...this.tickers[market.symbol]?.info, ...feed } : feed;
+    this.keepLatest(client, 'ticker', [this.parseWsTicker(raw, market)]);
   }
 
   parseWsTicker(raw: Dict, market?: Market): Ticker {
@@ -248,18 +252,8 @@ export class grvt extends grvtRest {
     return this.parseTrade(raw, market);
   }
 
-  /** A frame may name its instrument alone, and is then of the only such subscription. */
-  private wholeSelector(client: StreamClient, { stream, selector = '' }: Dict): string {
-    if (selector.includes('@')) return selector;
-    const topics: HeldTopic[] = client.topics.all.filter(({ name }) =>
-      name.startsWith(`${stream} ${selector}@`),
-    );
-    return topics.length === 1 ? topics[0]!.selector : selector;
-  }
-
-  handleOHLCV(client: StreamClient, message: Dict) {
-    const { stream, feed } = message;
-    const topic = client.subscriptions[`${stream} ${this.wholeSelector(client, message)}`];
+  handleOHLCV(client: StreamClient, { stream, selector, feed }: Dict) {
+    const topic = client.subscriptions[topicName(stream, selector)];
     if (topic) this.keepCandles(client, 'ohlcv', topic.symbol, topic.timeframe, [this.parseWsOHLCV(feed)]);
   }
 
@@ -269,11 +263,12 @@ export class grvt extends grvtRest {
 
   /** A stream of changes begins with the whole book, which has the number 0. */
   handleOrderBook(client: StreamClient, message: Dict) {
-    const { stream, feed } = message;
-    const [marketId = '', terms = ''] = this.wholeSelector(client, message).split('@');
+    const { stream, selector, feed } = message;
+    const topic = client.subscriptions[topicName(stream, selector)];
+    if (!topic) return;
     const nonce = this.safeInteger(message, 'sequence_number', 0);
     const step = stream === WHOLE_BOOKS || nonce <= 0 ? 'replaceBook' : 'updateBook';
-    this[step](client, bookStream(stream, terms), this.safeSymbol(marketId), {
+    this[step](client, topic.stream, topic.symbol, {
       bids: feed.bids,
       asks: feed.asks,
       keys: ['price', 'size'],
@@ -320,7 +315,11 @@ export class grvt extends grvtRest {
 const select = (feed: MarketFeed, terms: string | number): Selected => ({
   ...feed,
   selector: `${feed.market.id}@${terms}`,
+  only: String(terms),
 });
+
+/** A frame may name its instrument alone, without the terms behind it. */
+const topicName = (stream: string, selector: Str) => `${stream} ${selector?.split('@')[0]}`;
 
 /** Each stream, interval and depth has its own book. */
 const bookStream = (stream: string, terms: string) => `orderbook/${stream}@${terms}` as const;

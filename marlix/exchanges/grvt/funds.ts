@@ -23,8 +23,10 @@ export class GrvtFunds extends GrvtOrders {
       const code = this.safeCurrencyCode(this.safeString(raw, 'currency'));
       this.addBalanceEntry(balance, code, {
         total: this.safeString(raw, 'balance'),
-        // The account has one such figure, in the currency that the markets settle in.
-        free: settleCodes.has(code) ? this.safeString(summary, 'available_balance') : undefined,
+        // The account's own figure counts unrealized profit too, in the currency that the markets settle in.
+        free:
+          this.safeString(raw, 'available_to_transfer') ??
+          (settleCodes.has(code) ? this.safeString(summary, 'available_balance') : undefined),
       });
     }
     return this.safeBalance(balance);
@@ -86,7 +88,7 @@ export class GrvtFunds extends GrvtOrders {
     return { currency: currency.id, num_tokens: cut };
   }
 
-  /** The parameter `network` is required. General retry settings never repeat it. */
+  /** The parameter `network` is required, and can only be Ethereum. General retry settings never repeat it. */
   override async withdraw(
     code: string,
     amount: number,
@@ -94,16 +96,17 @@ export class GrvtFunds extends GrvtOrders {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const { currency, networkId, query } = await this.prepareWithdrawal(code, address, tag, params, {
-      network: true,
+    const [network] = this.handleNetworkCodeAndParams(params);
+    if (network === undefined) throw new BadRequest(`${this.id} withdraw() requires a network parameter`);
+    const { currency, query } = await this.prepareWithdrawal(code, address, tag, params, {
+      network: ['ERC20'],
     });
-    if (networkId === undefined) throw new BadRequest(`${this.id} withdraw() requires a network parameter`);
     await this.signIn();
     const request = {
       to_eth_address: address,
       from_account_id: this.options.userMainAccountId,
       ...this.tokensOf(currency, amount),
-      signature: { ...this.defaultSignature(), chain_id: networkId },
+      signature: this.defaultSignature(),
       ...query,
     };
     const signed = this.createSignedRequest(request, 'EIP712_WITHDRAWAL_TYPE', currency);

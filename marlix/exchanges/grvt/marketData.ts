@@ -14,6 +14,7 @@ import { PAGE_SIZE } from './core.ts';
 import { GrvtSession } from './session.ts';
 
 const depths = [10, 50, 100, 500];
+const candleTerms = { defaultLimit: 500, maxLimit: PAGE_SIZE, endsInLastCandle: true };
 const candleTypes = { last: 'TRADE', mark: 'MARK', index: 'INDEX' };
 
 /** Currencies, markets and what is public of them. */
@@ -171,13 +172,16 @@ export class GrvtMarketData extends GrvtSession {
       );
     }
     const market = this.market(symbol);
-    const [priceType, query] = this.handleParamString(params, 'priceType', 'last');
+    const [priceType, rest] = this.handleParamString(params, 'priceType', 'last');
+    const { end, until, query } = this.candleWindow(timeframe, since, limit, rest, candleTerms);
     const filter = {
       instrument: market.id,
       interval: this.translate(this.timeframes, timeframe),
       type: this.safeString(candleTypes, priceType),
     };
-    const response = await this.publicMarketPostFullV1Kline(this.historyRequest(filter, since, limit, query));
+    // Without an end the newest candles would come.
+    const range = { ...query, until: since === undefined ? until : end };
+    const response = await this.publicMarketPostFullV1Kline(this.historyRequest(filter, since, limit, range));
     return this.parseOHLCVs(response.result, market, timeframe, since, limit);
   }
 

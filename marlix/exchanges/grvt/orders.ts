@@ -12,6 +12,7 @@ const orderStatuses = {
 };
 
 const timesInForce = { GOOD_TILL_TIME: 'GTC', IMMEDIATE_OR_CANCEL: 'IOC', FILL_OR_KILL: 'FOK' };
+const triggerPrices = { MEDIAN: 'MID' };
 const immediate = ['IMMEDIATE_OR_CANCEL', 'FILL_OR_KILL'];
 const ownTimesInForce = { ...invertFlatStringDictionary(timesInForce), PO: 'GOOD_TILL_TIME' };
 
@@ -65,7 +66,7 @@ export class GrvtOrders extends GrvtMarketData {
         {
           instrument: market.id,
           size: this.amountToPrecision(symbol, amount),
-          limit_price: this.priceToPrecision(symbol, price) ?? null,
+          limit_price: type === 'market' ? null : (this.priceToPrecision(symbol, price) ?? null),
           is_buying_asset: isBuy,
         },
       ],
@@ -115,7 +116,7 @@ export class GrvtOrders extends GrvtMarketData {
     }
     const isStopLoss = triggerPrice === undefined ? stopLossPrice : isBuy === (direction === 'ascending');
     const tpsl = {
-      trigger_by: this.safeStringUpper(params, 'triggerPriceType', 'LAST'),
+      trigger_by: this.translate(triggerPrices, this.safeStringUpper(params, 'triggerPriceType', 'LAST')),
       trigger_price: price,
       close_position: this.safeBool(params, 'closePosition', false),
     };
@@ -131,8 +132,11 @@ export class GrvtOrders extends GrvtMarketData {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarketsAndSignIn();
-    const request = this.withSubAccount({ ...this.marketFilter(this.marketOrNull(symbol)), ...params });
-    const response = await this.privateTradingPostFullV1CancelAllOrders(request);
+    const market = this.marketOrNull(symbol);
+    const filter = { ...this.marketFilter(market), kind: market && ['PERPETUAL'] };
+    const response = await this.privateTradingPostFullV1CancelAllOrders(
+      this.withSubAccount({ ...filter, ...params }),
+    );
     this.requireOrderProof(this.isAcknowledged(response), 'cancelAllOrders');
     return [this.parseOrder(response.result)];
   }

@@ -4,6 +4,7 @@ import {
   AuthenticationError,
   BadResponse,
   InsufficientFunds,
+  NotSupported,
   OperationRejected,
   OrderNotFound,
   PermissionDenied,
@@ -40,48 +41,55 @@ const loginHeaders = { 'set-cookie': 'gravity=session; Path=/', 'x-grvt-account-
 const login = reply({ headers: loginHeaders, body: {} });
 
 testAdapter(grvt, { privateKey }, undefined, {
-  'the first call loads the markets and logs in once; only the settle currency has a free amount': {
-    call: async (exchange) => [await exchange.fetchBalance(), exchange.market(symbol)],
-    dialogue: {
-      'POST https://market-data.grvt.io/full/v1/currency': { result: [{ id: 3, symbol: 'USDT' }] },
-      'POST /full/v1/all_instruments': {
-        result: [instrument, { ...instrument, instrument: 'BTC_USDT_Fut', kind: 'FUTURE' }],
-      },
-      'POST https://edge.grvt.io/auth/wallet/login': reply({
-        expects: {
-          body: {
-            address: signer,
-            signature: signature({
-              r: '0x453888a07b8e2b85269b11647098c6706730945bdcecdbc3350e877a60f76ee1',
-              s: '0x2ac045b6e8e81c6767fa42df8c012e5b38d9b931586e9361fa8742ecfb30a6be',
-              v: 27,
-            }),
+  'the first call loads the markets and logs in once; only the settle currency has the free amount of the account':
+    {
+      call: async (exchange) => [await exchange.fetchBalance(), exchange.market(symbol)],
+      dialogue: {
+        'POST https://market-data.grvt.io/full/v1/currency': { result: [{ id: 3, symbol: 'USDT' }] },
+        'POST /full/v1/all_instruments': {
+          result: [instrument, { ...instrument, instrument: 'BTC_USDT_Fut', kind: 'FUTURE' }],
+        },
+        'POST https://edge.grvt.io/auth/wallet/login': reply({
+          expects: {
+            body: {
+              address: signer,
+              signature: signature({
+                r: '0x453888a07b8e2b85269b11647098c6706730945bdcecdbc3350e877a60f76ee1',
+                s: '0x2ac045b6e8e81c6767fa42df8c012e5b38d9b931586e9361fa8742ecfb30a6be',
+                v: 27,
+              }),
+            },
+            headers: { cookie: 'rm=true;' },
           },
-          headers: { cookie: 'rm=true;' },
-        },
-        headers: loginHeaders,
-        body: {},
-      }),
-      'POST /full/v1/aggregated_account_summary': { result: { main_account_id: main } },
-      'POST /full/v1/get_sub_accounts': { sub_account_ids: ['7'] },
-      'POST https://trades.grvt.io/full/v1/account_summary': {
-        result: {
-          event_time: '1735787045678999999',
-          available_balance: '70',
-          spot_balances: [
-            { currency: 'USDT', balance: '100' },
-            { currency: 'ETH', balance: '2' },
-          ],
+          headers: loginHeaders,
+          body: {},
+        }),
+        'POST /full/v1/aggregated_account_summary': { result: { main_account_id: main } },
+        'POST /full/v1/get_sub_accounts': { sub_account_ids: ['7'] },
+        'POST https://trades.grvt.io/full/v1/account_summary': {
+          result: {
+            event_time: '1735787045678999999',
+            available_balance: '70',
+            spot_balances: [
+              { currency: 'USDT', balance: '100' },
+              { currency: 'ETH', balance: '2' },
+              { currency: 'BTC', balance: '3', available_to_transfer: '1' },
+            ],
+          },
         },
       },
+      headers: { cookie: 'gravity=session', 'x-grvt-account-id': 'account' },
+      body: { sub_account_id: '7' },
+      returns: [
+        {
+          timestamp: now,
+          USDT: { free: 70, used: 30 },
+          ETH: { free: undefined, total: 2 },
+          BTC: { free: 1, used: 2 },
+        },
+        { id: 'BTC_USDT_Perp', linear: true, precision: { amount: 0.001, price: 0.1, base: 1e-9 } },
+      ],
     },
-    headers: { cookie: 'gravity=session', 'x-grvt-account-id': 'account' },
-    body: { sub_account_id: '7' },
-    returns: [
-      { timestamp: now, USDT: { free: 70, used: 30 }, ETH: { free: undefined, total: 2 } },
-      { id: 'BTC_USDT_Perp', linear: true, precision: { amount: 0.001, price: 0.1, base: 1e-9 } },
-    ],
-  },
   'of several sub-accounts none is guessed': {
     call: (exchange) => exchange.signIn(),
     dialogue: {
@@ -157,11 +165,11 @@ testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
     },
     returns: { id: '0x1', symbol, status: 'pending' },
   },
-  'a selling stop loss is a stop loss; the test net has its own chain; the option builderFee outweighs the call':
+  'a selling stop loss is a stop loss, without a price at the market; the test net has its own chain; the option builderFee outweighs the call':
     {
       settings: { options: { ...session, sandboxMode: true, builder: other, builderFee: false } },
       call: (exchange) =>
-        exchange.createOrder(symbol, 'market', 'sell', 0.5, undefined, {
+        exchange.createOrder(symbol, 'market', 'sell', 0.5, 59000, {
           stopLossPrice: 60000,
           timeInForce: 'IOC',
           reduceOnly: true,
@@ -319,6 +327,29 @@ testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
     dialogue: { 'POST /full/v1/cancel_order': { result: { ack: false } } },
     throws: new BadResponse(),
   },
+  'all orders of a market are those of its perpetual': {
+    call: (exchange) => exchange.cancelAllOrders(symbol),
+    dialogue: { 'POST /full/v1/cancel_all_orders': { result: { ack: true } } },
+    body: { sub_account_id: '7', base: ['BTC'], quote: ['USDT'], kind: ['PERPETUAL'] },
+  },
+  'candles since a time end with the last one of the limit, unless the caller says when': {
+    call: (exchange) =>
+      Promise.all([
+        exchange.fetchOHLCV(symbol, '1m', 60_000, 10),
+        exchange.fetchOHLCV(symbol, '1m', 60_000, 10, { until: 120_000 }),
+        exchange.fetchOHLCV(symbol, '1m', undefined, 10),
+      ]),
+    dialogue: {
+      'POST /full/v1/kline': inTurn(
+        ...['659999000000', '120000000000', undefined].map((end_time) =>
+          reply({
+            expects: { body: expect.toSatisfy((body: Dict) => body.end_time === end_time) },
+            body: { result: [] },
+          }),
+        ),
+      ),
+    },
+  },
   'a transfer between the named accounts': {
     call: (exchange) =>
       exchange.transfer('USDT', 0.57, 'funding', 'trading', { tradingAccountId: '7', fundingAccountId: '0' }),
@@ -346,22 +377,24 @@ testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
     dialogue: { 'POST /full/v1/transfer': { message: 'You are not authorized' } },
     throws: new PermissionDenied(),
   },
-  'a withdrawal names its chain and sends the amount that it signed': {
-    call: (exchange) => exchange.withdraw('USDT', 12.1234569, other, undefined, { network: 'ARBONE' }),
+  'a withdrawal reaches Ethereum alone': {
+    call: (exchange) => exchange.withdraw('USDT', 12, other, undefined, { network: 'ARBONE' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a withdrawal sends the amount that it signed': {
+    call: (exchange) => exchange.withdraw('USDT', 12.1234569, other, undefined, { network: 'ETH' }),
     dialogue: { 'POST /full/v1/withdrawal': { result: { ack: true } } },
     body: {
       to_eth_address: other,
       from_account_id: main,
       currency: 'USDT',
       num_tokens: '12.123456',
-      signature: signature(
-        {
-          r: '0x5929ae02ff356cd0459f91e280e5f8cff5e1b5280e72f5a9da25067c33a06037',
-          s: '0x4be4ba11fea3312a658302827d1472ffe253d570998cc134a1f011eb6028f7a1',
-          v: 28,
-        },
-        '42161',
-      ),
+      signature: signature({
+        r: '0x5929ae02ff356cd0459f91e280e5f8cff5e1b5280e72f5a9da25067c33a06037',
+        s: '0x4be4ba11fea3312a658302827d1472ffe253d570998cc134a1f011eb6028f7a1',
+        v: 28,
+      }),
     },
   },
   'deposits and transfers are told apart in one history': {

@@ -89,6 +89,45 @@ testStreams(grvt, credentials, [{ id: instrument, symbol }], {
     },
     returns: [expect.stringMatching(/^BadRequest/), { symbol, last: 100 }],
   },
+  'a stream has one selector for each instrument, and trades join whichever runs': {
+    call: async (exchange) => {
+      await exchange.watchOHLCV(symbol, '1h');
+      return [
+        await failureOf(exchange.watchOHLCV(symbol, '5m')),
+        await exchange.watchTrades(symbol),
+        await exchange.watchTrades(symbol, undefined, undefined, { limit: 10 }),
+      ];
+    },
+    streams: {
+      [marketData]: [
+        subscribes('v1.candle', `${instrument}@CI_1_H-TRADE`),
+        push('v1.candle', `${instrument}@CI_1_H-TRADE`, { open_time: '1000000' }),
+        subscribes('v1.trade', `${instrument}@50`),
+        push('v1.trade', `${instrument}@50`, { trade_id: '1' }),
+        push('v1.trade', `${instrument}@50`, { trade_id: '2' }),
+      ],
+    },
+    returns: [expect.stringMatching(/^NotSupported/), [{ id: '1' }], [{ id: '2' }]],
+  },
+  'a change of a ticker keeps the rest of it': {
+    call: async (exchange) => {
+      const next = () => exchange.watchTicker(symbol, { channel: 'v1.ticker.d' });
+      return [await next(), await next(), await next()];
+    },
+    streams: {
+      [marketData]: [
+        subscribes('v1.ticker.d', at500),
+        push('v1.ticker.d', at500, { last_price: '100', best_bid_price: '99' }, 0),
+        push('v1.ticker.d', at500, { best_bid_price: '98' }, 1),
+        push('v1.ticker.d', at500, { best_bid_price: '97' }, 0),
+      ],
+    },
+    returns: [
+      { last: 100, bid: 99 },
+      { last: 100, bid: 98 },
+      { last: undefined, bid: 97 },
+    ],
+  },
   'the option of the candles says how many are kept': {
     settings: { newUpdates: false, options: { watchOHLCV: { limit: 1 } } },
     call: (exchange) => exchange.watchOHLCV(symbol, '1h').then(() => exchange.watchOHLCV(symbol, '1h')),
