@@ -68,6 +68,14 @@ testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
     dialogue: { 'GET /time': { code: 'E1', text: '{"id":5}' } },
     throws: new errors.InvalidOrder(),
   },
+  'what the exchange refuses may be left out, unlike what fails for the moment': {
+    call: async (exchange) => [
+      await exchange['unlessRefused'](time(exchange)),
+      await exchange['unlessRefused'](time(exchange)),
+    ],
+    dialogue: { 'GET /time': inTurn({ code: 'E1' }, reply({ status: 503 })) },
+    throws: new errors.ExchangeNotAvailable(),
+  },
   'an exchange may want plain numbers': {
     call: time,
     settings: { quoteJsonNumbers: false },

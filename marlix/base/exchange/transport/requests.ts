@@ -160,6 +160,16 @@ export class RequestsLink extends TurnsLink {
     }
   }
 
+  /** The answer, or nothing where the exchange refuses to give it. A failure that may pass is raised. */
+  protected async unlessRefused<Answer>(request: Promise<Answer>): Promise<Answer | undefined> {
+    try {
+      return await request;
+    } catch (error) {
+      if (error instanceof ExchangeError) return undefined;
+      throw error;
+    }
+  }
+
   /** May change the headers of every request. */
   setHeaders(headers: Dict): Dict {
     return headers;
