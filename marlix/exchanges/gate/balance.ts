@@ -5,8 +5,10 @@ import { GateMarkets } from './markets.ts';
 const spotAccounts: Routes = {
   spot: 'privateSpotGetAccounts',
   margin: 'privateMarginGetAccounts',
-  cross_margin: 'privateMarginGetCrossAccounts',
 };
+
+/** Cross margin is that of the unified account, whatever kind of account there is. */
+const unifiedAccounts = new Set(['unified', 'cross_margin']);
 
 const accounts: Routes = {
   funding: 'privateMarginGetFundingAccounts',
@@ -21,11 +23,15 @@ export class GateBalance extends GateMarkets {
     await this.loadMarketsAndAccount();
     const { symbol, ...others } = params;
     const [isUnified, query] = this.handleOptionAndParams(others, 'fetchBalance', 'unifiedAccount');
-    if (isUnified) return this.parseBalance(await this.privateUnifiedGetAccounts(query));
     const [type, ofType] = this.handleMarketTypeAndParams('fetchBalance', undefined, query);
     const market = this.marketOrNull(symbol);
     const [base, ofAccount] = this.prepareListRequest(type, ofType, market);
-    const [account, rest] = this.getMarginMode(false, { ...ofAccount, unifiedAccount: false });
+    const [account, rest] = this.getMarginMode(false, { ...ofAccount, unifiedAccount: isUnified });
+    const isInUnified =
+      type === 'spot'
+        ? unifiedAccounts.has(account)
+        : (params.unifiedAccount ?? (isUnified && !this.options.contractAccounts));
+    if (isInUnified) return this.parseBalance(await this.privateUnifiedGetAccounts(rest));
     const request = { ...base, currency_pair: market?.id, ...rest };
     if (type !== 'spot') {
       const refusal = 'fetchBalance() not support this market type';

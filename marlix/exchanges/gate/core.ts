@@ -1,6 +1,6 @@
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { BadRequest, ExchangeError, NotSupported } from '../../base/errors.ts';
+import { BadRequest, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
@@ -103,19 +103,18 @@ export class GateCore extends GateApi {
     return this.safeInteger(await this.publicSpotGetTime(params), 'server_time');
   }
 
-  /** Whether one account serves all products. Asked once; a key that may not ask counts as the usual account. */
+  /**
+   * Whether the account is a unified one, which shows in its key or in its mode. Asked once; a key that may not ask
+   * counts as the usual account.
+   */
   async loadUnifiedStatus(params: Dict = {}): Promise<boolean> {
     const known = this.safeBool(this.options, 'unifiedAccount');
     if (known !== undefined) return known;
-    let isUnified = false;
-    try {
-      const response = await this.privateAccountGetDetail(params);
-      isUnified = this.safeInteger(this.safeDict(response, 'key'), 'mode') === 2;
-    } catch (error) {
-      // What may pass says nothing about the account.
-      if (!(error instanceof ExchangeError)) throw error;
-    }
-    this.options.unifiedAccount = isUnified;
+    const detail = await this.unlessRefused(this.privateAccountGetDetail(params));
+    const isOfKey = this.safeInteger(this.safeDict(detail, 'key'), 'mode') === 2;
+    const mode = isOfKey ? undefined : await this.unlessRefused(this.privateUnifiedGetUnifiedMode(params));
+    const isUnified = isOfKey || this.safeString(mode, 'mode', 'classic') !== 'classic';
+    Object.assign(this.options, { unifiedAccount: isUnified, contractAccounts: !isOfKey });
     return isUnified;
   }
 
@@ -171,7 +170,9 @@ export class GateCore extends GateApi {
   ): [product: string, params: Dict] {
     const [type, rest] = this.handleMarketTypeAndParams(methodName, market, params);
     if (type !== 'margin' || market?.contract) return [market?.type ?? type, rest];
-    const account = this.safeString2(this.options, 'defaultMarginMode', 'marginMode', 'margin');
+    const [isUnified] = this.handleOptionAndParams(rest, 'getMarginMode', 'unifiedAccount');
+    const usual = isUnified ? 'unified' : 'margin';
+    const account = this.safeString2(this.options, 'defaultMarginMode', 'marginMode', usual);
     return ['spot', { account, ...rest }];
   }
 
@@ -182,7 +183,7 @@ export class GateCore extends GateApi {
     return this[endpoint](request);
   }
 
-  /** The account that a spot request is for. */
+  /** The account that a spot request is for. Isolated margin has its own, also beside a unified account. */
   getMarginMode(trigger: boolean | undefined, params: Dict): [account: string, params: Dict] {
     const usual = this.safeStringLower2(this.options, 'defaultMarginMode', 'marginMode', 'spot');
     const mode = this.safeStringLower2(params, 'marginMode', 'account', usual);
@@ -196,7 +197,7 @@ export class GateCore extends GateApi {
       'getMarginMode',
       'unifiedAccount',
     );
-    return [isUnified ? 'unified' : account, rest];
+    return [isUnified && account !== 'margin' ? 'unified' : account, rest];
   }
 
   getSettlementCurrencies(type: string, methodName: string): string[] {
@@ -242,6 +243,7 @@ export class GateCore extends GateApi {
       Timestamp: timestamp,
       SIGN: this.hmac(payload.join('\n'), this.secret!, this.sha512),
       'Content-Type': 'application/json',
+      ...(method === 'GET' && requestPath.startsWith('/futures/usdt/') && { 'X-Gate-Size-Decimal': '1' }),
     };
     return { url: withPlainLists(this.withQuery(url, query)), method, headers, body };
   }

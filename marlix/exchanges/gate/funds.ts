@@ -40,6 +40,8 @@ const transactionStatuses = {
 
 const transactionTypes = { d: 'deposit', w: 'withdrawal' };
 
+const feePrefixes = { swap: 'futures_', future: 'delivery_', option: 'futures_' };
+
 /** In seconds. */
 const LONGEST_RANGE = 30 * 24 * 60 * 60;
 
@@ -127,7 +129,10 @@ export class GateFunds extends GatePositions {
       methodName === 'fetchDeposits'
         ? await this.privateWalletGetDeposits(request)
         : await this.privateWalletGetWithdrawals(request);
-    return this.parseTransactions(response, currency, since, limit);
+    const usualType = methodName === 'fetchDeposits' ? 'deposit' : 'withdrawal';
+    const transactions = this.parseTransactions(response, currency, since, limit);
+    // Not every id begins with a letter that tells the type.
+    return transactions.map((transaction) => ({ ...transaction, type: transaction.type ?? usualType }));
   }
 
   override async withdraw(
@@ -186,7 +191,7 @@ export class GateFunds extends GatePositions {
   }
 
   parseTransactionType(letter: Str): Str {
-    return this.translate(transactionTypes, letter);
+    return this.safeString(transactionTypes, letter ?? '');
   }
 
   override async transfer(
@@ -239,28 +244,18 @@ export class GateFunds extends GatePositions {
   }
 
   override async borrowCrossMargin(code: string, amount: number, params: Dict = {}) {
-    await this.loadMarketsAndAccount();
-    const request = this.loanRequest(code, amount);
-    const [isUnified, rest] = this.handleOptionAndParams(params, 'borrowCrossMargin', 'unifiedAccount');
-    const response = isUnified
-      ? await this.privateUnifiedPostLoans({ ...request, type: 'borrow', ...rest })
-      : await this.privateMarginPostCrossLoans({ ...request, ...rest });
-    const loan = this.parseMarginLoan(response, this.currency(code));
-    // Only these loans have ids; the others are confirmed by the status of an empty answer.
-    if (!isUnified) this.requireProof('borrowCrossMargin', loan.id);
-    return loan;
+    return this.changeCrossLoan('borrow', code, amount, params);
   }
 
   override async repayCrossMargin(code: string, amount: number, params: Dict = {}) {
-    await this.loadMarketsAndAccount();
-    const request = this.loanRequest(code, amount);
-    const [isUnified, rest] = this.handleOptionAndParams(params, 'repayCrossMargin', 'unifiedAccount');
-    const response = isUnified
-      ? await this.privateUnifiedPostLoans({ ...request, type: 'repay', ...rest })
-      : this.safeDict(await this.privateMarginPostCrossRepayments({ ...request, ...rest }), 0);
-    const loan = this.parseMarginLoan(response, this.currency(code));
-    if (!isUnified) this.requireProof('repayCrossMargin', loan.id);
-    return loan;
+    return this.changeCrossLoan('repay', code, amount, params);
+  }
+
+  /** Cross margin is that of the unified account, whatever kind of account there is. */
+  private async changeCrossLoan(type: string, code: string, amount: number, params: Dict) {
+    await this.loadMarkets();
+    const request = { ...this.loanRequest(code, amount), type, ...this.omit(params, 'unifiedAccount') };
+    return this.parseMarginLoan(await this.privateUnifiedPostLoans(request), this.currency(code));
   }
 
   override async borrowIsolatedMargin(symbol: string, code: string, amount: number, params: Dict = {}) {
@@ -295,17 +290,16 @@ export class GateFunds extends GatePositions {
   }
 
   override async fetchBorrowInterest(code?: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    await this.loadMarketsAndAccount();
+    await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const currency = code ? this.currency(code) : undefined;
-    const [range, ofRange] = this.prepareRange(since, limit, params);
-    const [isUnified, query] = this.handleOptionAndParams(ofRange, 'fetchBorrowInterest', 'unifiedAccount');
-    const [marginMode, rest] = this.handleMarginModeAndParams('fetchBorrowInterest', query, 'cross');
+    const [range, ofRange] = this.prepareRange(since, limit, this.omit(params, 'unifiedAccount'));
+    const [marginMode, rest] = this.handleMarginModeAndParams('fetchBorrowInterest', ofRange, 'cross');
     const request = { currency: currency?.id, ...range, ...rest };
-    let response: Dict[];
-    if (isUnified) response = await this.privateUnifiedGetInterestRecords(request);
-    else if (marginMode !== 'isolated') response = await this.privateMarginGetCrossInterestRecords(request);
-    else response = await this.privateMarginGetUniInterestRecords({ currency_pair: market?.id, ...request });
+    const response =
+      marginMode === 'isolated'
+        ? await this.privateMarginGetUniInterestRecords({ currency_pair: market?.id, ...request })
+        : await this.privateUnifiedGetInterestRecords(request);
     const interests = this.parseBorrowInterests(response, market);
     return this.filterByCurrencySinceLimit(interests, currency?.code, since, limit);
   }
@@ -340,8 +334,8 @@ export class GateFunds extends GatePositions {
   }
 
   parseTradingFee(raw: Dict, market: Market): TradingFee {
-    const ofSpot = this.safeBool(raw, 'gt_discount') ? 'gt_' : '';
-    const prefix = market.contract ? 'futures_' : ofSpot;
+    const hasDiscount = market.spot && this.safeBool(raw, 'gt_discount');
+    const prefix = hasDiscount ? 'gt_' : this.safeString(feePrefixes, market.type, '');
     return {
       info: raw,
       symbol: market.symbol,

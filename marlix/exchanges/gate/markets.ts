@@ -23,10 +23,10 @@ export class GateMarkets extends GateCore {
 
   async fetchSpotMarkets(params: Dict = {}): Promise<Market[]> {
     const [marginPairs, pairs] = await Promise.all([
-      this.publicMarginGetCurrencyPairs(params),
+      this.unlessRefused(this.publicMarginGetUniCurrencyPairs(params)),
       this.publicSpotGetCurrencyPairs(params),
     ]);
-    const marginPairsById = this.indexBy<Dict>(marginPairs, 'id');
+    const marginPairsById = this.indexBy<Dict>(marginPairs ?? [], 'currency_pair');
     return this.parseMarkets(pairs, (pair) =>
       this.parseSpotMarket({ ...this.safeDict(marginPairsById, pair.id), ...pair }),
     );

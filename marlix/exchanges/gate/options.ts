@@ -56,6 +56,8 @@ export const options = {
   sandboxMode: false,
   /** Found out with the first call that needs it. */
   unifiedAccount: undefined,
+  /** Found out with it: whether contracts have balances of their own, also beside a unified account. */
+  contractAccounts: undefined,
   createOrder: { expiration: 86400 },
   createMarketBuyOrderRequiresPrice: true,
   networks,

@@ -49,11 +49,23 @@ const orderStatuses = {
   poc: 'canceled',
   fok: 'canceled',
   ioc: 'canceled',
+  auto_deleveraged: 'canceled',
+  reduce_out: 'canceled',
+  mmp_cancelled: 'canceled',
   failed: 'canceled',
   expired: 'canceled',
   finished: 'closed',
   finish: 'closed',
   succeeded: 'closed',
+};
+
+/** What spot orders are called in the streams when they borrow or repay. */
+const orderTypes = {
+  market_borrow: 'market',
+  market_repay: 'market',
+  limit_borrow: 'limit',
+  limit_repay: 'limit',
+  limit_borrow_repay: 'limit',
 };
 
 const priceTypes = { last: 0, mark: 1, index: 2 };
@@ -142,7 +154,8 @@ export class GateOrders extends GateTrades {
     this.refuseSeveralTriggers('createOrder', params);
     const price = stopLossPrice ?? takeProfitPrice;
     if (price === undefined) return [undefined, query];
-    const [direction, rest] = this.handleTriggerDirectionAndParams(query, undefined, true);
+    // What closes a position may come without a side, which would tell the way.
+    const [direction, rest] = this.handleTriggerDirectionAndParams(query, undefined, Boolean(side));
     const isRiseByKind = (side === 'buy') === (takeProfitPrice === undefined);
     return [{ price, isRise: direction === undefined ? isRiseByKind : direction === 'ascending' }, rest];
   }
@@ -212,7 +225,8 @@ export class GateOrders extends GateTrades {
     if (market.option) {
       throw new NotSupported(`${this.id} createOrder() conditional option orders are not supported`);
     }
-    const { text, clientOrderId, textIsRequired, price_type, triggerPriceType, ...rest } = params;
+    const { text, clientOrderId, textIsRequired, price_type, triggerPriceType, close, auto_size, ...rest } =
+      params;
     const { settle, ...initial } = order;
     const priceType = this.safeInteger(
       params,
@@ -225,7 +239,7 @@ export class GateOrders extends GateTrades {
       );
     }
     return {
-      initial: { ...initial, text: text ?? clientOrderId },
+      initial: { ...initial, close, auto_size, text: text ?? clientOrderId },
       settle,
       trigger: trigger && { price_type: priceType, price: trigger.price, rule: trigger.isRise ? 1 : 2 },
       ...rest,
@@ -382,6 +396,7 @@ export class GateOrders extends GateTrades {
     const marketType = 'currency_pair' in raw || 'market' in raw ? 'spot' : 'contract';
     const inner = this.safeDict2(raw, 'put', 'initial', {});
     const order: Dict = { ...inner, ...raw };
+    order.type = this.translate(orderTypes, this.safeString(order, 'type'));
     const contract = this.safeString(order, 'contract');
     const marketId = this.safeString2(raw, 'currency_pair', 'market') ?? contract;
     // Lists of all markets come without one, and the cost depends on the size of the contract.
@@ -404,7 +419,7 @@ export class GateOrders extends GateTrades {
         lastTradeTimestamp: this.timeOf(raw, 'update_time_ms', 'update_time', 'finish_time'),
         status: this.parseOrderStatus(this.safeStringN(raw, ['finish_as', 'status', 'open'])),
         symbol,
-        type: contract ? (isMarket ? 'market' : 'limit') : this.safeString(order, 'type'),
+        type: contract ? (isMarket ? 'market' : 'limit') : order.type,
         timeInForce: timeInForce === 'POC' ? 'PO' : timeInForce,
         postOnly: timeInForce === 'POC',
         reduceOnly: this.safeBool(order, 'is_reduce_only'),

@@ -101,9 +101,9 @@ export class GatePositions extends GateOrderQueries {
     const isCross = ownLeverage === '0';
     const leverage = isCross ? this.safeString(raw, 'cross_leverage_limit', ownLeverage) : ownLeverage;
     const marginRate = this.safeString(raw, 'maintenance_rate');
-    // Closed positions bind no margin.
+    // Closed positions, which alone tell what was held in all, bind no margin.
     const initialMargin =
-      this.safeString(raw, 'pnl_fee') === undefined
+      this.safeString(raw, 'accum_size') === undefined
         ? Precise.stringAdd(Precise.stringDiv(notional, leverage), Precise.stringMul(notional, CLOSING_FEE))
         : undefined;
     return this.safePosition({
@@ -167,10 +167,7 @@ export class GatePositions extends GateOrderQueries {
     const { unified, ...rest } = params;
     if (market?.spot) {
       const request = { currency_pair: market.id, ...rest };
-      const response = unified
-        ? await this.publicMarginGetUniCurrencyPairsCurrencyPair(request)
-        : await this.publicMarginGetCurrencyPairsCurrencyPair(request);
-      return this.parseLeverage(response, market);
+      return this.parseLeverage(await this.publicMarginGetUniCurrencyPairsCurrencyPair(request), market);
     }
     if (unified) return this.parseLeverage(await this.privateUnifiedGetAccounts(rest), market);
     throw new NotSupported(`${this.id} fetchLeverage() does not support ${market?.type} markets`);
@@ -178,11 +175,8 @@ export class GatePositions extends GateOrderQueries {
 
   override async fetchLeverages(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
-    const { unified, ...rest } = params;
-    const wanted = this.marketSymbols(symbols);
-    return unified
-      ? this.parseLeverages(await this.publicMarginGetUniCurrencyPairs(rest), wanted, 'currency_pair', 'spot')
-      : this.parseLeverages(await this.publicMarginGetCurrencyPairs(rest), wanted, 'id', 'spot');
+    const response = await this.publicMarginGetUniCurrencyPairs(this.omit(params, 'unified'));
+    return this.parseLeverages(response, this.marketSymbols(symbols), 'currency_pair', 'spot');
   }
 
   override parseLeverage(raw: Dict, market?: Market): Leverage {

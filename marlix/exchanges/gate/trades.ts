@@ -87,7 +87,7 @@ export class GateTrades extends GateMarketData {
     return this.safeTrade(
       {
         id: this.safeString2(raw, 'id', 'trade_id'),
-        order: this.safeString(raw, 'order_id'),
+        order: this.safeString2(raw, 'order_id', 'order'),
         timestamp,
         symbol: tradeMarket.symbol,
         side: this.safeString2(raw, 'side', 'type', Precise.stringLt(amount, '0') ? 'sell' : 'buy'),

@@ -2,6 +2,7 @@ import type { Dict, Int, Market } from '../../base/records.ts';
 import type { BookUpdate } from '../../base/ws/bookUpdates.ts';
 import type { MarketFeed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
+import type { HeldTopic } from '../../base/ws/topicTable.ts';
 import { GateStreamMarketData } from './marketData.ts';
 
 const SPOT_BOOKS = 'spot.obu';
@@ -59,9 +60,13 @@ export class GateStreamBooks extends GateStreamMarketData {
   handleOrderBook(client: StreamClient, { channel, result }: Dict) {
     const { symbol } = this.marketOn(channel, this.safeString(result, 's'));
     if (symbol === undefined) return;
-    const update = this.parseBookUpdate(result);
-    update.first = this.safeInteger(result, 'U');
-    this.updateBook(client, 'orderbook', symbol, update);
+    this.updateBook(client, 'orderbook', symbol, this.parseBookUpdate(result));
+  }
+
+  /** Only a new subscription brings a pair's whole book, and that needs the end of the old one. */
+  override onBookDropped(client: StreamClient, topic: HeldTopic) {
+    if (topic.channel !== SPOT_BOOKS) return;
+    client.send({ ...this.messageAbout('unsubscribe', [topic]), id: this.streamRequestId(client.url) });
   }
 
   private parseBookUpdate(raw: Dict): BookUpdate {
@@ -70,6 +75,7 @@ export class GateStreamBooks extends GateStreamMarketData {
       asks: raw.a,
       keys: Array.isArray(raw.b?.[0] ?? raw.a?.[0]) ? [0, 1] : ['p', 's'],
       timestamp: this.safeInteger(raw, 't'),
+      first: this.safeInteger(raw, 'U'),
       last: this.safeInteger(raw, 'u'),
     };
   }

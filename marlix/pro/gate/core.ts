@@ -120,7 +120,7 @@ export class GateStreamCore extends gateRest {
     }));
   }
 
-  private messageAbout(event: string, topics: Dict[]) {
+  protected messageAbout(event: string, topics: Dict[]) {
     const payload = topics.flatMap((topic) => topic.payload);
     return {
       time: this.seconds(),

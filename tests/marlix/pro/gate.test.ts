@@ -79,6 +79,24 @@ testStreams(gate, credentials, markets, {
     },
     returns: [['99 1'], ['99 1', '98 2'], true],
   },
+  'a spot book is given up at a gap, and only a new subscription brings the next': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(spot, 400)),
+      await failureOf(exchange.watchOrderBook(spot, 400)),
+      await bidsOf(exchange.watchOrderBook(spot, 400)),
+    ],
+    streams: {
+      [spotUrl]: [
+        subscribes('spot.obu', 'ob.BTC_USDT.400'),
+        obu(10, [['99', '1']], { full: true }),
+        obu(14, [['98', '1']], { U: 12 }),
+        { sends: { id, time, channel: 'spot.obu', event: 'unsubscribe', payload: ['ob.BTC_USDT.400'] } },
+        subscribes('spot.obu', 'ob.BTC_USDT.400'),
+        obu(20, [['97', '1']], { full: true }),
+      ],
+    },
+    returns: [['99 1'], expect.stringMatching(/^ChecksumError/), ['97 1']],
+  },
   'a contract book joins its parked updates to a snapshot, and is given up at a gap': {
     call: async (exchange) => [
       await bidsOf(exchange.watchOrderBook(swap)),

@@ -72,7 +72,7 @@ testAdapter(gate, credentials, markets, {
     dialogue: {
       'POST /api/v4/withdrawals': reply({ status: 504 }),
       'POST /api/v4/wallet/transfers': reply({ status: 504 }),
-      'POST /api/v4/margin/cross/loans': reply({ status: 504 }),
+      'POST /api/v4/unified/loans': reply({ status: 504 }),
       'GET /api/v4/wallet/fee': reply({ status: 504 }),
     },
     returns: 'withdrawals,transfers,loans,fee,fee',
@@ -115,12 +115,14 @@ testAdapter(gate, credentials, markets, {
         { id: 'b1', currency: 'USDT', amount: '-5', fee: '1', status: 'BCODE', timestamp: '1735787000' },
         { id: 'd2', currency: 'USDT', amount: '5', status: 'NEW', timestamp: '1735787001' },
         { id: 'd3', currency: 'USDT', amount: '6', status: 'DEP_CREDITED', timestamp: '1735787002' },
+        { id: '210496', currency: 'USDT', amount: '7', status: 'DONE', timestamp: '1735787003' },
       ],
     },
     returns: [
       { type: 'withdrawal', amount: 4, status: 'ok' },
       { type: 'deposit', amount: 5, status: 'NEW' },
       { type: 'deposit', amount: 6, status: 'ok' },
+      { type: 'deposit', amount: 7, status: 'ok' },
     ],
   },
   'a transfer to the contracts names their currency': {
@@ -144,19 +146,8 @@ testAdapter(gate, credentials, markets, {
     dialogue: {},
     throws: new BadRequest(),
   },
-  'a cross loan is paid back in parts, of which the first tells': {
-    call: (exchange) => exchange.repayCrossMargin('USDT', 0.5),
-    dialogue: {
-      'POST /api/v4/margin/cross/repayments': [
-        { id: '1', currency: 'USDT', amount: '0.5', create_time: 1735787045678 },
-      ],
-    },
-    body: { currency: 'USDT', amount: '0.5' },
-    returns: { id: '1', amount: 0.5, timestamp: 1735787045678 },
-  },
-  'a unified account borrows elsewhere': {
+  'a cross loan is one of the unified account, whatever kind of account there is': {
     call: (exchange) => exchange.borrowCrossMargin('USDT', 0.5),
-    settings: { options: { unifiedAccount: true } },
     dialogue: { 'POST /api/v4/unified/loans': '' },
     body: { currency: 'USDT', amount: '0.5', type: 'borrow' },
     returns: { currency: 'USDT' },

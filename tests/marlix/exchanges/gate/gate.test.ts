@@ -32,13 +32,14 @@ const marketLists = {
     },
     { currency: '88MPH', delisted: true },
   ],
-  'GET /api/v4/margin/currency_pairs': [{ id: 'BTC_USDT', leverage: 10, max_quote_amount: '5000' }],
+  'GET /api/v4/margin/uni/currency_pairs': [{ currency_pair: 'BTC_USDT', leverage: '10' }],
   'GET /api/v4/spot/currency_pairs': [
     {
       id: 'BTC_USDT',
       fee: '0.2',
       amount_precision: 4,
       precision: 1,
+      max_quote_amount: '5000',
       trade_status: 'tradable',
       buy_start: 0,
     },
@@ -66,6 +67,7 @@ testAdapter(gate, credentials, undefined, {
     dialogue: {
       ...marketLists,
       'GET /api/v4/account/detail': { key: { mode: 1 } },
+      'GET /api/v4/unified/unified_mode': { mode: 'classic' },
       'GET /api/v4/spot/accounts': [
         { currency: 'BTC', available: '1.5', locked: '0.5' },
         { currency: 'POINT', available: '3', locked: '0' },
@@ -89,6 +91,23 @@ testAdapter(gate, credentials, undefined, {
       },
     },
     returns: { USDT: { free: 5, used: 1, total: 6, debt: 2 }, debt: { USDT: 2 } },
+  },
+  'an account that was unified by its mode keeps the balances of contracts apart': {
+    call: async (exchange) => [
+      await exchange.fetchBalance(),
+      await exchange.fetchBalance({ type: 'swap' }),
+      await exchange.fetchBalance({ marginMode: 'isolated' }),
+    ],
+    dialogue: {
+      ...marketLists,
+      'GET /api/v4/margin/uni/currency_pairs': reply({ status: 400, body: { label: 'NOT_FOUND' } }),
+      'GET /api/v4/account/detail': { key: { mode: 1 } },
+      'GET /api/v4/unified/unified_mode': { mode: 'multi_currency' },
+      'GET /api/v4/unified/accounts': { balances: { USDT: { available: '5', borrowed: '2' } } },
+      'GET /api/v4/futures/usdt/accounts': { currency: 'USDT', total: '7' },
+      'GET /api/v4/margin/accounts': [],
+    },
+    returns: [{ debt: { USDT: 2 } }, { USDT: { total: 7 } }, { info: [] }],
   },
   'a failure of the account check that may pass does not hide a unified account': {
     call: (exchange) => exchange.fetchBalance(),
@@ -146,7 +165,7 @@ testAdapter(gate, credentials, undefined, {
     call: (exchange) => exchange.loadMarkets(),
     settings: { ...classic, sandbox: true },
     dialogue: {
-      'GET https://api-testnet.gateapi.io/api/v4/margin/currency_pairs': [],
+      'GET https://api-testnet.gateapi.io/api/v4/margin/uni/currency_pairs': [],
       'GET https://api-testnet.gateapi.io/api/v4/spot/currency_pairs': [],
       'GET https://api-testnet.gateapi.io/api/v4/futures/usdt/contracts': [],
       'GET https://api-testnet.gateapi.io/api/v4/options/underlyings': [],
@@ -171,7 +190,10 @@ testAdapter(gate, credentials, markets, {
   },
   'a key that may not ask for the account has the usual one': {
     call: (exchange) => exchange.loadUnifiedStatus(),
-    dialogue: { 'GET /api/v4/account/detail': reply({ status: 403, body: { label: 'FORBIDDEN' } }) },
+    dialogue: {
+      'GET /api/v4/account/detail': reply({ status: 403, body: { label: 'FORBIDDEN' } }),
+      'GET /api/v4/unified/unified_mode': reply({ status: 403, body: { label: 'FORBIDDEN' } }),
+    },
     returns: false,
   },
   'other errors keep their class': {

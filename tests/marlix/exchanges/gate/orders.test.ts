@@ -167,6 +167,42 @@ testAdapter(gate, credentials, markets, {
       trigger: { price_type: 1, price: '95', rule: 2 },
     },
   },
+  'what closes a position once a price is reached says so within the order': {
+    call: (exchange) =>
+      exchange.closePosition(swap, '', {
+        triggerPrice: 95,
+        triggerDirection: 'descending',
+        auto_size: 'close_long',
+      }),
+    dialogue: { 'POST /api/v4/futures/usdt/price_orders': { id: 3 } },
+    body: {
+      initial: {
+        contract: 'BTC_USDT',
+        size: 0,
+        price: '0',
+        tif: 'ioc',
+        close: true,
+        auto_size: 'close_long',
+      },
+      trigger: { price_type: 0, price: '95', rule: 2 },
+    },
+  },
+  'without a side only the direction tells what it waits for': {
+    call: (exchange) => exchange.closePosition(swap, undefined, { stopLossPrice: 95 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'isolated margin has its own account beside a unified one, also for an order that waits': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'limit', 'sell', 1, 90, { triggerPrice: 95, marginMode: 'isolated' }),
+    settings: unified,
+    dialogue: { 'POST /api/v4/spot/price_orders': { id: 3 } },
+    body: {
+      put: { type: 'limit', account: 'margin', side: 'sell', price: '90', amount: '1', time_in_force: 'gtc' },
+      market: 'BTC_USDT',
+      trigger: { price: '95', rule: '<=', expiration: 86400 },
+    },
+  },
   'a given direction says otherwise': {
     call: (exchange) =>
       exchange.createOrder('BTC/USDT', 'limit', 'sell', 1, 111, {
