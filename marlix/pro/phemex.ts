@@ -5,8 +5,9 @@ import type { Dict, Int, Market, Order, Str, Strings, Ticker, Trade } from '../b
 import type { Feed, MarketFeed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { phemex as phemexRest } from '../exchanges/phemex/index.ts';
+import { plainSettles } from '../exchanges/phemex/options.ts';
 
-/** Spot markets, swaps that are settled in USDT ("perpetual") and the other swaps each have their own channels. */
+/** Spot markets, swaps settled in USDT or USDC ("perpetual") and the other swaps each have their own channels. */
 const families = {
   spot: { tickers: 'spot_market24h', account: 'wo', suffix: '' },
   swap: { tickers: 'market24h', account: 'aop', suffix: '' },
@@ -17,7 +18,7 @@ type Family = keyof typeof families;
 
 function familyOf({ swap, settle }: Market): Family {
   if (!swap) return 'spot';
-  return settle === 'USDT' ? 'perpetual' : 'swap';
+  return plainSettles.has(settle) ? 'perpetual' : 'swap';
 }
 
 const LOGIN_VALID_SECONDS = 120;
@@ -87,19 +88,19 @@ export class phemex extends phemexRest {
     return this.deepExtend({ method: `${channel}.subscribe`, id, params: values }, params);
   }
 
-  /** Without a symbol, the parameters `type` and `settle` ("USDT") choose the account. */
+  /** Without a symbol, the parameters `type` and `settle` ("USDT" or "USDC") choose the account. */
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const { kind, subscribe } = await this.accountOf('watchOrders', symbol, params);
     return this.watchRecords<Order>(`orders/${kind}`, symbol, since, limit, subscribe);
   }
 
-  /** Without a symbol, the parameters `type` and `settle` ("USDT") choose the account. */
+  /** Without a symbol, the parameters `type` and `settle` ("USDT" or "USDC") choose the account. */
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const { kind, subscribe } = await this.accountOf('watchMyTrades', symbol, params);
     return this.watchRecords<Trade>(`myTrades/${kind}`, symbol, since, limit, subscribe);
   }
 
-  /** The parameters `type` and `settle` ("USDT") choose the account. */
+  /** The parameters `type` and `settle` ("USDT" or "USDC") choose the account. */
   override async watchBalance(params: Dict = {}) {
     const { kind, subscribe } = await this.accountOf('watchBalance', undefined, params);
     return this.watchKeptBalance(`balance/${kind}`, subscribe);
@@ -110,7 +111,7 @@ export class phemex extends phemexRest {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, { settle, ...rest }] = this.handleMarketTypeAndParams(methodName, market, params);
-    const isPerpetual = settle === 'USDT' || market?.settle === 'USDT' || type === 'perpetual';
+    const isPerpetual = plainSettles.has(settle) || plainSettles.has(market?.settle) || type === 'perpetual';
     const asked = isPerpetual ? 'perpetual' : type === 'spot' ? 'spot' : 'swap';
     // The spot account never tells of a swap, nor the others of a spot market.
     if (market && market.spot !== (asked === 'spot'))

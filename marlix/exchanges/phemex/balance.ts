@@ -2,6 +2,7 @@ import { BadRequest } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Balance, Dict, Str } from '../../base/records.ts';
 import { PhemexMarketData } from './marketData.ts';
+import { plainSettles } from './options.ts';
 
 /** The spot wallets, and one contract account for each currency that settles swaps. */
 export class PhemexBalance extends PhemexMarketData {
@@ -14,8 +15,9 @@ export class PhemexBalance extends PhemexMarketData {
       throw new BadRequest(`${this.id} does not support ${type} markets, only spot and swap`);
     const [settle, query] = this.handleOptionAndParams(others, 'fetchBalance', 'settle', 'USDT');
     const { id } = this.currency(code ?? settle);
-    const method =
-      id === 'USDT' ? 'privateGetGAccountsAccountPositions' : 'privateGetAccountsAccountPositions';
+    const method = plainSettles.has(id)
+      ? 'privateGetGAccountsAccountPositions'
+      : 'privateGetAccountsAccountPositions';
     return this.parseSwapBalance(await this[method]({ currency: id, ...query }));
   }
 
@@ -39,7 +41,7 @@ export class PhemexBalance extends PhemexMarketData {
     const raw = this.safeDict(response.data, 'account', {});
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'));
     const amountOf = (scaledKey: string, plainKey: string) =>
-      (code === 'USDT' ? this.safeText(raw, scaledKey) : this.heldAmount(raw, scaledKey)) ??
+      (plainSettles.has(code) ? this.safeText(raw, scaledKey) : this.heldAmount(raw, scaledKey)) ??
       this.safeString(raw, plainKey);
     const balance = { info: response };
     this.addBalanceEntry(balance, code, {

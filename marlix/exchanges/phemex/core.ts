@@ -8,13 +8,20 @@ import type { Currency, Dict, Int, Market, Num, Str } from '../../base/records.t
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
-import { options, timeframes } from './options.ts';
+import { options, plainSettles, timeframes } from './options.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface PhemexApi extends Endpoints<typeof api> {}
 export class PhemexApi extends Exchange {}
 
 const newOrders = new Set(['g-orders', 'spot/orders', 'orders']);
+
+/** These take their fields in the address as well as in the body. */
+const postsWithQuery = new Set([
+  'positions/assign',
+  'g-positions/assign',
+  'phemex-withdraw/wallets/api/createWithdraw',
+]);
 
 const groupsAt = (host: string) => ({
   v1: `${host}/v1`,
@@ -89,9 +96,7 @@ export class PhemexCore extends PhemexApi {
     body?: string,
   ): SignedRequest {
     const [filledPath, fields] = this.resolvePath(path, params);
-    // This one POST takes its fields in the address as well as in the body.
-    const query =
-      method !== 'POST' || path === 'positions/assign' ? this.urlencodeWithArrayRepeat(fields) : '';
+    const query = method !== 'POST' || postsWithQuery.has(path) ? this.urlencodeWithArrayRepeat(fields) : '';
     const url = `${this.implodeHostname(this.urls.api[group])}/${filledPath}${query && `?${query}`}`;
     if (group !== 'private') return { url, method, headers, body };
 
@@ -122,9 +127,8 @@ export class PhemexCore extends PhemexApi {
     this.throwMatchedException(message, { exact: code, broad: this.safeString(error, 'msg') });
   }
 
-  /** Swaps that are settled in USDT or USDC have endpoints of their own, with plain numbers. */
   protected hasPlainNumbers(market?: Market): boolean {
-    return market?.settle === 'USDT' || market?.settle === 'USDC';
+    return plainSettles.has(market?.settle);
   }
 
   /** The records of an answer, which stand in `data` or in its `rows`. */
@@ -132,8 +136,10 @@ export class PhemexCore extends PhemexApi {
     return this.itemsOf(this.safeList(response, 'data') ?? this.safeList(response.data, 'rows'));
   }
 
-  /** Reads nanoseconds as milliseconds. */
+  /** Reads nanoseconds as milliseconds, which some fields of that name hold already. */
   protected timeOf(raw: unknown, ...keys: (string | number)[]): Int {
+    const time = this.safeIntegerN(raw, keys);
+    if (String(time).length === 13) return time;
     return this.safeIntegerProductN(raw, keys, 0.000001);
   }
 

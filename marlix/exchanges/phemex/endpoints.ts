@@ -101,6 +101,7 @@ export const api = {
       orders: 1,
       'g-orders': 1,
       'positions/assign': 5,
+      'g-positions/assign': 5,
       'exchange/wallets/transferOut': 5,
       'exchange/wallets/transferIn': 5,
       'exchange/margins': 5,

@@ -62,14 +62,17 @@ export class PhemexFunds extends PhemexOrderQueries {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privateGetExchangeWalletsDepositList(params);
+    const response = await this.privateGetExchangeWalletsDepositList({ currency: currency?.id, ...params });
     return this.parseTransactions(this.rowsOf(response), currency, since, limit);
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privateGetExchangeWalletsWithdrawList(params);
+    const response = await this.privateGetExchangeWalletsWithdrawList({
+      currency: currency?.id,
+      ...params,
+    });
     return this.parseTransactions(this.rowsOf(response), currency, since, limit);
   }
 

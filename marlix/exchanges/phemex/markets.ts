@@ -1,5 +1,6 @@
 import type { Currency, Dict, Market, Num, Str } from '../../base/records.ts';
 import { PhemexCore } from './core.ts';
+import { plainSettles } from './options.ts';
 
 const swapKinds = new Set<Str>(['perpetual', 'perpetualv2', 'perpetualpilot']);
 
@@ -72,7 +73,7 @@ export class PhemexMarkets extends PhemexCore {
       active: raw.status === 'Listed',
       taker: rateOf('takerFeeRateEr'),
       maker: rateOf('makerFeeRateEr'),
-      contractSize: settle === 'USDT' ? 1 : this.parseSafeNumber(this.safeString(raw, 'contractSize')),
+      contractSize: plainSettles.has(settle) ? 1 : this.parseSafeNumber(this.safeString(raw, 'contractSize')),
       ...scales,
       precision: {
         amount: this.safeNumber2(raw, 'lotSize', 'qtyStepSize'),

@@ -1,3 +1,8 @@
+import type { Str } from '../../base/records.ts';
+
+/** Swaps that are settled in these have endpoints and channels of their own, with plain numbers. */
+export const plainSettles = new Set<Str>(['USDT', 'USDC']);
+
 export const options = {
   brokerId: 'BIKHRN087872',
   /** Seconds for which a signed request is valid. */

@@ -65,8 +65,8 @@ export class PhemexOrderQueries extends PhemexOrders {
     const { settle, ...query } = params;
     const request = { symbol: market?.id, start: since, limit };
     let response;
-    if (market === undefined || market.settle === 'USDT') {
-      const currency = settle ?? 'USDT';
+    if (market === undefined || this.hasPlainNumbers(market)) {
+      const currency = settle ?? market?.settle ?? 'USDT';
       response = await this.privateGetExchangeOrderV2OrderList({ ...request, currency, ...query });
     } else if (market.swap) {
       response = await this.privateGetExchangeOrderList({ ...request, ...query });
@@ -83,9 +83,9 @@ export class PhemexOrderQueries extends PhemexOrders {
     const count = limit && Math.min(limit, MOST_TRADES);
     const request = { symbol: market?.id, limit: count, start: since };
     let response;
-    if (type !== 'spot' && (market === undefined || market.settle === 'USDT')) {
-      // This list is that of the whole account: the symbol only filters the answer.
-      const ofAccount = { currency: 'USDT', offset: 0, limit: count ?? MOST_TRADES, start: since };
+    if (type !== 'spot' && (market === undefined || this.hasPlainNumbers(market))) {
+      const currency = market?.settle ?? 'USDT';
+      const ofAccount = { ...request, currency, offset: 0, limit: count ?? MOST_TRADES };
       response = await this.privateGetExchangeOrderV2TradingList({ ...ofAccount, ...query });
     } else if (type === 'swap') {
       response = await this.privateGetExchangeOrderTrade({ ...request, tradeType: 'Trade', ...query });

@@ -209,17 +209,13 @@ export class PhemexOrderRequests extends PhemexBalance {
 
   editOrderRequest(id: string, symbol: string, amount?: Num, price?: Num, params: Dict = {}): Dict {
     const market = this.market(symbol);
-    const [order, { baseQtyEv, triggerPrice, stopPx, stopPrice, ...others }] = this.namedOrder(
-      'editOrder',
-      id,
-      market,
-      params,
-    );
+    const [{ clOrdID, ...order }, query] = this.namedOrder('editOrder', id, market, params);
+    const { baseQtyEv, baseQtyEV = baseQtyEv, triggerPrice, stopPx, stopPrice, ...others } = query;
     return {
       ...order,
+      origClOrdID: clOrdID,
       ...this.priceField('price', market, price),
-      // The capital V is the exchange's.
-      ...(this.valueIsDefined(baseQtyEv) ? { baseQtyEV: baseQtyEv } : this.newSize(market, amount)),
+      ...(this.valueIsDefined(baseQtyEV) ? spotSize(baseQtyEV) : this.newSize(market, amount)),
       ...this.priceField('stopPx', market, this.safeStringN(params, ['triggerPrice', 'stopPx', 'stopPrice'])),
       posSide: this.hasPlainNumbers(market) ? 'Merged' : undefined,
       ...this.refuseUnreadParameters('editOrder', others),
@@ -228,7 +224,7 @@ export class PhemexOrderRequests extends PhemexBalance {
 
   private newSize(market: Market, amount: Num): Dict {
     if (!this.valueIsDefined(amount)) return {};
-    if (market.spot) return { baseQtyEV: this.toEv(amount, market) };
+    if (market.spot) return spotSize(this.toEv(amount, market));
     return this.hasPlainNumbers(market)
       ? { orderQtyRq: this.amountToPrecision(market.symbol, amount) }
       : { orderQty: this.contractCount(market, amount!) };
@@ -247,3 +243,6 @@ export class PhemexOrderRequests extends PhemexBalance {
     return [fields, this.omit(params, 'clientOrderId', 'clOrdID')];
   }
 }
+
+/** The exchange has changed the spelling of this field. */
+const spotSize = (size: unknown) => ({ baseQtyEv: size, baseQtyEV: size });

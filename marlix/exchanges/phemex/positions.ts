@@ -13,8 +13,10 @@ import type {
   Strings,
 } from '../../base/records.ts';
 import { PhemexFunds } from './funds.ts';
+import { plainSettles } from './options.ts';
 
-const sourcesForUsdt = ['privateGetGAccountsAccountPositions', 'privateGetGAccountsPositions'] as const;
+/** Of the accounts with plain numbers. */
+const plainSources = ['privateGetGAccountsAccountPositions', 'privateGetGAccountsPositions'] as const;
 
 /** Positions, with their leverage and margin. */
 export class PhemexPositions extends PhemexFunds {
@@ -43,12 +45,12 @@ export class PhemexPositions extends PhemexFunds {
       'USDT',
     );
     const [subType, rest] = this.handleSubTypeAndParams(methodName, market, others);
-    const [ofUsdt, query] = this.handleMethodAndParams(rest, methodName, sourcesForUsdt, {
+    const [ofPlain, query] = this.handleMethodAndParams(rest, methodName, plainSources, {
       otherwise: 'privateGetGAccountsPositions',
     });
     const ofSubType = subType === 'linear' ? 'USD' : 'BTC';
     const account = this.currency(market ? (market.settle ?? ofSubType) : (currency ?? code ?? settle));
-    const method = account.code === 'USDT' ? ofUsdt : 'privateGetAccountsAccountPositions';
+    const method = plainSettles.has(account.code) ? ofPlain : 'privateGetAccountsAccountPositions';
     const response = await this[method]({ currency: account.id, ...query });
     return this.safeRecords(response.data, 'positions');
   }
@@ -107,7 +109,7 @@ export class PhemexPositions extends PhemexFunds {
       markPrice: this.parseNumber(markPrice),
       liquidationPrice: this.safeNumber2(raw, 'liquidationPrice', 'liquidationPriceRp'),
       unrealizedPnl: this.parseNumber(this.safeText(raw, 'unRealisedPnlRv') ?? profit),
-      realizedPnl: this.safeNumber2(raw, 'curTermRealisedPnlRv', 'realizedPnlRv'),
+      realizedPnl: this.safeNumberN(raw, ['curTermRealisedPnlRv', 'realizedPnlRv', 'closedPnlRv']),
       collateral: this.parseNumber(collateral),
       initialMargin: this.parseNumber(initialMargin),
       initialMarginPercentage: this.parseNumber(Precise.stringDiv(initialMargin, notional)),
@@ -166,18 +168,23 @@ export class PhemexPositions extends PhemexFunds {
 
   override async setPositionMode(hedged: boolean, symbol?: Str, params: Dict = {}): Promise<Dict> {
     const market = await this.requiredMarket('setPositionMode', symbol);
-    if (market.settle !== 'USDT') {
-      throw new BadSymbol(`${this.id} setPositionMode() supports USDT settled markets only`);
+    if (!this.hasPlainNumbers(market)) {
+      throw new BadSymbol(`${this.id} setPositionMode() supports USDT and USDC settled markets only`);
     }
     const request = { symbol: market.id, targetPosMode: hedged ? 'Hedged' : 'OneWay' };
     return this.privatePutGPositionsSwitchPosModeSync({ ...request, ...params });
   }
 
+  /** In hedge mode, the parameter `posSide` names the position: "Long" or "Short". */
   override async setMargin(symbol: string, amount: number, params: Dict = {}): Promise<MarginModification> {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { symbol: market.id, posBalanceEv: this.toEv(amount, market) };
-    const response = await this.privatePostPositionsAssign({ ...request, ...params });
+    const isPlain = this.hasPlainNumbers(market);
+    const size = isPlain
+      ? { posSide: 'Merged', posBalanceRv: amount }
+      : { posBalanceEv: this.toEv(amount, market) };
+    const method = isPlain ? 'privatePostGPositionsAssign' : 'privatePostPositionsAssign';
+    const response = await this[method]({ symbol: market.id, ...size, ...params });
     const change = this.parseMarginModification(response, market);
     this.requireProof('setMargin', change.status === 'ok');
     return { ...change, amount };

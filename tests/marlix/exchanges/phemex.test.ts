@@ -14,6 +14,7 @@ import { now, testAdapter } from '../harness.ts';
 const currencies = {
   BTC: { id: 'BTC', code: 'BTC', valueScale: 8 },
   USDT: { id: 'USDT', code: 'USDT', valueScale: 8 },
+  USDC: { id: 'USDC', code: 'USDC', valueScale: 8 },
   USD: { id: 'USD', code: 'USD', valueScale: 4 },
 };
 const credentials = { apiKey: 'key', secret: 'secret' };
@@ -23,6 +24,7 @@ const markets = [
   { id: 'sSHIBUSDT', symbol: 'SHIB/USDT', ...scales, valueScale: 2 },
   // Scales that would show if plain figures went through them.
   { id: 'BTCUSDT', symbol: 'BTC/USDT:USDT', ...scales },
+  { id: 'BTCUSDC', symbol: 'BTC/USDC:USDC', ...scales },
   { id: 'BTCUSD', symbol: 'BTC/USD:BTC', ...scales, priceScale: 4 },
   { id: 'ETHUSD', symbol: 'ETH/USD:USD', ...scales, priceScale: 4 },
 ];
@@ -255,6 +257,26 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
     dialogue: { 'PUT /orders/replace?symbol=BTCUSD&orderID=o1&priceEp=1000000&orderQty=5': placed },
     returns: { id: 'o1' },
   },
+  'an edit has its own name for the client id, and two for the size of a spot order': {
+    call: (exchange) =>
+      Promise.all([
+        exchange.editOrder('', 'BTC/USDT', 'limit', 'buy', 2, undefined, { clientOrderId: clOrdID }),
+        exchange.editOrder('', 'BTC/USDT:USDT', 'limit', 'buy', 2, undefined, { clientOrderId: clOrdID }),
+      ]),
+    dialogue: {
+      'PUT /spot/orders?symbol=sBTCUSDT&origClOrdID=c1&baseQtyEv=200000000&baseQtyEV=200000000': placed,
+      'PUT /g-orders/replace?symbol=BTCUSDT&origClOrdID=c1&orderQtyRq=2&posSide=Merged': placed,
+    },
+  },
+  'a cancelled order that never filled has filled nothing': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDC:USDC'),
+    dialogue: {
+      'GET /exchange/order/v2/orderList?symbol=BTCUSDC&currency=USDC': {
+        data: { rows: [{ orderQtyRq: '2', execQtyRq: '0', leavesQtyRq: '0', ordType: 2, ordStatus: 8 }] },
+      },
+    },
+    returns: [{ status: 'canceled', type: 'limit', amount: 2, filled: 0 }],
+  },
   'trigger orders are cancelled apart, under both spellings of their flag': {
     call: (exchange) => exchange.cancelAllOrders('BTC/USDT:USDT', { trigger: true }),
     dialogue: { 'DELETE /g-orders/all?symbol=BTCUSDT&untriggerred=true&untriggered=true': { code: 0 } },
@@ -327,6 +349,20 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
     ),
     returns: { amount: 0.1, code: 'BTC', status: 'ok' },
   },
+  'that of a swap with plain numbers is not scaled, and names its position': {
+    call: (exchange) => exchange.setMargin('BTC/USDC:USDC', 0.1, { posSide: 'Long' }),
+    dialogue: { 'POST /g-positions/assign?symbol=BTCUSDC&posSide=Long&posBalanceRv=0.1': { code: 0 } },
+    returns: { amount: 0.1, code: 'USDC', status: 'ok' },
+  },
+  'a closed position has its profit, and its times in milliseconds': {
+    call: (exchange) => exchange.fetchPositionHistory('BTC/USDT:USDT', 1694542394000),
+    dialogue: {
+      'GET /api-data/g-futures/closedPosition?symbol=BTCUSDT': {
+        data: { rows: [{ symbol: 'BTCUSDT', closedPnlRv: '-0.2', openedTimeNs: 1694542394835 }] },
+      },
+    },
+    returns: [{ realizedPnl: -0.2, timestamp: 1694542394835 }],
+  },
   'a funding payment has the unified symbol and a number': {
     call: (exchange) => exchange.fetchFundingHistory('BTC/USD:BTC'),
     dialogue: {
@@ -348,13 +384,14 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
     body: { currency: 'BTC', amountEv: 50000000, moveOp: 2 },
     throws: new BadResponse(),
   },
-  'a withdrawal names its chain and is not scaled': {
+  'a withdrawal names its chain, is not scaled, and stands in the query too': {
     call: (exchange) => exchange.withdraw('USDT', 12.5, 'Taddress', '7', { networkCode: 'TRC20' }),
     dialogue: {
-      'POST /phemex-withdraw/wallets/api/createWithdraw': {
-        code: 0,
-        data: { id: 3, amountEv: 125e7, feeEv: 1e8 },
-      },
+      'POST /phemex-withdraw/wallets/api/createWithdraw?currency=USDT&address=Taddress&amount=12.5&chainName=TRX&addressTag=7':
+        {
+          code: 0,
+          data: { id: 3, amountEv: 125e7, feeEv: 1e8 },
+        },
     },
     body: { currency: 'USDT', address: 'Taddress', amount: 12.5, chainName: 'TRX', addressTag: '7' },
     returns: { id: '3', type: 'withdrawal', amount: 12.5, fee: { cost: 1, currency: 'USDT' } },
