@@ -299,25 +299,21 @@ export class xt extends xtRest {
     if (market) this.keepCandles(client, 'ohlcv', market.symbol, data.i, [this.parseOHLCV(data, market)]);
   }
 
-  /**
-   * A frame of a channel with `levels` is the whole book. Where there are only changes, a snapshot can be newer than some
-   * that are still on their way; gaps do not show.
-   */
+  /** A frame of a channel with `levels` is the whole book; in others, spot and contracts name the span differently. */
   handleOrderBook(client: StreamClient, { topic, data }: Dict) {
     const symbol = this.marketOn(client, data)?.symbol;
     if (!symbol || !this.topicOf(client, 'orderbook', symbol)?.name.startsWith(`${topic}@`)) return;
-    const last = this.safeInteger2(data, 'i', 'u');
     this[topic === 'depth' ? 'replaceBook' : 'updateBook'](client, 'orderbook', symbol, {
       bids: data.b,
       asks: data.a,
       timestamp: this.safeInteger(data, 't'),
-      last,
-      follows: (nonce) => (last !== undefined && last < nonce ? 'stale' : 'next'),
+      first: this.safeInteger2(data, 'fi', 'fu'),
+      last: this.safeInteger2(data, 'i', 'u'),
     });
   }
 
   override getCacheIndex(snapshot: BookSnapshot, parked: BookUpdate[]): number {
-    const isTooOld = Number(snapshot.nonce) < Number(parked[0]?.last) - 1;
+    const isTooOld = Number(snapshot.nonce) < Number(parked[0]?.first ?? parked[0]?.last) - 1;
     return isTooOld ? -1 : super.getCacheIndex(snapshot, parked);
   }
 
@@ -356,7 +352,7 @@ export class xt extends xtRest {
     if (code === undefined) return;
     const entry = {
       free: this.safeString(data, 'availableBalance'),
-      used: this.safeString(data, 'f'),
+      used: this.safeString(data, 'f') ?? this.marginsOf(data),
       total: this.safeString2(data, 'b', 'walletBalance'),
     };
     this.keepBalance(client, `balance/${kindOn(client)}`, { info: data, [code]: entry });

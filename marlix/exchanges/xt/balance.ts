@@ -1,5 +1,5 @@
 import { Precise } from '../../base/precise.ts';
-import type { Dict } from '../../base/records.ts';
+import type { Dict, Str } from '../../base/records.ts';
 import { XtMarketData } from './marketData.ts';
 
 /** The spot wallet and the two wallets for contracts. */
@@ -17,15 +17,19 @@ export class XtBalance extends XtMarketData {
   override parseBalance(wallet: Dict[]) {
     const balance = { info: wallet };
     for (const raw of wallet) {
-      const margins = ['openOrderMarginFrozen', 'crossedMargin', 'isolatedMargin']
-        .map((key) => this.safeString(raw, key))
-        .reduce((sum, margin) => Precise.stringAdd(sum, margin));
       this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString2(raw, 'currency', 'coin')), {
         free: this.safeString2(raw, 'availableAmount', 'availableBalance'),
-        used: this.safeText(raw, 'frozenAmount') ?? margins,
+        used: this.safeText(raw, 'frozenAmount') ?? this.marginsOf(raw),
         total: this.safeString2(raw, 'totalAmount', 'walletBalance'),
       });
     }
     return this.safeBalance(balance);
+  }
+
+  /** What a wallet for contracts holds back for orders and positions. */
+  protected marginsOf(raw: Dict): Str {
+    return ['openOrderMarginFrozen', 'crossedMargin', 'isolatedMargin']
+      .map((key) => this.safeString(raw, key))
+      .reduce((sum, margin) => Precise.stringAdd(sum, margin));
   }
 }

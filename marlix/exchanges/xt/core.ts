@@ -104,9 +104,9 @@ export class XtCore extends XtApi {
     const body = hasBody ? this.json({ ...fields, ...(tagField && { [tagField]: 'MARLIX' }) }) : undefined;
     const recvWindow = this.safeString(fields, 'recvWindow') ?? this.safeString(this.options, 'recvWindow');
     const signedHeaders = this.keysort({
-      'xt-validate-appkey': this.apiKey,
-      'xt-validate-timestamp': String(this.nonce()),
-      ...(!isContract && { 'xt-validate-algorithms': 'HmacSHA256', 'xt-validate-recvwindow': recvWindow }),
+      'validate-appkey': this.apiKey,
+      'validate-timestamp': String(this.nonce()),
+      ...(!isContract && { 'validate-algorithms': 'HmacSHA256', 'validate-recvwindow': recvWindow }),
     });
     // Spot signs its method, and its query as it reads before it is encoded.
     const request = isContract
@@ -120,7 +120,7 @@ export class XtCore extends XtApi {
       headers: {
         ...headers,
         ...signedHeaders,
-        'xt-validate-signature': this.hmac(payload, this.secret!, this.sha256),
+        'validate-signature': this.hmac(payload, this.secret!, this.sha256),
       },
     };
   }

@@ -95,11 +95,12 @@ export class XtOrderRequests extends XtBalance {
     if (exit) return ['profit', { ...request, ...exit, ...query }];
     const order = { ...request, price: this.priceToPrecision(symbol, price), orderSide: side.toUpperCase() };
     if (!trigger) return ['plain', { ...order, orderType: type.toUpperCase(), ...query }];
+    const [entrustType, usualTimeInForce] = type === 'market' ? ['STOP_MARKET', 'IOC'] : ['STOP', 'GTC'];
     const plan = {
-      timeInForce: timeInForce ?? 'GTC',
+      timeInForce: timeInForce ?? usualTimeInForce,
       triggerPriceType: 'LATEST_PRICE',
       stopPrice: trigger,
-      entrustType: type === 'market' ? 'STOP_MARKET' : 'STOP',
+      entrustType,
     };
     return ['plan', { ...order, ...plan, ...query }];
   }

@@ -13,6 +13,7 @@ const orderStatuses = {
   FILLED: 'closed',
   TRIGGERED: 'closed',
   CANCELED: 'canceled',
+  PARTIALLY_CANCELED: 'canceled',
   USER_REVOCATION: 'canceled',
   REJECTED: 'rejected',
   PLATFORM_REVOCATION: 'rejected',

@@ -13,14 +13,14 @@ import { inTurn, now, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const signature = (text: string) => ({
-  'xt-validate-signature': createHmac('sha256', 'secret').update(text).digest('hex'),
+  'validate-signature': createHmac('sha256', 'secret').update(text).digest('hex'),
 });
 const spotSigned = (request: string) =>
   signature(
-    `xt-validate-algorithms=HmacSHA256&xt-validate-appkey=key&xt-validate-recvwindow=5000&xt-validate-timestamp=${now}#${request}`,
+    `validate-algorithms=HmacSHA256&validate-appkey=key&validate-recvwindow=5000&validate-timestamp=${now}#${request}`,
   );
 const contractSigned = (request: string) =>
-  signature(`xt-validate-appkey=key&xt-validate-timestamp=${now}#${request}`);
+  signature(`validate-appkey=key&validate-timestamp=${now}#${request}`);
 
 const ofSpot = (result: unknown) => ({ mc: 'SUCCESS', result });
 const ofContracts = (result: unknown) => ({ msgInfo: 'success', result });
@@ -131,7 +131,7 @@ testAdapter(xt, credentials, markets, {
       origQty: '3',
       positionSide: 'LONG',
       orderSide: 'SELL',
-      timeInForce: 'GTC',
+      timeInForce: 'IOC',
       triggerPriceType: 'LATEST_PRICE',
       stopPrice: '90',
       entrustType: 'STOP_MARKET',

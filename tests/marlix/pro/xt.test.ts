@@ -37,26 +37,29 @@ const spotToken = (...tokens: string[]) => ({
 const listenKey = { 'GET /future/user/v1/user/listen-key': { result: 'the-key' } };
 
 testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
-  'a snapshot that is too old is fetched again, and updates that it holds already are passed over': {
-    settings: { options: { watchOrderBook: { snapshotDelay: 1 } } },
-    call: async (exchange) => [
-      await summaryOf(exchange.watchOrderBook(spot)),
-      await summaryOf(exchange.watchOrderBook(spot)),
-    ],
-    dialogue: { [`GET /v4/public/depth?symbol=${s}`]: inTurn(depth(8), depth(13)) },
-    streams: {
-      [urls.spot]: [
-        asks('subscribe', 0, updates),
-        update(10, '90'),
-        update(11, '91'),
-        { after: 'GET /v4/public/depth*' },
-        { after: 'GET /v4/public/depth*' },
-        update(12, '92'),
-        update(14, '100', '5'),
+  'a snapshot that is too old is fetched again, updates that it holds are passed over, and a gap ends the book':
+    {
+      settings: { options: { watchOrderBook: { snapshotDelay: 1 } } },
+      call: async (exchange) => [
+        await summaryOf(exchange.watchOrderBook(spot)),
+        await summaryOf(exchange.watchOrderBook(spot)),
+        await failureOf(exchange.watchOrderBook(spot)),
       ],
+      dialogue: { [`GET /v4/public/depth?symbol=${s}`]: inTurn(depth(8), depth(13)) },
+      streams: {
+        [urls.spot]: [
+          asks('subscribe', 0, updates),
+          update(10, '90'),
+          update(11, '91'),
+          { after: 'GET /v4/public/depth*' },
+          { after: 'GET /v4/public/depth*' },
+          update(12, '92'),
+          update(14, '100', '5'),
+          push(updates, { s, fi: 16, i: 17, b: [['101', '1']] }),
+        ],
+      },
+      returns: ['100,1 at 13', '100,5 at 14', expect.stringMatching(/^ChecksumError/)],
     },
-    returns: ['100,1 at 13', '100,5 at 14'],
-  },
   'a book with levels is whole in each frame, which does not name them, and ends as it was subscribed': {
     call: async (exchange) => [
       await summaryOf(exchange.watchOrderBook(spot, undefined, { levels: 20 })),
@@ -165,14 +168,20 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
       [urls.contractAccount]: [
         asks('SUBSCRIBE', 1, 'balance', { params: ['balance@the-key'] }),
-        push('balance@the-key', { coin: 'usdt', walletBalance: '3', availableBalance: '2' }),
+        push('balance@the-key', {
+          coin: 'usdt',
+          walletBalance: '3',
+          openOrderMarginFrozen: '0.5',
+          isolatedMargin: '0.5',
+          crossedMargin: '0',
+        }),
         asks('SUBSCRIBE', 2, 'position', { params: ['position@the-key'] }),
         push('position@the-key', { symbol: s, positionSide: 'SHORT', positionSize: '2' }),
       ],
     },
     returns: [
       { USDT: { free: 6 } },
-      { USDT: { used: 1 } },
+      { USDT: { free: 2, used: 1 } },
       [],
       [{ symbol: swap, side: 'short', contracts: 2 }],
       { spot: { total: { USDT: 10 } }, contract: { total: { USDT: 3 } } },
