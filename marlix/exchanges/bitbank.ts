@@ -67,9 +67,12 @@ const errorCodes = errorTable({
   AuthenticationError: '20001 20002 20003 20005',
   InvalidNonce: '20004',
   InvalidOrder: '40020 40021 60005',
-  OrderNotFound: '40013 40014 50009 50010',
+  OrderNotFound: '40013 40014 50009 50010 50026 50027',
   PermissionDenied: '50008',
   InsufficientFunds: '60001',
+  OnMaintenance: '10007',
+  ExchangeNotAvailable: '10008',
+  RateLimitExceeded: '10009',
   ExchangeError: '40025',
 });
 
@@ -80,6 +83,9 @@ const errorTexts = {
   10002: 'Invalid JSON format. Please check the contents of transmission',
   10003: 'A system error occurred. Please contact support',
   10005: 'A timeout error occurred. Please wait for a while and try again',
+  10007: 'The exchange is under maintenance',
+  10008: 'The exchange is busy. Please wait for a while and try again',
+  10009: 'Too many requests. Please wait for a while and try again',
   20001: 'API authentication failed',
   20002: 'Illegal API key',
   20003: 'API key does not exist',
@@ -121,6 +127,8 @@ const errorTexts = {
   50008: 'User identification has not been completed',
   50009: 'Your order does not exist',
   50010: 'Can not cancel specified order',
+  50026: 'The order is already cancelled',
+  50027: 'The order is already filled',
   50011: 'API not found',
   60001: 'The number of possessions is insufficient',
   60002: 'It exceeds the quantity upper limit of the tender buying order',
@@ -161,6 +169,7 @@ const orderStatuses = {
   FULLY_FILLED: 'closed',
   CANCELED_UNFILLED: 'canceled',
   CANCELED_PARTIALLY_FILLED: 'canceled',
+  REJECTED: 'rejected',
 };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
@@ -315,7 +324,10 @@ export class bitbank extends BitbankApi {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const response = await this.privateGetUserSpotTradeHistory({
-      ...listRequest(market, since, limit),
+      pair: market?.id,
+      count: limit,
+      since,
+      order: since === undefined ? undefined : 'asc',
       ...params,
     });
     return this.parseTrades(this.safeList(response.data, 'trades'), market, since, limit);
@@ -400,7 +412,9 @@ export class bitbank extends BitbankApi {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.privateGetUserSpotActiveOrders({
-      ...listRequest(market, since, limit),
+      pair: market?.id,
+      count: limit,
+      since: since && Math.trunc(since / 1000),
       ...params,
     });
     return this.parseOrders(this.safeList(response.data, 'orders'), market, since, limit);
@@ -482,8 +496,4 @@ export class bitbank extends BitbankApi {
     );
     throw new ExchangeError(`${this.id} ${this.json(response)}`);
   }
-}
-
-function listRequest(market: Market | undefined, since: Int, limit: Int): Dict {
-  return { pair: market?.id, count: limit, since: since && Math.trunc(since / 1000) };
 }

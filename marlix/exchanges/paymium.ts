@@ -1,6 +1,6 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
-import { ExchangeError, InvalidAddress } from '../base/errors.ts';
+import { ExchangeError, InsufficientFunds, InvalidAddress, OrderNotFound } from '../base/errors.ts';
 import { Exchange } from '../base/exchange.ts';
 import type { SignedRequest } from '../base/exchange/transport/requests.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
@@ -96,6 +96,7 @@ export class paymium extends PaymiumApi {
       },
       fees: { trading: { maker: -0.001, taker: 0.005 } },
       features: spotOnlyFeatures({ createOrder: {} }),
+      exceptions: { exact: {}, broad: { 'greater than your available balance': InsufficientFunds } },
     });
   }
 
@@ -198,13 +199,15 @@ export class paymium extends PaymiumApi {
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
-    return this.safeOrder({ info: await this.privateDeleteUserOrdersUuidCancel({ uuid: id, ...params }) });
+    return this.safeOrder({ info: await this.privateDeleteUserOrdersUuid({ uuid: id, ...params }) });
   }
 
-  /** The request names no currency: an address of another one than `code` raises `InvalidAddress`. */
+  /** An address of another currency than `code` raises `InvalidAddress`. */
   override async createDepositAddress(code: string, params: Dict = {}) {
     const [currency, query] = await this.depositTerms('createDepositAddress', code, params);
-    const created = this.parseDepositAddress(await this.privatePostUserAddresses(query));
+    const created = this.parseDepositAddress(
+      await this.privatePostUserAddresses({ currency: currency.code, ...query }),
+    );
     this.checkAddress(created.address);
     if (created.currency === undefined || created.currency === currency.code) return created;
     throw new InvalidAddress(
@@ -315,7 +318,20 @@ export class paymium extends PaymiumApi {
     };
   }
 
-  override checkResponse(response: Dict) {
-    if (response.errors) throw new ExchangeError(`${this.id} ${this.json(response)}`);
+  override handleErrors(
+    httpCode: number,
+    reason: string,
+    url: string,
+    method: string,
+    headers: Dict,
+    body: string,
+    response: any,
+  ) {
+    if (httpCode === 404 && url.includes('/user/orders/')) throw new OrderNotFound(`${this.id} ${body}`);
+    return super.handleErrors(httpCode, reason, url, method, headers, body, response);
+  }
+
+  override checkResponse(response: Dict, message: string) {
+    if (response.errors) this.throwMatchedException(message, { broad: message });
   }
 }

@@ -29,6 +29,8 @@ import {
   waitingOrderTypes,
 } from './tables.ts';
 
+const MOST_CANDLES = 1000;
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BtcmarketsApi extends Endpoints<typeof api> {}
 export class BtcmarketsApi extends Exchange {}
@@ -114,7 +116,7 @@ export class btcmarkets extends BtcmarketsApi {
     const ticker = {
       timestamp: this.parse8601(this.safeString(raw, 'timestamp')),
       high: this.safeString(raw, 'high24h'),
-      low: this.safeString(raw, 'low'),
+      low: this.safeString(raw, 'low24h'),
       bid: this.safeString(raw, 'bestBid'),
       ask: this.safeString(raw, 'bestAsk'),
       last: this.safeString(raw, 'lastPrice'),
@@ -143,11 +145,19 @@ export class btcmarkets extends BtcmarketsApi {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    const terms = {
+      defaultLimit: MOST_CANDLES,
+      maxLimit: MOST_CANDLES,
+      endsAtLastOpen: true,
+      stopsAtNow: true,
+    };
+    const { end } = this.candleWindow(timeframe, since, limit, {}, terms);
     const request = {
       marketId: market.id,
       timeWindow: this.translate(this.timeframes, timeframe),
       from: this.iso8601(since),
-      limit: limit && Math.min(limit, 200),
+      // The exchange takes a page size or a range, not both.
+      ...(since && limit ? { to: this.iso8601(end) } : { limit: limit && Math.min(limit, 200) }),
     };
     const response = await this.publicGetMarketsMarketIdCandles({ ...request, ...params });
     return this.parseOHLCVs(response, market, timeframe, since, limit);

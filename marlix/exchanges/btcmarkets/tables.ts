@@ -44,7 +44,10 @@ export const api = {
 
 export const errorCodes = errorTable({
   InsufficientFunds: 'InsufficientFund',
-  InvalidOrder: 'InvalidPrice InvalidAmount OrderAlreadyCancelled OrderStatusIsFinal',
+  InvalidOrder: `
+    InvalidPrice InvalidAmount InvalidOrderType InvalidOrderSide OrderAlreadyCancelled OrderStatusIsFinal`,
+  AuthenticationError: 'InvalidApiKey',
+  BadSymbol: 'InvalidMarketId',
   BadRequest: 'MissingArgument InvalidPaginationParameter',
   OrderNotFound: 'OrderNotFound',
 });

@@ -97,10 +97,7 @@ export class DeltaCore extends DeltaApi {
         '4h': '4h',
         '6h': '6h',
         '1d': '1d',
-        '7d': '7d',
         '1w': '1w',
-        '2w': '2w',
-        '1M': '30d',
       },
       urls: {
         api: { public: 'https://api.delta.exchange', private: 'https://api.delta.exchange' },

@@ -52,7 +52,7 @@ export class DeltaFunds extends DeltaOrders {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const response = await this.privateGetWalletTransactions({
-      asset_id: currency?.numericId,
+      asset_ids: currency?.numericId,
       page_size: limit,
       ...params,
     });

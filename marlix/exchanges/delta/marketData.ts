@@ -83,7 +83,10 @@ export class DeltaMarketData extends DeltaMarkets {
   }
 
   override parseTrade(raw: Dict, market?: Market): Trade {
-    const own = this.safeMarket(this.safeString(raw.product, 'symbol'), market);
+    const marketId = this.safeString(raw.product, 'symbol') ?? this.safeString(raw, 'product_symbol');
+    const own = this.safeMarket(marketId, market);
+    const settleId = this.safeString(raw, 'settling_asset_symbol');
+    const settle = this.settleCodeOf(raw.product) ?? this.safeCurrencyCode(settleId);
     const commission = this.safeText(raw, 'commission');
     return this.safeTrade(
       {
@@ -96,7 +99,7 @@ export class DeltaMarketData extends DeltaMarkets {
         takerOrMaker: this.safeString(raw, 'role'),
         price: this.safeString(raw, 'price'),
         amount: this.safeString(raw, 'size'),
-        fee: commission && { cost: commission, currency: this.settleCodeOf(raw.product) },
+        fee: commission && { cost: commission, currency: settle },
         info: raw,
       },
       own,

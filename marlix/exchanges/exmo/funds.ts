@@ -234,18 +234,21 @@ export class ExmoFunds extends ExmoOrders {
     return this.assignDefaultDepositWithdrawFees(record);
   }
 
+  /** Needs the parameter `position_id`: `privatePostMarginUserPositionList` tells the numbers of the positions. */
   override async addMargin(symbol: string, amount: number, params: Dict = {}) {
     return this.modifyMarginHelper(symbol, amount, 'add', params);
   }
 
+  /** Needs the parameter `position_id`, as {@link addMargin} does. */
   override async reduceMargin(symbol: string, amount: number, params: Dict = {}) {
     return this.modifyMarginHelper(symbol, amount, 'reduce', params);
   }
 
   async modifyMarginHelper(symbol: string, amount: number, type: 'add' | 'reduce', params: Dict = {}) {
+    this.checkRequiredArgument(`${type}Margin`, params.position_id, 'position_id');
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { position_id: market.id, quantity: amount, ...params };
+    const request = { quantity: amount, ...params };
     const response =
       type === 'add'
         ? await this.privatePostMarginUserPositionMarginAdd(request)

@@ -167,7 +167,9 @@ export class ExmoOrders extends ExmoOrderRequests {
         id: this.safeString2(raw, 'order_id', 'parent_order_id'),
         clientOrderId: this.safeString(raw, 'client_id'),
         timestamp:
-          this.creationTimeOf(raw) ?? this.safeIntegerProduct(raw, 'event_time', MILLISECONDS_PER_NANOSECOND),
+          this.creationTimeOf(raw) ??
+          this.safeIntegerProduct(raw, 'event_time', MILLISECONDS_PER_NANOSECOND) ??
+          this.safeTimestamp(raw, 'date'),
         lastTradeTimestamp: this.safeIntegerProduct(raw, 'updated', MILLISECONDS_PER_NANOSECOND),
         status: this.parseStatus(this.safeString(raw, 'order_status')),
         symbol: own.symbol,
@@ -176,7 +178,6 @@ export class ExmoOrders extends ExmoOrderRequests {
         price: this.safeString(raw, 'price'),
         triggerPrice: this.omitZero(this.safeString(raw, 'stop_price')),
         amount: this.safeString2(raw, 'quantity', `${baseWay}_amount`),
-        cost: this.safeString(raw, 'amount'),
         trades: this.safeList(raw, 'trades'),
         info: raw,
       },

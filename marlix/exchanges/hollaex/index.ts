@@ -123,7 +123,7 @@ export class hollaex extends HollaexApi {
         id: networkId,
         network: this.networkIdToCode(networkId, code),
         active: this.safeBool(chain, 'active'),
-        fee: this.safeNumber(chain, 'value'),
+        fee: this.withdrawalFeeOf(chain),
         info: chain,
       }),
     );
@@ -337,10 +337,10 @@ export class hollaex extends HollaexApi {
     return {
       symbol: this.marketId(symbol),
       side,
-      size: this.amountToPrecision(symbol, amount),
+      size: this.parseNumber(this.amountToPrecision(symbol, amount)),
       type,
-      price: isMarket ? undefined : this.priceToPrecision(symbol, price),
-      stop: this.priceToPrecision(symbol, triggerPrice ?? stopPrice ?? stop),
+      price: isMarket ? undefined : this.parseNumber(this.priceToPrecision(symbol, price)),
+      stop: this.parseNumber(this.priceToPrecision(symbol, triggerPrice ?? stopPrice ?? stop)),
       meta: isPostOnly ? { ...meta, post_only: true } : meta,
       ...this.refuseUnreadParameters('createOrder', query),
     };
@@ -535,13 +535,18 @@ export class hollaex extends HollaexApi {
         id,
         this.safeCurrencyCode(this.safeString(chain, 'symbol')),
       )?.toUpperCase(),
-      fee: this.safeNumber(chain, 'value'),
+      fee: this.withdrawalFeeOf(chain),
     }));
     const withdraw =
       raw.allow_withdrawal === true
         ? { fee: this.safeNumber(raw, 'withdrawal_fee'), percentage: false }
         : { fee: undefined, percentage: undefined };
     return { ...this.feesOfChains(raw, chains), withdraw };
+  }
+
+  /** The fee on one chain may stand for the whole entry. */
+  private withdrawalFeeOf(chain: unknown): Num {
+    return this.isDictionary(chain) ? this.safeNumber(chain, 'value') : this.parseNumber(chain);
   }
 
   override sign(path: string, group: string, method: string, params: Dict): SignedRequest {

@@ -40,7 +40,8 @@ export const api = {
 } as const;
 
 export const errorStatuses = errorTable({
-  BadRequest: '400 404 405 410 429',
+  BadRequest: '400 404 405 410',
+  RateLimitExceeded: '429',
   AuthenticationError: '403',
   NetworkError: '500 503',
 });

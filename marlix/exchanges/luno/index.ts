@@ -24,7 +24,7 @@ import type {
   Trade,
   TradingFee,
 } from '../../base/records.ts';
-import { api, features, ledgerTypes, sides, timeframes } from './tables.ts';
+import { api, errorCodes, features, ledgerTypes, sides, timeframes } from './tables.ts';
 
 const MOST_ROWS = 1000;
 const CANDLES_PER_ANSWER = 1000;
@@ -71,6 +71,7 @@ export class luno extends LunoApi {
       api,
       fees: { trading: { tierBased: true, percentage: true, taker: 0.001, maker: 0 } },
       features,
+      exceptions: { exact: errorCodes, broad: {} },
     });
   }
 
@@ -314,8 +315,9 @@ export class luno extends LunoApi {
   ): Dict {
     const pair = this.marketId(symbol);
     const isByCost = type === 'market' && side === 'buy';
-    const [cost, rest] = isByCost ? this.handleParamString(params, 'cost') : [undefined, params];
-    const query = this.refuseUnreadParameters('createOrder', rest);
+    const { clientOrderId: client_order_id, ...others } = params;
+    const [cost, rest] = isByCost ? this.handleParamString(others, 'cost') : [undefined, others];
+    const query = { client_order_id, ...this.refuseUnreadParameters('createOrder', rest) };
     const size = cost || amount;
     this.checkRequiredArgument('createOrder', size, 'amount');
     if (isByCost) {
@@ -354,7 +356,7 @@ export class luno extends LunoApi {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     // The newest come first: the first ones from `since` on may lie far back.
-    const rows = limit && (since === undefined ? Math.min(limit, MOST_ROWS) : MOST_ROWS);
+    const rows = since === undefined ? limit && Math.min(limit, MOST_ROWS) : MOST_ROWS;
     const request = { state, pair: market?.id, limit: rows };
     const response = await this.privateGetListorders({ ...request, ...params });
     return this.parseOrders(this.safeList(response, 'orders'), market, since, limit);
@@ -373,22 +375,26 @@ export class luno extends LunoApi {
   }
 
   parseOrderStatus(state: Str): Str {
-    return state === 'PENDING' ? 'open' : state;
+    return this.translate({ PENDING: 'open', COMPLETE: 'closed' }, state);
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'pair'), market);
     const fees = this.feesOf(raw, own);
+    const amount = this.safeString(raw, 'limit_volume');
+    const filled = this.safeString(raw, 'base');
+    const status = this.parseOrderStatus(this.safeString(raw, 'state'));
+    const isCut = status === 'closed' && Precise.stringLt(filled, amount);
     return this.safeOrder(
       {
         id: this.safeString(raw, 'order_id'),
         timestamp: this.safeInteger(raw, 'creation_timestamp'),
-        status: this.parseOrderStatus(this.safeString(raw, 'state')),
+        status: isCut ? 'canceled' : status,
         symbol: own.symbol,
         side: this.sideOf(raw),
         price: this.safeString(raw, 'limit_price'),
-        amount: this.safeString(raw, 'limit_volume'),
-        filled: this.safeString(raw, 'base'),
+        amount,
+        filled,
         cost: this.safeString(raw, 'counter'),
         fee: fees.findLast(({ cost }) => this.omitZero(cost)) ?? fees.at(-1),
         info: raw,
@@ -516,7 +522,10 @@ export class luno extends LunoApi {
 
   override checkResponse(response: Dict, _message: string, httpCode: number) {
     if (!response.error) return;
-    const ErrorClass = httpCode === 401 ? AuthenticationError : ExchangeError;
-    throw new ErrorClass(`${this.id} ${this.json(response)}`);
+    this.throwMatchedException(
+      `${this.id} ${this.json(response)}`,
+      { exact: this.safeString(response, 'error_code') },
+      httpCode === 401 ? AuthenticationError : ExchangeError,
+    );
   }
 }

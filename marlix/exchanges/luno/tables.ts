@@ -1,3 +1,4 @@
+import { errorTable } from '../../base/errorTable.ts';
 import { spotOnlyFeatures } from '../../base/features.ts';
 
 export const api = {
@@ -39,6 +40,14 @@ export const api = {
 } as const;
 
 const history = { limit: 1000, daysBack: 100000 };
+export const errorCodes = errorTable({
+  InsufficientFunds: 'ErrInsufficientFunds ErrInsufficientBalance',
+  OrderNotFound: 'ErrOrderNotFound ErrCannotStopUnknownOrNonPendingOrder',
+  DuplicateOrderId: 'ErrDuplicateClientOrderID',
+  RateLimitExceeded: 'ErrTooManyRequests',
+  OnMaintenance: 'ErrUnderMaintenance',
+});
+
 export const features = spotOnlyFeatures({
   fetchCurrencies: { private: true },
   createOrder: { marketBuyByCost: true },

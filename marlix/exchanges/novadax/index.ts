@@ -93,6 +93,7 @@ export class novadax extends NovadaxApi {
       precision: {
         amount: this.safeTickSize(raw, 'amountPrecision'),
         price: this.safeTickSize(raw, 'pricePrecision'),
+        cost: this.safeTickSize(raw, 'valuePrecision'),
       },
       limits: {
         amount: { min: this.safeNumber(raw, 'minOrderAmount') },
@@ -426,8 +427,21 @@ export class novadax extends NovadaxApi {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const { currency, memo, query } = await this.prepareWithdrawal(code, address, tag, params, { tag: true });
-    const request = { code: currency.id, amount: this.numberToString(amount), wallet: address, tag: memo };
+    const sends = { tag: true, network: true };
+    const { currency, memo, network, query } = await this.prepareWithdrawal(
+      code,
+      address,
+      tag,
+      params,
+      sends,
+    );
+    const request = {
+      code: currency.id,
+      amount: this.numberToString(amount),
+      wallet: address,
+      tag: memo,
+      chainAlias: network,
+    };
     const response = await this.privatePostAccountWithdrawCoin({ ...request, ...query });
     return this.requireWithdrawalId(this.parseTransaction(response, currency));
   }
@@ -435,7 +449,7 @@ export class novadax extends NovadaxApi {
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { currency: currency?.id, size: limit };
+    const request = { currency: currency?.id, size: limit, direct: 'desc' };
     const response = await this.privateGetWalletQueryDepositWithdraw({ ...request, ...params });
     return this.parseTransactions(response.data, currency, since, limit);
   }

@@ -52,6 +52,10 @@ testAdapter(bitbank, credentials, markets, {
     dialogue: { 'GET /v1/user/spot/active_orders?pair=btc_jpy&count=5&since=1': ok({ orders: [] }) },
     headers: signed('/v1/user/spot/active_orders?pair=btc_jpy&count=5&since=1'),
   },
+  'own trades from a time on are asked for in milliseconds, the oldest first': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/JPY', 1500),
+    dialogue: { 'GET /v1/user/spot/trade_history?pair=btc_jpy&since=1500&order=asc': ok({ trades: [] }) },
+  },
   'a POST signs its body alone': {
     call: (exchange) => exchange.createOrder('BTC/JPY', 'limit', 'sell', 0.12349, 100.6),
     dialogue: {

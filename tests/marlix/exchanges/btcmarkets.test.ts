@@ -8,6 +8,7 @@ const markets = [{ id: 'XRP-AUD', symbol: 'XRP/AUD' }];
 const signature = (request: string, body = '') => ({
   'bm-auth-signature': createHmac('sha512', 'secret').update(`${request}${now}${body}`).digest('base64'),
 });
+const timeAgo = (seconds: number) => encodeURIComponent(new Date(now - seconds * 1000).toISOString());
 const listed = { baseAssetName: 'ETH', status: 'Online', amountDecimals: '8' };
 
 testAdapter(btcmarkets, credentials, undefined, {
@@ -35,6 +36,18 @@ testAdapter(btcmarkets, credentials, markets, {
     dialogue: { 'GET /v3/accounts/me/balances?a=1&b=2': [{ assetName: 'XRP', balance: '3', locked: '1' }] },
     headers: signature('GET/v3/accounts/me/balances'),
     returns: { XRP: { free: 2, used: 1, total: 3 } },
+  },
+  'candles are asked for by a range or a page size, not both': {
+    call: async (exchange) => {
+      await exchange.fetchOHLCV('XRP/AUD', '1m', now - 600_000, 3);
+      await exchange.fetchOHLCV('XRP/AUD', '1m', now - 60_000, 3);
+      await exchange.fetchOHLCV('XRP/AUD', '1m', undefined, 3);
+    },
+    dialogue: {
+      [`GET /v3/markets/XRP-AUD/candles?from=${timeAgo(600)}&timeWindow=1m&to=${timeAgo(480)}`]: [],
+      [`GET /v3/markets/XRP-AUD/candles?from=${timeAgo(60)}&timeWindow=1m&to=${timeAgo(0)}`]: [],
+      'GET /v3/markets/XRP-AUD/candles?limit=3&timeWindow=1m': [],
+    },
   },
   'a stop limit order signs its body': {
     call: (exchange) =>

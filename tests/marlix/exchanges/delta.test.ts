@@ -113,9 +113,9 @@ testAdapter(delta, credentials, markets, {
     returns: [{ symbol: expired, price: 9 }],
   },
   'candles of the index are asked for by its own symbol': {
-    call: (exchange) => exchange.fetchIndexOHLCV('BTC/USDT:USDT', '1M', 5500, 2),
+    call: (exchange) => exchange.fetchIndexOHLCV('BTC/USDT:USDT', '1w', 5500, 2),
     dialogue: {
-      'GET /v2/history/candles?resolution=30d&start=5&end=5184005&symbol=.DEXBTUSDT': {
+      'GET /v2/history/candles?resolution=1w&start=5&end=1209605&symbol=.DEXBTUSDT': {
         result: [{ time: 6, open: 1, high: 4, low: 0.5, close: 2, volume: 7 }],
       },
     },

@@ -105,6 +105,11 @@ testAdapter(exmo, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
+  'margin goes to a position, which the pair does not name': {
+    call: (exchange) => exchange.addMargin('BTC/USD', 5),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
   'a stop order is cancelled as a parent': {
     call: (exchange) => exchange.cancelOrder('8', undefined, { trigger: true }),
     dialogue: { 'POST /v1.1/stop_market_order_cancel': {} },

@@ -1,9 +1,9 @@
 import { createHmac } from 'node:crypto';
 import {
   ArgumentsRequired,
-  BadRequest,
   InsufficientFunds,
   InvalidAddress,
+  RateLimitExceeded,
 } from '../../../marlix/base/errors.ts';
 import { hollaex } from '../../../marlix/exchanges/hollaex/index.ts';
 import { now, reply, testAdapter } from '../harness.ts';
@@ -66,7 +66,7 @@ testAdapter(hollaex, credentials, undefined, {
 });
 
 const orderBody =
-  '{"symbol":"btc-usdt","side":"buy","size":"1","type":"limit","price":"100","stop":"95.01","meta":{"note":"n","post_only":true}}';
+  '{"symbol":"btc-usdt","side":"buy","size":1,"type":"limit","price":100,"stop":95.01,"meta":{"note":"n","post_only":true}}';
 const wallet = [
   { currency: 'usdt', network: 'eth', address: '0xabc' },
   { currency: 'usdt', network: 'trx', address: 'Tabc' },
@@ -155,6 +155,6 @@ testAdapter(hollaex, credentials, markets, {
   'an unknown text leaves it to the status': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: { 'GET /v2/user/balance': reply({ status: 429, body: { message: 'Slow down' } }) },
-    throws: new BadRequest(),
+    throws: new RateLimitExceeded(),
   },
 });

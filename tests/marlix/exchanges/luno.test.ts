@@ -70,8 +70,13 @@ testAdapter(luno, credentials, markets, {
     returns: { id: 'o1' },
   },
   'the amount of a market buy is money, and is cut like a cost': {
-    call: (exchange) => exchange.createOrder('BTC/ZAR', 'market', 'buy', 50.1299),
-    dialogue: { 'POST /api/1/marketorder?pair=XBTZAR&type=BUY&counter_volume=50.12': { order_id: 'o1' } },
+    call: (exchange) =>
+      exchange.createOrder('BTC/ZAR', 'market', 'buy', 50.1299, undefined, { clientOrderId: 'c1' }),
+    dialogue: {
+      'POST /api/1/marketorder?pair=XBTZAR&type=BUY&counter_volume=50.12&client_order_id=c1': {
+        order_id: 'o1',
+      },
+    },
   },
   'so it must not come with a price': {
     call: (exchange) => exchange.createOrder('BTC/ZAR', 'market', 'buy', 2, 10),
@@ -117,15 +122,28 @@ testAdapter(luno, credentials, markets, {
   'a list holds up to 1000 orders, and reaches as far back as it can for those from a time on': {
     call: async (exchange) => [
       await exchange.fetchOpenOrders('BTC/ZAR', undefined, 5000),
-      await exchange.fetchClosedOrders('BTC/ZAR', 2, 1),
+      await exchange.fetchClosedOrders('BTC/ZAR', 2),
     ],
     dialogue: {
       'GET /api/1/listorders?state=PENDING&pair=XBTZAR&limit=1000': { orders: null },
       'GET /api/1/listorders?state=COMPLETE&pair=XBTZAR&limit=1000': {
-        orders: [3, 2, 1].map((time) => ({ order_id: `o${time}`, pair: 'XBTZAR', creation_timestamp: time })),
+        orders: [3, 2, 1].map((time) => ({
+          order_id: `o${time}`,
+          pair: 'XBTZAR',
+          creation_timestamp: time,
+          state: 'COMPLETE',
+          limit_volume: '3',
+          base: String(time),
+        })),
       },
     },
-    returns: [[], [{ id: 'o2' }]],
+    returns: [
+      [],
+      [
+        { id: 'o2', status: 'canceled', remaining: 1 },
+        { id: 'o3', status: 'closed' },
+      ],
+    ],
   },
   "the name of an address is the user's own, its tag stands among the further entries": {
     call: (exchange) => exchange.fetchDepositAddress('BTC'),

@@ -113,15 +113,15 @@ testAdapter(novadax, credentials, markets, {
     throws: new ExchangeError(),
   },
   'the amount of a withdrawal is not rounded': {
-    call: (exchange) => exchange.withdraw('BTC', 0.000000016, '1abc', '77'),
+    call: (exchange) => exchange.withdraw('BTC', 0.000000016, '1abc', '77', { network: 'Lightning' }),
     dialogue: { 'POST /v1/account/withdraw/coin': ok('DR1') },
-    body: { code: 'BTC', amount: '0.000000016', wallet: '1abc', tag: '77' },
+    body: { code: 'BTC', amount: '0.000000016', wallet: '1abc', tag: '77', chainAlias: 'Lightning' },
     returns: { id: 'DR1', currency: 'BTC', status: undefined },
   },
   'the state of a withdrawal may begin with a count': {
     call: (exchange) => exchange.fetchWithdrawals('BTC'),
     dialogue: {
-      'GET /v1/wallet/query/deposit-withdraw?currency=BTC&type=coin_out': ok([
+      'GET /v1/wallet/query/deposit-withdraw?currency=BTC&direct=desc&type=coin_out': ok([
         { id: 'DR1', type: 'COIN_OUT', currency: 'BTC', state: '1/12 confirming' },
       ]),
     },

@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { ExchangeError, InvalidAddress } from '../../../marlix/base/errors.ts';
+import { ExchangeError, InvalidAddress, OrderNotFound } from '../../../marlix/base/errors.ts';
 import { paymium } from '../../../marlix/exchanges/paymium.ts';
 import { now, reply, testAdapter } from '../harness.ts';
 
@@ -43,8 +43,13 @@ testAdapter(paymium, { apiKey: 'key', secret: 'secret' }, undefined, {
   },
   'a query is signed without its question mark, and a cancel needs no answer': {
     call: (exchange) => exchange.cancelOrder('o1', undefined, { reason: 'a b' }),
-    dialogue: { 'DELETE /api/v1/user/orders/o1/cancel?reason=a%20b': reply({ status: 204 }) },
-    headers: signed('user/orders/o1/cancelreason=a%20b'),
+    dialogue: { 'DELETE /api/v1/user/orders/o1?reason=a%20b': reply({ status: 204 }) },
+    headers: signed('user/orders/o1reason=a%20b'),
+  },
+  'an order that is gone cannot be cancelled': {
+    call: (exchange) => exchange.cancelOrder('o1'),
+    dialogue: { 'DELETE /api/v1/user/orders/o1': reply({ status: 404 }) },
+    throws: new OrderNotFound(),
   },
   'a trade names its amount after the coin': {
     call: (exchange) => exchange.fetchTrades('BTC/EUR'),
@@ -64,8 +69,8 @@ testAdapter(paymium, { apiKey: 'key', secret: 'secret' }, undefined, {
   'nor is a new one of another currency returned': {
     call: (exchange) => exchange.createDepositAddress('ETH'),
     dialogue: { 'POST /api/v1/user/addresses': { address: '1abc', currency: 'BTC' } },
-    body: '',
-    headers: signed('user/addresses'),
+    body: '{"currency":"ETH"}',
+    headers: signed('user/addresses{"currency":"ETH"}'),
     throws: new InvalidAddress(),
   },
   'an address can be looked up itself': {
