@@ -377,8 +377,9 @@ export class bittrade extends BittradeApi {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const request = { symbol: this.marketOrNull(symbol)?.id };
-    const response = await this.privatePostOrderOrdersBatchCancelOpenOrders({ ...request, ...params });
+    const { 'account-id': accountId = await this.spotAccountId(), ...query } = params;
+    const request = { symbol: this.marketOrNull(symbol)?.id, 'account-id': accountId };
+    const response = await this.privatePostOrderOrdersBatchCancelOpenOrders({ ...request, ...query });
     return [this.safeOrder({ info: this.safeDict(response, 'data', {}) })];
   }
 

@@ -33,7 +33,9 @@ export const spotErrorCodes = errorTable({
     invalid-amount order-limitorder-amount-min-error order-limitorder-amount-max-error
     order-marketorder-amount-min-error order-limitorder-price-min-error order-limitorder-price-max-error
     order-holding-limit-failed order-orderprice-precision-error order-etp-nav-price-max-error`,
-  InsufficientFunds: 'account-frozen-balance-insufficient-error dw-insufficient-balance',
+  InsufficientFunds: `
+    account-frozen-balance-insufficient-error account-transfer-balance-insufficient-error
+    order-accountbalance-error dw-insufficient-balance`,
   BadRequest: 'bad-request base-date-limit-error invalid-address base-currency-chain-error',
   PermissionDenied: 'api-not-support-temp-addr',
   RequestTimeout: 'timeout',

@@ -205,6 +205,20 @@ testAdapter(bittrade, credentials, markets, {
     dialogue: { ...accounts, [place]: { status: 'error', 'err-code': 'invalid-amount' } },
     throws: new InvalidOrder('bittrade {"status":"error","err-code":"invalid-amount"}'),
   },
+  'all orders of the account that trades, or of another that is named': {
+    call: async (exchange) => {
+      await exchange.cancelAllOrders('BTC/JPY');
+      return exchange.cancelAllOrders('BTC/JPY', { 'account-id': '1' });
+    },
+    dialogue: {
+      ...accounts,
+      'POST /v1/order/orders/batchCancelOpenOrders?*': inTurn(
+        ...['2', '1'].map((id) =>
+          reply({ expects: { body: { symbol: 'btcjpy', 'account-id': id } }, body: ok({}) }),
+        ),
+      ),
+    },
+  },
   'a word of maintenance counts before the code': {
     call: (exchange) => exchange.fetchTime(),
     dialogue: {
