@@ -58,6 +58,10 @@ export class ToobitDerivatives extends ToobitPositions {
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
-    return this.withDatetimes(settledRateTerms(this, raw, market));
+    return this.withDatetimes({
+      ...settledRateTerms(this, raw, market),
+      fundingRate: this.safeNumber2(raw, 'settleRate', 'fundingRate'),
+      timestamp: this.safeInteger2(raw, 'settleTime', 'fundingTime'),
+    });
   }
 }

@@ -135,11 +135,13 @@ export class ToobitFunds extends ToobitOrders {
   override async fetchDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const [network, query] = this.handleNetworkCodeAndParams(params);
-    const chainType = this.networkCodeToId(this.requireNetwork('fetchDepositAddress', network), code);
+    const [given, query] = this.handleNetworkCodeAndParams(params);
+    const network = this.requireNetwork('fetchDepositAddress', given);
+    const chains = Object.values<Dict>(currency.networks ?? {});
+    const listed = chains.find(({ id }) => this.isSameNetwork(id, network, currency.code));
     const response = await this.privateGetApiV1AccountDepositAddress({
       coin: currency.id,
-      chainType,
+      chainType: listed?.id ?? this.networkCodeToId(network, code),
       ...query,
     });
     return this.parseDepositAddress(response, currency);

@@ -44,7 +44,7 @@ export class ToobitMarketData extends ToobitMarkets {
     const isBuyerMaker = this.safeBool(raw, 'ibm');
     const isBuy = isBuyerMaker === undefined ? this.safeBool2(raw, 'm', 'isBuyer') : !isBuyerMaker;
     const isMaker = this.safeBool(raw, 'isMaker');
-    const fee = this.safeText(raw, 'feeAmount');
+    const fee = this.safeText(raw, 'feeAmount') ?? this.safeText(raw, 'commission');
     return this.safeTrade(
       {
         id: this.safeString2(raw, 'id', 'v'),
@@ -55,7 +55,10 @@ export class ToobitMarketData extends ToobitMarkets {
         takerOrMaker: isMaker === undefined ? undefined : isMaker ? 'maker' : 'taker',
         price: this.safeString2(raw, 'p', 'price'),
         amount: this.safeString2(raw, 'q', 'qty'),
-        fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeString(raw, 'feeCoinId')) },
+        fee: fee && {
+          cost: fee,
+          currency: this.safeCurrencyCode(this.safeString2(raw, 'feeCoinId', 'commissionAsset')),
+        },
         info: raw,
       },
       market,

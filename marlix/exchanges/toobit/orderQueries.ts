@@ -13,6 +13,11 @@ const statusesOfCancel = new Set([
   'ORDER_CANCELED',
 ]);
 
+/** Only by their type does the exchange find the orders of swaps that wait for a trigger. */
+function waitingOrPlain({ stop, trigger, ...query }: Dict): Dict {
+  return (stop ?? trigger) ? { ...query, type: 'STOP' } : query;
+}
+
 /** Finds and cancels orders, and lists own trades. */
 export class ToobitOrderQueries extends ToobitBalance {
   /** A cancel never falls back on the default type of the options. */
@@ -24,18 +29,19 @@ export class ToobitOrderQueries extends ToobitBalance {
     );
   }
 
+  /** Waiting orders of swaps need the parameter `trigger`. */
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [isSpot, query] = this.cancelsOnSpot('cancelOrder', market, params);
-    const request = {
-      orderId: query.clientOrderId === undefined ? id : undefined,
-      symbol: market?.id,
-      ...query,
-    };
+    const [isSpot, { clientOrderId, ...query }] = this.cancelsOnSpot('cancelOrder', market, params);
+    const request = { orderId: clientOrderId === undefined ? id : undefined, symbol: market?.id };
     const response = isSpot
-      ? await this.privateDeleteApiV1SpotOrder(request)
-      : await this.privateDeleteApiV1FuturesOrder(request);
+      ? await this.privateDeleteApiV1SpotOrder({ ...request, clientOrderId, ...query })
+      : await this.privateDeleteApiV1FuturesOrder({
+          ...request,
+          origClientOrderId: clientOrderId,
+          ...waitingOrPlain(query),
+        });
     if (statusesOfCancel.has(this.safeString(response, 'status', '')))
       return this.parseOrder(response, market);
     throw new OrderNotFound(`${this.id} order ${id} can not be canceled, ${this.json(response)}`);
@@ -65,24 +71,27 @@ export class ToobitOrderQueries extends ToobitBalance {
     return failures.map((raw) => this.rejectedOrder(raw, market, this.safeString(raw, 'orderId')));
   }
 
+  /** Waiting orders of swaps need the parameter `trigger`. */
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOrder', symbol);
-    const request = { orderId: id || undefined, ...params };
+    const { clientOrderId, ...query } = params;
+    const request = { orderId: id || undefined, origClientOrderId: clientOrderId };
     const response = market.spot
-      ? await this.privateGetApiV1SpotOrder(request)
-      : await this.privateGetApiV1FuturesOrder(request);
+      ? await this.privateGetApiV1SpotOrder({ ...request, ...query })
+      : await this.privateGetApiV1FuturesOrder({ ...request, ...waitingOrPlain(query) });
     return this.parseFoundOrder(response, market);
   }
 
+  /** Waiting orders of swaps need the parameter `trigger`. */
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchOrders', market, params);
-    const request = { symbol: market?.id, limit, ...query };
+    const request = { symbol: market?.id, limit };
     const response =
       type === 'spot'
-        ? await this.privateGetApiV1SpotOpenOrders(request)
-        : await this.privateGetApiV1FuturesOpenOrders(request);
+        ? await this.privateGetApiV1SpotOpenOrders({ ...request, ...query })
+        : await this.privateGetApiV1FuturesOpenOrders({ ...request, ...waitingOrPlain(query) });
     return this.parseOrders(response, market, since, limit);
   }
 
@@ -101,14 +110,16 @@ export class ToobitOrderQueries extends ToobitBalance {
     return this.parseOrders(await this.privateGetApiV1SpotTradeOrders(request), market, since, limit);
   }
 
-  /** Of swaps only. `since` and the parameter `until` are in epoch milliseconds. */
+  /** Of swaps only, with `trigger` those that waited. `since` and `until` are in epoch milliseconds. */
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type] = this.handleMarketTypeAndParams('fetchClosedOrders', market, params);
     if (type === 'spot')
       throw new NotSupported(`${this.id} fetchClosedOrders() is not supported for spot markets`);
-    const [request] = this.handleUntilOption('endTime', { symbol: market?.id, startTime: since }, params);
+    const { stop, trigger } = params;
+    const terms = { symbol: market?.id, startTime: since, limit, ...waitingOrPlain({ stop, trigger }) };
+    const [request] = this.handleUntilOption('endTime', terms, params);
     return this.parseOrders(await this.privateGetApiV1FuturesHistoryOrders(request), market, since, limit);
   }
 

@@ -8,10 +8,13 @@ const orderStatuses = {
   ORDER_NEW: 'open',
   PARTIALLY_FILLED: 'open',
   FILLED: 'closed',
+  ORDER_FILLED: 'closed',
   PENDING_CANCEL: 'canceled',
   CANCELED: 'canceled',
   ORDER_CANCELED: 'canceled',
   REJECTED: 'canceled',
+  ORDER_REJECTED: 'rejected',
+  ORDER_FAILED: 'rejected',
 };
 
 const orderTypes = { MARKET: 'market', LIMIT: 'limit', LIMIT_MAKER: 'limit' };

@@ -23,7 +23,7 @@ export class ToobitPositions extends ToobitFunds {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.privateGetApiV1FuturesAccountLeverage({ symbol: market.id, ...params });
-    return this.parseLeverage(this.safeDict(response, 'data', {}), market);
+    return this.parseLeverage(this.recordOf(response.data ?? response), market);
   }
 
   override parseLeverage(raw: Dict, market?: Market): Leverage {
@@ -31,7 +31,7 @@ export class ToobitPositions extends ToobitFunds {
     const leverage = this.safeInteger(raw, 'leverage');
     return {
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
-      marginMode: marginType && (marginType === 'crossed' ? 'cross' : 'isolated'),
+      marginMode: marginType && (/^cross/i.test(marginType) ? 'cross' : 'isolated'),
       longLeverage: leverage,
       shortLeverage: leverage,
       info: raw,

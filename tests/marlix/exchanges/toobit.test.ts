@@ -42,6 +42,31 @@ testAdapter(toobit, credentials, undefined, {
   },
 });
 
+const coins = [
+  { coinId: 'USDT', chainTypes: [{ chainType: 'ERC20' }, { chainType: 'TRC20' }] },
+  { coinId: 'ETH', chainTypes: [] },
+];
+
+testAdapter(toobit, credentials, undefined, {
+  'an address is on the chain that the coin lists, under whichever name the caller knows it': {
+    call: async (exchange) => {
+      for (const [code, network] of [
+        ['USDT', 'TRC20'],
+        ['USDT', 'ETH'],
+        ['ETH', 'ERC20'],
+      ]) {
+        await exchange.fetchDepositAddress(code!, { network });
+      }
+    },
+    dialogue: {
+      'GET /api/v1/exchangeInfo': { coins, symbols: [], contracts: [] },
+      'GET /api/v1/account/deposit/address?coin=USDT&chainType=TRC20&*': { address: 'Taddress' },
+      'GET /api/v1/account/deposit/address?coin=USDT&chainType=ERC20&*': { address: '0xaddress' },
+      'GET /api/v1/account/deposit/address?coin=ETH&chainType=ETH&*': { address: '0xaddress' },
+    },
+  },
+});
+
 testAdapter(toobit, credentials, markets, {
   'the contract balance is a bare list': {
     call: (exchange) => exchange.fetchBalance({ type: 'swap' }),
@@ -148,6 +173,22 @@ testAdapter(toobit, credentials, markets, {
     call: (exchange) => exchange.cancelOrder('1', swap),
     dialogue: { 'DELETE /api/v1/futures/order': { status: 'FILLED' } },
     throws: new OrderNotFound('toobit order 1 can not be canceled, {"status":"FILLED"}'),
+  },
+  'a waiting order of a swap is cancelled by its type': {
+    call: (exchange) => exchange.cancelOrder('1', swap, { trigger: true }),
+    dialogue: { 'DELETE /api/v1/futures/order': { orderId: '1', status: 'ORDER_CANCELED' } },
+    body: form('orderId=1&symbol=BTC-SWAP-USDT&type=STOP'),
+    returns: { id: '1', status: 'canceled' },
+  },
+  'a client id has another name on swaps': {
+    call: (exchange) => exchange.cancelOrder('', swap, { clientOrderId: 'c1' }),
+    dialogue: { 'DELETE /api/v1/futures/order': { orderId: '1', status: 'CANCELED' } },
+    body: form('symbol=BTC-SWAP-USDT&origClientOrderId=c1'),
+  },
+  'than on spot markets': {
+    call: (exchange) => exchange.cancelOrder('', spot, { clientOrderId: 'c1' }),
+    dialogue: { 'DELETE /api/v1/spot/order': { orderId: '1', status: 'CANCELED' } },
+    body: form('symbol=BTCUSDT&clientOrderId=c1'),
   },
   'a withdrawal takes its tag from the parameters too': {
     call: (exchange) => exchange.withdraw('USDT', 5, 'UQabc', undefined, { tag: '77', network: 'TON' }),
