@@ -1,5 +1,5 @@
 import { lacks, supports } from '../base/capabilities.ts';
-import { AuthenticationError, ExchangeError } from '../base/errors.ts';
+import { AuthenticationError, ExchangeError, NetworkError } from '../base/errors.ts';
 import { Precise } from '../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Ticker, Trade } from '../base/records.ts';
 import type { BookSnapshot } from '../base/ws/bookUpdates.ts';
@@ -38,7 +38,11 @@ const eventHandlers = {
   unsubscribed: 'handleUnsubscriptionStatus',
   auth: 'handleAuthenticationMessage',
   error: 'handleErrorMessage',
+  info: 'handleInfoMessage',
 } as const;
+
+/** The server stops, or has synced anew: only a new connection goes on. */
+const reconnectCodes = new Set(['20051', '20061']);
 
 /**
  * Bitfinex numbers each channel that it opens, and its frames are lists that begin with that number. Those of the
@@ -217,6 +221,11 @@ export class bitfinex extends bitfinexRest {
     this.failRequest(client, topicNameOf(message) ?? ofChannel, error);
   }
 
+  handleInfoMessage(client: StreamClient, message: Dict) {
+    if (!reconnectCodes.has(String(message.code))) return;
+    client.onError(new NetworkError(`${this.id} ${this.json(message)}`));
+  }
+
   handleOrderBook(client: StreamClient, [, data]: any[], { symbol, isRaw }: HeldTopic) {
     if (!Array.isArray(data)) return;
     if (!isSnapshot(data)) {
@@ -301,32 +310,23 @@ export class bitfinex extends bitfinexRest {
     return this.safeTicker(ticker, market);
   }
 
-  handleOrders(client: StreamClient, [, , data]: any[]) {
-    this.keepRecords(
-      client,
-      'orders',
-      this.rowsIn(data).map((row) => this.parseWsOrder(row)),
-    );
+  handleOrders(client: StreamClient, [, name, data]: any[]) {
+    const orders = this.rowsIn(data).map((row) => this.parseWsOrder(row));
+    const isEnd = name === 'oc';
+    this.keepRecords(client, 'orders', isEnd ? orders.map((order) => this.endedOrder(order)) : orders);
   }
 
   override parseWsOrder(raw: any, market?: Market): Order {
     const order = this.parseOrder({ result: raw }, market);
-    const timestamp = this.safeInteger2(raw, 5, 4);
-    const triggerPrice = this.safeNumberOmitZero(raw, 18) ?? order.triggerPrice;
     return {
       ...order,
-      timestamp,
-      datetime: this.iso8601(timestamp),
       type: orderTypeOf(this.safeString(raw, 8, '')),
       status: this.parseWsOrderStatus(this.safeString(raw, 13)),
-      triggerPrice,
-      stopPrice: triggerPrice,
     };
   }
 
-  /** The fills and the former status may follow: "IOC CANCELED was: PARTIALLY FILLED @ 100(1)". */
   parseWsOrderStatus(text: Str): Str {
-    return this.parseOrderStatus(text?.split(/ @ | was:/)[0]);
+    return this.parseOrderStatus(text);
   }
 
   handleMyTrade(client: StreamClient, [, , data]: any[]) {

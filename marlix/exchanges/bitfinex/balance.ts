@@ -1,9 +1,12 @@
 import type { Balance, Dict } from '../../base/records.ts';
 import { BitfinexMarketData } from './marketData.ts';
+import { derivativesAccounts } from './options.ts';
+
+const stableCoins = ['USDT', 'USDC'];
 
 /** What the wallets hold, and what trading costs. */
 export class BitfinexBalance extends BitfinexMarketData {
-  /** The parameter `type` names the wallet: "exchange" (the default), "funding", "margin" or "derivatives". */
+  /** The parameter `type` names the wallet: "exchange" (the default), "funding", "margin" or "swap". */
   override async fetchBalance(params: Dict = {}): Promise<Balance> {
     await this.loadMarkets();
     const [account, query] = this.handleParamString(params, 'type', 'exchange');
@@ -13,7 +16,7 @@ export class BitfinexBalance extends BitfinexMarketData {
     for (const row of this.rowsOf(response)) {
       const id = this.safeStringUpper(row, 1);
       // The derivatives platform keeps its money in the margin wallet, under ids of its own.
-      if (row[0] !== wallet || (account === 'derivatives' && !id?.endsWith('F0'))) continue;
+      if (row[0] !== wallet || (derivativesAccounts.has(account) && !id?.endsWith('F0'))) continue;
       const debt = this.omitZero(this.safeText(row, 3));
       const entry = { total: this.safeString(row, 2), free: this.safeString(row, 4), ...(debt && { debt }) };
       this.addBalanceEntry(balance, this.safeCurrencyCode(id), entry);
@@ -28,10 +31,11 @@ export class BitfinexBalance extends BitfinexMarketData {
     return this.tradingFeesOfMarkets((market) => {
       const cryptoPlace = market.contract ? 5 : 0;
       const place = this.isFiat(market.quote) ? 2 : cryptoPlace;
+      const takerPlace = market.spot && stableCoins.includes(market.quote) ? 1 : place;
       return {
         info: response,
         maker: this.safeNumber(this.safeList(rates, 0), place),
-        taker: this.safeNumber(this.safeList(rates, 1), place),
+        taker: this.safeNumber(this.safeList(rates, 1), takerPlace),
         percentage: true,
         tierBased: true,
       };

@@ -17,14 +17,14 @@ export class BitfinexApi extends Exchange {}
 const exceptions = {
   exact: errorTable({
     RateLimitExceeded: '11010',
-    PermissionDenied: '10001',
     BadRequest: '10020',
-    AuthenticationError: '10100',
+    AuthenticationError: '10100 10111 10112 10113',
     InvalidNonce: '10114',
     OnMaintenance: '20060',
-    ExchangeNotAvailable: 'temporarily_unavailable',
+    ExchangeNotAvailable: '11000 temporarily_unavailable',
   }),
   broad: errorTable({
+    PermissionDenied: ['permission'],
     InsufficientFunds: ['available balance is only', 'not enough exchange balance'],
     OrderNotFound: ['Order not found'],
     BadSymbol: ['symbol: invalid'],

@@ -31,7 +31,7 @@ export class BitfinexDerivatives extends BitfinexPositions {
       info: row,
       symbol: this.safeSymbol(this.safeString(row, 0), market),
       timestamp: this.safeInteger(row, 1),
-      indexPrice: this.safeNumber(row, 3),
+      indexPrice: this.safeNumber(row, 4),
       nextFundingTimestamp: this.safeInteger(row, 8),
       nextFundingRate: this.safeNumber(row, 9),
       fundingRate: this.safeNumber(row, 12),
@@ -59,11 +59,9 @@ export class BitfinexDerivatives extends BitfinexPositions {
       );
     }
     const market = this.market(symbol);
-    const [request, query] = this.handleUntilOption('end', { symbol: market.id, start: since }, params);
-    const response = await this.publicGetStatusDerivSymbolHist({ ...request, ...query });
-    const rates = this.rowsOf(response).map((row) => this.parseFundingRateHistory(row, market));
-    // The exchange lists the newest first.
-    return this.filterBySinceLimit(rates, since, limit).toReversed();
+    const request = this.historyRequest(market, since, limit, params);
+    const response = await this.publicGetStatusDerivSymbolHist(request);
+    return this.parseFundingRateHistories(this.rowsOf(response), market, since, limit);
   }
 
   override parseFundingRateHistory(row: any[], market?: Market): FundingRateHistoryEntry {
@@ -107,12 +105,8 @@ export class BitfinexDerivatives extends BitfinexPositions {
       );
     }
     const market = this.market(symbol);
-    const [request, query] = this.handleUntilOption(
-      'end',
-      { symbol: market.id, start: since, limit },
-      params,
-    );
-    const response = await this.publicGetStatusDerivSymbolHist({ ...request, ...query });
+    const request = this.historyRequest(market, since, limit, params);
+    const response = await this.publicGetStatusDerivSymbolHist(request);
     return this.parseOpenInterestsHistory(this.rowsOf(response), market, since, limit);
   }
 
@@ -147,20 +141,20 @@ export class BitfinexDerivatives extends BitfinexPositions {
       );
     }
     const market = this.market(symbol);
-    const [request, query] = this.handleUntilOption('end', { start: since, limit }, params);
-    const response = await this.publicGetLiquidationsHist({ ...request, ...query });
+    const request = this.historyRequest(undefined, since, limit, params);
+    const response = await this.publicGetLiquidationsHist(request);
     return this.parseLiquidations(this.rowsOf(response), market, since, limit);
   }
 
   override parseLiquidation(entry: Dict, market?: Market): Liquidation {
     const row = this.safeList(entry, 0, []);
     const own = this.safeNamedMarket(this.safeText(row, 4), market);
-    const contracts = Precise.stringAbs(this.safeString(row, 5));
+    const [held, contracts] = this.positionSideAndSize(this.safeString(row, 5));
     const liquidation = {
       info: row,
       symbol: own.symbol,
       timestamp: this.safeInteger(row, 2),
-      side: this.safeInteger(row, 8) === 1 ? 'buy' : 'sell',
+      side: held === 'long' ? 'sell' : 'buy',
       contracts,
       price: this.safeString(row, 11),
       baseValue: Precise.stringMul(contracts, this.safeString(own, 'contractSize')),

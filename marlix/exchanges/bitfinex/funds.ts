@@ -184,6 +184,7 @@ export class BitfinexFunds extends BitfinexOrderQueries {
   private parseWithdrawalEnvelope(envelope: Dict, currency?: Currency): Transaction {
     const data = this.safeList(envelope, 4);
     const id = this.safeString(data, 0);
+    const isRefused = id === '0' || data?.[0] === null;
     const tag = this.safeString(data, 3);
     return this.withDatetimes({
       info: envelope,
@@ -192,7 +193,7 @@ export class BitfinexFunds extends BitfinexOrderQueries {
       currency: currency?.code,
       network: this.networkIdToCode(this.safeStringUpper(data, 2), currency?.code),
       amount: this.safeNumber(data, 5),
-      status: id === '0' ? 'failed' : 'ok',
+      status: isRefused ? 'failed' : 'pending',
       timestamp: this.safeInteger(envelope, 0),
       tag,
       tagTo: tag,

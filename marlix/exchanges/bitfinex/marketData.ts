@@ -3,6 +3,7 @@ import type { Dict, Int, Market, OHLCV, OrderBook, Str, Strings, Ticker, Trade }
 import { BitfinexMarkets } from './markets.ts';
 
 const MOST_ROWS = 10000;
+const bookLengths = [1, 25, 100];
 
 /** Where each value stands in a ticker that begins with its id. */
 const tradingTicker = { bid: 1, ask: 3, change: 5, percentage: 6, last: 7, baseVolume: 8, high: 9, low: 10 };
@@ -13,7 +14,8 @@ export class BitfinexMarketData extends BitfinexMarkets {
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { symbol: market.id, precision: this.options.precision, len: limit, ...params };
+    const len = limit && this.findNearestCeiling(bookLengths, limit);
+    const request = { symbol: market.id, precision: this.options.precision, len, ...params };
     const response = await this.publicGetBookSymbolPrecision(request);
     const sides: { bids: Str[][]; asks: Str[][] } = { bids: [], asks: [] };
     for (const row of this.rowsOf(response)) {
@@ -22,7 +24,8 @@ export class BitfinexMarketData extends BitfinexMarkets {
       const price = this.safeString(row, request.precision === 'R0' ? 1 : 0);
       sides[side === 'buy' ? 'bids' : 'asks'].push([price, amount]);
     }
-    return this.parseOrderBook(sides, market.symbol, this.milliseconds());
+    const book = this.parseOrderBook(sides, market.symbol, this.milliseconds());
+    return { ...book, bids: book.bids.slice(0, limit), asks: book.asks.slice(0, limit) };
   }
 
   override async fetchTicker(symbol: string, params: Dict = {}) {
@@ -63,9 +66,9 @@ export class BitfinexMarketData extends BitfinexMarkets {
   }
 
   /** The oldest rows from `since` on, or without it the newest. */
-  private historyRequest(market: Market, since: Int, limit: Int, params: Dict): Dict {
+  protected historyRequest(market: Market | undefined, since: Int, limit: Int, params: Dict): Dict {
     const terms = {
-      symbol: market.id,
+      symbol: market?.id,
       start: since,
       limit: limit && Math.min(limit, MOST_ROWS),
       sort: since === undefined ? -1 : 1,

@@ -1,6 +1,7 @@
 import { NotSupported } from '../../base/errors.ts';
 import type { Currencies, Currency, Dict, Market, Network } from '../../base/records.ts';
 import { BitfinexCore } from './core.ts';
+import { derivativesAccounts } from './options.ts';
 
 const marketConfig = [
   'pub:info:pair',
@@ -143,7 +144,7 @@ export class BitfinexMarkets extends BitfinexCore {
   /** The id under which an account holds the currency. */
   convertDerivativesId(currency: Currency, accountName: string): string {
     const id = this.safeString(currency.info, 0, currency.id);
-    if (accountName === 'derivatives') return id.endsWith('F0') ? id : `${id}F0`;
+    if (derivativesAccounts.has(accountName)) return id.endsWith('F0') ? id : `${id}F0`;
     return accountName === 'margin' ? id : this.safeString(this.safeList(currency.info, 4), 1, id);
   }
 

@@ -45,6 +45,9 @@ export const options = {
   networksById: { TETHERUSE: 'ERC20' },
 };
 
+/** All of them are the one wallet that swaps use. */
+export const derivativesAccounts = new Set(['derivatives', 'future', 'swap']);
+
 export const commonCurrencies = {
   UST: 'USDT',
   EUTF0: 'EURT',

@@ -14,7 +14,10 @@ export class BitfinexOrderQueries extends BitfinexOrders {
         `${this.id} canceling an order by clientOrderId ('cid') requires both 'cid' and 'cid_date' ('YYYY-MM-DD')`,
       );
     }
-    const request = cid === undefined ? { id: this.orderIdAsNumber('cancelOrder', id) } : { cid, cid_date };
+    const request =
+      cid === undefined
+        ? { id: this.orderIdAsNumber('cancelOrder', id) }
+        : { cid: this.orderIdAsNumber('cancelOrder', cid), cid_date };
     const response = await this.privatePostAuthWOrderCancel({ ...request, ...query });
     const order = this.parseOrder({ result: this.confirmedData('cancelOrder', response) }, market);
     return this.requireOrderId(order, 'cancelOrder');
@@ -37,9 +40,14 @@ export class BitfinexOrderQueries extends BitfinexOrders {
     return this.parseOrders(this.wrappedRowsOf(this.confirmedData(methodName, response)));
   }
 
-  /** Finds active orders only; `fetchClosedOrder` finds the others. */
+  /** Looks among the active orders, then in the history. */
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
-    return this.fetchOpenOrder(id, symbol, params);
+    try {
+      return await this.fetchOpenOrder(id, symbol, params);
+    } catch (error) {
+      if (!(error instanceof OrderNotFound)) throw error;
+      return this.fetchClosedOrder(id, symbol, params);
+    }
   }
 
   override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -94,7 +102,8 @@ export class BitfinexOrderQueries extends BitfinexOrders {
     );
     const endpoint = market ? 'privatePostAuthROrdersSymbolHist' : 'privatePostAuthROrdersHist';
     const response = await this[endpoint]({ ...request, ...query });
-    return this.parseOrders(this.wrappedRowsOf(response), market, since, limit);
+    const orders = this.parseOrders(this.wrappedRowsOf(response), market, since, limit);
+    return orders.map((order) => this.endedOrder(order));
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -108,11 +117,8 @@ export class BitfinexOrderQueries extends BitfinexOrders {
     const market = this.marketOrNull(symbol);
     const endpoint = market ? 'privatePostAuthRTradesSymbolHist' : 'privatePostAuthRTradesHist';
     const response = await this[endpoint]({
-      symbol: market?.id,
       end: this.milliseconds(),
-      start: since,
-      limit,
-      ...params,
+      ...this.historyRequest(market, since, limit, params),
     });
     return this.parseTrades(this.wrappedRowsOf(response), market, since, limit);
   }

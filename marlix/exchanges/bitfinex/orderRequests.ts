@@ -96,6 +96,7 @@ export class BitfinexOrderRequests extends BitfinexBalance {
     const [trigger, afterTrigger] = this.handleParamString2(params, 'stopPrice', 'triggerPrice');
     const { trailingAmount, postOnly, reduceOnly, timeInForce, clientOrderId, cid, leverage, ...rest } =
       afterTrigger;
+    const clientId = cid ?? clientOrderId;
     const isNamedPostOnly = this.safeStringUpper(params, 'timeInForce') === 'PO';
     const flags =
       (isNamedPostOnly || String(postOnly) === 'true' ? orderFlags.postOnly : 0) |
@@ -104,7 +105,7 @@ export class BitfinexOrderRequests extends BitfinexBalance {
       price: this.priceToPrecision(symbol, trigger ?? (type === 'market' ? undefined : price)),
       price_aux_limit: trigger && type === 'limit' ? this.priceToPrecision(symbol, price) : undefined,
       price_trailing: this.safeText(params, 'trailingAmount'),
-      cid: cid ?? clientOrderId,
+      cid: this.isEmptyString(clientId) ? undefined : this.orderIdAsNumber(methodName, clientId),
       lev: this.safeInteger(params, 'leverage'),
       ...this.refuseUnreadParameters(methodName, {
         ...rest,

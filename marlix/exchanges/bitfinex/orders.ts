@@ -14,11 +14,16 @@ const orderStatuses = {
   ACTIVE: 'open',
   PARTIALLY: 'open',
   EXECUTED: 'closed',
+  'FORCED EXECUTED': 'closed',
   CANCELED: 'canceled',
   INSUFFICIENT: 'canceled',
   'POSTONLY CANCELED': 'canceled',
   RSN_DUST: 'rejected',
   RSN_PAUSE: 'rejected',
+  RSN_BOOK_SLIP: 'canceled',
+  RSN_POS_REDUCE_INCR: 'canceled',
+  RSN_POS_REDUCE_FLIP: 'canceled',
+  RSN_POS_NOTFOUND: 'canceled',
   'IOC CANCELED': 'canceled',
   'FILLORKILL CANCELED': 'canceled',
 };
@@ -89,9 +94,15 @@ export class BitfinexOrders extends BitfinexOrderRequests {
     return this.safeList(envelope, 4, []);
   }
 
-  /** Details follow the word, as in "PARTIALLY FILLED". */
-  parseOrderStatus(status: Str): Str {
+  /** The fills and the former status may follow: "IOC CANCELED was: PARTIALLY FILLED @ 100(1)". */
+  parseOrderStatus(text: Str): Str {
+    const status = text?.split(/ @ | was:/)[0];
     return status && this.safeString2(orderStatuses, status.split(' ')[0]!, status, status);
+  }
+
+  /** An order that is no longer active may be told with its last status: the rest of it is cancelled. */
+  protected endedOrder(order: Order): Order {
+    return order.status === 'open' ? { ...order, status: 'canceled' } : order;
   }
 
   parseOrderFlags(flags: Str): string[] | undefined {
@@ -109,9 +120,10 @@ export class BitfinexOrders extends BitfinexOrderRequests {
     const row = this.safeList(raw, 'result', []);
     const own = this.safeNamedMarket(this.safeText(row, 3), market);
     const type = this.safeString(row, 8);
-    const [side, amount] = this.sideAndSize(this.safeString(row, 7));
+    const [side, placed] = this.sideAndSize(this.safeString(row, 7));
     const [, remaining] = this.sideAndSize(this.safeString(row, 6));
     const price = this.safeString(row, 16);
+    const average = this.safeString(row, 17);
     const isStopLimit = withoutWallet(type) === 'STOP LIMIT';
     const isStop = isStopLimit || withoutWallet(type) === 'STOP';
     const stopLimit = isStopLimit ? this.safeString(row, 19) : undefined;
@@ -120,17 +132,18 @@ export class BitfinexOrders extends BitfinexOrderRequests {
         id: this.safeString(row, 0),
         clientOrderId: this.safeString(row, 2),
         symbol: own.symbol,
-        timestamp: this.safeInteger(row, 5),
+        timestamp: this.safeInteger2(row, 4, 5),
         type: this.parseOrderType(type),
         timeInForce: this.parseTimeInForce(type),
         postOnly: this.parseOrderFlags(this.safeString(row, 12))?.includes('postOnly') ?? false,
         side,
         price: isStop ? stopLimit : price,
         triggerPrice: isStop ? price : undefined,
-        average: this.safeString(row, 17),
-        amount,
+        average,
+        // Without a fill, what is left is all of it: the amount may have been changed.
+        amount: Number(average) === 0 ? remaining : placed,
         remaining,
-        status: this.parseOrderStatus(this.safeString(row, 13)?.split(' @ ')[0]),
+        status: this.parseOrderStatus(this.safeString(row, 13)),
         info: row,
       },
       own,

@@ -1,11 +1,9 @@
 import { NotSupported } from '../../base/errors.ts';
-import { Precise } from '../../base/precise.ts';
 import type { Dict, MarginModification, Market, Position, Strings } from '../../base/records.ts';
 import { BitfinexFunds } from './funds.ts';
 
 /** Positions and their collateral. */
 export class BitfinexPositions extends BitfinexFunds {
-  /** The size of a position stands in `notional`, below zero for a short one. */
   override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols);
@@ -15,8 +13,7 @@ export class BitfinexPositions extends BitfinexFunds {
   /** Takes the row under `result`. */
   override parsePosition(raw: Dict, market?: Market): Position {
     const row = this.safeList(raw, 'result', []);
-    const [side] = this.positionSideAndSize(this.safeString(row, 2));
-    const opening = this.safeDict(row, 19);
+    const [side, contracts] = this.positionSideAndSize(this.safeString(row, 2));
     return this.safePosition({
       info: row,
       id: this.safeString(row, 11),
@@ -25,7 +22,7 @@ export class BitfinexPositions extends BitfinexFunds {
       lastUpdateTimestamp: this.safeInteger(row, 13),
       side,
       marginMode: 'isolated',
-      notional: this.safeNumber(row, 2),
+      contracts: this.parseNumber(contracts),
       entryPrice: this.safeNumber(row, 3),
       unrealizedPnl: this.safeNumber(row, 6),
       percentage: this.safeNumber(row, 7),
@@ -33,9 +30,6 @@ export class BitfinexPositions extends BitfinexFunds {
       leverage: this.safeNumber(row, 9),
       collateral: this.safeNumber(row, 17),
       maintenanceMargin: this.safeNumber(row, 18),
-      initialMargin: this.parseNumber(
-        Precise.stringMul(this.safeString(opening, 'trade_amount'), this.safeString(opening, 'trade_price')),
-      ),
     });
   }
 

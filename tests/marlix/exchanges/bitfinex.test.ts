@@ -90,15 +90,28 @@ testAdapter(bitfinex, credentials, undefined, {
       address: 'address',
       payment_id: 'memo',
     },
-    returns: { id: '9', network: 'TRC20', status: 'ok', fee: { cost: 5 } },
+    returns: { id: '9', network: 'TRC20', status: 'pending', fee: { cost: 5 } },
   },
-  'a withdrawal with the id 0 has failed, whatever the status says': {
-    call: (exchange) => exchange.withdraw('USDT', 1, 'address', undefined, { network: 'ERC20' }),
-    dialogue: { ...catalogue, 'POST /v2/auth/w/withdraw': envelope([0], 'SUCCESS', 'Invalid address') },
-    throws: new ExchangeError('bitfinex withdraw() failed: Invalid address'),
+  'a withdrawal with the id 0 or null has failed, whatever the status says': {
+    call: (exchange) =>
+      Promise.all(
+        [1, 2].map((amount) =>
+          exchange
+            .withdraw('USDT', amount, 'address', undefined, { network: 'ERC20' })
+            .catch((error) => error.message),
+        ),
+      ),
+    dialogue: {
+      ...catalogue,
+      'POST /v2/auth/w/withdraw': inTurn(
+        envelope([0], 'SUCCESS', 'Invalid address'),
+        envelope([null], 'SUCCESS', 'Invalid address'),
+      ),
+    },
+    returns: Array(2).fill('bitfinex withdraw() failed: Invalid address'),
   },
   'the derivatives wallet holds the currency under an id of its own': {
-    call: (exchange) => exchange.transfer('USDT', 1.234567891, 'spot', 'derivatives'),
+    call: (exchange) => exchange.transfer('USDT', 1.234567891, 'spot', 'swap'),
     dialogue: {
       ...catalogue,
       'POST /v2/auth/w/transfer': envelope([
@@ -137,7 +150,7 @@ testAdapter(bitfinex, credentials, markets, {
   'a balance is that of one wallet': {
     call: async (exchange) => [
       await exchange.fetchBalance(),
-      (await exchange.fetchBalance({ type: 'derivatives' })).total,
+      (await exchange.fetchBalance({ type: 'swap' })).total,
     ],
     dialogue: {
       'POST /v2/auth/r/wallets': [
@@ -148,11 +161,12 @@ testAdapter(bitfinex, credentials, markets, {
     },
     returns: [{ BTC: { free: 1, used: 2, total: 3, debt: 0.5 } }, { USDT: 2 }],
   },
-  'the raw book has the price in second place and the side in the sign': {
-    call: (exchange) => exchange.fetchOrderBook(spot),
+  'the raw book has the price in second place and the side in the sign, and comes in few lengths': {
+    call: (exchange) => exchange.fetchOrderBook(spot, 2),
     dialogue: {
-      'GET /v2/book/tBTCUSD/R0': [
+      'GET /v2/book/tBTCUSD/R0?len=25': [
         [1, 99, 1],
+        [4, 98, 1],
         [2, 100, 2],
         [3, 101, -3],
       ],
@@ -248,7 +262,7 @@ testAdapter(bitfinex, credentials, markets, {
           side: 'buy',
           amount: 1,
           price: 0.00000123456,
-          params: { timeInForce: 'IOC', clientOrderId: 3 },
+          params: { timeInForce: 'IOC', clientOrderId: '3' },
         },
         { symbol: spot, type: 'market', side: 'sell', amount: 1.5, params: { marginMode: 'cross' } },
       ]),
@@ -265,6 +279,25 @@ testAdapter(bitfinex, credentials, markets, {
       { status: 'rejected', clientOrderId: '3' },
       { id: '5', status: 'open' },
     ],
+  },
+  'a client id that is no whole number is refused': {
+    call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 1, 100, { clientOrderId: 'mine' }),
+    dialogue: {},
+    throws: new BadRequest(),
+  },
+  'an order that is no longer active is found in the history, where its rest is cancelled': {
+    call: (exchange) => exchange.fetchOrder('5'),
+    dialogue: {
+      'POST /v2/auth/r/orders': [],
+      'POST /v2/auth/r/orders/hist': [order({ 13: 'PARTIALLY FILLED @ 99(-0.5)', 17: 99 })],
+    },
+    body: { id: [5] },
+    returns: { status: 'canceled', amount: 1.5, filled: 0.5 },
+  },
+  'without a fill, the amount is what is left after a change': {
+    call: (exchange) => exchange.editOrder('5', spot, 'limit', 'sell', 1),
+    dialogue: { 'POST /v2/auth/w/order/update': envelope(order({ 17: 0 })) },
+    returns: { amount: 1, filled: 0 },
   },
   'an amount that rounds to 0 is refused': {
     call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 1e-13, 100),
@@ -336,12 +369,16 @@ testAdapter(bitfinex, credentials, markets, {
   'rows of the status history lack the market id, and come oldest first': {
     call: async (exchange) => [
       await exchange.fetchFundingRateHistory(swap),
-      await exchange.fetchOpenInterestHistory(swap),
+      await exchange.fetchOpenInterestHistory(swap, undefined, 1),
     ],
     dialogue: {
-      'GET /v2/status/deriv/tBTCF0:USTF0/hist': [
+      'GET /v2/status/deriv/tBTCF0:USTF0/hist?sort=-1': [
         row(23, { 0: 2, 11: 0.2, 17: 20 }),
         row(23, { 0: 1, 11: 0.1, 17: 10 }),
+      ],
+      'GET /v2/status/deriv/tBTCF0:USTF0/hist?start=1&sort=1': [
+        row(23, { 0: 1, 11: 0.1, 17: 10 }),
+        row(23, { 0: 2, 11: 0.2, 17: 20 }),
       ],
     },
     returns: [

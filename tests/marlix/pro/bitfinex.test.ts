@@ -191,7 +191,7 @@ testStreams(bitfinex, { apiKey: 'key', secret: 'secret' }, [{ id: symbol, symbol
         login(now + 1),
         loggedIn,
         { gets: [0, 'os', []] },
-        { gets: [0, 'oc', order('IOC CANCELED was: PARTIALLY FILLED @ 101(-0.3)')] },
+        { gets: [0, 'oc', order('PARTIALLY FILLED @ 101(-0.3)')] },
         { gets: [0, 'tu', [9, symbol, 2000, 7, -0.3, 101, 'EXCHANGE LIMIT', 100, -1, -0.06, 'USD']] },
       ],
     },
@@ -210,6 +210,17 @@ testStreams(bitfinex, { apiKey: 'key', secret: 'secret' }, [{ id: symbol, symbol
       ],
       [{ id: '9', order: '7', symbol: BTC, takerOrMaker: 'taker', fee: { cost: 0.06, currency: 'USD' } }],
     ],
+  },
+  'a server that stops ends the connection': {
+    call: (exchange) => failureOf(exchange.watchTicker(BTC)),
+    streams: {
+      [open]: [
+        { sends: { event: 'subscribe', channel: 'ticker', symbol } },
+        { gets: { event: 'info', version: 2 } },
+        { gets: { event: 'info', code: 20051 } },
+      ],
+    },
+    returns: expect.stringMatching(/^NetworkError/),
   },
   'wallets stay apart, and the two ids of a currency on margin add up': {
     call: async (exchange) => [
