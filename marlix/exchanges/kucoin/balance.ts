@@ -36,11 +36,12 @@ export class KucoinBalance extends KucoinMarketData {
     const [code, query] = this.handleParamString(afterHf, 'code');
     const currency = code && this.currencyId(code);
     if (marginMode === 'isolated' || accountType === 'isolated') {
-      const response = await this.privateGetIsolatedAccounts({ balanceCurrency: currency, ...query });
+      const request = { balanceCurrency: currency, queryType: 'ALL', ...query };
+      const response = await this.privateGetIsolatedAccounts(request);
       return this.parseIsolatedBalances(response);
     }
     if (marginMode === 'cross' || accountType === 'margin') {
-      const response = await this.privateGetMarginAccount(query);
+      const response = await this.privateGetMarginAccounts({ queryType: 'ALL', ...query });
       return this.parseCurrencyBalances(this.safeList(response.data, 'accounts', []), { info: response });
     }
     return this.fetchClassicBalance(
@@ -51,11 +52,13 @@ export class KucoinBalance extends KucoinMarketData {
   }
 
   private async fetchClassicBalance(type: string, currency: Str, params: Dict): Promise<Balance> {
-    const response = await this.privateGetAccounts({ type, currency, ...params });
+    // Accounts that have moved to high-frequency trading may be shown under either name.
+    const isHf = type === 'trade_hf';
+    const request = { type: isHf ? undefined : type, currency, ...params };
+    const response = await this.privateGetAccounts(request);
     const rows = this.rowsOf(response);
     let ofType = rows.filter((row) => row.type === type);
-    // Accounts that have moved to high-frequency trading may still be shown under the old name.
-    if (ofType.length === 0 && type === 'trade_hf') ofType = rows.filter((row) => row.type === 'trade');
+    if (ofType.length === 0 && isHf) ofType = rows.filter((row) => row.type === 'trade');
     const balance = { info: response };
     for (const raw of ofType) {
       this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'currency')), {
@@ -86,7 +89,8 @@ export class KucoinBalance extends KucoinMarketData {
   }
 
   parseBalanceHelper(entry: Dict): Dict {
-    const debt = Precise.stringAdd(this.safeString(entry, 'liability'), this.safeString(entry, 'interest'));
+    const interest = this.safeString(entry, 'interest', '0');
+    const debt = Precise.stringAdd(this.safeString(entry, 'liability'), interest);
     return {
       used: this.safeString2(entry, 'holdBalance', 'hold'),
       free: this.safeString2(entry, 'availableBalance', 'available'),
@@ -205,19 +209,22 @@ export class KucoinBalance extends KucoinMarketData {
     }
     const from = this.transferAccount(fromAccount);
     const to = this.transferAccount(toAccount);
-    const request = { ...order, fromAccountTag: from.marketId, toAccountTag: to.marketId };
     const { data } = this.isHfOrMining(from.account, to.account)
       ? await this.privatePostAccountsInnerTransfer({
-          ...request,
+          ...order,
           from: from.account,
+          fromTag: from.marketId,
           to: to.account,
+          toTag: to.marketId,
           ...query,
         })
       : await this.privatePostAccountsUniversalTransfer({
-          ...request,
+          ...order,
           type,
           fromAccountType: from.account.toUpperCase(),
+          fromAccountTag: from.marketId,
           toAccountType: to.account.toUpperCase(),
+          toAccountTag: to.marketId,
           ...query,
         });
     return this.filledTransfer(this.parseTransfer(data, currency), amount, fromAccount, toAccount);

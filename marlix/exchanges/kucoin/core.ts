@@ -151,11 +151,15 @@ export class KucoinCore extends KucoinApi {
     );
   }
 
-  /** Whether the account trades and keeps its money in one place; the exchange is asked once. */
+  /**
+   * Whether the account trades and keeps its money in one place. Asked once; a key that may not ask counts as one of a
+   * classic account.
+   */
   async isUTAEnabled(params: Dict = {}): Promise<boolean> {
     if (this.options.uta === undefined) {
-      const { data } = await this.utaPrivateGetAccountMode(params);
-      this.options.uta = this.safeString(data, 'selfAccountMode') === 'UNIFIED';
+      this.checkRequiredCredentials();
+      const response = await this.unlessRefused(this.utaPrivateGetAccountMode(params));
+      this.options.uta = this.safeString(response?.data, 'selfAccountMode') === 'UNIFIED';
     }
     return this.safeBool(this.options, 'uta', false);
   }

@@ -211,12 +211,20 @@ export class KucoinDerivatives extends KucoinFunds {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [isTest, afterTest] = this.handleParamBool(params, 'test', false);
-    const [clientOid = String(this.nextNonce()), query] = this.handleParamString2(
+    const [clientOid = String(this.nextNonce()), rest] = this.handleParamString2(
       afterTest,
       'clientOrderId',
       'clientOid',
     );
-    const request = { symbol: market.id, closeOrder: true, clientOid, type: 'market', ...query };
+    const { marginMode, ...query } = rest;
+    const request = {
+      symbol: market.id,
+      closeOrder: true,
+      clientOid,
+      type: 'market',
+      marginMode: marginMode?.toUpperCase(),
+      ...query,
+    };
     const { data } = isTest
       ? await this.futuresPrivatePostOrdersTest(request)
       : await this.futuresPrivatePostOrders(request);

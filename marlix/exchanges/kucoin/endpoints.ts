@@ -464,8 +464,9 @@ export const versions = {
         getMaxOpenSize getCrossUserLeverage position/getMarginMode position/getPositionMode`,
     }),
     POST: versionsOf({
+      v3: 'transfer-out',
       v2: `
-        transfer-out changeCrossUserLeverage position/changeMarginMode position/switchPositionMode`,
+        changeCrossUserLeverage position/changeMarginMode position/switchPositionMode`,
     }),
   },
   futuresPublic: {

@@ -2,7 +2,7 @@ const createOrder = {
   marginMode: true,
   triggerPrice: true,
   triggerPriceType: undefined,
-  triggerDirection: false,
+  triggerDirection: true,
   stopLossPrice: true,
   takeProfitPrice: true,
   attachedStopLossTakeProfit: undefined,

@@ -11,6 +11,9 @@ const transactionStatuses = {
   SUCCESS: 'ok',
   PROCESSING: 'pending',
   WALLET_PROCESSING: 'pending',
+  REVIEW: 'pending',
+  WAIT_TRM_MGT: 'pending',
+  TRM_MGT_REJECTED: 'failed',
   FAILURE: 'failed',
 };
 

@@ -151,6 +151,8 @@ const accountsByType = {
   margin: 'margin',
   cross: 'margin',
   marginV2: 'margin',
+  /** Transfers look their accounts up in small letters. */
+  marginv2: 'margin_v2',
   isolated: 'isolated',
   main: 'main',
   funding: 'main',

@@ -67,18 +67,19 @@ export class KucoinOrderRecords extends KucoinAccounts {
     const status = this.safeString(raw, 'status');
     const isActive = this.safeBool2(raw, 'isActive', 'active');
     if (status === 'fail') return 'rejected';
+    // An open order may have been cancelled in part.
+    if (isActive) return 'open';
     if (this.safeBool(raw, 'cancelExist')) return 'canceled';
     if (this.safeString(raw, 'stop')) {
       if (status === 'NEW') return 'open';
       const isTriggered = this.safeBool(raw, 'stopTriggered', status === 'TRIGGERED');
-      if (!isActive && !isTriggered) return 'canceled';
+      if (!isTriggered) return 'canceled';
     }
-    return isActive === undefined ? undefined : isActive ? 'open' : 'closed';
+    return isActive === undefined ? undefined : 'closed';
   }
 
   parseContractOrder(raw: Dict, given?: Market): Order {
     const market = this.safeMarket(this.safeString(raw, 'symbol'), given);
-    const isActive = this.safeBool(raw, 'isActive');
     const feeCost = this.safeNumber(raw, 'fee');
     return this.safeOrder(
       {
@@ -102,17 +103,18 @@ export class KucoinOrderRecords extends KucoinAccounts {
           feeCost === undefined
             ? undefined
             : { currency: this.safeCurrencyCode(this.safeString(raw, 'feeCurrency')), cost: feeCost },
-        status: this.safeBool(raw, 'cancelExist')
-          ? 'canceled'
-          : isActive === undefined
-            ? undefined
-            : isActive
-              ? 'open'
-              : 'closed',
+        status: this.statusOfContractOrder(raw),
         info: raw,
       },
       market,
     );
+  }
+
+  private statusOfContractOrder(raw: Dict): Str {
+    const isActive = this.safeBool2(raw, 'isActive', 'active');
+    if (isActive) return 'open';
+    if (this.safeBool(raw, 'cancelExist')) return 'canceled';
+    return isActive === undefined ? undefined : 'closed';
   }
 
   parseUtaOrder(raw: Dict, given?: Market): Order {

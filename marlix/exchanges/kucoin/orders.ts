@@ -138,7 +138,8 @@ export class KucoinOrders extends KucoinOrderQueries {
 
     const [triggerPrice, stopLossPrice, takeProfitPrice] = this.handleTriggerPrices(afterMode);
     const stopPrice = triggerPrice ?? stopLossPrice ?? takeProfitPrice;
-    const [direction, afterDirection] = this.handleTriggerDirectionAndParams(afterMode, undefined, true);
+    const mustTellWay = side === 'buy' && triggerPrice !== undefined;
+    const [direction, afterDirection] = this.handleTriggerDirectionAndParams(afterMode, 'stop', !mustTellWay);
     if (stopPrice !== undefined) {
       request.stopPrice = this.priceToPrecision(symbol, stopPrice);
       // "entry" waits for a rise, "loss" for a fall.

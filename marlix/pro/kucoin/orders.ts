@@ -64,6 +64,9 @@ export class KucoinStreamOrders extends KucoinStreamBooks {
   override parseWsOrder(raw: Dict, given?: Market): Order {
     const market = this.safeMarket(this.safeString(raw, 'symbol'), given);
     const status = this.parseWsOrderStatus(this.safeString(raw, 'type'));
+    const isCanceled =
+      (raw.type === 'update' && raw.status === 'done') ||
+      (status === 'triggered' && raw.triggerSuccess === false);
     const order = {
       info: raw,
       id: this.safeString(raw, 'orderId'),
@@ -76,7 +79,7 @@ export class KucoinStreamOrders extends KucoinStreamBooks {
       triggerPrice: this.safeString(raw, 'stopPrice'),
       amount: this.safeString(raw, 'size'),
       filled: this.safeString(raw, 'filledSize'),
-      status: status === 'triggered' && raw.triggerSuccess === false ? 'canceled' : status,
+      status: isCanceled ? 'canceled' : status,
     };
     return this.safeOrder(order, market);
   }

@@ -274,7 +274,7 @@ testStreams(kucoin, credentials, markets, {
         ),
         orderChange({ type: 'filled', filledSize: '2' }),
         orderChange({ type: 'match', filledSize: '2', tradeId: 't1', matchPrice: '99', matchSize: '1' }),
-        orderChange({ orderId: 'o2', type: 'canceled' }),
+        orderChange({ orderId: 'o2', type: 'update', status: 'done' }),
         orderChange({ orderId: 'o2', type: 'match', filledSize: '1' }),
       ],
     },
@@ -422,7 +422,7 @@ testStreams(kucoinfutures, credentials, markets, {
     dialogue: {
       ...privateFutures,
       'GET /api/v1/account-overview?currency=USDT': success({ currency: 'USDT', availableBalance: 1 }),
-      'POST /api/v2/transfer-out': success({
+      'POST /api/v3/transfer-out': success({
         applyId: 'a1',
       }),
     },

@@ -8,7 +8,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import { kucoin } from '../../../../marlix/exchanges/kucoin/index.ts';
 import { kucoinfutures } from '../../../../marlix/exchanges/kucoinfutures.ts';
-import { reply, testAdapter } from '../../harness.ts';
+import { inTurn, reply, testAdapter } from '../../harness.ts';
 import { credentials, highFrequency, markets, success, unified } from './fixtures.ts';
 
 const spotSymbol = {
@@ -124,23 +124,35 @@ testAdapter(kucoin, { ...credentials, options: {} }, undefined, {
 const hfRow = { currency: 'BTC', balance: '2', available: '2', holds: '0' };
 
 testAdapter(kucoin, credentials, markets, {
-  'a high-frequency account may still be listed under the old name': {
-    call: (exchange) => exchange.fetchBalance(),
+  'a high-frequency account may be listed under either name': {
+    call: async (exchange) => [await exchange.fetchBalance(), await exchange.fetchBalance()],
     settings: highFrequency,
-    dialogue: { 'GET /api/v1/accounts?type=trade_hf': success([{ type: 'trade', ...hfRow }]) },
-    returns: { total: { BTC: 2 } },
+    dialogue: {
+      'GET /api/v1/accounts': inTurn(
+        success([
+          { ...hfRow, type: 'main', balance: '9' },
+          { ...hfRow, type: 'trade' },
+        ]),
+        success([
+          { ...hfRow, type: 'trade', balance: '9' },
+          { ...hfRow, type: 'trade_hf' },
+        ]),
+      ),
+    },
+    returns: [{ total: { BTC: 2 } }, { total: { BTC: 2 } }],
   },
   'high-frequency trading does not turn the margin account into the trading account': {
     call: (exchange) => exchange.fetchBalance({ type: 'margin' }),
     settings: highFrequency,
     dialogue: {
-      'GET /api/v1/margin/account': success({
+      'GET /api/v3/margin/accounts?queryType=ALL': success({
         accounts: [
           { currency: 'BTC', totalBalance: '3', availableBalance: '1', liability: '1', interest: '0.01' },
+          { currency: 'USDT', total: '9', available: '9', liability: '5' },
         ],
       }),
     },
-    returns: { BTC: { total: 3, used: 2, debt: 1.01 } },
+    returns: { BTC: { total: 3, used: 2, debt: 1.01 }, USDT: { debt: 5 } },
   },
   'a unified account has one balance': {
     call: (exchange) => exchange.fetchBalance(),
@@ -166,6 +178,18 @@ testAdapter(kucoin, credentials, markets, {
       toAccountType: 'ISOLATED',
     },
     returns: { id: 't1', amount: 5, fromAccount: 'spot', toAccount: 'BTC/USDT', status: 'ok' },
+  },
+  'a transfer from the mining account names the market otherwise': {
+    call: (exchange) => exchange.transfer('USDT', 5, 'mining', 'BTC/USDT', { clientOid: 'c1' }),
+    dialogue: { 'POST /api/v2/accounts/inner-transfer': success({ orderId: 't1' }) },
+    body: {
+      currency: 'USDT',
+      amount: '5',
+      clientOid: 'c1',
+      from: 'pool',
+      to: 'isolated',
+      toTag: 'BTC-USDT',
+    },
   },
   'the ledger of contracts tells the direction by the kind or the sign': {
     call: (exchange) => exchange.fetchLedger('USDT', undefined, 3, { type: 'swap' }),
@@ -334,7 +358,7 @@ testAdapter(kucoinfutures, credentials, markets, {
   },
   'and pays them': {
     call: (exchange) => exchange.transfer('USDT', 5, 'future', 'funding'),
-    dialogue: { 'POST https://api-futures.kucoin.com/api/v2/transfer-out': success({ applyId: 't1' }) },
+    dialogue: { 'POST https://api-futures.kucoin.com/api/v3/transfer-out': success({ applyId: 't1' }) },
     body: { currency: 'USDT', amount: '5', recAccountType: 'MAIN' },
   },
   'contracts are the usual markets': {

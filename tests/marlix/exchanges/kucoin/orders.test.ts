@@ -74,6 +74,11 @@ testAdapter(kucoin, credentials, markets, {
       stop: 'entry',
     },
   },
+  'a spot buy with a trigger price alone may mean a rise or a fall': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 110, { triggerPrice: 109 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
   'a hedged stop-loss order closes the position of the other side': {
     call: (exchange) =>
       exchange.createOrder('BTC/USDT:USDT', 'market', 'sell', 2.7, undefined, {
@@ -91,6 +96,11 @@ testAdapter(kucoin, credentials, markets, {
       reduceOnly: true,
       positionSide: 'LONG',
     },
+  },
+  'a position is closed in its own margin mode': {
+    call: (exchange) => exchange.closePosition('BTC/USDT:USDT', undefined, { ...id, marginMode: 'isolated' }),
+    dialogue: { 'POST https://api-futures.kucoin.com/api/v1/orders': placed },
+    body: { symbol: 'XBTUSDTM', closeOrder: true, clientOid: 'c1', type: 'market', marginMode: 'ISOLATED' },
   },
   'the caller decides which way the price must go': {
     call: (exchange) =>
@@ -289,6 +299,21 @@ testAdapter(kucoin, credentials, markets, {
     settings: highFrequency,
     dialogue: { 'GET /api/v1/hf/orders/o9?symbol=BTC-USDT': success(null) },
     throws: new OrderNotFound(),
+  },
+  'an order that was cancelled in part is still open': {
+    call: async (exchange) => [
+      ...(await exchange.fetchOpenOrders('BTC/USDT')),
+      ...(await exchange.fetchOpenOrders('BTC/USDT:USDT')),
+    ],
+    dialogue: {
+      'GET /api/v1/orders?symbol=BTC-USDT&tradeType=TRADE&status=active': success({
+        items: [{ id: 'o1', isActive: true, cancelExist: true }],
+      }),
+      'GET /api/v1/orders?symbol=XBTUSDTM&status=active': success({
+        items: [{ id: 'o2', symbol: 'XBTUSDTM', isActive: true, cancelExist: true }],
+      }),
+    },
+    returns: [{ status: 'open' }, { status: 'open' }],
   },
   'all pages of closed orders are asked for with their status': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDT:USDT', undefined, undefined, { paginate: true }),
