@@ -5,6 +5,7 @@ import type { Dict, Int, Market, OHLCV, Order, Str, Strings, Ticker, Trade } fro
 import type { Feed } from '../base/ws/feeds.ts';
 import type { OrderBook } from '../base/ws/orderBook.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
+import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { onetrading as onetradingRest } from '../exchanges/onetrading/index.ts';
 
 const granularities = {
@@ -19,7 +20,9 @@ const granularities = {
   '1M': { unit: 'MONTHS', period: 1 },
 };
 
+/** By the `event` of a frame, or else by its `type`. */
 const handlers = {
+  ORDER: 'handleTrading',
   ORDER_BOOK_SNAPSHOT: 'handleOrderBook',
   ORDER_BOOK_UPDATE: 'handleOrderBook',
   ACTIVE_ORDERS_SNAPSHOT: 'handleOrders',
@@ -44,6 +47,8 @@ const handlers = {
 } as const;
 
 const tradingStatuses = {
+  OPEN: 'open',
+  FILL: 'open',
   CANCELLED: 'canceled',
   SELF_TRADE: 'rejected',
   FILLED_FULLY: 'closed',
@@ -111,14 +116,15 @@ export class onetrading extends onetradingRest {
   }
 
   override async watchBalance(params: Dict = {}) {
-    return this.watchKeptBalance('balance', (feeds) => this.watchAccount(feeds, params));
+    return this.watchKeptBalance('balance', (feeds) => this.watchAccount(feeds, params), {
+      url: this.urls.api.ws,
+      load: () => this.fetchBalance(),
+      isAwaited: false,
+    });
   }
 
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
-    const channel = this.safeString(params, 'channel');
-    return this.watchRecords('orders', symbol, since, limit, (feeds) =>
-      this.watchAccount(feeds, params, channel),
-    );
+    return this.watchRecords('orders', symbol, since, limit, (feeds) => this.watchAccount(feeds, params));
   }
 
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
@@ -155,7 +161,9 @@ export class onetrading extends onetradingRest {
     });
   }
 
-  private async watchAccount(feeds: Feed[], params: Dict, channel = 'ACCOUNT_HISTORY') {
+  /** The parameter `channel` may name another source. */
+  private async watchAccount(feeds: Feed[], params: Dict) {
+    const channel = this.safeString(params, 'channel', 'TRADING');
     await this.authenticate(params);
     const topics = feeds.map((feed) => ({ ...feed, channel, name: channel }));
     return this.subscribeTopics(this.urls.api.ws, topics, () => {
@@ -168,7 +176,8 @@ export class onetrading extends onetradingRest {
   }
 
   override handleMessage(client: StreamClient, message: Dict) {
-    const handler = message.error ? 'handleErrorMessage' : handlers[message.type as keyof typeof handlers];
+    const kind: keyof typeof handlers = message.event in handlers ? message.event : message.type;
+    const handler = message.error ? 'handleErrorMessage' : handlers[kind];
     if (handler) this[handler](client, message);
   }
 
@@ -212,7 +221,7 @@ export class onetrading extends onetradingRest {
 
   handleOrderBook(client: StreamClient, message: Dict) {
     const { type, bids, asks, changes } = message;
-    const timestamp = this.timeOfBook(message);
+    const timestamp = this.timeOf(message);
     const step = type === 'ORDER_BOOK_SNAPSHOT' ? 'replaceBook' : 'updateBook';
     this[step](client, 'orderbook', this.symbolOf(message), {
       bids,
@@ -311,15 +320,54 @@ export class onetrading extends onetradingRest {
 
   handleTrading(client: StreamClient, message: Dict) {
     this.keepRecords(client, 'orders', [this.parseTradingOrder(message)]);
+    if (message.trade_id) this.keepRecords(client, 'myTrades', [this.parseTradingTrade(message)]);
+    if (message.bals) void this.refreshBalance(client);
+  }
+
+  /**
+   * Whether the figures of a frame count what is locked is not documented, so the account is asked: once more if it has
+   * changed meanwhile.
+   */
+  private async refreshBalance(client: StreamClient): Promise<void> {
+    const topic: HeldTopic | undefined = client.topics.feeds.get('balance');
+    if (topic === undefined) return;
+    const isAsking = topic.isStale !== undefined;
+    topic.isStale = true;
+    if (isAsking) return;
+    while (topic.isStale) {
+      topic.isStale = false;
+      try {
+        this.keepBalance(client, 'balance', await this.fetchBalance(), { isComplete: true });
+      } catch (error) {
+        client.reject(error, 'balance');
+      }
+    }
+    delete topic.isStale;
+  }
+
+  /** The match that the frame of an order tells of. */
+  parseTradingTrade(raw: Dict, market?: Market): Trade {
+    const fee = this.safeString(raw, 'fee');
+    const trade = {
+      id: this.safeString(raw, 'trade_id'),
+      order: this.safeString(raw, 'order_id'),
+      timestamp: this.timeOf(raw),
+      symbol: this.symbolOf(raw, market),
+      side: this.safeStringLower(raw, 'side'),
+      takerOrMaker: this.safeStringLower(raw, 'matched_as'),
+      price: this.safeString2(raw, 'matched_price_avg', 'matched_price'),
+      amount: this.safeString(raw, 'matched_amount'),
+      fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeString(raw, 'fee_currency')) },
+      info: raw,
+    };
+    return this.safeTrade(trade, market);
   }
 
   parseTradingOrder(raw: Dict, market?: Market) {
-    const datetime = this.safeString(raw, 'time');
     const order = {
       id: this.safeString(raw, 'order_id'),
       clientOrderId: this.safeString(raw, 'client_id'),
-      timestamp: this.parse8601(datetime),
-      datetime,
+      timestamp: this.timeOf(raw),
       symbol: this.symbolOf(raw, market),
       side: this.safeStringLower(raw, 'side'),
       price: this.safeString2(raw, 'price', 'matched_price'),

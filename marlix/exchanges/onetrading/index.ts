@@ -18,6 +18,7 @@ import type {
 } from '../../base/records.ts';
 import {
   api,
+  bookDepths,
   errorCodes,
   orderStatuses,
   ownTimesInForce,
@@ -159,14 +160,15 @@ export class onetrading extends OnetradingApi {
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { instrument_code: market.id, depth: limit };
+    const depth = limit && this.findNearestCeiling(bookDepths, limit);
+    const request = { instrument_code: market.id, depth };
     const response = await this.publicGetOrderBookInstrumentCode({ ...request, ...params });
-    const timestamp = this.timeOfBook(response);
+    const timestamp = this.timeOf(response);
     return this.parseOrderBook(response, market.symbol, timestamp, 'bids', 'asks', 'price', 'amount');
   }
 
   /** A date, or nanoseconds. */
-  protected timeOfBook(raw: Dict): Int {
+  protected timeOf(raw: Dict): Int {
     return this.parse8601(this.safeString(raw, 'time')) ?? this.safeIntegerProduct(raw, 'time', 0.000001);
   }
 
@@ -277,7 +279,8 @@ export class onetrading extends OnetradingApi {
     const [direction, afterDirection] = this.handleTriggerDirectionAndParams(query, undefined, true);
     const { triggerPrice, trigger_price, stopPrice, clientOrderId, client_id, timeInForce, ...rest } =
       afterDirection;
-    const others = this.refuseUnreadParameters('createOrder', rest);
+    // Being post-only is a time in force here, beside which there is no other.
+    const others = this.refuseUnreadParameters('createOrder', isPostOnly ? { timeInForce, ...rest } : rest);
     if (direction !== undefined && (side === 'buy') !== (direction === 'ascending')) {
       throw new NotSupported(
         `${this.id} createOrder() stop orders buy when the price has risen and sell when it has fallen`,
@@ -301,8 +304,7 @@ export class onetrading extends OnetradingApi {
       price: upperType === 'MARKET' ? undefined : this.priceToPrecision(symbol, price),
       trigger_price: this.priceToPrecision(symbol, trigger),
       client_id: clientOrderId ?? client_id,
-      time_in_force: this.safeString(ownTimesInForce, timeInForce, timeInForce ?? 'GOOD_TILL_CANCELLED'),
-      is_post_only: isPostOnly || undefined,
+      time_in_force: this.translate(ownTimesInForce, isPostOnly ? 'PO' : (timeInForce ?? 'GTC')),
     };
     const response = await this.privatePostAccountOrders({ ...request, ...others });
     return this.requireOrderId(this.parseOrder(response, market));
@@ -375,6 +377,7 @@ export class onetrading extends OnetradingApi {
   /** Reads an order as it stands, or an entry of the history, which holds it beside its trades. */
   override parseOrder(raw: Dict, market?: Market) {
     const order = this.safeDict(raw, 'order', raw);
+    const timeInForce = this.parseTimeInForce(this.safeString(order, 'time_in_force'));
     return this.safeOrder(
       {
         id: this.safeString(order, 'order_id'),
@@ -383,8 +386,8 @@ export class onetrading extends OnetradingApi {
         status: this.parseOrderStatus(this.safeString(order, 'status')),
         symbol: this.safeSymbol(this.safeString(order, 'instrument_code'), market, '_'),
         type: this.parseOrderType(this.safeStringLower(order, 'type')),
-        timeInForce: this.parseTimeInForce(this.safeString(order, 'time_in_force')),
-        postOnly: this.safeBool(order, 'is_post_only'),
+        timeInForce,
+        postOnly: timeInForce === 'PO' || this.safeBool(order, 'is_post_only'),
         side: this.safeStringLower(order, 'side'),
         price: this.safeString(order, 'price'),
         triggerPrice: this.safeString(order, 'trigger_price'),
@@ -423,7 +426,7 @@ export class onetrading extends OnetradingApi {
         timestamp,
         symbol: this.safeSymbol(this.safeString(trade, 'instrument_code'), market, '_'),
         side: this.safeStringLower2(trade, 'side', 'taker_side'),
-        takerOrMaker: feeAmount && this.safeStringLower(fee, 'fee_type'),
+        takerOrMaker: this.safeStringLower(fee, 'fee_type') ?? this.safeStringLower(trade, 'matched_as'),
         price: this.safeString(trade, 'price'),
         amount: this.safeString(trade, 'amount'),
         cost: this.safeString(trade, 'volume'),

@@ -86,6 +86,9 @@ export const tradingFees = {
   ],
 };
 
+/** The numbers of price levels in which books can be had. */
+export const bookDepths = [1, 2, 4, 8, 16];
+
 const history = { marginMode: false, limit: 100, symbolRequired: false };
 const noTriggers = { trigger: false, trailing: false };
 export const spotFeatures = {
@@ -128,6 +131,7 @@ export const orderStatuses = {
   FILLED_CLOSED: 'canceled',
   FILLED_REJECTED: 'rejected',
   OPEN: 'open',
+  CANCELLED: 'canceled',
   REJECTED: 'rejected',
   CLOSED: 'canceled',
   FAILED: 'failed',
@@ -140,6 +144,7 @@ export const timesInForce = {
   GOOD_TILL_TIME: 'GTT',
   IMMEDIATE_OR_CANCELLED: 'IOC',
   FILL_OR_KILL: 'FOK',
+  POST_ONLY: 'PO',
 };
 export const ownTimesInForce = invertFlatStringDictionary(timesInForce);
 

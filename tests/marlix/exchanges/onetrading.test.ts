@@ -4,6 +4,7 @@ import {
   BadRequest,
   BadSymbol,
   ExchangeError,
+  NotSupported,
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { onetrading } from '../../../marlix/exchanges/onetrading/index.ts';
@@ -124,7 +125,13 @@ testAdapter(onetrading, credentials, markets, {
         order,
       ),
     },
-    body: { ...sent, time_in_force: 'GOOD_TILL_CANCELLED', is_post_only: true },
+    body: { ...sent, time_in_force: 'POST_ONLY' },
+  },
+  'being post-only leaves no room for another time in force': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, 100, { postOnly: true, timeInForce: 'GTT' }),
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'a limit order may have its price among the parameters': {
     call: (exchange) => exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, undefined, { price: '100' }),
@@ -172,8 +179,15 @@ testAdapter(onetrading, credentials, markets, {
               order: { ...order, status: 'FILLED_FULLY', filled_amount: '1' },
               trades: [
                 {
-                  trade: { trade_id: 't1', side: 'BUY', price: '90', amount: '1', trade_timestamp: 7 },
-                  fee: { fee_amount: '0.1', fee_currency: 'EUR', fee_type: 'TAKER', fee_percentage: '0.1' },
+                  trade: {
+                    trade_id: 't1',
+                    side: 'BUY',
+                    price: '90',
+                    amount: '1',
+                    trade_timestamp: 7,
+                    matched_as: 'TAKER',
+                  },
+                  fee: { fee_amount: '0.1', fee_currency: 'EUR', fee_percentage: '0.1' },
                 },
               ],
             },

@@ -1,6 +1,6 @@
 import { AuthenticationError, ExchangeError, NotSupported } from '../../../marlix/base/errors.ts';
 import { onetrading } from '../../../marlix/pro/onetrading.ts';
-import { testStreams } from '../streamingHarness.ts';
+import { inTurn, testStreams } from '../streamingHarness.ts';
 
 const url = 'wss://streams.onetrading.com/';
 const markets = [
@@ -40,10 +40,14 @@ const candle = (period: number, close: string) => ({
 });
 
 const login = { sends: { type: 'AUTHENTICATE', api_token: 'key' } };
-const history = {
-  sends: { type: 'SUBSCRIBE', bp_remaining_quota: 200, channels: [{ name: 'ACCOUNT_HISTORY' }] },
-};
 const authenticated = { gets: { type: 'AUTHENTICATED' } };
+const trading = { sends: { type: 'SUBSCRIBE', bp_remaining_quota: 200, channels: [{ name: 'TRADING' }] } };
+const ofHistory = { channel: 'ACCOUNT_HISTORY' };
+const history = [
+  { sends: { ...login.sends, ...ofHistory } },
+  authenticated,
+  { sends: { ...trading.sends, channels: [{ name: 'ACCOUNT_HISTORY' }], ...ofHistory } },
+];
 const update = (type: string, more: object) => ({
   gets: { type: 'ACCOUNT_UPDATE', update: { type, time, ...more } },
 });
@@ -145,16 +149,64 @@ testStreams(onetrading, { apiKey: 'key' }, markets, {
     },
     returns: [[[Date.UTC(2025, 0, 1), 1, 9, 1, 2, 5]], [[Date.UTC(2025, 0, 1), 1, 9, 1, 4, 5]]],
   },
-  'private streams share one login and one subscription; a balance follows its changes': {
+  'private streams share one login and one subscription; a frame with balances has the account asked': {
     call: async (exchange) => {
-      const [balance, orders] = await Promise.all([exchange.watchBalance(), exchange.watchOrders()]);
-      return [balance, orders, await exchange.watchBalance()];
+      const [balance, orders, trades] = await Promise.all([
+        exchange.watchBalance(),
+        exchange.watchOrders(),
+        exchange.watchMyTrades(),
+      ]);
+      return [balance, orders, trades, await exchange.watchBalance()];
+    },
+    dialogue: {
+      'GET /fast/v1/account/balances': inTurn(
+        { balances: [{ currency_code: 'BTC', available: '1', locked: '0' }] },
+        { balances: [{ currency_code: 'BTC', available: '0.5', locked: '0.5' }] },
+      ),
     },
     streams: {
       [url]: [
         login,
         authenticated,
-        history,
+        trading,
+        {
+          gets: {
+            event: 'ORDER',
+            ...ofOrder,
+            status: 'FILL',
+            time: '1735689600123456789',
+            amount: '2',
+            remaining: '1.5',
+            trade_id: 't1',
+            matched_amount: '0.5',
+            matched_price_avg: '99',
+            matched_as: 'MAKER',
+            fee: '0.1',
+            fee_currency: 'EUR',
+            bals: [{ c: 'BTC', a: '7' }],
+          },
+        },
+      ],
+    },
+    returns: [
+      { BTC: { free: 1, used: 0 } },
+      [{ id: 'o1', status: 'open', filled: 0.5, timestamp: 1735689600123 }],
+      [{ id: 't1', order: 'o1', price: 99, amount: 0.5, takerOrMaker: 'maker', fee: { cost: 0.1 } }],
+      { BTC: { free: 0.5, used: 0.5 } },
+    ],
+  },
+  'a balance follows the changes that another channel tells': {
+    settings: { options: { watchBalance: { fetchBalanceSnapshot: false } } },
+    call: async (exchange) => {
+      const [balance, orders] = await Promise.all([
+        exchange.watchBalance(ofHistory),
+        exchange.watchOrders(undefined, undefined, undefined, ofHistory),
+      ]);
+      return [balance, orders, await exchange.watchBalance(ofHistory)];
+    },
+    streams: {
+      [url]: [
+        ...history,
         {
           gets: {
             type: 'BALANCES_SNAPSHOT',
@@ -179,16 +231,15 @@ testStreams(onetrading, { apiKey: 'key' }, markets, {
   },
   'a settled trade and the end of an order leave its other fields as they were': {
     call: async (exchange) => {
-      const trades = exchange.watchMyTrades('BTC/EUR');
-      await exchange.watchOrders('BTC/EUR');
-      const [settled] = await exchange.watchOrders('BTC/EUR');
-      return [{ ...settled }, await trades, await exchange.watchOrders('BTC/EUR')];
+      const orders = () => exchange.watchOrders('BTC/EUR', undefined, undefined, ofHistory);
+      const trades = exchange.watchMyTrades('BTC/EUR', undefined, undefined, ofHistory);
+      await orders();
+      const [settled] = await orders();
+      return [{ ...settled }, await trades, await orders()];
     },
     streams: {
       [url]: [
-        login,
-        authenticated,
-        history,
+        ...history,
         placed,
         update('TRADE_SETTLED', { ...ofOrder, trade_id: 't1', price: '99', amount: '0.5' }),
         update('ORDER_REJECTED', { order_id: 'of another market' }),
@@ -201,13 +252,13 @@ testStreams(onetrading, { apiKey: 'key' }, markets, {
       [{ id: 'o1', type: 'limit', price: 100, amount: 2, status: 'canceled' }],
     ],
   },
-  'the trading channel tells how orders fare': {
-    call: (exchange) => exchange.watchOrders('BTC/EUR', undefined, undefined, { channel: 'TRADING' }),
+  'an order may end without being filled': {
+    call: (exchange) => exchange.watchOrders('BTC/EUR'),
     streams: {
       [url]: [
-        { sends: { ...login.sends, channel: 'TRADING' } },
+        login,
         authenticated,
-        { sends: { ...history.sends, channels: [{ name: 'TRADING' }], channel: 'TRADING' } },
+        trading,
         { gets: { type: 'DONE', ...ofOrder, status: 'SELF_TRADE', amount: '2', remaining: '0.5' } },
       ],
     },
@@ -215,10 +266,10 @@ testStreams(onetrading, { apiKey: 'key' }, markets, {
   },
   'after a refused login the next call logs in again': {
     call: async (exchange) => {
-      const refusal = await exchange.watchBalance().catch((error) => error);
+      const refusal = await exchange.watchMyTrades().catch((error) => error);
       return [refusal.message, refusal instanceof ExchangeError, await exchange.watchOrders()];
     },
-    streams: { [url]: [login, { gets: { error: 'INVALID_TOKEN' } }, login, authenticated, history, placed] },
+    streams: { [url]: [login, { gets: { error: 'INVALID_TOKEN' } }, login, authenticated, trading, placed] },
     returns: ['onetrading {"error":"INVALID_TOKEN"}', true, [{ id: 'o1' }]],
   },
   'after an error only the subscription that was not confirmed goes out again': {
