@@ -5,6 +5,7 @@ import type { Feed, MarketFeed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { hashkey as hashkeyRest } from '../exchanges/hashkey/index.ts';
 import { loadBalance, parseCandleEvent } from '../protocols/streams/letteredEvents.ts';
+import { replyToPing } from '../protocols/streams/pingReply.ts';
 import {
   balanceEntries,
   bookTerms,
@@ -141,16 +142,21 @@ export class hashkey extends hashkeyRest {
     return url !== this.urls.api.ws.public;
   }
 
+  override ping() {
+    return { ping: this.milliseconds() };
+  }
+
   override handleMessage(client: StreamClient, frame: Dict | Dict[]) {
     for (const message of this.recordsOf([frame].flat())) {
       const handler = handlers[(message.topic ?? message.e) as keyof typeof handlers];
-      if (handler) this[handler](client, message);
+      if (message.ping !== undefined) replyToPing(this, client, { pong: this.safeInteger(message, 'ping') });
+      else if (handler) this[handler](client, message);
       else if (this.safeText(message, 'code') && !this.isAccepted(message))
         this.handleErrorMessage(client, message);
     }
   }
 
-  /** Nothing is ever sent on the account's connection, so only a new key and a new connection try again. */
+  /** Nothing is ever subscribed on the account's connection, so only a new key and a new connection try again. */
   handleErrorMessage(client: StreamClient, message: Dict) {
     const error = this.matchedError(`${this.id} ${this.json(message)}`, {
       exact: this.safeString(message, 'code'),

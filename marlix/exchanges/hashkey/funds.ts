@@ -28,10 +28,12 @@ const transactionStatuses = {
   success: 'ok',
 };
 
+/** Two numbers mean something else where money comes in. */
+const depositStatuses = { ...transactionStatuses, 6: 'canceled', 8: 'pending' };
+
 const ownAccountTypes = { spot: 1, swap: 3, custody: 5 };
 
-// Fees are asked for as 3 and reported as 2.
-const ownFlowTypes = { trade: 1, fee: 3, transfer: 51, deposit: 900, withdraw: 904 };
+const ownFlowTypes = { trade: 1, fee: 2, transfer: 51, deposit: 900, withdraw: 904 };
 const ledgerTypes = { 1: 'trade', 2: 'fee', 51: 'transfer', 900: 'deposit', 904: 'withdraw' };
 
 /** Money that comes, goes or changes accounts. */
@@ -81,7 +83,8 @@ export class HashkeyFunds extends HashkeyOrders {
     const currency = this.currencyOrNull(code);
     const [range, query] = this.historyRange(`fetch${this.capitalize(type)}s`, since, limit, params);
     const response = await send({ coin: currency?.id, ...range, ...query });
-    return this.parseTransactions(response, currency, since, limit, { type });
+    const transactions = this.parseEach(response, (raw) => this.parseTransaction(raw, currency, type));
+    return this.cutToCurrency(transactions, currency?.code, since, limit);
   }
 
   override async withdraw(
@@ -104,26 +107,28 @@ export class HashkeyFunds extends HashkeyOrders {
     return this.requireWithdrawalId(this.parseTransaction(response, currency));
   }
 
-  override parseTransaction(raw: Dict, currency?: Currency): Transaction {
+  override parseTransaction(raw: Dict, currency?: Currency, type?: Str): Transaction {
     const code = this.safeCurrencyCode(this.safeString(raw, 'coin'), currency);
     // The answer to a withdrawal has no status.
     const isTaken = this.safeBool(raw, 'success') || this.safeString(raw, 'addressUrl') !== undefined;
     const fee = this.safeNumber(raw, 'fee');
     return this.withDatetimes({
-      id: this.safeString2(raw, 'id', 'orderId'),
+      id: this.safeStringN(raw, ['depositOrderId', 'id', 'orderId']),
+      type,
       txid: this.safeString(raw, 'txId'),
       timestamp: this.safeInteger(raw, 'time'),
       address: this.safeString(raw, 'address'),
       amount: this.safeNumber(raw, 'quantity'),
       currency: code,
-      status: this.parseTransactionStatus(this.safeString(raw, 'status')) ?? (isTaken ? 'ok' : undefined),
+      status:
+        this.parseTransactionStatus(this.safeString(raw, 'status'), type) ?? (isTaken ? 'ok' : undefined),
       fee: fee === undefined ? undefined : { cost: fee, currency: code },
       info: raw,
     });
   }
 
-  parseTransactionStatus(status: Str): Str {
-    return this.translate(transactionStatuses, status);
+  parseTransactionStatus(status: Str, type?: Str): Str {
+    return this.translate(type === 'deposit' ? depositStatuses : transactionStatuses, status);
   }
 
   /** The accounts are ids, as `fetchAccounts` gives them. General retry settings never repeat it. */

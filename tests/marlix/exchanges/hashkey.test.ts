@@ -201,6 +201,17 @@ testAdapter(hashkey, credentials, markets, {
     },
     returns: [{ id: '2' }],
   },
+  'a status means one thing for a deposit and another for a withdrawal': {
+    call: async (exchange) => [...(await exchange.fetchDeposits()), ...(await exchange.fetchWithdrawals())],
+    dialogue: {
+      'GET /api/v1/account/depositOrders?*': [{ depositOrderId: 'd1', status: '6' }],
+      'GET /api/v1/account/withdrawOrders?*': [{ id: 'w1', status: '6' }],
+    },
+    returns: [
+      { id: 'd1', type: 'deposit', status: 'canceled' },
+      { id: 'w1', type: 'withdrawal', status: 'ok' },
+    ],
+  },
   'a deposit address is labelled with the chain that was really asked for': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { chainType: 'Tron' }),
     dialogue: {

@@ -61,6 +61,21 @@ testStreams(hashkey, { apiKey: 'key', secret: 'secret' }, markets, {
     returns: [expect.stringMatching(/^BadRequest/), 1, { bids: [[98, 2]], asks: [], timestamp: 5, nonce: 9 }],
   },
 
+  'both sides ping by messages': {
+    call: (exchange) => exchange.watchTicker(spot),
+    streams: {
+      [quotes]: [
+        subscribes('realtimes'),
+        { gets: { ping: 5 } },
+        { sends: { pong: 5 } },
+        { passes: 10_000 },
+        { sends: { ping: now + 10_000 } },
+        push('realtimes', [{ s: 'BTCUSDT', t: 4, c: '100' }]),
+      ],
+    },
+    returns: { last: 100 },
+  },
+
   'tickers, candles, and trades in the order of their times, from the sandbox': {
     call: async (exchange) => {
       exchange.setSandboxMode(true);
