@@ -10,6 +10,8 @@ import { features } from './features.ts';
 import { options } from './options.ts';
 
 const SUCCESS_CODE = '1000';
+/** Paths that the host of spot serves; that of contracts has the transfers to and from its account too. */
+const spotPaths = /^(spot\/|account\/(?!v1\/transfer-contract|contract\/)|$)/;
 const successText = /^(ok|success)$/i;
 
 const tradingFees = {
@@ -133,7 +135,7 @@ export class BitmartCore extends BitmartApi {
 
   override sign(path: string, group: string, method: string, params: Dict): SignedRequest {
     const [filledPath, fields] = this.resolvePath(path, params);
-    const host = this.urls.api[/^((spot|account)\/|$)/.test(path) ? 'spot' : 'swap'];
+    const host = this.urls.api[spotPaths.test(path) ? 'spot' : 'swap'];
     const hasBody = method !== 'GET' && method !== 'DELETE';
     const url = this.withQuery(`${this.implodeHostname(host)}/${filledPath}`, hasBody ? {} : fields);
     if (group === 'public') return { url, method };

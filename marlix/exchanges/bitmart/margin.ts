@@ -93,7 +93,7 @@ export class BitmartMargin extends BitmartFunds {
       interestRate: this.safeNumber(raw, 'hourly_interest'),
       amountBorrowed: this.safeNumber(raw, 'borrow_amount'),
       marginMode: 'isolated',
-      timestamp: this.safeInteger(raw, 'create_time'),
+      timestamp: this.safeTimestamp(raw, 'create_time'),
     });
   }
 }

@@ -21,8 +21,6 @@ const orderStatuses = {
   swap: { 1: 'open', 2: 'open', 4: 'closed' },
 };
 
-const statusFilters = { open: 9, closed: 6, canceled: 8 };
-
 /** Order types of the exchange that are limit orders on a condition. */
 const limitTypes = {
   limit_maker: { type: 'limit', postOnly: true, timeInForce: 'PO' },
@@ -171,9 +169,10 @@ export class BitmartOrderQueries extends BitmartBalance {
   ) {
     const market = await this.requiredMarket('fetchOrdersByStatus', symbol);
     if (!market.spot) throw this.typeRefusal('fetchOrdersByStatus', market.type, 'spot');
-    const request = { symbol: market.id, offset: 1, N: 100, status: this.translate(statusFilters, status) };
-    const response = await this.privateGetSpotV3Orders({ ...request, ...params });
-    return this.parseOrders(this.safeList(response.data, 'orders'), market, since, limit);
+    const wanted = this.parseOrderStatusByType('spot', status);
+    const list = wanted === 'open' ? 'fetchOpenOrders' : 'fetchClosedOrders';
+    const orders = await this[list](market.symbol, since, undefined, params);
+    return this.filterBySinceLimit(this.filterBy(orders, 'status', wanted), since, limit);
   }
 
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -265,11 +264,22 @@ export class BitmartOrderQueries extends BitmartBalance {
     return this.safeString2(raw, 'status', 'state') === '4' && Precise.stringLt(filled, amount);
   }
 
+  /** A contract order that waits has its price beside the trigger; "0" stands for none. */
+  protected pricesOf(raw: Dict | string) {
+    const [trigger, execution] = ['trigger_price', 'executive_price'].map((key) =>
+      this.omitZero(this.safeString(raw, key)),
+    );
+    return {
+      price: execution ?? this.safeString(raw, 'price'),
+      triggerPrice: trigger ?? this.safeString(raw, 'activation_price'),
+    };
+  }
+
   /** Reads an order, or its bare id. */
   override parseOrder(raw: Dict | string, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const type = this.safeString(raw, 'type', '');
-    const price = this.safeString(raw, 'price');
+    const { price, triggerPrice } = this.pricesOf(raw);
     return this.safeOrder(
       {
         id: typeof raw === 'string' ? raw : this.safeString2(raw, 'order_id', 'orderId'),
@@ -280,7 +290,7 @@ export class BitmartOrderQueries extends BitmartBalance {
         ...this.safeDict(limitTypes, type, { type }),
         side: this.parseOrderSide(this.safeString(raw, 'side')),
         price: price === 'market price' ? undefined : price,
-        triggerPrice: this.safeString(raw, 'activation_price'),
+        triggerPrice,
         amount: this.safeString(raw, 'size'),
         cost: this.safeString2(raw, 'filled_notional', 'filledNotional'),
         average: this.safeStringN(raw, ['price_avg', 'priceAvg', 'deal_avg_price']),

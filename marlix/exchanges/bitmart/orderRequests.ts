@@ -113,7 +113,7 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
     const execution = { executive_price: this.priceToPrecision(symbol, price), price_type: LAST_PRICE };
     return {
       symbol: this.marketId(symbol),
-      size: amount === undefined ? undefined : this.parseToInt(this.amountToPrecision(symbol, amount)),
+      size: this.contractsOf(symbol, amount),
       mode,
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
       ...trailing,
@@ -135,6 +135,12 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
       type: isTrailing ? undefined : ownType,
       ...this.refuseUnreadParameters('createOrder', rest),
     };
+  }
+
+  /** Contracts are counted in whole numbers. */
+  private contractsOf(symbol: string, amount: Num): Num {
+    const contracts = this.amountToPrecision(symbol, amount);
+    return contracts === undefined ? undefined : this.parseToInt(contracts);
   }
 
   /** Without the category of a partial exit it would close the whole position. */
@@ -222,7 +228,7 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
       ];
     }
     if (type === 'limit') {
-      const size = this.amountToPrecision(symbol, amount);
+      const size = this.contractsOf(symbol, amount);
       return ['privatePostContractPrivateModifyLimitOrder', requestOf({ size, price: ownPrice })];
     }
     throw new NotSupported(

@@ -2,6 +2,12 @@ import { NotSupported } from '../../base/errors.ts';
 import type { Dict, Num, Order, OrderRequest, OrderSide, OrderType } from '../../base/records.ts';
 import { BitmartOrderRequests } from './orderRequests.ts';
 
+/** Batches and isolated margin have another name for the client id. */
+const withLongIdName = ({ client_order_id: clientOrderId, ...request }: Dict): Dict => ({
+  ...request,
+  clientOrderId,
+});
+
 /** Places and changes orders. */
 export class BitmartOrders extends BitmartOrderRequests {
   override async createOrder(
@@ -37,7 +43,8 @@ export class BitmartOrders extends BitmartOrderRequests {
         ? this.privatePostSpotV4AlgoSubmitOrder(request)
         : this.privatePostSpotV2SubmitOrder(request);
     }
-    if (marginMode === 'isolated' && !isWaiting) return this.privatePostSpotV1MarginSubmitOrder(request);
+    if (marginMode === 'isolated' && !isWaiting)
+      return this.privatePostSpotV1MarginSubmitOrder(withLongIdName(request));
     throw new NotSupported(
       `${this.id} createOrder() takes spot orders on margin only if they are isolated and not conditional`,
     );
@@ -77,7 +84,10 @@ export class BitmartOrders extends BitmartOrderRequests {
       throw new NotSupported(`${this.id} createOrders() does not support orders on margin`);
     }
     const orderParams = orders.map(({ symbol, type, side, amount, price, params: own }) =>
-      this.omit(this.createSpotOrderRequest(symbol, type, side, amount, price, own), 'symbol'),
+      this.omit(
+        withLongIdName(this.createSpotOrderRequest(symbol, type, side, amount, price, own)),
+        'symbol',
+      ),
     );
     const response = await this.privatePostSpotV4BatchOrders({ symbol: market.id, orderParams });
     const ids = this.safeList(this.safeDict(response.data, 'data'), 'orderIds');

@@ -132,7 +132,7 @@ export class BitmartStreamAccount extends BitmartStreamBooks {
     const order = {
       info: raw,
       id: this.safeString(raw, 'order_id'),
-      clientOrderId: this.safeString(raw, 'clientOid'),
+      clientOrderId: this.safeString2(raw, 'client_order_id', 'clientOid'),
       symbol: own.symbol,
       lastTradeTimestamp: this.safeInteger(raw, 'ms_t'),
       type: this.safeString(raw, 'type'),
@@ -162,7 +162,7 @@ export class BitmartStreamAccount extends BitmartStreamBooks {
       lastTradeTimestamp: this.safeInteger(raw, 'update_time'),
       type: this.safeString(raw, 'type'),
       side: this.parseWsOrderSide(this.safeString(raw, 'side')),
-      price: this.safeString(raw, 'price'),
+      ...this.pricesOf(raw),
       average: this.safeString(raw, 'deal_avg_price'),
       amount,
       filled,
@@ -230,7 +230,6 @@ export class BitmartStreamAccount extends BitmartStreamBooks {
       contracts: this.safeNumber(raw, 'hold_volume'),
       contractSize: own.contractSize,
       entryPrice: this.safeNumber(raw, 'open_avg_price'),
-      markPrice: this.safeNumber(raw, 'hold_avg_price'),
       liquidationPrice: this.safeNumber(raw, 'liquidate_price'),
       marginMode: this.safeInteger(raw, 'open_type') === 1 ? 'isolated' : 'cross',
     });

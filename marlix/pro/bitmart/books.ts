@@ -45,7 +45,7 @@ export class BitmartStreamBooks extends BitmartStreamMarketData {
     return this.unsubscribe(this.feedsOf(`orderbook/${channelFor(type, depth)}`, wanted), query);
   }
 
-  /** Updates apply as they come: they carry no number that is checked. */
+  /** The changes of a pair's book are numbered one by one. */
   handleOrderBook(client: StreamClient, message: Dict) {
     const channel = channelOf(message);
     const stream = `orderbook/${channel}` as const;
@@ -57,7 +57,14 @@ export class BitmartStreamBooks extends BitmartStreamMarketData {
         if (sides) this.replaceBook(client, stream, symbol, { ...sides, ...terms, keys: ['price', 'vol'] });
       } else {
         const step = raw.type === 'snapshot' || !channel.includes('increase') ? 'replaceBook' : 'updateBook';
-        this[step](client, stream, symbol, { bids: raw.bids, asks: raw.asks, ...terms });
+        const version = this.safeInteger(raw, 'version');
+        this[step](client, stream, symbol, {
+          bids: raw.bids,
+          asks: raw.asks,
+          ...terms,
+          first: version,
+          last: version,
+        });
       }
     }
   }

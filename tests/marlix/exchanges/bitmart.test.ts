@@ -232,7 +232,11 @@ testAdapter(bitmart, credentials, markets, {
       await exchange.createOrder(spot, 'market', 'buy', 2, 3.5, { cost: 50, timeInForce: 'IOC' });
       await exchange.createOrder(spot, 'limit', 'buy', 2, 100, { timeInForce: 'IOC' });
       await exchange.createOrder(spot, 'limit', 'buy', 2, 100, { stopLossPrice: 90.001 });
-      await exchange.createOrder(spot, 'limit', 'buy', 2, 100, { postOnly: true, marginMode: 'isolated' });
+      await exchange.createOrder(spot, 'limit', 'buy', 2, 100, {
+        postOnly: true,
+        marginMode: 'isolated',
+        clientOrderId: 'c1',
+      });
     },
     dialogue: {
       'POST /spot/v2/submit_order': inTurn(
@@ -250,7 +254,46 @@ testAdapter(bitmart, credentials, markets, {
       }),
       'POST /spot/v1/margin/submit_order': ok({ order_id: 'o1' }),
     },
-    headers: signed('{"symbol":"BTC_USDT","side":"buy","type":"limit_maker","size":"2","price":"100"}'),
+    headers: signed(
+      '{"symbol":"BTC_USDT","side":"buy","type":"limit_maker","size":"2","price":"100","clientOrderId":"c1"}',
+    ),
+  },
+  'a batch names client ids as margin does': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol: spot, type: 'limit', side: 'buy', amount: 2, price: 100, params: { clientOrderId: 'c1' } },
+      ]),
+    dialogue: { 'POST /spot/v4/batch_orders': ok({ data: { orderIds: ['o1'] } }) },
+    body: {
+      symbol: 'BTC_USDT',
+      orderParams: [{ side: 'buy', type: 'limit', size: '2', price: '100', clientOrderId: 'c1' }],
+    },
+    returns: [{ id: 'o1' }],
+  },
+  'canceled orders are picked out of the history before the limit cuts': {
+    call: (exchange) => exchange.fetchCanceledOrders(spot, undefined, 1),
+    dialogue: {
+      'POST /spot/v4/query/history-orders': ok([
+        { orderId: 'o1', state: 'canceled', createTime: 1 },
+        { orderId: 'o2', state: 'partially_canceled', createTime: 2 },
+        { orderId: 'o3', state: 'filled', createTime: 3 },
+      ]),
+    },
+    body: { symbol: 'BTC_USDT' },
+    returns: [{ id: 'o2' }],
+  },
+  'a waiting order has its price beside the trigger': {
+    call: (exchange) => exchange.fetchOpenOrders(swap, undefined, undefined, { trigger: true }),
+    dialogue: {
+      'GET /contract/private/current-plan-order?symbol=BTCUSDT': ok([
+        { order_id: 'o1', symbol: 'BTCUSDT', trigger_price: '90', executive_price: '89' },
+        { order_id: 'o2', symbol: 'BTCUSDT', trigger_price: '90', executive_price: '0' },
+      ]),
+    },
+    returns: [
+      { triggerPrice: 90, price: 89 },
+      { triggerPrice: 90, price: undefined },
+    ],
   },
   'each kind of contract order has its endpoint': {
     call: async (exchange) => {
@@ -380,12 +423,12 @@ testAdapter(bitmart, credentials, markets, {
       takeProfit: { triggerPrice: 110 },
     }),
   ),
-  'an edit sends a long id as an integer with every digit': {
+  'an edit sends a long id as an integer with every digit, and the contracts too': {
     call: (exchange) => exchange.editOrder('12345678901234567891', swap, 'limit', 'buy', 2, 100),
     dialogue: {
       'POST /contract/private/modify-limit-order': '{"code":1000,"data":{"order_id":12345678901234567891}}',
     },
-    headers: signed('{"symbol":"BTCUSDT","order_id":12345678901234567891,"size":"2","price":"100"}'),
+    headers: signed('{"symbol":"BTCUSDT","order_id":12345678901234567891,"size":2,"price":"100"}'),
     returns: { id: '12345678901234567891' },
   },
   'a spot order that was not cancelled raises': {
@@ -445,7 +488,7 @@ testAdapter(bitmart, credentials, markets, {
       await exchange.transfer('USDT', 5, 'margin', 'spot', { symbol: spot }),
     ],
     dialogue: {
-      'POST /account/v1/transfer-contract': reply({
+      'POST https://api-cloud-v2.bitmart.com/account/v1/transfer-contract': reply({
         expects: { body: { amount: '5', currency: 'USDT', type: 'spot_to_contract' } },
         body: ok({ currency: 'USDT', amount: '5' }),
       }),

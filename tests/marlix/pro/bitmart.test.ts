@@ -94,6 +94,24 @@ testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, 
     oddFrames: 1,
     returns: ['100,1 / 101,2', '99,3 98,4 / 101,2', expect.stringMatching(/^BadResponse/), '90,1 / '],
   },
+  'the changes of a book are numbered: an old one is passed over, and a gap ends the book': {
+    call: async (exchange) => [
+      await levelsOf(exchange.watchOrderBook(BTC)),
+      await levelsOf(exchange.watchOrderBook(BTC)),
+      await failureOf(exchange.watchOrderBook(BTC)),
+    ],
+    streams: {
+      [pairs]: [
+        says('subscribe', 'spot/depth/increase100:BTC_USDT'),
+        table('depth/increase100', { type: 'snapshot', version: 4, bids: [['100', '1']] }),
+        table('depth/increase100', { type: 'update', version: 4, bids: [['97', '1']] }),
+        table('depth/increase100', { type: 'update', version: 5, bids: [['98', '1']] }),
+        table('depth/increase100', { type: 'update', version: 7, bids: [['99', '1']] }),
+        says('unsubscribe', 'spot/depth/increase100:BTC_USDT'),
+      ],
+    },
+    returns: ['100,1 / ', '100,1 98,1 / ', expect.stringMatching(/^ChecksumError/)],
+  },
   'the book of a contract waits for both sides, and keeps none of them over an unsubscription': {
     call: async (exchange) => [
       await levelsOf(exchange.watchOrderBook(swap, undefined, { speed: '100ms' })),
