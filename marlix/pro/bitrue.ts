@@ -157,11 +157,19 @@ export class bitrue extends BitrueStreamApi {
     return this.openV1PrivatePutPoseidonApiV1ListenKeyListenKey({ listenKey, ...params });
   }
 
+  /** The private side wants pongs unasked, and never answers them. */
+  override ping(client: StreamClient) {
+    if (!client.url.startsWith(this.urls.api.ws.private)) return undefined;
+    const now = this.milliseconds();
+    client.lastPong = now;
+    return { event: 'pong', ts: String(now) };
+  }
+
   override handleMessage(client: StreamClient, message: Dict) {
     if (typeof message.channel === 'string') this.handleChannel(client, message);
     else if (message.ping !== undefined) this.handlePing(client, message);
     else if (message.e === 'BALANCE') this.handleBalance(client, message);
-    else if (message.e === 'ORDER') this.handleOrder(client, message);
+    else if (message.e === 'ORDER' || message.e === 'executionReport') this.handleOrder(client, message);
   }
 
   /** A frame without `tick`, such as a confirmation, holds no records. */

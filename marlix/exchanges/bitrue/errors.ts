@@ -20,7 +20,7 @@ const byMessage = errorTable({
 const byCode = errorTable({
   ExchangeError: '-2010 -3010 -3015',
   AuthenticationError: '-1002 -1022 -1125 -2008 -2014 -2015',
-  InsufficientFunds: '-2017 -2019 -3005 -3006 -3008 -3020 -3041 -5013 -11008 -4051',
+  InsufficientFunds: '-2017 -2019 -3005 -3006 -3008 -3020 -3041 -5013 -11008 -4051 19',
   ExchangeNotAvailable: '-1000 -1001 -1016',
   InvalidOrder: '-1013 -1112 -1166 -1160 -1156',
   RateLimitExceeded: '-1003 -1015',

@@ -6,6 +6,8 @@ const statusesByType = {
   withdrawal: { '0': 'pending', '5': 'ok', '6': 'canceled' },
 };
 
+const transferStatuses = { '0': 'pending', '1': 'ok', '2': 'failed' };
+
 /** Balances, and money that comes, goes or changes accounts. */
 export class BitrueFunds extends BitrueOrders {
   /** With `params.type` "swap" that of the linear perpetuals, or of the inverse ones by `subType`. */
@@ -174,7 +176,7 @@ export class BitrueFunds extends BitrueOrders {
       amount: this.safeNumber(raw, 'amount'),
       fromAccount,
       toAccount,
-      status: 'ok',
+      status: this.translate(transferStatuses, this.safeString(raw, 'status')) ?? 'ok',
       info: raw,
     });
   }

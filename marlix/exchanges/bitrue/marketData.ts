@@ -106,9 +106,11 @@ export class BitrueMarketData extends BitrueMarkets {
     return this.parseOHLCVs(this.safeList(response, 'data'), market, timeframe, since, limit);
   }
 
+  /** An `idx` may be in seconds. */
   override parseOHLCV(raw: Dict, market?: Market): OHLCV {
+    const isInSeconds = this.safeString(raw, 'idx')?.length === 10;
     return [
-      this.safeTimestamp(raw, 'i') ?? this.safeInteger(raw, 'idx'),
+      this.safeTimestamp(raw, 'i') ?? this[isInSeconds ? 'safeTimestamp' : 'safeInteger'](raw, 'idx'),
       this.safeNumber2(raw, 'o', 'open'),
       this.safeNumber2(raw, 'h', 'high'),
       this.safeNumber2(raw, 'l', 'low'),
@@ -132,6 +134,7 @@ export class BitrueMarketData extends BitrueMarkets {
     const isBuyerMaker = this.safeBool(raw, 'isBuyerMaker');
     const isBuy = this.safeBool(raw, 'isBuyer') ?? (isBuyerMaker === undefined ? undefined : !isBuyerMaker);
     const isMaker = this.safeBool(raw, 'isMaker');
+    const feeCost = this.safeString2(raw, 'commission', 'fee');
     const trade = {
       id: this.safeString2(raw, 'id', 'tradeId'),
       order: this.safeString(raw, 'orderId'),
@@ -142,10 +145,10 @@ export class BitrueMarketData extends BitrueMarkets {
       takerOrMaker: isMaker === undefined ? undefined : isMaker ? 'maker' : 'taker',
       price: this.safeString(raw, 'price'),
       amount: this.safeString(raw, 'qty'),
-      fee: raw.commission !== undefined && {
-        cost: this.safeString2(raw, 'commission', 'fee'),
-        // The exchange spells it so.
-        currency: this.safeCurrencyCode(this.safeString(raw, 'commissionAssert')),
+      fee: feeCost && {
+        cost: feeCost,
+        // The exchange spells it in both ways.
+        currency: this.safeCurrencyCode(this.safeString2(raw, 'commissionAsset', 'commissionAssert')),
       },
       info: raw,
     };

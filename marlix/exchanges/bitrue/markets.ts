@@ -99,7 +99,7 @@ export class BitrueMarkets extends BitrueCore {
       id,
       lowercaseId: id?.toLowerCase(),
       ...terms,
-      active: raw.status === 'TRADING',
+      active: ['TRADING', '1'].includes(this.safeString(raw, 'status', '')),
       contractSize: this.parseNumber(Precise.stringAbs(this.safeText(raw, 'multiplier'))),
       precision: {
         amount: this.safeTickSize(lots, 'volumeScale') ?? this.safeTickSize(raw, 'quantityPrecision'),

@@ -2,7 +2,7 @@ import { feeTiers } from '../../base/feeTiers.ts';
 import { TRUNCATE } from '../../base/precision.ts';
 
 const networksOfOneName = `
-  AION ASK ATOM BCH BEP2 BEP20 Bitcoin BRP20 DGB EOS ETC FREETON HBAR HRC20 ICON ICP IOTA KAVA KSM MATIC
+  AION ASK ATOM BCH BEP2 Bitcoin BRP20 DGB EOS ETC FREETON HBAR HRC20 ICON ICP IOTA KAVA KSM MATIC
   NEM NEP5 OMNI PAC THETA XRP XRPL ZIL`;
 
 const networks = {
@@ -88,6 +88,8 @@ export const options = {
     contract: 'contract',
   },
   networks,
+  /** Each coin lists the id of its BEP20 itself: "BSC" or "BEP20". */
+  networksById: { BSC: 'BEP20' },
 };
 
 export const fees = {

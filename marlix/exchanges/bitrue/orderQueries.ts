@@ -10,6 +10,7 @@ const orderStatuses = {
   PARTIALLY_FILLED: 'open',
   FILLED: 'closed',
   CANCELED: 'canceled',
+  CANCELLED: 'canceled',
   PENDING_CANCEL: 'canceling',
   REJECTED: 'rejected',
   EXPIRED: 'expired',

@@ -31,11 +31,11 @@ const closingBody =
   '{"recvWindow":5000,"side":"SELL","type":"POST_ONLY","price":"100","contractName":"E-BTC-USD","amount":2,"volume":2,"positionType":1,"open":"CLOSE","leverage":5}';
 
 testAdapter(bitrue, credentials, undefined, {
-  'markets of all three services load': {
-    call: (exchange) => exchange.loadMarkets(),
+  'markets of all three services load, and a coin has its own name for a network': {
+    call: async (exchange) => [await exchange.loadMarkets(), exchange.networkCodeToId('BEP20', 'USDT')],
     dialogue: {
       'GET https://openapi.bitrue.com/api/v1/exchangeInfo': {
-        coins: [{ coin: 'usdt', chainDetail: [{ chain: 'TRX', withdrawFee: '1' }] }],
+        coins: [{ coin: 'usdt', chainDetail: [{ chain: 'TRX', withdrawFee: '1' }, { chain: 'BSC' }] }],
         symbols: [
           {
             symbol: 'BTCUSDT',
@@ -46,14 +46,19 @@ testAdapter(bitrue, credentials, undefined, {
           },
         ],
       },
-      'GET /fapi/v1/contracts': [{ symbol: 'E-BTC-USDT', side: 1, multiplier: 0.0001, pricePrecision: 1 }],
+      'GET /fapi/v1/contracts': [
+        { symbol: 'E-BTC-USDT', side: 1, status: 1, multiplier: 0.0001, pricePrecision: 1 },
+      ],
       'GET /dapi/v1/contracts': [{ symbol: 'E-BTC-USD', side: 0, multiplier: -100 }],
     },
-    returns: {
-      [spot]: { active: true, precision: { amount: 0.0001 }, limits: { cost: { min: 10 } } },
-      [linear]: { linear: true, contractSize: 0.0001, precision: { price: 0.1 } },
-      [inverse]: { inverse: true, contractSize: 100 },
-    },
+    returns: [
+      {
+        [spot]: { active: true, precision: { amount: 0.0001 }, limits: { cost: { min: 10 } } },
+        [linear]: { linear: true, active: true, contractSize: 0.0001, precision: { price: 0.1 } },
+        [inverse]: { inverse: true, active: false, contractSize: 100 },
+      },
+      'BSC',
+    ],
   },
 });
 
@@ -124,6 +129,23 @@ testAdapter(bitrue, credentials, markets, {
       })),
     },
     returns: [{ status: 'closed' }, { status: 'canceled' }],
+  },
+  'a candle of a perpetual may count in seconds': {
+    call: (exchange) => exchange.fetchOHLCV(linear),
+    dialogue: {
+      'GET /fapi/v1/klines?contractName=E-BTC-USDT&interval=1min': [
+        { idx: 1594640340, open: '1', high: '4', low: '1', close: '2', vol: '9' },
+      ],
+    },
+    returns: [[1594640340000, 1, 4, 1, 2, 9]],
+  },
+  'the fee of a trade stands under one name on spot, and under another on perpetuals': {
+    call: async (exchange) => [await exchange.fetchMyTrades(spot), await exchange.fetchMyTrades(linear)],
+    dialogue: {
+      'GET /api/v2/myTrades?*': [{ id: 1, commission: '0.1', commissionAsset: 'BNB' }],
+      'GET /fapi/v2/myTrades?*': { code: '0', data: [{ tradeId: 2, fee: '0.2' }] },
+    },
+    returns: [[{ fee: { cost: 0.1, currency: 'BNB' } }], [{ fee: { cost: 0.2 } }]],
   },
   'a timeframe that perpetuals lack gives no minute candles': {
     call: (exchange) => exchange.fetchOHLCV(linear, '2h'),

@@ -138,6 +138,22 @@ testStreams(bitrue, { apiKey: 'key', secret: 'secret' }, markets, {
     returns: [expect.stringContaining('does not exist'), { BTC: { free: 5 } }],
   },
 
+  'a quiet account stays connected by pongs that nobody asks for': {
+    call: (exchange) => exchange.watchOrders(),
+    dialogue: { [newKey]: key('k1') },
+    streams: {
+      [account('k1')]: [
+        listens('user_order_update'),
+        ...[1, 2, 3, 4].flatMap((count) => [
+          { passes: 30_000 },
+          { sends: { event: 'pong', ts: String(now + count * 30_000) } },
+        ]),
+        { gets: { e: 'executionReport', i: 7, s: 'btcusdt', X: 1 } },
+      ],
+    },
+    returns: [{ id: '7', status: 'open' }],
+  },
+
   'an answer without a key opens no connection': {
     call: (exchange) => exchange.watchOrders(),
     dialogue: { [newKey]: { code: 200, data: {} } },
