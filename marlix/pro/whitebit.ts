@@ -55,6 +55,9 @@ const orderTypes = {
   '10': 'market',
 };
 
+const tradeSides = { '1': 'sell', '2': 'buy' };
+const tradeRoles = { '1': 'maker', '2': 'taker' };
+
 /** An order was placed or has changed; any other event is its end. */
 const eventsOfOpenOrders = new Set<Int>([1, 2]);
 
@@ -223,6 +226,8 @@ export class whitebit extends whitebitRest {
         timestamp: this.safeTimestamp(row, 1),
         symbol: own.symbol,
         order: this.safeString(row, 3),
+        side: this.safeString(tradeSides, this.safeString(row, 8, '')),
+        takerOrMaker: this.safeString(tradeRoles, this.safeString(row, 9, '')),
         price: this.safeString(row, 4),
         amount: this.safeString(row, 5),
         fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeText(row, 10)) ?? own.quote },
@@ -242,13 +247,14 @@ export class whitebit extends whitebitRest {
     const own = this.safeMarket(this.safeString(raw, 'market'), market);
     const type = this.parseWsOrderType(this.safeString(raw, 'type'));
     const filled = this.safeString(raw, 'deal_stock');
-    // The amount of a market order may be a sum to spend.
-    const remaining = type === 'market' ? '0' : this.safeString(raw, 'left');
+    const isMarket = type === 'market';
+    // The amount of a market order on spot may be a sum to spend.
+    const mayBeSum = isMarket && !own.swap;
+    const left = this.safeString(raw, 'left');
     // A stop-market order may end without having traded at all.
-    const isFilled = Precise.stringEq(remaining, '0') && !Precise.stringEq(filled, '0');
+    const isFilled = (isMarket || Precise.stringEq(left, '0')) && !Precise.stringEq(filled, '0');
     const ending = isFilled ? 'closed' : 'canceled';
     const side = this.safeInteger(raw, 'side');
-    const fee = this.safeText(raw, 'deal_fee');
     return this.safeOrder(
       {
         id: this.safeString(raw, 'id'),
@@ -261,11 +267,11 @@ export class whitebit extends whitebitRest {
         status: eventsOfOpenOrders.has(this.safeInteger(raw, 'status')) ? 'open' : ending,
         price: this.safeString(raw, 'price'),
         triggerPrice: this.safeString(raw, 'activation_price'),
-        amount: type === 'market' ? filled : this.safeString(raw, 'amount'),
+        amount: mayBeSum ? filled : this.safeString(raw, 'amount'),
         filled,
-        remaining,
+        remaining: mayBeSum ? '0' : left,
         cost: this.safeString(raw, 'deal_money'),
-        fee: fee && { cost: fee, currency: own.quote },
+        fee: this.parseOrderFee(raw, 'deal_fee', own),
         info: raw,
       },
       own,

@@ -68,8 +68,8 @@ export class WhitebitDerivatives extends WhitebitPositions {
 
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchFundingHistory', symbol);
-    const terms = { market: market.id, startDate: since, limit };
-    const [request, query] = this.handleUntilOption('endDate', terms, params);
+    const terms = { market: market.id, startDate: this.inSeconds(since), limit };
+    const [request, query] = this.handleUntilOption('endDate', terms, params, 0.001);
     const response = await this.v4PrivatePostCollateralAccountFundingHistory({ ...request, ...query });
     return this.parseFundingHistories(this.safeRecords(response, 'records'), market, since, limit);
   }

@@ -21,7 +21,8 @@ const transactionStatuses: { [status: string]: string } = {
   '4': 'canceled',
   '9': 'canceled',
 };
-for (const status of [1, 2, 5, 6, 10, 11, 12, 13, 14, 15, 16, 17]) transactionStatuses[status] = 'pending';
+for (const status of [1, 2, 5, 6, 10, 11, 12, 13, 14, 15, 16, 17, 21, 22, 27, 28])
+  transactionStatuses[status] = 'pending';
 
 /** What a deposit of fiat money must name, in the words of the refusal. */
 const fiatDepositTerms = { provider: 'a provider', amount: 'an amount', uniqueId: 'an uniqueId' };

@@ -33,7 +33,7 @@ export class WhitebitOrderQueries extends WhitebitOrders {
     if (!symbol) {
       throw new ArgumentsRequired(`${this.id} cancelAllOrdersAfter() requires a symbol argument in params`);
     }
-    const timeout = timeoutMs > 0 ? this.numberToString(timeoutMs / 1000) : 'null';
+    const timeout = timeoutMs > 0 ? this.numberToString(timeoutMs / 1000) : null;
     return this.v4PrivatePostOrderKillSwitch({ market: this.marketId(symbol), timeout, ...query });
   }
 
@@ -105,7 +105,10 @@ export class WhitebitOrderQueries extends WhitebitOrders {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.v4PrivatePostTradeAccountExecutedHistory({ market: market?.id, ...params });
+    const response = await this.v4PrivatePostTradeAccountExecutedHistory({
+      ...pageOf(market, limit),
+      ...params,
+    });
     if (Array.isArray(response)) return this.parseTrades(response, market, since, limit);
     const trades = this.listsByMarket(response).flatMap(([own, list]) => this.parseTrades(list, own));
     return this.filterBySinceLimit(this.sortBy2(trades, 'timestamp', 'id'), since, limit);

@@ -9,7 +9,17 @@ const orderTypes = {
   'margin market': 'market',
 };
 
-const orderStatuses = { CANCELED: 'canceled', OPEN: 'open', PARTIALLY_FILLED: 'open', FILLED: 'closed' };
+const orderStatuses = {
+  CANCELED: 'canceled',
+  OPEN: 'open',
+  PARTIALLY_FILLED: 'open',
+  FILLED: 'closed',
+  AUTO_CANCELED_USER_MARGIN: 'canceled',
+  AUTO_CANCELED_LIQUIDATION: 'canceled',
+  AUTO_CANCELED_REDUCE_ONLY: 'canceled',
+  CANCELED_STP: 'canceled',
+  CANCELED_POSITION_SIDE_NOT_MATCH: 'canceled',
+};
 
 /** Places and changes orders, and reads what the exchange tells of them. */
 export class WhitebitOrders extends WhitebitOrderRequests {
@@ -62,12 +72,17 @@ export class WhitebitOrders extends WhitebitOrderRequests {
     return this.translate(orderStatuses, status);
   }
 
+  protected parseOrderFee(raw: Dict, costKey: string, market: Market) {
+    const cost = this.safeText(raw, costKey);
+    const currency = this.safeCurrencyCode(this.safeText(raw, 'feeAsset')) ?? market.quote;
+    return cost && { cost, currency };
+  }
+
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'market'), market, '_');
     const type = this.parseOrderType(this.safeString(raw, 'type'));
-    // The `amount` of these purchases is money.
-    const isByCost = raw.side === 'buy' && (raw.type === 'market' || raw.type === 'stop market');
-    const fee = this.safeText(raw, 'dealFee');
+    // The `amount` of these purchases is money, but on swaps it is coins.
+    const isByCost = !own.swap && raw.side === 'buy' && (raw.type === 'market' || raw.type === 'stop market');
     return this.safeOrder(
       {
         id: this.safeString2(raw, 'orderId', 'id'),
@@ -84,7 +99,7 @@ export class WhitebitOrders extends WhitebitOrderRequests {
         filled: this.safeString(raw, 'dealStock'),
         remaining: type === 'market' ? undefined : this.safeString(raw, 'left'),
         cost: this.safeString(raw, 'dealMoney'),
-        fee: fee && { cost: fee, currency: own.quote },
+        fee: this.parseOrderFee(raw, 'dealFee', own),
         info: raw,
       },
       own,

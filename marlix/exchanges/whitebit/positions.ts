@@ -1,4 +1,5 @@
 import { BadRequest, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type {
   BorrowInterest,
   BorrowRate,
@@ -21,8 +22,8 @@ export class WhitebitPositions extends WhitebitFunds {
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     if (symbol) throw new NotSupported(`${this.id} setLeverage() does not allow to set per symbol`);
-    if (leverage < 1 || leverage > 20) {
-      throw new BadRequest(`${this.id} setLeverage() leverage should be between 1 and 20`);
+    if (leverage < 1 || leverage > 100) {
+      throw new BadRequest(`${this.id} setLeverage() leverage should be between 1 and 100`);
     }
     return this.v4PrivatePostCollateralAccountLeverage({ leverage, ...params });
   }
@@ -44,19 +45,23 @@ export class WhitebitPositions extends WhitebitFunds {
   override async fetchPositionHistory(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const terms = { market: market.id, startDate: since, limit };
-    const [request, query] = this.handleUntilOption('endDate', terms, params);
+    const terms = { market: market.id, startDate: this.inSeconds(since), limit };
+    const [request, query] = this.handleUntilOption('endDate', terms, params, 0.001);
     const response = await this.v4PrivatePostCollateralAccountPositionsHistory({ ...request, ...query });
     return this.filterBySymbolSinceLimit(this.parsePositions(response), market.symbol, since, limit);
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {
+    const amount = this.safeText(raw, 'amount');
+    const isShort = raw.positionSide === 'SHORT' || Precise.stringLt(amount, '0');
     return this.safePosition({
       info: raw,
       id: this.safeString(raw, 'positionId'),
       symbol: this.safeSymbol(this.safeString(raw, 'market'), market),
       timestamp: this.safeTimestamp(raw, 'openDate'),
       lastUpdateTimestamp: this.safeTimestamp(raw, 'modifyDate'),
+      side: amount && (isShort ? 'short' : 'long'),
+      contracts: this.parseNumber(Precise.stringAbs(amount)),
       entryPrice: this.safeNumber(raw, 'basePrice'),
       liquidationPrice: this.safeNumber(raw, 'liquidationPrice'),
       stopLossPrice: this.safeNumber(raw.tpsl, 'stopLoss'),

@@ -177,6 +177,37 @@ testAdapter(whitebit, credentials, markets, {
     body: bodyOf('trade-account/order/history', { nonce: String(now + 1), orderId: '7' }),
     returns: { id: '7', symbol: swap, status: 'closed' },
   },
+  'a countdown is ended by null itself': {
+    call: (exchange) => exchange.cancelAllOrdersAfter(0, { symbol: spot }),
+    dialogue: { 'POST /api/v4/order/kill-switch': {} },
+    body: bodyOf('order/kill-switch', { market: 'BTC_USDT', timeout: null }),
+  },
+  'a market buy on a swap counts coins, and waits for all of them': {
+    call: order(swap, 'market', 'buy', { triggerPrice: 105 }),
+    dialogue: {
+      'POST /api/v4/order/collateral/trigger-market': {
+        orderId: 4,
+        market: 'BTC_PERP',
+        side: 'buy',
+        type: 'stop market',
+        amount: '2',
+        dealStock: '0',
+      },
+    },
+    returns: { amount: 2, filled: 0, remaining: 2 },
+  },
+  'a position is short by its word or by its sign': {
+    call: (exchange) => exchange.fetchPositionHistory(swap, 5000, undefined, { until: 9000 }),
+    dialogue: {
+      'POST /api/v4/collateral-account/positions/history': [
+        { openDate: 6, positionSide: 'SHORT', amount: '0.1' },
+        { openDate: 7, positionSide: 'BOTH', amount: '-0.1' },
+        { openDate: 8, positionSide: 'BOTH', amount: '0.1' },
+      ].map((raw) => ({ market: 'BTC_PERP', ...raw })),
+    },
+    body: bodyOf('collateral-account/positions/history', { market: 'BTC_PERP', startDate: 5, endDate: 9 }),
+    returns: ['short', 'short', 'long'].map((side) => ({ side, contracts: 0.1 })),
+  },
   'the position of another market is not the one asked for': {
     call: (exchange) => exchange.fetchPosition(swap),
     dialogue: {

@@ -112,7 +112,17 @@ testStreams(whitebit, credentials, markets, {
     },
     returns: [
       expect.stringMatching(/^AuthenticationError/),
-      [{ id: '9', order: '1', timestamp: 5500, cost: 200, fee: { cost: 0.2, currency: 'BTC' } }],
+      [
+        {
+          id: '9',
+          order: '1',
+          side: 'buy',
+          takerOrMaker: 'taker',
+          timestamp: 5500,
+          cost: 200,
+          fee: { cost: 0.2, currency: 'BTC' },
+        },
+      ],
     ],
   },
 
