@@ -3,7 +3,7 @@ import { BadRequest, BadSymbol, InsufficientFunds, InvalidOrder, OnMaintenance }
 
 export const errorCodes = errorTable({
   BadRequest: `
-    -1128 -2011 2011 33333 44444 30019 400 600 10015 10072 10073 10099 10100 10200 10201 10202 10206
+    -1128 -2011 2011 33333 44444 30018 30019 400 600 10015 10072 10073 10099 10100 10200 10201 10202 10206
     10211 10212 10222 10232 10268 22222 30021 30026 700004 700006 700008 730001 730002 730600 730601
     730602 730700 730701 730702 730703 730704 730705 730706 730707 730101 140001`,
   InvalidOrder: `
@@ -15,7 +15,9 @@ export const errorCodes = errorTable({
   BadSymbol: '-1121 10007',
   InvalidNonce: '700003 700005',
   PermissionDenied: '70011',
-  AccountSuspended: '30018',
+  RateLimitExceeded: '429 510',
+  ExchangeNotAvailable: '500 503',
+  RequestTimeout: '504',
 });
 
 /** What an answer says somewhere in its text, whatever its code. */

@@ -22,6 +22,10 @@ const depositStatuses = {
   5: 'ok',
   6: 'pending',
   7: 'failed',
+  8: 'failed',
+  9: 'pending',
+  10: 'failed',
+  12: 'ok',
 };
 
 const withdrawalStatuses = {
@@ -86,7 +90,7 @@ export class MexcFunds extends MexcDerivatives {
     );
   }
 
-  /** What was made by a request comes as a record or as a list of one. */
+  /** Some answers come as a record or as a list of one. */
   private onlyRecordOf(response: Dict | Dict[]): Dict {
     return Array.isArray(response) ? (response[0] ?? {}) : response;
   }
@@ -222,7 +226,8 @@ export class MexcFunds extends MexcDerivatives {
       throw new ExchangeError(`${this.id} fetchTransfers() supports a maximum limit of 100`);
     }
     const response = await this.spotPrivateGetCapitalTransfer({ startTime: since, size: limit, ...request });
-    return this.parseTransfers(this.safeList(response, 'rows', []), currency, since, limit);
+    const transfers = this.safeList(this.onlyRecordOf(response), 'rows', []);
+    return this.parseTransfers(transfers, currency, since, limit);
   }
 
   private handleHistoryAccount(name: string, params: Dict): [account: string, params: Dict] {

@@ -107,7 +107,7 @@ export class MexcMarketData extends MexcMarkets {
       timestamp: this.safeInteger(raw, 'timestamp'),
       amount: this.safeString(raw, 'vol'),
       side: this.parseOrderSide(this.safeString(raw, 'side')),
-      takerOrMaker: raw.taker ? 'taker' : 'maker',
+      takerOrMaker: raw.taker || raw.isTaker ? 'taker' : 'maker',
       fee: {
         cost: this.safeString(raw, 'fee'),
         currency: this.safeCurrencyCode(this.safeString(raw, 'feeCurrency')),

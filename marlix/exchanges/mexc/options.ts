@@ -62,6 +62,7 @@ export const options = {
     'BNB Smart Chain(BEP20-RACAV1)': 'BSC',
     'BNB Smart Chain(BEP20-RACAV2)': 'BSC',
     'BNB Smart Chain(BEP20)': 'BSC',
+    'BEP20(BSC)': 'BSC',
     'Ethereum(ERC20)': 'ERC20',
   },
   recvWindow: 5000,

@@ -43,13 +43,18 @@ const orderStatuses = {
   FILLED: 'closed',
   CANCELED: 'canceled',
   PARTIALLY_CANCELED: 'canceled',
+  1: 'open',
   2: 'open',
   3: 'closed',
   4: 'canceled',
+  5: 'rejected',
 };
 
 /** The states of trigger orders have the same numbers and other meanings. */
 const triggerOrderStatuses = { 1: 'open', 2: 'canceled', 3: 'closed', 4: 'rejected', 5: 'rejected' };
+
+/** Where an answer has the first one, the second names the cancellation. */
+const clientOrderIds = ['origClientOrderId', 'clientOrderId', 'newClientOrderId', 'externalOid'];
 
 /** Looks orders up, cancels and reads them. */
 export class MexcOrderQueries extends MexcBalance {
@@ -254,7 +259,7 @@ export class MexcOrderQueries extends MexcBalance {
 
   /** Reads an order, the refused entry of a batch, the result of a cancel, or a bare id. */
   override parseOrder(raw: any, market?: Market): Order {
-    const clientOrderId = this.safeStringN(raw, ['clientOrderId', 'newClientOrderId', 'externalOid']);
+    const clientOrderId = this.safeStringN(raw, clientOrderIds);
     const id = typeof raw === 'string' ? raw : this.safeString2(raw, 'orderId', 'id');
     const errorMsg = this.safeString(raw, 'errorMsg') || 'success';
     if (this.safeInteger(raw, 'code') !== undefined || errorMsg !== 'success') {

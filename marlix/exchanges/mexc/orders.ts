@@ -1,5 +1,4 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
-import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
   Market,
@@ -104,8 +103,8 @@ export class MexcOrders extends MexcOrderQueries {
       throw new NotSupported(`${this.id} createOrder() cannot place a ${type} order as ${ownType}`);
     }
     if (!isMarket) this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
-    const worth = Precise.stringMul(this.numberToString(amount), this.numberToString(price));
-    const cost = isMarket ? (this.safeString2(query, 'cost', 'quoteOrderQty') ?? worth) : undefined;
+    const givenCost = this.safeString2(query, 'cost', 'quoteOrderQty');
+    const cost = isMarket ? this.marketOrderCost(side, amount, price, givenCost) : undefined;
     const { clientOrderId } = query;
     const unread = this.omit(
       query,
@@ -154,7 +153,8 @@ export class MexcOrders extends MexcOrderQueries {
       side: (reduceOnly ? closingSides : openingSides)[side as 'buy' | 'sell'],
       externalOid,
     };
-    const [trigger, afterTrigger] = this.triggerAndParams(symbol, isMarket ? MARKET : typeCode, afterType);
+    const waitingType = isMarket ? MARKET : typeCode;
+    const [trigger, afterTrigger] = this.triggerAndParams(symbol, waitingType, side, afterType);
     const unread = this.omit(afterTrigger, 'reduceOnly', 'hedged', 'clientOrderId', 'externalOid');
     const query = this.refuseUnreadParameters('createOrder', unread);
     const response = trigger
@@ -210,12 +210,17 @@ export class MexcOrders extends MexcOrderQueries {
   private triggerAndParams(
     symbol: string,
     orderType: number,
+    side: OrderSide,
     params: Dict,
   ): [trigger: Dict | undefined, params: Dict] {
     const triggerPrice = this.safeNumber2(params, 'triggerPrice', 'stopPrice');
     if (!triggerPrice) return [undefined, params];
     const query = this.omit(params, 'triggerPrice', 'stopPrice');
-    const [direction, afterDirection] = this.handleTriggerDirectionAndParams(query, 'triggerType', true);
+    const [direction, afterDirection] = this.handleTriggerDirectionAndParams(
+      query,
+      'triggerType',
+      side === 'buy',
+    );
     const priceType = this.safeString(afterDirection, 'triggerPriceType', 'last');
     const trigger = {
       triggerPrice: this.priceToPrecision(symbol, triggerPrice),

@@ -38,6 +38,7 @@ testAdapter(mexc, credentials, markets, {
       const orders: [type: string, side: string, price?: number, params?: object][] = [
         ['market', 'buy', 1.5],
         ['market', 'sell', 1.5],
+        ['market', 'sell', 1.5, { cost: 50 }],
         ['market', 'buy', undefined, { cost: 50 }],
         ['market', 'buy', undefined, { timeInForce: 'IOC' }],
         ['limit', 'buy', 1.5, { timeInForce: 'IOC' }],
@@ -62,7 +63,8 @@ testAdapter(mexc, credentials, markets, {
     dialogue: {},
     returns: [
       { type: 'MARKET', quoteOrderQty: '3', price: '1.5', quantity: undefined },
-      { type: 'MARKET', quoteOrderQty: '3', price: '1.5', quantity: undefined },
+      { type: 'MARKET', quoteOrderQty: undefined, quantity: '2' },
+      { type: 'MARKET', quoteOrderQty: '50', quantity: undefined },
       { type: 'MARKET', quoteOrderQty: '50', price: undefined, quantity: undefined },
       { type: 'MARKET', quoteOrderQty: undefined, quantity: '2' },
       { type: 'IMMEDIATE_OR_CANCEL', price: '1.5', quantity: '2' },
@@ -142,6 +144,11 @@ testAdapter(mexc, credentials, markets, {
       orderType: 5,
     },
     returns: { id: '77' },
+  },
+  'a sale does not wait for a rise unless it says so': {
+    call: (exchange) => exchange.createOrder(swap, 'market', 'sell', 3, undefined, { triggerPrice: 90 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
   },
   'a contract order that must be filled at once': {
     call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 3, 100.04, { timeInForce: 'FOK' }),
