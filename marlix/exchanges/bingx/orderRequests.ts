@@ -169,7 +169,7 @@ export class BingxOrderRequests extends BingxBalance {
         `${this.id} createOrder() does not support the priceType of ${name}, use its workingType`,
       );
     }
-    const quantity = this.safeNumber(exit, 'quantity');
+    const quantity = this.safeNumber2(exit, 'quantity', 'amount');
     if (quantity !== undefined && quantity !== Number(amount)) {
       throw new NotSupported(`${this.id} createOrder() does not support a quantity of its own for ${name}`);
     }
