@@ -43,11 +43,13 @@ const api = {
 } as const;
 
 const errorCodes = errorTable({
-  AuthenticationError: '1001 1002 1003 1004 1005 1006 1007 1008 1009 1010 1011 1012 1013 1014 1015 1016',
+  AuthenticationError: '1001 1002 1003 1004 1005 1006 1007 1008 1009 1010 1011 1012 1014 1015 1016',
   BadRequest: `
-    2010 2020 2021 2030 2050 2051 2052 2060 2061 2062 2070 3001 3020 3030 3040 3050 3060 3070 3080 3090 3100
+    2010 2020 2021 2050 2051 2052 2060 2061 2062 2070 3001 3020 3030 3040 3050 3060 3070 3080 3090 3100
     3110`,
   InsufficientFunds: '2040 6010',
+  OrderNotFound: '2030',
+  RateLimitExceeded: '1013',
   ExchangeNotAvailable: '4001',
 });
 
@@ -297,7 +299,7 @@ export class p2b extends P2bApi {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.privatePostOrders({ market: market.id, limit, ...params });
-    return this.parseOrders(this.safeList(response, 'result'), market, since, limit);
+    return this.parseOrders(this.safeList(response, 'result'), market, since, limit, { status: 'open' });
   }
 
   /** Of 24 hours at most, between `since` and the parameter `until`. `limit` holds for each market. */
@@ -310,15 +312,22 @@ export class p2b extends P2bApi {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const { start, range, query } = this.dayWindow('fetchClosedOrders', since, params);
-    const response = await this.privatePostAccountOrderHistory({
-      ...range,
-      market: market?.id,
-      limit,
-      ...query,
-    });
+    const request = { ...range, market: market?.id, limit, ...query };
+    if (market) {
+      const response = await this.privatePostAccountMarketOrderHistory(request);
+      return this.parsePastOrders(this.safeList(response.result, 'orders'), market, start, limit);
+    }
+    const response = await this.privatePostAccountOrderHistory(request);
     return this.entriesOf(response.result).flatMap(([id, orders]) =>
-      this.parseOrders(this.recordsOf(orders), market ?? this.safeMarket(id), start, limit),
+      this.parsePastOrders(this.recordsOf(orders), this.safeMarket(id), start, limit),
     );
+  }
+
+  /** They have no status: one that was not filled wholly was cancelled. */
+  private parsePastOrders(list: Dict[] | undefined, market: Market, since: Int, limit: Int): Order[] {
+    const orders = this.parseOrders(list, market, since, limit);
+    for (const order of orders) order.status = order.filled! >= order.amount! ? 'closed' : 'canceled';
+    return orders;
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -362,6 +371,7 @@ export class p2b extends P2bApi {
         amount: this.safeString(raw, 'amount'),
         filled: this.safeString(raw, 'dealStock'),
         remaining: this.safeString(raw, 'left'),
+        cost: this.safeString(raw, 'dealMoney'),
         fee: { currency: own.quote, cost: this.safeString(raw, 'dealFee') },
         info: raw,
       },
@@ -385,7 +395,7 @@ export class p2b extends P2bApi {
   }
 
   override checkResponse(response: Dict, message: string, httpCode: number) {
-    const code = this.safeText(response.error, 'code');
+    const code = this.safeText(response.error, 'code') ?? this.omitZero(this.safeText(response, 'errorCode'));
     if (code === undefined && response.success !== false) return;
     // A status such as 429 tells more than a code that is not known.
     const fallback = httpCode in this.httpExceptions ? null : ExchangeError;

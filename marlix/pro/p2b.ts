@@ -85,11 +85,7 @@ export class p2b extends p2bRest {
   /** `limit` tells the exchange how deep to send, the parameter `interval` by what step to group the prices. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     return this.watchBooks('orderbook', symbol, limit, (feeds) => {
-      const values = [
-        feeds[0]!.market.id,
-        limit ?? USUAL_DEPTH,
-        this.safeString(params, 'interval', '0.001'),
-      ];
+      const values = [feeds[0]!.market.id, limit ?? USUAL_DEPTH, this.safeString(params, 'interval', '0')];
       return subscribeByMethod(this, feeds, 'depth.subscribe', values, params);
     });
   }
@@ -132,12 +128,12 @@ export class p2b extends p2bRest {
     keepCandleRows(this, client, CANDLES, message.params);
   }
 
-  /** The first frame of a subscription begins the book, and all others are merged into it. */
+  /** A frame that says so is the whole book; others are merged into it, or begin it. */
   handleOrderBook(client: StreamClient, message: Dict) {
-    const [, { bids, asks }, marketId] = message.params;
+    const [isWhole, { bids, asks }, marketId] = message.params;
     const symbol = this.safeSymbol(marketId);
-    const step = this.bookOf(client, 'orderbook', symbol) ? 'updateBook' : 'replaceBook';
-    this[step](client, 'orderbook', symbol, { bids, asks });
+    const isChange = isWhole !== true && this.bookOf(client, 'orderbook', symbol) !== undefined;
+    this[isChange ? 'updateBook' : 'replaceBook'](client, 'orderbook', symbol, { bids, asks });
   }
 
   /** On the old connection, a change that is still on its way would pass for the beginning of the book. */

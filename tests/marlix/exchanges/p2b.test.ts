@@ -89,9 +89,34 @@ testAdapter(p2b, credentials, [{ id: 'BTC_USDT', symbol: 'BTC/USDT' }], {
     dialogue: {},
     throws: new BadRequest(),
   },
+  'past orders of a market have a history of their own, and were cancelled unless wholly filled': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', 1_000_000, 9),
+    dialogue: {
+      'POST /api/v2/account/market_order_history': {
+        result: {
+          orders: [
+            { id: 1, ctime: 1001, price: '100', amount: '2', dealStock: '2', dealMoney: '198' },
+            { id: 2, ctime: 1002, price: '100', amount: '2', dealStock: '1', dealMoney: '100' },
+          ],
+        },
+      },
+    },
+    body: /^{"startTime":1000,"endTime":87400,"market":"BTC_USDT","limit":9,"request"/,
+    returns: [
+      { id: '1', status: 'closed', cost: 198, average: 99 },
+      { id: '2', status: 'canceled' },
+    ],
+  },
   'a refusal raises the class of its code': {
     call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 100),
     dialogue: { 'POST /api/v2/order/new': reply({ status: 400, body: { error: { code: 2040 } } }) },
+    throws: new InsufficientFunds(),
+  },
+  'wherever that stands': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 100),
+    dialogue: {
+      'POST /api/v2/order/new': reply({ status: 400, body: { success: false, errorCode: 2040 } }),
+    },
     throws: new InsufficientFunds(),
   },
   'a failure at the status 200 is no empty account': {

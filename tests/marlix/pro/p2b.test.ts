@@ -10,13 +10,15 @@ const subscribes = (channel: string, ...params: unknown[]) => ({
   sends: { id: now, method: `${channel}.subscribe`, params },
 });
 const push = (channel: string, ...params: unknown[]) => ({ gets: { method: `${channel}.update`, params } });
-const depth = (...bids: string[]) =>
-  push('depth', false, { bids: bids.map((level) => level.split(' ')) }, 'BTC_USDT');
+const book = (isWhole: boolean, bids: string[]) =>
+  push('depth', isWhole, { bids: bids.map((level) => level.split(' ')) }, 'BTC_USDT');
+const depth = (...bids: string[]) => book(false, bids);
 const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
 
 testStreams(p2b, {}, markets, {
-  'a book merges its frames, and after a lost one begins again on a new connection': {
+  'a book merges its frames unless one is whole, and after a lost one begins again on a new connection': {
     call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook('BTC/USDT')),
       await bidsOf(exchange.watchOrderBook('BTC/USDT')),
       await bidsOf(exchange.watchOrderBook('BTC/USDT')),
       await failureOf(exchange.watchOrderBook('BTC/USDT')),
@@ -24,17 +26,18 @@ testStreams(p2b, {}, markets, {
     ],
     streams: {
       [url]: [
-        subscribes('depth', 'BTC_USDT', 100, '0.001'),
+        subscribes('depth', 'BTC_USDT', 100, '0'),
         depth('100 1', '99 2'),
         depth('100 0', '98 3'),
+        book(true, ['97 4']),
         { gets: '{"method":"depth.upd' },
         { opens: {} },
-        subscribes('depth', 'BTC_USDT', 5, '0.001'),
+        subscribes('depth', 'BTC_USDT', 5, '0'),
         depth('90 1'),
       ],
     },
     oddFrames: 1,
-    returns: [['100 1', '99 2'], ['99 2', '98 3'], expect.stringMatching(/^BadResponse/), ['90 1']],
+    returns: [['100 1', '99 2'], ['99 2', '98 3'], ['97 4'], expect.stringMatching(/^BadResponse/), ['90 1']],
   },
 
   'every ticker subscription names all markets of the connection, but none that was refused': {
