@@ -1,6 +1,7 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import { ArgumentsRequired, NotSupported } from '../base/errors.ts';
 import { errorTable } from '../base/errorTable.ts';
+import { Precise } from '../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Strings, Ticker, Trade } from '../base/records.ts';
 import type { Feed, MarketFeed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
@@ -57,7 +58,15 @@ const handlers = {
   'bbo.update': 'handleBidAsk',
 } as const;
 
-const orderStatuses = { active_success: 'open', active_fail: 'canceled', cancel: 'canceled' };
+/** By the status of an order, or by the event that tells of it. */
+const orderStatuses = {
+  put: 'open',
+  update: 'open',
+  modify: 'open',
+  active_success: 'open',
+  active_fail: 'canceled',
+  cancel: 'canceled',
+};
 
 /** CoinEx has one connection for spot markets and one for swaps, each with its own login. */
 export class coinex extends coinexRest {
@@ -304,11 +313,14 @@ export class coinex extends coinexRest {
   handleOrders(client: StreamClient, { data }: Dict) {
     const raw = this.safeDict2(data, 'order', 'stop');
     const market = raw && this.marketOn(client, raw);
-    if (market && this.isListed(market)) this.keepRecords(client, 'orders', [this.parseWsOrder(raw, market)]);
+    if (market && this.isListed(market))
+      this.keepRecords(client, 'orders', [this.parseWsOrder(raw, market, data.event)]);
   }
 
-  override parseWsOrder(raw: Dict, market?: Market): Order {
+  /** Plain orders have no status: the event beside them tells it. */
+  override parseWsOrder(raw: Dict, market?: Market, event?: Str): Order {
     const own = this.marketOf(raw, market, typeOfOwnRecord(raw));
+    const status = this.safeString(raw, 'status') ?? event;
     const order = {
       id: this.safeString2(raw, 'order_id', 'stop_id'),
       clientOrderId: this.safeString(raw, 'client_id'),
@@ -322,11 +334,18 @@ export class coinex extends coinexRest {
       amount: this.safeString(raw, 'amount'),
       filled: this.safeString(raw, 'filled_amount'),
       remaining: this.safeString2(raw, 'unfilled_amount', 'unfill_amount'),
-      status: this.translate(orderStatuses, this.safeString(raw, 'status')),
+      status: status === 'finish' ? this.finalStatusOf(raw) : this.translate(orderStatuses, status),
       fee: this.feeOf(raw, own, ['fee', 'quote_ccy_fee']),
       info: raw,
     };
     return this.safeOrder(order, own);
+  }
+
+  /** An order at the market may leave a rest that is too small to trade. */
+  private finalStatusOf(raw: Dict): string {
+    const hasTraded = Precise.stringGt(this.safeString(raw, 'filled_amount'), '0');
+    const isWhole = Precise.stringEq(this.safeString2(raw, 'unfilled_amount', 'unfill_amount'), '0');
+    return isWhole || (hasTraded && raw.type === 'market') ? 'closed' : 'canceled';
   }
 
   /** The first of these members that is not zero. */
@@ -344,7 +363,7 @@ export class coinex extends coinexRest {
     const balance: Dict = { info: entries };
     for (const raw of entries) {
       const code = this.safeCurrencyCode(this.safeString(raw, 'ccy'));
-      if (code !== undefined) balance[code] = { free: raw.available, used: raw.frozen };
+      if (code !== undefined) balance[code] = { free: raw.available, used: this.usedOf(raw) };
     }
     this.keepBalance(client, `balance/${type}`, balance);
   }

@@ -1,5 +1,5 @@
 import { Precise } from '../../base/precise.ts';
-import type { Balance, Dict } from '../../base/records.ts';
+import type { Balance, Dict, Str } from '../../base/records.ts';
 import { CoinexMarketData } from './marketData.ts';
 
 /** The balances of the spot, margin, futures and financial accounts. */
@@ -32,10 +32,15 @@ export class CoinexBalance extends CoinexMarketData {
     for (const raw of this.safeRecords(response, 'data')) {
       this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString(raw, 'ccy')), {
         free: this.safeString(raw, 'available'),
-        used: this.safeString(raw, 'frozen'),
+        used: this.usedOf(raw),
       });
     }
     return this.safeBalance(balance);
+  }
+
+  /** On futures, the margin of open positions is kept apart from that of the orders. */
+  protected usedOf(raw: Dict): Str {
+    return Precise.stringAdd(this.safeString(raw, 'frozen'), this.safeString(raw, 'margin', '0'));
   }
 
   /** Each margin market has an account with two sides; what they hold is added up by currency. */

@@ -122,7 +122,7 @@ export class CoinexCore extends CoinexApi {
       'Content-Type': 'application/json',
       Accept: 'application/json',
       'X-COINEX-KEY': this.apiKey,
-      'X-COINEX-SIGN': this.hash(method + address + (body ?? search) + timestamp + this.secret, this.sha256),
+      'X-COINEX-SIGN': this.hmac(method + address + (body ?? search) + timestamp, this.secret!, this.sha256),
       'X-COINEX-TIMESTAMP': timestamp,
     };
     return { url: url + search, method, body, headers };

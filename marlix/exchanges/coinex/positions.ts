@@ -57,7 +57,7 @@ export class CoinexPositions extends CoinexMargin {
       side: this.safeString(raw, 'side'),
       marginMode: this.safeString(raw, 'margin_mode'),
       leverage: this.safeNumber(raw, 'leverage'),
-      contracts: this.safeNumber(raw, 'close_avbl'),
+      contracts: this.safeNumber2(raw, 'open_interest', 'close_avbl'),
       contractSize: own.contractSize,
       notional: this.safeNumber(raw, 'settle_value'),
       entryPrice: this.safeNumber(raw, 'avg_entry_price'),

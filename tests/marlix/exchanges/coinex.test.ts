@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, createHmac } from 'node:crypto';
 import {
   BadRequest,
   ExchangeError,
@@ -20,6 +20,7 @@ const markets = [
 
 const ok = (data: unknown) => ({ code: 0, message: 'OK', data });
 const digest = (name: string, text: string) => createHash(name).update(text).digest('hex');
+const signatureOf = (text: string) => createHmac('sha256', 'secret').update(text).digest('hex');
 const limitOrder = (symbol: string, params: Dict = {}) => ({
   symbol,
   type: 'limit',
@@ -89,9 +90,8 @@ testAdapter(coinex, credentials, markets, {
     headers: {
       'x-coinex-key': 'key',
       'x-coinex-timestamp': `${now}`,
-      'x-coinex-sign': digest(
-        'sha256',
-        `GET/v2/spot/pending-stop-order?ids=1,2&limit=5&market=BTCUSDT&market_type=MARGIN${now}secret`,
+      'x-coinex-sign': signatureOf(
+        `GET/v2/spot/pending-stop-order?ids=1,2&limit=5&market=BTCUSDT&market_type=MARGIN${now}`,
       ),
     },
     returns: [{ id: '7', symbol: spot, status: 'open', clientOrderId: undefined, lastTradeTimestamp: 5 }],
@@ -121,7 +121,7 @@ testAdapter(coinex, credentials, markets, {
     call: (exchange) => exchange.v2PrivatePostAccountSettings(),
     dialogue: { 'POST /v2/account/settings': ok({}) },
     body: '{}',
-    headers: { 'x-coinex-sign': digest('sha256', `POST/v2/account/settings{}${now}secret`) },
+    headers: { 'x-coinex-sign': signatureOf(`POST/v2/account/settings{}${now}`) },
   },
   'version 1 sends JSON and signs the fields as a query': {
     call: (exchange) => exchange.v1PrivatePostOrderLimit({ market: 'BTCUSDT', client_id: 'c1' }),

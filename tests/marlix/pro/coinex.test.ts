@@ -32,6 +32,14 @@ const depth = (is_full: boolean, ...bids: string[]) =>
     depth: { bids: bids.map((level) => level.split(' ')), updated_at: now },
   });
 const deal = (deal_id: number) => ({ deal_id, price: '100', amount: '2', side: 'buy' });
+const orderEvents = [
+  ['put', 'limit', '0', '2'],
+  ['update', 'limit', '1', '1'],
+  ['finish', 'limit', '1', '1'],
+  ['finish', 'limit', '2', '0'],
+  ['finish', 'market', '1.9', '0.1'],
+  ['finish', 'market', '0', '2'],
+];
 
 testStreams(coinex, { apiKey: 'key', secret: 'secret' }, markets, {
   'a book begins with a full frame, and each later one replaces it': {
@@ -136,12 +144,42 @@ testStreams(coinex, { apiKey: 'key', secret: 'secret' }, markets, {
       [{ id: '2', triggerPrice: 90, status: 'canceled' }],
     ],
   },
+  'an event tells the status of a plain order': {
+    call: async (exchange) => {
+      const statuses: string[] = [];
+      for (const [event] of orderEvents) {
+        const [order] = await exchange.watchOrders(swap);
+        statuses.push(`${event} ${order!.status}`);
+      }
+      return statuses;
+    },
+    streams: {
+      [futures]: [
+        ...loggedIn,
+        subscribes('order', 'BTCUSDT'),
+        ...orderEvents.map(([event, type, filled_amount, unfilled_amount]) =>
+          push('order', {
+            event,
+            order: { order_id: 1, market: 'BTCUSDT', type, filled_amount, unfilled_amount },
+          }),
+        ),
+      ],
+    },
+    returns: [
+      'put open',
+      'update open',
+      'finish canceled',
+      'finish closed',
+      'finish closed',
+      'finish canceled',
+    ],
+  },
   'each account has its own login and its own balance': {
     call: (exchange) => Promise.all([exchange.watchBalance(), exchange.watchBalance({ type: 'swap' })]),
     streams: Object.fromEntries(
       [
         [spot, { available: '1', frozen: '2' }] as const,
-        [futures, { available: '5', frozen: '0', unrealized_pnl: '0' }] as const,
+        [futures, { available: '5', frozen: '1', margin: '2', unrealized_pnl: '0' }] as const,
       ].map(([url, entry]) => [
         url,
         [
@@ -151,6 +189,6 @@ testStreams(coinex, { apiKey: 'key', secret: 'secret' }, markets, {
         ],
       ]),
     ),
-    returns: [{ USDT: { free: 1, used: 2, total: 3 } }, { USDT: { total: 5 } }],
+    returns: [{ USDT: { free: 1, used: 2, total: 3 } }, { USDT: { used: 3, total: 8 } }],
   },
 });
