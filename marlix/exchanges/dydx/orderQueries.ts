@@ -20,8 +20,10 @@ export class DydxOrderQueries extends DydxOrders {
     return this.parseOrders(await this.indexerGetOrders(request), market, since, limit);
   }
 
+  /** With the parameter `trigger` it lists the orders that wait for their trigger. */
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrders(symbol, since, limit, { status: 'OPEN', ...params });
+    const [isTrigger, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    return this.fetchOrders(symbol, since, limit, { status: isTrigger ? 'UNTRIGGERED' : 'OPEN', ...query });
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -4,6 +4,7 @@ import { DydxOrderRequests } from './orderRequests.ts';
 const orderStatuses = {
   UNTRIGGERED: 'open',
   OPEN: 'open',
+  BEST_EFFORT_OPENED: 'open',
   FILLED: 'closed',
   CANCELED: 'canceled',
   BEST_EFFORT_CANCELED: 'canceling',

@@ -134,6 +134,15 @@ testAdapter(dydx, credentials, markets, {
       exchange.cancelOrder('7', symbol, { trigger: true, subaccountId: 3, goodTillBlockTimeInSeconds: '60' }),
     dialogue: broadcast(signatures.cancel),
   },
+  'orders that wait for their trigger have a status of their own': {
+    call: (exchange) => exchange.fetchOpenOrders(symbol, undefined, undefined, { trigger: true }),
+    dialogue: {
+      'GET /v4/orders?address=dydx1own&status=UNTRIGGERED&subaccountNumber=0&ticker=BTC-USD': [
+        { id: 'o1', status: 'UNTRIGGERED' },
+      ],
+    },
+    returns: [{ id: 'o1', status: 'open' }],
+  },
   "the indexer's id cancels nothing": {
     call: (exchange) => exchange.cancelOrder('d09765ac-3ae0-57de-a21d-8c4aa76454f3', symbol),
     dialogue: {},
