@@ -40,7 +40,7 @@ export class extended extends extendedRest {
       },
       urls: {
         api: { ws: `wss://api.starknet.{hostname}${STREAM_PATH}` },
-        test: { ws: `wss://api.starknet.sepolia.{hostname}${STREAM_PATH}` },
+        test: { ws: `wss://starknet.sepolia.{hostname}${STREAM_PATH}` },
       },
       options: { ws: { options: { headers: { 'User-Agent': this.userAgents.chrome } } } },
     });

@@ -104,13 +104,14 @@ export class ExtendedMarketData extends ExtendedMarkets {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { candleType, price, until, ...query } = params;
+    const { candleType, price, ...rest } = params;
+    const { end, count, until, query } = this.historyWindow(timeframe, since, limit, rest);
     const response = await this.v1PublicGetInfoCandlesMarketCandleType({
       market: market.id,
       candleType: candleType ?? this.safeString(candleTypes, price, 'trades'),
       interval: this.translate(this.timeframes, timeframe),
-      limit: limit ?? DEFAULT_LIMIT,
-      endTime: until,
+      limit: count,
+      endTime: since === undefined ? until : end,
       ...query,
     });
     return this.parseOHLCVs(this.dataOf(response), market, timeframe, since, limit);
@@ -131,7 +132,8 @@ export class ExtendedMarketData extends ExtendedMarkets {
     this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingRateHistory', params)) {
-      return this.fetchPages('fetchFundingRateHistory', 10000, symbol, since, limit, params);
+      const query = { until: this.milliseconds(), ...params };
+      return this.fetchPages('fetchFundingRateHistory', 10000, symbol, since, limit, query);
     }
     const market = this.market(symbol);
     const request = { market: market.id, ...this.rangeRequest('1h', since, limit, params) };
@@ -180,10 +182,15 @@ export class ExtendedMarketData extends ExtendedMarkets {
   }
 
   /** The histories want both ends; without `since` they reach back one timeframe for each entry. */
-  private rangeRequest(timeframe: string, since: Int, limit = DEFAULT_LIMIT, params: Dict) {
+  private rangeRequest(timeframe: string, since: Int, limit: Int, params: Dict) {
+    const { start, end, count, query } = this.historyWindow(timeframe, since, limit, params);
+    return { startTime: start, endTime: end, limit: count, ...query };
+  }
+
+  /** The exchange gives the newest entries before the end: it has to lie where the wanted ones end. */
+  private historyWindow(timeframe: string, since: Int, limit: Int, params: Dict) {
     const [until, query] = this.handleParamInteger2(params, 'endTime', 'until');
-    const endTime = until ?? this.milliseconds();
-    const startTime = since ?? endTime - limit * this.parseTimeframe(timeframe) * 1000;
-    return { startTime, endTime, limit, ...query };
+    const terms = { defaultLimit: DEFAULT_LIMIT, endsInLastCandle: since !== undefined, stopsAtNow: true };
+    return { ...this.candleWindow(timeframe, since, limit, { until }, terms), query };
   }
 }

@@ -3,7 +3,7 @@ import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { ExtendedAccount } from './account.ts';
 
-const ORDER_LIFE_MS = 3_600_000;
+const TWENTY_EIGHT_DAYS_MS = 2_419_200_000;
 /** A settlement outlives its order by 14 days. */
 const SETTLEMENT_SECONDS = 1_209_600;
 
@@ -108,7 +108,7 @@ export class ExtendedOrderRequests extends ExtendedAccount {
       qty: this.amountToPrecision(market.symbol, amount),
       price: this.priceToPrecision(market.symbol, price),
       timeInForce: this.timeInForceOf(type, params),
-      expiryEpochMillis: this.safeInteger(params, 'expiryEpochMillis', timestamp + ORDER_LIFE_MS),
+      expiryEpochMillis: this.safeInteger(params, 'expiryEpochMillis', timestamp + TWENTY_EIGHT_DAYS_MS),
       fee: this.safeText(params, 'fee') ?? '0.0005',
       nonce: String(this.nextNonce()),
       postOnly: this.isPostOnly(type === 'MARKET', undefined, params),

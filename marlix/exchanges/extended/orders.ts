@@ -17,6 +17,7 @@ const conditionNames = ['trigger', 'stopLoss', 'takeProfit'];
 
 /** Places and replaces orders, and reads what the exchange tells of them. */
 export class ExtendedOrders extends ExtendedOrderRequests {
+  /** An order ends after 28 days, or at the parameter `expiryEpochMillis`. */
   override async createOrder(
     symbol: string,
     type: OrderType,

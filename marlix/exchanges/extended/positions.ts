@@ -98,7 +98,7 @@ export class ExtendedPositions extends ExtendedFunds {
       return this.fetchPages('fetchFundingHistory', 100, symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
-    const request = { market: market?.id, startTime: since, limit };
+    const request = { market: market?.id, fromTime: since ?? 0, limit };
     const response = await this.v1PrivateGetUserFundingHistory({ ...request, ...params });
     return this.parseFundingHistories(this.dataOf(response), market, since, limit);
   }

@@ -15,6 +15,8 @@ const starkKey = '0x1b4fc4a44546eecebc2339b6e6c5ddcbd3f3cdbc5fa23eab2bd800d831a1
 const credentials = { apiKey: 'key', privateKey: `0x${'0123456789abcdef'.repeat(4)}` };
 const second = Math.floor(now / 1000);
 const symbol = 'BTC/USDC:USDC';
+const [hour, day] = [3_600_000, 86_400_000];
+const expiryEpochMillis = now + hour;
 const recipient = `0x${'0123'.repeat(16)}`;
 
 const catalogue = {
@@ -66,7 +68,7 @@ const sale = {
   qty: '0.001',
   price: '50000',
   timeInForce: 'GTT',
-  expiryEpochMillis: now + 3_600_000,
+  expiryEpochMillis,
   fee: '0.0005',
   nonce: String(second),
   postOnly: false,
@@ -80,7 +82,11 @@ const sale = {
 const sell =
   (params = {}) =>
   (exchange: extended) =>
-    exchange.createOrder(symbol, 'limit', 'sell', 0.001, 50000, { clientOrderId: 'c1', ...params });
+    exchange.createOrder(symbol, 'limit', 'sell', 0.001, 50000, {
+      clientOrderId: 'c1',
+      expiryEpochMillis,
+      ...params,
+    });
 
 testAdapter(extended, credentials, undefined, {
   'USD is USDC, and a spot asset loses its suffix': {
@@ -112,6 +118,7 @@ testAdapter(extended, credentials, undefined, {
     call: (exchange) =>
       exchange.createOrder(symbol, 'limit', 'buy', 0.001239, 50000.1, {
         clientOrderId: 'c1',
+        expiryEpochMillis,
         timeInForce: 'PO',
         stopLoss: { triggerPrice: 48100, price: 48000.14, type: 'MARKET' },
       }),
@@ -146,6 +153,28 @@ testAdapter(extended, credentials, undefined, {
     settings: { options: { builderFee: false } },
     dialogue: placed,
     body: { ...sale, type: 'CONDITIONAL', trigger: { triggerPrice: '50100', direction: 'DOWN' } },
+  },
+  'an order lasts 28 days where the call does not end it': {
+    call: sell({ expiryEpochMillis: undefined }),
+    settings: { options: { builderFee: false } },
+    dialogue: placed,
+    body: { ...sale, expiryEpochMillis: now + 28 * day, settlement: expect.anything() },
+  },
+  'histories since a time are the first entries from then on, and reach no further than now': {
+    call: async (exchange) => {
+      await exchange.fetchOHLCV(symbol, '1h', now - day, 5);
+      await exchange.fetchFundingRateHistory(symbol, now - day, 5);
+      await exchange.fetchOpenInterestHistory(symbol, '1d', now - day, 5);
+    },
+    dialogue: {
+      ...catalogue,
+      [`GET /api/v1/info/candles/BTC-USD/trades?interval=PT1H&limit=5&endTime=${now - day + 5 * hour - 1}`]:
+        {},
+      [`GET /api/v1/info/BTC-USD/funding?startTime=${now - day}&endTime=${now - day + 5 * hour - 1}&limit=5`]:
+        {},
+      [`GET /api/v1/info/BTC-USD/open-interests?interval=P1D&startTime=${now - day}&endTime=${now}&limit=5`]:
+        {},
+    },
   },
   'the sandbox signs for the test chain and has no builder': {
     call: sell(),
@@ -189,7 +218,7 @@ testAdapter(extended, credentials, undefined, {
     dialogue: {
       ...placed,
       'GET /api/v1/user/orders/5': {
-        data: { externalId: 'c0', qty: '0.001', price: '1', expireTime: now + 3_600_000, reduceOnly: true },
+        data: { externalId: 'c0', qty: '0.001', price: '1', expireTime: expiryEpochMillis, reduceOnly: true },
       },
     },
     body: { ...sale, reduceOnly: true, cancelId: 'c0' },
