@@ -7,7 +7,13 @@ const EMPTY_MEMO = '0x000000000000000000000000000000';
 /** The currencies that can move, with the decimals in which transactions count them. */
 const unitDecimals = { USDC: 6, ETH: 8 };
 const routes = { perp: 0, swap: 0, spot: 1 };
-const statuses = { failed: 'failed', pending: 'pending', completed: 'ok', claimable: 'ok' };
+const statuses = {
+  failed: 'failed',
+  refunded: 'failed',
+  pending: 'pending',
+  claimable: 'pending',
+  completed: 'ok',
+};
 
 /** Transfers, withdrawals and their histories. */
 export class LighterFunds extends LighterBalance {

@@ -35,7 +35,11 @@ export class LighterOrderQueries extends LighterOrders {
     ];
   }
 
+  /** From 5 minutes to 15 days; 0 ends the countdown. */
   override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
+    if (timeoutMs === 0) {
+      return this.cancelEverything('cancelAllOrdersAfter', { time_in_force: 2, time: 0 }, params);
+    }
     if (!(timeoutMs >= SHORTEST_COUNTDOWN_MS && timeoutMs <= LONGEST_COUNTDOWN_MS)) {
       throw new BadRequest(`${this.id} timeout should be between 5 minutes and 15 days.`);
     }

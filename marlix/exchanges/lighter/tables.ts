@@ -166,6 +166,7 @@ export const orderStatuses = {
   'canceled-oco': 'canceled',
   'canceled-child': 'canceled',
   'canceled-liquidation': 'canceled',
+  'canceled-invalid-balance': 'canceled',
   'canceled-position-not-allowed': 'rejected',
   'canceled-margin-not-allowed': 'rejected',
   'canceled-expired': 'expired',

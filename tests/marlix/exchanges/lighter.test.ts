@@ -219,6 +219,11 @@ testAdapter(lighter, withApiKey(), undefined, {
       transaction({ CancelOrder: [0, 77, 1, now + 1, 254, 7] }),
     ),
   },
+  'a timeout of 0 ends the countdown': {
+    call: (exchange) => exchange.cancelAllOrdersAfter(0),
+    settings: withApiKey(),
+    dialogue: sends(transaction({ CancelAllOrders: [2, 0, 1, now, 254, 7] })),
+  },
   'an id that no number holds would name another order': {
     call: (exchange) => exchange.cancelOrder('9007199254740993', symbol),
     dialogue: catalogue,
