@@ -75,7 +75,7 @@ export class PacificaDerivatives extends PacificaPositions {
       symbol: this.safeNamedMarket(this.safeString(raw, 'symbol'), market).symbol,
       code: COIN,
       timestamp: this.safeInteger(raw, 'created_at'),
-      amount: this.safeNumber(raw, 'amount'),
+      amount: this.safeNumber(raw, 'payout'),
       rate: this.safeNumber(raw, 'rate'),
     });
   }

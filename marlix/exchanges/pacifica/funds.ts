@@ -30,7 +30,7 @@ const base58Address = /^[1-9A-HJ-NP-Za-km-z]{32,44}$/;
 export class PacificaFunds extends PacificaOrderQueries {
   override async fetchBalance(params: Dict = {}) {
     const response = await this.publicGetAccount(this.accountRequest('fetchBalance', params));
-    const data = this.safeDict(response, 'data', response);
+    const data = this.recordOf(response.data ?? response);
     return this.safeBalance({
       info: data,
       timestamp: this.safeInteger(data, 'updated_at'),
@@ -115,13 +115,20 @@ export class PacificaFunds extends PacificaOrderQueries {
   ) {
     this.checkCoin('transfer', code);
     this.checkRequiredArgument('transfer', toAccount, 'toAccount');
-    const request = this.actionRequest('transfer_funds', { to_account: toAccount, amount }, params);
+    const fields = { to_account: toAccount, amount: this.numberToString(amount) };
+    const request = this.actionRequest('transfer_funds', fields, params);
     if (base58Address.test(fromAccount) && fromAccount !== request.account) {
       throw new BadRequest(
         `${this.id} transfer() would take the money from ${request.account}, not from ${fromAccount}`,
       );
     }
-    const response = await this.privatePostAccountSubaccountTransfer(request);
+    const response = await this.privatePostAccountSubaccountTransfer(request).catch((error) => {
+      if (!String(error).includes('Verification failed')) throw error;
+      // The exchange lists this type too. Nothing has moved under a signature that it refuses.
+      return this.privatePostAccountSubaccountTransfer(
+        this.actionRequest('subaccount_transfer', fields, params),
+      );
+    });
     this.requireProof('transfer', response.success === true);
     return this.parseTransfer(this.recordOf(response.data));
   }

@@ -50,6 +50,7 @@ export class PacificaMarketData extends PacificaMarkets {
   }
 
   override parseTrade(raw: Dict, market?: Market): Trade {
+    const own = this.safeNamedMarket(this.safeString(raw, 'symbol'), market);
     const order = this.safeText(raw, 'order_id');
     const event = this.safeText(raw, 'event_type');
     return this.safeTrade(
@@ -57,7 +58,7 @@ export class PacificaMarketData extends PacificaMarkets {
         id: this.safeString(raw, 'history_id'),
         order,
         timestamp: this.safeInteger(raw, 'created_at'),
-        symbol: market?.symbol,
+        symbol: own.symbol,
         side: this.translate(tradeSides, this.safeString(raw, 'side')),
         takerOrMaker: order && event && (event === 'fulfill_maker' ? 'maker' : 'taker'),
         price: this.safeString(raw, 'price'),
@@ -65,7 +66,7 @@ export class PacificaMarketData extends PacificaMarkets {
         fee: { cost: this.safeString(raw, 'fee'), currency: COIN },
         info: raw,
       },
-      market,
+      own,
     );
   }
 

@@ -93,11 +93,13 @@ export class PacificaOrders extends PacificaOrderRequests {
     await this.initializeClient();
   }
 
-  /** An answer with neither an id nor `success` does not tell what has happened. */
+  /** An answer with neither an id, a count nor `success` does not tell what has happened. */
   private parseResult(methodName: string, response: Dict, status?: Str, names: Dict = {}): Order {
-    const id = this.safeText(response.data, 'order_id');
+    const result = this.safeDict(response, 'data', response);
+    const id = this.safeText(result, 'order_id');
     const isDone = this.safeBool(response, 'success');
-    this.requireOrderProof(id ?? isDone !== undefined, methodName);
+    const proof = id ?? this.safeText(result, 'cancelled_count') ?? isDone;
+    this.requireOrderProof(proof !== undefined, methodName);
     return this.safeOrder({ info: response, id, ...names, status: isDone === false ? 'rejected' : status });
   }
 

@@ -68,6 +68,8 @@ export const errorTexts = {
   INVALID_TICK_LEVEL: InvalidOrder,
   INSUFFICIENT_BALANCE: InsufficientFunds,
   ORDER_NOT_FOUND: OrderNotFound,
+  'Order not found': OrderNotFound,
+  'Stop order not found': OrderNotFound,
   OVER_WITHDRAWAL: InsufficientFunds,
   INVALID_LEVERAGE: ExchangeError,
   CANNOT_UPDATE_MARGIN: ExchangeError,

@@ -39,6 +39,7 @@ const action = (type: string, data: string) => ({
 const symbol = 'BTC/USDC:USDC';
 const listed = { data: [{ symbol: 'BTC', tick_size: '0.1', lot_size: '0.001', max_leverage: 50 }] };
 const done = { success: true, data: { order_id: 42 } };
+const transferred = `{"amount":"8.2","to_account":"${other}"}`;
 const refused = (throws: Error, call: (exchange: pacifica) => unknown) => ({ call, dialogue: {}, throws });
 
 testAdapter(pacifica, credentials, undefined, {
@@ -181,6 +182,17 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
       { clientOrderId: 'a', status: 'rejected' },
     ],
   },
+  'an id or a count alone tells that it is done': {
+    call: async (exchange) => [
+      await exchange.editOrder('42', symbol, 'limit', 'buy', 1, 100),
+      ...(await exchange.cancelAllOrders()),
+    ],
+    dialogue: {
+      'POST /api/v1/orders/edit': { order_id: 43 },
+      'POST /api/v1/orders/cancel_all': { cancelled_count: 5 },
+    },
+    returns: [{ id: '43', symbol }, { info: { cancelled_count: '5' } }],
+  },
   'an order is its newest event': {
     call: (exchange) => exchange.fetchOrder('42'),
     dialogue: {
@@ -235,6 +247,27 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
   'another currency is not sent as USDC': refused(new NotSupported(), (exchange) =>
     exchange.transfer('BTC', 1, account, other),
   ),
+  'a transfer whose signature is refused is signed once more, under the other type': {
+    call: (exchange) => exchange.transfer('USDC', 8.2, account, other),
+    dialogue: {
+      'POST /api/v1/account/subaccount/transfer': inTurn(
+        reply({
+          expects: { body: action('transfer_funds', transferred) },
+          body: { code: 400, error: 'Verification failed' },
+        }),
+        { success: true },
+      ),
+    },
+    body: action('subaccount_transfer', transferred),
+    returns: { status: 'ok' },
+  },
+  'and not after any other refusal': {
+    call: (exchange) => exchange.transfer('USDC', 8.2, account, other),
+    dialogue: {
+      'POST /api/v1/account/subaccount/transfer': inTurn({ code: 400, error: 'INSUFFICIENT_BALANCE' }),
+    },
+    throws: new InsufficientFunds(),
+  },
   'a transfer does not take from another account than was said': refused(new BadRequest(), (exchange) =>
     exchange.transfer('USDC', 1, other, account),
   ),
