@@ -50,7 +50,7 @@ export class paradex extends paradexRest {
   }
 
   override async watchFundingRates(symbols?: Strings, params: Dict = {}) {
-    const subscribe = (feeds: Feed[]) => this.watchChannel(feeds, 'funding_data', params);
+    const subscribe = (feeds: Feed[]) => this.watchTopics(feeds.map(fundingTopicOf), params);
     return this.watchLatestForSymbols<FundingRate>('fundingRate', symbols, subscribe, { orAll: true });
   }
 
@@ -70,9 +70,13 @@ export class paradex extends paradexRest {
 
   private watchChannel(feeds: Omit<Topic, 'name'>[], channel: string, params: Dict) {
     const topics = feeds.map((feed) => ({ ...feed, name: channel }));
-    return this.subscribeTopics(this.streamUrl(), topics, () =>
-      this.deepExtend({ jsonrpc: '2.0', method: 'subscribe', params: { channel } }, params),
-    );
+    return this.watchTopics(topics, params);
+  }
+
+  private watchTopics(topics: Topic[], params: Dict) {
+    const build = ([topic]: Topic[]) =>
+      this.deepExtend({ jsonrpc: '2.0', method: 'subscribe', params: { channel: topic!.name } }, params);
+    return this.subscribeTopics(this.streamUrl(), topics, build, { perMessage: 1 });
   }
 
   private streamUrl(): string {
@@ -147,5 +151,10 @@ export class paradex extends paradexRest {
     });
   }
 }
+
+const fundingTopicOf = (feed: Feed): Topic => ({
+  ...feed,
+  name: feed.market ? `funding_data.${feed.market.id}` : 'funding_data',
+});
 
 const channelOf = (kind: string, [feed]: Feed[]) => `${kind}.${feed!.market?.id ?? 'ALL'}`;

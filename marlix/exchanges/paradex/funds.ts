@@ -81,13 +81,14 @@ export class ParadexFunds extends ParadexOrderQueries {
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
-    const address = this.safeString(raw, 'account');
+    const isDeposit = raw.kind === 'DEPOSIT';
+    const address = this.safeString(raw, isDeposit ? 'account' : 'external_account');
     return this.withDatetimes({
       ...this.movementOf(raw, currency),
       txid: this.safeString(raw, 'txn_hash'),
       address,
       addressTo: address,
-      type: raw.kind === 'DEPOSIT' ? 'deposit' : 'withdrawal',
+      type: isDeposit ? 'deposit' : 'withdrawal',
       updated: this.safeInteger(raw, 'last_updated_at'),
     });
   }

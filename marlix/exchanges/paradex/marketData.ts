@@ -14,6 +14,8 @@ import type {
 } from '../../base/records.ts';
 import { ParadexMarkets } from './markets.ts';
 
+const priceKinds = { index: 'underlying' };
+
 /** Public data. One summary of a market holds its ticker, its open interest and its greeks. */
 export class ParadexMarketData extends ParadexMarkets {
   private async fetchSummaries(marketId: string, params: Dict): Promise<Dict[]> {
@@ -95,7 +97,7 @@ export class ParadexMarketData extends ParadexMarkets {
     const response = await this.publicGetMarketsKlines({
       resolution: this.translate(this.timeframes, timeframe),
       symbol: market.id,
-      price_kind: price,
+      price_kind: this.translate(priceKinds, price),
       start_at: since ?? end - span,
       end_at: end,
       ...query,

@@ -248,6 +248,15 @@ testAdapter(paradex, loggedIn, markets, {
     },
     returns: [{ id: 'd2', type: 'deposit', amount: 5, status: 'ok' }],
   },
+  'a withdrawal went to the account outside': {
+    call: (exchange) => exchange.fetchWithdrawals(),
+    dialogue: {
+      'GET /v1/transfers': {
+        results: [{ id: 'w', kind: 'WITHDRAWAL', account: '0x1', external_account: '0x2' }],
+      },
+    },
+    returns: [{ id: 'w', address: '0x2', addressTo: '0x2' }],
+  },
   'a short position counts its contracts above zero, and what it has cost is no collateral': {
     call: async (exchange) =>
       (await exchange.fetchPositions()).map(({ collateral, ...others }) => ({ ...others, collateral })),

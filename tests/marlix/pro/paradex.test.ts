@@ -75,6 +75,7 @@ testStreams(paradex, settings, markets, {
     call: async (exchange) => [
       await failureOf(exchange.watchFundingRates()),
       await exchange.watchFundingRates(),
+      await exchange.watchFundingRates([btc, eth]),
     ],
     streams: {
       [url]: [
@@ -82,11 +83,15 @@ testStreams(paradex, settings, markets, {
         { gets: { error: { message: 'busy' } } },
         subscribes('funding_data'),
         push('funding_data', { market, created_at: now, funding_rate: '0.0001', funding_period_hours: 8 }),
+        subscribes(`funding_data.${market}`),
+        subscribes('funding_data.ETH-USD-PERP'),
+        push(`funding_data.${market}`, { market, funding_rate: '0.0002' }),
       ],
     },
     returns: [
       'ExchangeError: paradex {"message":"busy"}',
       { [btc]: { fundingRate: 0.0001, interval: '8h', timestamp: now } },
+      { [btc]: { fundingRate: 0.0002 } },
     ],
   },
   'a trade that comes for all markets and for its own is kept once': {
