@@ -31,7 +31,6 @@ export const gate: ExchangeService = {
         deposit_disabled: false,
         chains: [{ name: 'ETH', withdraw_disabled: false, deposit_disabled: false }],
       })),
-    'GET /api/v4/margin/currency_pairs': () => [],
     'GET /api/v4/margin/uni/currency_pairs': () => [],
     'GET /api/v4/spot/currency_pairs': ({ state }) =>
       pairsOf(state).map(({ base, quote }) => ({
