@@ -34,6 +34,8 @@ import {
   orderTypes,
   sidesByCode,
   timeframes,
+  timesInForce,
+  timesInForceByCode,
   transactionStatuses,
   triggeredTypes,
   typesByCode,
@@ -46,10 +48,12 @@ export class TokocryptoApi extends Exchange {}
 const HOUR = 3_600_000;
 const LONGEST_HISTORY = 90 * 24 * HOUR;
 
-const isOnBinance = (market: Market) => market.quote === 'USDT';
+/** The `type` of a market decides, 1 or 3; without one of these its quote does. */
+const isOnBinance = ({ info, quote }: Market) =>
+  String(info?.type) === '1' || (String(info?.type) !== '3' && quote === 'USDT');
 const binanceIdOf = (market: Market) => market.baseId + market.quoteId;
 
-/** Tokocrypto: spot markets whose tickers, and all public data of those quoted in USDT, are read from Binance. */
+/** Tokocrypto: spot markets whose tickers, and all public data of most quoted in USDT, are read from Binance. */
 export class tokocrypto extends TokocryptoApi {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
@@ -82,6 +86,7 @@ export class tokocrypto extends TokocryptoApi {
             public: 'https://www.tokocrypto.com',
             private: 'https://www.tokocrypto.com',
             binance: 'https://api.binance.com/api/v3',
+            own: 'https://cloudme-toko.2meta.app/api/v1',
           },
         },
         www: 'https://www.tokocrypto.com',
@@ -129,7 +134,7 @@ export class tokocrypto extends TokocryptoApi {
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const endpoint = isOnBinance(market) ? 'binanceGetDepth' : 'publicGetOpenV1MarketDepth';
+    const endpoint = isOnBinance(market) ? 'binanceGetDepth' : 'ownGetDepth';
     const response = await this[endpoint]({ symbol: this.getMarketIdByType(market), limit, ...params });
     const raw = this.safeDict(response, 'data', response);
     const book = this.parseOrderBook(raw, market.symbol, this.safeInteger2(response, 'T', 'timestamp'));
@@ -197,7 +202,7 @@ export class tokocrypto extends TokocryptoApi {
     const market = this.market(symbol);
     const { price, until, ...rest } = params;
     const count = Math.min(limit ?? 500, 1500);
-    const response = await this[isOnBinance(market) ? 'binanceGetKlines' : 'publicGetOpenV1MarketKlines']({
+    const response = await this[isOnBinance(market) ? 'binanceGetKlines' : 'ownGetKlines']({
       interval: this.translate(this.timeframes, timeframe),
       limit: count,
       ...(price === 'index' ? { pair: market.id } : { symbol: this.getMarketIdByType(market) }),
@@ -205,9 +210,7 @@ export class tokocrypto extends TokocryptoApi {
       endTime: until,
       ...rest,
     });
-    const rows = this.isDictionary(response)
-      ? (this.safeList(response, 'data') ?? this.listOf(response))
-      : response;
+    const rows = this.isDictionary(response) ? this.listOf(response) : response;
     return this.parseOHLCVs(rows, market, timeframe, since, count);
   }
 
@@ -330,6 +333,7 @@ export class tokocrypto extends TokocryptoApi {
     const [cost, rest] = isByCost
       ? this.marketBuyCost(amount, price, others, terms)
       : [undefined, this.omit(others, 'createMarketBuyOrderRequiresPrice')];
+    const { timeInForce, ...query } = rest;
     const brokerId = this.safeText(this.options.broker, 'marketType');
     return {
       symbol: `${market.baseId}_${market.quoteId}`,
@@ -340,7 +344,8 @@ export class tokocrypto extends TokocryptoApi {
       quantity: isByCost ? undefined : this.amountToPrecision(symbol, amount),
       price: hasPrice ? this.priceToPrecision(symbol, price) : undefined,
       stopPrice: this.priceToPrecision(symbol, triggerPrice),
-      ...this.refuseUnreadParameters('createOrder', rest, 'timeInForce'),
+      timeInForce: this.translate(timesInForce, this.safeStringUpper(rest, 'timeInForce')),
+      ...this.refuseUnreadParameters('createOrder', query),
     };
   }
 
@@ -367,12 +372,9 @@ export class tokocrypto extends TokocryptoApi {
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data)), 'cancelOrder');
   }
 
-  /** It asks for a list, which may hold other orders. */
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
-    const request = { orderId: id || undefined, ...params };
-    const orders = this.listOf(await this.privateGetOpenV1Orders(request));
-    const wanted = this.safeString(request, 'orderId');
-    return this.parseFoundOrder(orders.find((raw) => wanted && this.safeString(raw, 'orderId') === wanted));
+    const response = await this.privateGetOpenV1OrdersDetail({ orderId: id || undefined, ...params });
+    return this.parseFoundOrder(this.recordOf(response).data);
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -417,7 +419,7 @@ export class tokocrypto extends TokocryptoApi {
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const type = this.safeStringLower(raw, 'type');
-    const timeInForce = this.translate({ GTX: 'PO' }, this.safeString(raw, 'timeInForce'));
+    const timeInForce = this.translate(timesInForceByCode, this.safeString(raw, 'timeInForce'));
     const order = {
       id: this.safeString(raw, 'orderId'),
       clientOrderId: this.safeString2(raw, 'clientOrderId', 'clientId'),
@@ -481,7 +483,13 @@ export class tokocrypto extends TokocryptoApi {
     const currency = this.currencyOrNull(code);
     const [until, query] = this.handleParamInteger(params, 'until');
     const endTime = since === undefined ? until : Math.min(since + LONGEST_HISTORY, until ?? Infinity);
-    const response = await this[endpoint]({ coin: currency?.id, startTime: since, endTime, limit, ...query });
+    const response = await this[endpoint]({
+      asset: currency?.id,
+      startTime: since,
+      endTime,
+      limit,
+      ...query,
+    });
     return this.parseTransactions(this.listOf(response), currency, since, limit);
   }
 
@@ -523,10 +531,10 @@ export class tokocrypto extends TokocryptoApi {
       arrived && created ? undefined : arrived ? 'deposit' : created ? 'withdrawal' : undefined;
     const withdrawalId = this.safeText(raw.data, 'withdrawId');
     const type = withdrawalId ? 'withdrawal' : (this.safeText(raw, 'type') ?? typeByTime);
-    const code = this.safeCurrencyCode(this.safeString2(raw, 'coin', 'fiatCurrency'), currency);
+    const code = this.safeCurrencyCode(this.safeStringN(raw, ['asset', 'coin', 'fiatCurrency']), currency);
     const address = this.safeString(raw, 'address');
     const tag = this.safeString(raw, 'addressTag');
-    const fee = this.safeNumber2(raw, 'transactionFee', 'totalFee');
+    const fee = this.safeNumberN(raw, ['transactionFee', 'totalFee', 'fee']);
     return this.withDatetimes({
       id: this.safeText(raw, 'id') ?? withdrawalId,
       txid: this.safeString(raw, 'txId')?.replace('Internal transfer ', ''),
@@ -550,9 +558,10 @@ export class tokocrypto extends TokocryptoApi {
     });
   }
 
-  /** The exchange's own lists come as `{ data: { list } }`. */
+  /** The exchange's own lists come as `{ data: { list } }`, or as `{ data }`. */
   private listOf(response: unknown): Dict[] {
-    return this.itemsOf(this.safeList(this.recordOf(response).data, 'list'));
+    const { data } = this.recordOf(response);
+    return this.itemsOf(Array.isArray(data) ? data : this.safeList(data, 'list'));
   }
 
   override nonce(): number {

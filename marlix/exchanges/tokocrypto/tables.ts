@@ -29,6 +29,8 @@ export const api = {
     post: { userDataStream: 1 },
     delete: { userDataStream: 1 },
   },
+  /** Books and candles of the exchange's own markets. */
+  own: { get: { depth: 1, klines: 1 } },
   public: {
     get: {
       'open/v1/common/time': 1,
@@ -182,6 +184,10 @@ export const triggeredTypes = { MARKET: 'STOP_LOSS', LIMIT: 'STOP_LOSS_LIMIT' };
 export const typesByCode = { '1': 'limit', '2': 'market', '4': 'limit', '7': 'limit' };
 
 export const sidesByCode = { '0': 'buy', '1': 'sell' };
+
+export const timesInForce = { GTC: 1, IOC: 2, FOK: 3, GTX: 4 };
+
+export const timesInForceByCode = { '1': 'GTC', '2': 'IOC', '3': 'FOK', '4': 'PO', GTX: 'PO' };
 
 export const orderStatuses = {
   '-2': 'open',

@@ -19,6 +19,8 @@ function signed(fields: string): string {
 const markets = [
   { id: 'BTC_USDT', symbol: 'BTC/USDT', precision: { amount: 0.001, price: 0.01 } },
   { id: 'BTC_IDR', symbol: 'BTC/IDR', info: { orderTypes: ['LIMIT', 'MARKET'] } },
+  { id: 'ADA_BNB', symbol: 'ADA/BNB', info: { type: 1 } },
+  { id: 'TKO_USDT', symbol: 'TKO/USDT', info: { type: 3 } },
 ];
 const answer = (data: unknown) => ({ code: 0, msg: 'Success', data });
 const pair = { symbol: 'BTC_USDT', baseAsset: 'BTC', quoteAsset: 'USDT', spotTradingEnable: 1 };
@@ -62,20 +64,21 @@ testAdapter(tokocrypto, credentials, markets, {
     },
     returns: [{ symbol: 'BTC/USDT', last: 100 }],
   },
-  'the quote currency decides where a book is read': {
+  'the type of a market decides where a book is read, and without one its quote currency': {
     call: (exchange) =>
-      Promise.all([exchange.fetchOrderBook('BTC/USDT'), exchange.fetchOrderBook('BTC/IDR')]),
+      Promise.all(
+        ['BTC/USDT', 'BTC/IDR', 'ADA/BNB', 'TKO/USDT'].map((symbol) => exchange.fetchOrderBook(symbol)),
+      ),
     dialogue: {
       'GET https://api.binance.com/api/v3/depth?symbol=BTCUSDT': { lastUpdateId: 1, bids: [['1', '2']] },
-      'GET https://www.tokocrypto.com/open/v1/market/depth?symbol=BTC_IDR': answer({
+      'GET https://cloudme-toko.2meta.app/api/v1/depth?symbol=BTC_IDR': answer({
         lastUpdateId: 2,
         asks: [['3', '4']],
       }),
+      'GET https://api.binance.com/api/v3/depth?symbol=ADABNB': { lastUpdateId: 3 },
+      'GET https://cloudme-toko.2meta.app/api/v1/depth?symbol=TKO_USDT': { lastUpdateId: 4 },
     },
-    returns: [
-      { nonce: 1, bids: [[1, 2]] },
-      { nonce: 2, asks: [[3, 4]] },
-    ],
+    returns: [{ nonce: 1, bids: [[1, 2]] }, { nonce: 2, asks: [[3, 4]] }, { nonce: 3 }, { nonce: 4 }],
   },
   'a market buy is sized by its cost': {
     call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 0.7, 10.019),
@@ -109,18 +112,25 @@ testAdapter(tokocrypto, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
-  'another order in the list is not the one asked for': {
+  'the time in force travels as a number': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 99, { timeInForce: 'IOC' }),
+    dialogue: { 'POST /open/v1/orders': answer({ orderId: 7, timeInForce: 2 }) },
+    body: signed('&symbol=BTC_USDT&type=1&side=0&quantity=1&price=99&timeInForce=2'),
+    returns: { timeInForce: 'IOC' },
+  },
+  'an answer without an order finds none': {
     call: (exchange) => exchange.fetchOrder('7'),
-    dialogue: { [`GET /open/v1/orders?${signed('&orderId=7')}`]: answer({ list: [{ orderId: 8 }] }) },
+    dialogue: { [`GET /open/v1/orders/detail?${signed('&orderId=7')}`]: answer(null) },
     throws: new OrderNotFound(),
   },
   'deposits end at until, and one that names its type keeps its time': {
     call: (exchange) => exchange.fetchDeposits('BTC', 1000, undefined, { until: 5000 }),
     dialogue: {
-      [`GET /open/v1/deposits?${signed('&coin=BTC&startTime=1000&endTime=5000')}`]: answer({
+      [`GET /open/v1/deposits?${signed('&asset=BTC&startTime=1000&endTime=5000')}`]: answer({
         list: [
           { id: 1, type: 'deposit', insertTime: 2000, status: 1, txId: 'Internal transfer 123' },
           { insertTime: 3000, status: 0 },
+          { asset: 'USDT', insertTime: 4000 },
         ],
       }),
     },

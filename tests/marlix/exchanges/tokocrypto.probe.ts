@@ -1,3 +1,0 @@
-import type { ProbeFixture } from '../probeFixture.ts';
-
-export const probeFixture: ProbeFixture = { ownNames: ['timeInForce'] };
