@@ -26,6 +26,9 @@ const transactionStatuses = {
   COMPLETE_ERROR: 'failed',
 };
 
+/** The answer to a withdrawal has the first, the history the second. */
+const withdrawalIds = ['withdrawalRequestsId', 'withdrawalNumber'];
+
 /** How far the history reaches back without `since`: ten times 360 days. */
 const HISTORY_SECONDS = 10 * 31104000;
 
@@ -132,6 +135,7 @@ export class PoloniexFunds extends PoloniexOrderQueries {
       amount: this.currencyToPrecision(currency.code, amount),
       address,
       network: networkId,
+      addressTag: memo,
       paymentId: memo,
       ...query,
     });
@@ -170,13 +174,13 @@ export class PoloniexFunds extends PoloniexOrderQueries {
 
   override parseTransaction(item: Dict, currency?: Currency): Transaction {
     const raw = Object.hasOwn(item, 'withdrawNetworkEntry') ? this.recordOf(item.response) : item;
-    const isWithdrawal = Object.hasOwn(raw, 'withdrawalRequestsId');
+    const isWithdrawal = withdrawalIds.some((key) => Object.hasOwn(raw, key));
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
     const amount = this.safeString(raw, 'amount');
     const fee = this.safeString(raw, 'fee');
     return this.withDatetimes({
       info: raw,
-      id: this.safeString2(raw, 'withdrawalRequestsId', 'depositNumber'),
+      id: this.safeStringN(raw, [...withdrawalIds, 'depositNumber']),
       txid: this.safeString(raw, 'txid'),
       timestamp: this.safeTimestamp(raw, 'timestamp'),
       type: isWithdrawal ? 'withdrawal' : 'deposit',

@@ -1,7 +1,7 @@
 export const options = {
   defaultType: 'spot',
   createMarketBuyOrderRequiresPrice: true,
-  networks: { BEP20: 'BSC', ERC20: 'ETH', TRC20: 'TRON', TRX: 'TRON' },
+  networks: { BEP20: 'BSC', ERC20: 'ETH', TRC20: 'TRX', TRX: 'TRX' },
   networksById: { TRX: 'TRC20', TRON: 'TRC20' },
   limits: {
     cost: {
@@ -20,7 +20,7 @@ export const options = {
       },
     },
   },
-  accountsByType: { spot: 'spot', future: 'futures' },
+  accountsByType: { spot: 'SPOT', swap: 'FUTURES', future: 'FUTURES' },
   accountsById: { exchange: 'spot', futures: 'future' },
 };
 

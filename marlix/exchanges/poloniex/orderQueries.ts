@@ -10,13 +10,19 @@ export class PoloniexOrderQueries extends PoloniexOrders {
     let raw;
     if (market.spot) {
       const method = (trigger ?? stop) ? 'privateDeleteSmartordersId' : 'privateDeleteOrdersId';
-      raw = await this[method]({ id: clientOrderId ?? id, ...query });
+      raw = await this[method]({ id: this.spotOrderKey(id, params), ...query });
     } else {
       if (!id) throw new ArgumentsRequired(`${this.id} cancelOrder() requires an id argument for contracts`);
       const request = { symbol: market.id, ordId: id, clientOrderId };
       raw = (await this.swapPrivateDeleteV3TradeOrder({ ...request, ...query })).data;
     }
     return this.requireOrderId(this.parseOrder(this.recordOf(raw)), 'cancelOrder');
+  }
+
+  /** What stands for a spot order in a path: its id, or the client's own one behind "cid:". */
+  private spotOrderKey(id: string | number, params: Dict): string | number {
+    const clientOrderId = this.safeText(params, 'clientOrderId');
+    return clientOrderId ? `cid:${clientOrderId.replace(/^cid:/, '')}` : id;
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
@@ -42,15 +48,20 @@ export class PoloniexOrderQueries extends PoloniexOrders {
     return this.parseOrders(this.safeList(response, 'data'), market);
   }
 
+  /** Of spot only. The parameter `clientOrderId` may stand for the id. */
   override async fetchOrder(id: string | number, symbol?: Str, params: Dict = {}): Promise<Order> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [type, { trigger, stop, ...query }] = this.handleMarketTypeAndParams('fetchOrder', market, params);
+    const [type, others] = this.handleMarketTypeAndParams('fetchOrder', market, params);
+    const { clientOrderId, trigger, stop, ...query } = others;
     if (type !== 'spot')
       throw new NotSupported(`${this.id} fetchOrder() is not supported for ${type} markets yet`);
     const method = (trigger ?? stop) ? 'privateGetSmartordersId' : 'privateGetOrdersId';
-    const response = await this[method]({ id, symbol: market?.id, ...query });
-    return { ...this.parseFoundOrder(this.recordOf(response)), id: String(id) };
+    const key = this.spotOrderKey(id, params);
+    const order = this.parseFoundOrder(
+      this.recordOf(await this[method]({ id: key, symbol: market?.id, ...query })),
+    );
+    return key === id ? { ...order, id: String(id) } : order;
   }
 
   override async fetchOrderStatus(id: string | number, symbol?: Str, params: Dict = {}): Promise<Str> {
@@ -70,7 +81,7 @@ export class PoloniexOrderQueries extends PoloniexOrders {
       params,
     );
     const isSpot = type === 'spot';
-    const request = { symbol: market?.id, limit: limit && Math.max(limit, isSpot ? 2000 : 100), ...query };
+    const request = { symbol: market?.id, limit: isSpot ? limit && Math.max(limit, 2000) : 100, ...query };
     const orders = isSpot
       ? await this[(trigger ?? stop) ? 'privateGetSmartorders' : 'privateGetOrders'](request)
       : this.safeList(await this.swapPrivateGetV3TradeOrderOpens(request), 'data');
@@ -105,7 +116,7 @@ export class PoloniexOrderQueries extends PoloniexOrders {
     const range = this.historyRequest(isContract, since, limit, query);
     const trades = isContract
       ? (await this.swapPrivateGetV3TradeOrderTrades({ symbol: market?.id, ...range })).data
-      : await this.privateGetTrades(range);
+      : await this.privateGetTrades({ symbols: market?.id, ...range });
     return this.parseTrades(trades, market, since, limit);
   }
 }

@@ -23,11 +23,14 @@ export class PoloniexOrderRequests extends PoloniexBalance {
     const isMarket = upperType === 'MARKET';
     const isPostOnly = this.isPostOnly(isMarket, upperType === 'LIMIT_MAKER', params);
     const trigger = this.safeValue2(params, 'stopPrice', 'triggerPrice');
-    const { stopPrice, triggerPrice, postOnly, post_only, timeInForce, marginMode, hedged, ...others } =
-      params;
+    const { stopPrice, triggerPrice, postOnly, post_only, timeInForce, marginMode, hedged, ...rest } = params;
+    const { posSide, clientOrderId, ...others } = rest;
+    const mgnMode = this.marginModeOfOrder(market, params);
     if (upperType === 'STOP') this.refuseUnsentPrice('createOrder', type, price);
     const terms = {
-      mgnMode: this.marginModeOfOrder(market, params),
+      mgnMode,
+      posSide: posSide || (mgnMode && 'BOTH'),
+      [market.spot ? 'clientOrderId' : 'clOrdId']: clientOrderId,
       type: this.ownOrderType(market, upperType, trigger !== undefined, isPostOnly),
       stopPrice: trigger,
       timeInForce: this.safeStringUpper(params, 'timeInForce') === 'PO' ? undefined : timeInForce,

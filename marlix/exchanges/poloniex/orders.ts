@@ -16,13 +16,18 @@ const orderTypes = {
   MARKET: 'market',
   LIMIT: 'limit',
   LIMIT_MAKER: 'limit',
+  STOP: 'market',
+  STOP_LIMIT: 'limit',
   'STOP-LIMIT': 'limit',
   'STOP-MARKET': 'market',
 };
 
 /** Places and changes orders, and reads what the exchange tells of them. Trigger orders are its "smart orders". */
 export class PoloniexOrders extends PoloniexOrderRequests {
-  /** Only spot orders can have a trigger. A `hedged` order on a contract needs `marginMode` and `posSide`. */
+  /**
+   * Only spot orders can have a trigger. A `hedged` order on a contract needs `marginMode` and `posSide`; with
+   * `marginMode` alone, `posSide` is "BOTH".
+   */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -90,6 +95,9 @@ export class PoloniexOrders extends PoloniexOrderRequests {
     const marketId = this.safeString(raw, 'symbol');
     const own = this.safeMarket(marketId, market, '_');
     const type = this.safeString(raw, 'type');
+    const state = this.safeString(raw, 'state');
+    // Of a trigger order that has gone out, only the order that it placed tells what has become of it.
+    const outcome = state === 'TRIGGERED' ? this.recordOf(raw.triggeredOrder) : raw;
     const feeCurrencyId = this.safeString2(raw, 'tokenFeeCurrency', 'feeCcy');
     const fee = feeCurrencyId && this.safeString2(raw, 'tokenFee', 'feeAmt');
     const trades =
@@ -103,15 +111,15 @@ export class PoloniexOrders extends PoloniexOrderRequests {
         symbol: own.symbol,
         type: this.parseOrderType(type),
         side: this.safeStringLower(raw, 'side'),
-        status: this.parseOrderStatus(this.safeString(raw, 'state')),
+        status: this.parseOrderStatus(this.safeString(outcome, 'state')),
         timeInForce: this.safeString(raw, 'timeInForce'),
         postOnly: type === 'LIMIT_MAKER',
         reduceOnly: this.safeBool(raw, 'reduceOnly'),
         price: this.safeStringN(raw, ['price', 'rate', 'px']),
         triggerPrice: this.safeString2(raw, 'triggerPrice', 'stopPrice'),
-        average: this.safeString2(raw, 'avgPrice', 'avgPx'),
+        average: this.safeString2(outcome, 'avgPrice', 'avgPx'),
         amount: this.safeString2(raw, 'quantity', 'sz'),
-        filled: this.safeString2(raw, 'filledQuantity', 'execQty'),
+        filled: this.safeString2(outcome, 'filledQuantity', 'execQty'),
         cost: this.safeString(raw, 'execAmt'),
         fee: fee && {
           rate: this.safeString(raw, 'fee'),

@@ -12,6 +12,8 @@ import type {
 } from '../../base/records.ts';
 import { PoloniexFunds } from './funds.ts';
 
+const positionSides = { LONG: 'long', SHORT: 'short', BUY: 'long', SELL: 'short' };
+
 /** Positions, with their leverage and margin. */
 export class PoloniexPositions extends PoloniexFunds {
   override async fetchPositions(symbols?: Strings, params: Dict = {}) {
@@ -27,7 +29,7 @@ export class PoloniexPositions extends PoloniexFunds {
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
       timestamp: this.safeInteger(raw, 'cTime'),
-      side: this.safeStringLower(raw, 'posSide'),
+      side: this.translate(positionSides, this.safeString(raw, raw.posSide === 'BOTH' ? 'side' : 'posSide')),
       marginMode: this.safeStringLower(raw, 'mgnMode'),
       contracts: this.safeNumber(raw, 'qty'),
       notional: this.parseNumber(Precise.stringMul(this.safeString(raw, 'lever'), margin)),
@@ -45,16 +47,22 @@ export class PoloniexPositions extends PoloniexFunds {
     });
   }
 
-  /** Needs the parameter `marginMode`; with `hedged` also `posSide` ("LONG", "SHORT"). */
+  /** Needs the parameter `marginMode`; with `hedged` also `posSide` ("LONG", "SHORT"), which is else "BOTH". */
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     const market = await this.requiredMarket('setLeverage', symbol);
-    const [mgnMode, { hedged, ...query }] = this.requiredMarginMode('setLeverage', params);
-    if (hedged === true && !query.posSide) {
+    const [mgnMode, { hedged, posSide, ...query }] = this.requiredMarginMode('setLeverage', params);
+    if (hedged === true && !posSide) {
       throw new ArgumentsRequired(
         `${this.id} setLeverage() requires a posSide parameter for hedged mode: "LONG" or "SHORT"`,
       );
     }
-    return this.swapPrivatePostV3PositionLeverage({ lever: leverage, mgnMode, symbol: market.id, ...query });
+    return this.swapPrivatePostV3PositionLeverage({
+      lever: leverage,
+      mgnMode,
+      posSide: posSide || 'BOTH',
+      symbol: market.id,
+      ...query,
+    });
   }
 
   /** Needs the parameter `marginMode`. */

@@ -10,6 +10,7 @@ const orderStatuses = {
   PENDING_CANCEL: 'open',
   PARTIALLY_CANCELED: 'canceled',
   CANCELED: 'canceled',
+  FAILED: 'canceled',
 };
 
 const eventsWithoutFill = new Set(['place', 'canceled']);

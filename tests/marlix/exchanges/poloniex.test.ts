@@ -75,7 +75,14 @@ testAdapter(poloniex, credentials, undefined, {
   'a withdrawal names its network as the exchange does': {
     call: (exchange) => exchange.withdraw('USDT', 10, 'Taddress', '7', { network: 'TRC20' }),
     dialogue: { ...loading, 'POST /v2/wallets/withdraw': { withdrawalRequestsId: 33 } },
-    body: { coin: 'USDT', amount: '10', address: 'Taddress', network: 'TRON', paymentId: '7' },
+    body: {
+      coin: 'USDT',
+      amount: '10',
+      address: 'Taddress',
+      network: 'TRX',
+      addressTag: '7',
+      paymentId: '7',
+    },
     returns: { id: '33', type: 'withdrawal', currency: 'USDT', status: 'pending' },
   },
 });
@@ -93,8 +100,8 @@ testAdapter(poloniex, credentials, markets, {
   },
   'a cancel without fields has no body': {
     call: (exchange) => exchange.cancelOrder('', 'BTC/USDT', { clientOrderId: 'c/1', trigger: true }),
-    dialogue: { 'DELETE /smartorders/c%2F1': { orderId: '1', state: 'PENDING_CANCEL', code: 200 } },
-    headers: signed('DELETE', '/smartorders/c%2F1', `signTimestamp=${now}`),
+    dialogue: { 'DELETE /smartorders/cid:c%2F1': { orderId: '1', state: 'PENDING_CANCEL', code: 200 } },
+    headers: signed('DELETE', '/smartorders/cid:c%2F1', `signTimestamp=${now}`),
     body: '',
     returns: { id: '1', status: 'canceled' },
   },
@@ -124,12 +131,15 @@ testAdapter(poloniex, credentials, markets, {
         timeInForce: 'PO',
         hedged: false,
         marginMode: 'isolated',
+        clientOrderId: 'c1',
       }),
     dialogue: { 'POST /v3/trade/order': { code: 200, data: { ordId: '1' } } },
     body: {
       symbol: 'BTC_USDT_PERP',
       side: 'SELL',
       mgnMode: 'ISOLATED',
+      posSide: 'BOTH',
+      clOrdId: 'c1',
       type: 'LIMIT_MAKER',
       sz: '2',
       px: '100',
@@ -157,6 +167,33 @@ testAdapter(poloniex, credentials, markets, {
     call: (exchange) => exchange.fetchOrderStatus('1'),
     dialogue: { 'GET /orders': [{ id: '2' }], 'GET /orders/1': { id: '1', state: 'CANCELED' } },
     returns: 'canceled',
+  },
+  'a trigger order is found by its client id, and what it placed tells its fate': {
+    call: (exchange) => exchange.fetchOrder('', 'BTC/USDT', { clientOrderId: 'cid:c1', trigger: true }),
+    dialogue: {
+      'GET /smartorders/cid:c1?symbol=BTC_USDT': [
+        {
+          id: '5',
+          type: 'STOP_LIMIT',
+          state: 'TRIGGERED',
+          quantity: '2',
+          triggeredOrder: { id: '6', state: 'PARTIALLY_FILLED', filledQuantity: '1', avgPrice: '90' },
+        },
+      ],
+    },
+    returns: { id: '5', type: 'limit', status: 'open', filled: 1, average: 90, remaining: 1 },
+  },
+  'a page of open contract orders is always a full one': {
+    call: (exchange) => exchange.fetchOpenOrders('BTC/USDT:USDT', undefined, 1),
+    dialogue: {
+      'GET /v3/trade/order/opens?symbol=BTC_USDT_PERP&limit=100': {
+        data: [
+          { ordId: '1', cTime: 1 },
+          { ordId: '2', cTime: 2 },
+        ],
+      },
+    },
+    returns: [{ id: '2' }],
   },
   'spot books are flat lists, and candles have their time in one of two places': {
     call: (exchange) =>
@@ -205,26 +242,25 @@ testAdapter(poloniex, credentials, markets, {
     dialogue: {
       'GET /wallets/activity?start=1&end=1735787045': {
         deposits: [{ depositNumber: 1, currency: 'USDT', amount: '10', timestamp: 3, status: 'COMPLETED' }],
-        withdrawals: [
-          { withdrawalRequestsId: 2, currency: 'USDTTRON', amount: '10', fee: '1', timestamp: 2 },
-        ],
+        withdrawals: [{ withdrawalNumber: 2, currency: 'USDTTRON', amount: '10', fee: '1', timestamp: 2 }],
       },
     },
     returns: [
-      { type: 'withdrawal', amount: 9, fee: { cost: 1 }, timestamp: 2000 },
+      { id: '2', type: 'withdrawal', amount: 9, fee: { cost: 1 }, timestamp: 2000 },
       { type: 'deposit', amount: 10, status: 'ok' },
     ],
   },
-  'the collateral of a position is its margin': {
+  'the collateral of a position is its margin, and one for both sides names its own': {
     call: (exchange) => exchange.fetchPositions(),
     dialogue: {
       'GET /v3/trade/position/opens': {
         data: [
           { symbol: 'BTC_USDT_PERP', posSide: 'LONG', qty: '3', openAvgPx: '90000', im: '27', lever: '10' },
+          { symbol: 'BTC_USDT_PERP', posSide: 'BOTH', side: 'SELL' },
         ],
       },
     },
-    returns: [{ side: 'long', collateral: 27, notional: 270 }],
+    returns: [{ side: 'long', collateral: 27, notional: 270 }, { side: 'short' }],
   },
   'a margin is money, and is not cut to lots': {
     call: (exchange) => exchange.reduceMargin('BTC/USDT:USDT', 5.25),
