@@ -8,7 +8,7 @@ import { alpaca as alpacaRest } from '../exchanges/alpaca/index.ts';
 
 const streamUrlsAt = (tradingHost: string) => ({
   ws: {
-    crypto: 'wss://stream.data.{hostname}/v1beta2/crypto',
+    crypto: 'wss://stream.data.{hostname}/v1beta3/crypto/us',
     trading: `wss://${tradingHost}.{hostname}/stream`,
   },
 });
@@ -208,34 +208,42 @@ export class alpaca extends alpacaRest {
 
   handleMyTrade(client: StreamClient, { data }: Dict) {
     if (data.event !== 'fill' && data.event !== 'partial_fill') return;
-    const trade = this.parseMyTrade(data.order);
+    const trade = this.parseMyTrade(data.order, undefined, this.toldFill(data));
     // A fill that is told again adds nothing.
     if (Number(trade.amount) > 0) this.keepRecords(client, 'myTrades', [trade]);
   }
 
-  /** The latest fill of an order. The order has only running totals, so the fill is what they have grown by. */
-  parseMyTrade(raw: Dict, market?: Market): Trade {
-    const order = this.safeString(raw, 'id');
+  /** The latest fill of an order. */
+  parseMyTrade(raw: Dict, market?: Market, fill: Dict = this.fillByTotals(raw)): Trade {
     const type = this.safeString(raw, 'type');
-    const now = this.totalsOf(raw);
-    const before = this.totalsOf(this.heldOrder(order)?.info);
-    const isFirst = !Precise.stringGt(before.amount, '0');
-    const amount = isFirst ? now.amount : Precise.stringSub(now.amount, before.amount);
-    const cost = isFirst ? now.cost : Precise.stringSub(now.cost, before.cost);
     const trade = {
-      id: this.safeString(raw, 'i'),
-      order,
+      order: this.safeString(raw, 'id'),
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, '/'),
-      ...this.timeOf(raw, 'filled_at'),
       type: type?.includes('limit') ? 'limit' : type,
       side: this.safeString(raw, 'side'),
       takerOrMaker: type === 'market' ? 'taker' : 'maker',
-      price: Precise.stringDiv(cost, amount),
-      amount,
-      cost,
+      ...fill,
       info: raw,
     };
     return this.safeTrade(trade, market);
+  }
+
+  /** The fill that stands beside the order. */
+  private toldFill(data: Dict): Dict | undefined {
+    const [amount, price] = [this.safeText(data, 'qty'), this.safeText(data, 'price')];
+    if (amount === undefined || price === undefined) return undefined;
+    return { id: this.safeString(data, 'execution_id'), ...this.timeOf(data, 'timestamp'), price, amount };
+  }
+
+  /** An order alone has only running totals, so its fill is what they have grown by. */
+  private fillByTotals(order: Dict): Dict {
+    const now = this.totalsOf(order);
+    const before = this.totalsOf(this.heldOrder(this.safeString(order, 'id'))?.info);
+    const isFirst = !Precise.stringGt(before.amount, '0');
+    const amount = isFirst ? now.amount : Precise.stringSub(now.amount, before.amount);
+    const cost = isFirst ? now.cost : Precise.stringSub(now.cost, before.cost);
+    const price = Precise.stringDiv(cost, amount);
+    return { id: this.safeString(order, 'i'), ...this.timeOf(order, 'filled_at'), price, amount, cost };
   }
 
   private totalsOf(order: Dict | undefined): { amount: Str; cost: Str } {

@@ -37,6 +37,9 @@ import {
 /** The feed of market data, unless the parameter `loc` names another. */
 const loc = 'us';
 
+/** Lists begin with the oldest record, and a limit would cut off the latest. */
+const latestFirst = (since: Int) => (since === undefined ? 'desc' : undefined);
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface AlpacaApi extends Endpoints<typeof api> {}
 export class AlpacaApi extends Exchange {}
@@ -179,7 +182,7 @@ export class alpaca extends AlpacaApi {
       'marketPublicGetV1beta3CryptoLocLatestTrades',
     ] as const;
     const [method, query] = this.handleMethodAndParams(params, 'fetchTrades', sources);
-    const range = method === sources[0] && { start: this.iso8601(since), limit };
+    const range = method === sources[0] && { start: this.iso8601(since), limit, sort: latestFirst(since) };
     const response = await this[method]({ loc, symbols: market.id, ...range, ...query });
     return this.parseTrades(this.recordsOfMarket(response.trades, market), market, since, limit);
   }
@@ -217,9 +220,12 @@ export class alpaca extends AlpacaApi {
       'marketPublicGetV1beta3CryptoLocLatestBars',
     ] as const;
     const [method, query] = this.handleMethodAndParams(params, 'fetchOHLCV', sources);
+    const until = this.parse8601(query.end);
+    const { start } = this.candleWindow(timeframe, since, limit, { until }, { defaultLimit: 1000 });
     const range = method === sources[0] && {
       limit,
-      start: this.iso8601(since),
+      start: this.iso8601(start),
+      sort: latestFirst(since),
       timeframe: this.translate(this.timeframes, timeframe),
     };
     const response = await this[method]({ loc, symbols: market.id, ...range, ...query });
@@ -355,7 +361,9 @@ export class alpaca extends AlpacaApi {
     this.refuseCancelBySymbol('cancelAllOrders', symbol);
     await this.loadMarkets();
     const response = await this.traderPrivateDeleteV2Orders(params);
-    return Array.isArray(response) ? this.parseOrders(response) : [this.safeOrder({ info: response })];
+    if (!Array.isArray(response)) return [this.safeOrder({ info: response })];
+    // The status of an entry is the HTTP status of its cancel.
+    return this.parseOrders(response, undefined, undefined, undefined, { status: undefined });
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {

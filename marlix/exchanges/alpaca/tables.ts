@@ -175,6 +175,13 @@ export const orderStatuses = {
   new: 'open',
   partially_filled: 'open',
   activated: 'open',
+  accepted_for_bidding: 'open',
+  pending_cancel: 'open',
+  pending_replace: 'open',
+  stopped: 'open',
+  suspended: 'open',
+  done_for_day: 'open',
+  replaced: 'canceled',
   filled: 'closed',
 };
 

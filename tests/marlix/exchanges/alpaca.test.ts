@@ -83,6 +83,30 @@ testAdapter(alpaca, credentials, markets, {
       [Date.UTC(2025, 0, 1, 15), 1, 4, 0.5, 3, 7],
     ],
   },
+  'without a time the latest trades and candles come': {
+    call: async (exchange) => [
+      await exchange.fetchTrades('BTC/USD', undefined, 5),
+      await exchange.fetchOHLCV('BTC/USD', '1h', undefined, 3),
+    ],
+    dialogue: {
+      'GET /v1beta3/crypto/us/trades?symbols=BTC%2FUSD&limit=5&sort=desc': {
+        trades: {
+          'BTC/USD': [
+            { i: 2, t: '2025-01-02T03:00:00Z' },
+            { i: 1, t: '2025-01-02T02:00:00Z' },
+          ],
+        },
+      },
+      'GET /v1beta3/crypto/us/bars?symbols=BTC%2FUSD&limit=3&start=2025-01-02T00%3A04%3A05.678Z&sort=desc&timeframe=1H':
+        { bars: { 'BTC/USD': [bar] } },
+    },
+    returns: [[{ id: '1' }, { id: '2' }], [[Date.UTC(2025, 0, 1, 15), 1, 4, 0.5, 2, 7]]],
+  },
+  'the status of a cancel is not that of its order': {
+    call: (exchange) => exchange.cancelAllOrders(),
+    dialogue: { 'DELETE /v2/orders': reply({ status: 207, body: [{ id: 'o1', status: 500 }] }) },
+    returns: [{ id: 'o1', status: undefined }],
+  },
   'a limit order with a stop price becomes a stop order': {
     call: (exchange) =>
       exchange.createStopOrder('BTC/USD', 'limit', 'buy', 1, 100, 95.011, {

@@ -3,7 +3,7 @@ import type { Dict } from '../../../marlix/base/records.ts';
 import { alpaca } from '../../../marlix/pro/alpaca.ts';
 import { failureOf, testStreams } from '../streamingHarness.ts';
 
-const crypto = 'wss://stream.data.alpaca.markets/v1beta2/crypto';
+const crypto = 'wss://stream.data.alpaca.markets/v1beta3/crypto/us';
 const [btc, eth] = ['BTC/USD', 'ETH/USD'];
 const markets = [btc, eth].map((symbol) => ({ id: symbol, symbol }));
 const t = '2025-01-02T03:04:05.123456789Z';
@@ -27,11 +27,12 @@ const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: numb
 
 const tradingLogin = { sends: { action: 'authenticate', data: { key_id: 'key', secret_key: 'secret' } } };
 const authorization = (status: string) => ({ gets: { stream: 'authorization', data: { status } } });
-const update = (event: string, filled_qty: string, filled_avg_price?: string, symbol = btc) => ({
+const update = (event: string, filled_qty: string, filled_avg_price?: string, symbol = btc, fill?: Dict) => ({
   gets: {
     stream: 'trade_updates',
     data: {
       event,
+      ...fill,
       order: {
         id: `o-${symbol}`,
         symbol,
@@ -111,7 +112,27 @@ testStreams(alpaca, { apiKey: 'key', secret: 'secret' }, markets, {
     returns: { symbol: btc, high: 120 },
   },
 
-  'an own trade is what the totals of its order have grown by': {
+  'an own trade is the fill that the frame tells, whatever was filled before': {
+    call: (exchange) => exchange.watchMyTrades(btc),
+    streams: {
+      'wss://api.alpaca.markets/stream': [
+        tradingLogin,
+        authorization('authorized'),
+        { sends: { action: 'listen', data: { streams: ['trade_updates'] } } },
+        update('partial_fill', '4', '102', btc, {
+          execution_id: 'e1',
+          qty: '1',
+          price: '108',
+          timestamp: '2025-01-02T03:04:06Z',
+        }),
+      ],
+    },
+    returns: [
+      { id: 'e1', order: `o-${btc}`, amount: 1, price: 108, cost: 108, datetime: '2025-01-02T03:04:06Z' },
+    ],
+  },
+
+  'an own trade without one is what the totals of its order have grown by': {
     call: async (exchange) => {
       exchange.setSandboxMode(true);
       return [
