@@ -107,7 +107,9 @@ export class ndax extends ndaxRest {
   }
 
   handleTrades(client: StreamClient, { o }: Dict) {
-    const trades = rowsOf(o).map((row) => this.parseTrade(row));
+    const trades = this.itemsOf(o)
+      .filter(this.isObject)
+      .map((raw) => this.parseTrade(raw));
     this.keepRecords(client, 'trades', trades);
   }
 

@@ -170,16 +170,16 @@ export class NdaxMarketData extends NdaxCore {
     );
   }
 
-  /** Public trades are rows, own trades dictionaries. */
+  /** Public trades are rows, or dictionaries with the places of a row for names. */
   override parseTrade(raw: Dict, market?: Market): Trade {
-    const isRow = Array.isArray(raw);
+    const isRow = Array.isArray(raw) || this.safeString(raw, 1) !== undefined;
     const marketId = isRow ? this.safeString(raw, 1) : this.safeString2(raw, 'InstrumentId', 'Instrument');
     const own = this.safeMarket(marketId, market);
     const terms = isRow ? this.termsOfPublicTrade(raw) : this.termsOfOwnTrade(raw);
     return this.safeTrade({ ...terms, symbol: own.symbol, info: raw }, own);
   }
 
-  private termsOfPublicTrade(row: unknown[]): Dict {
+  private termsOfPublicTrade(row: Dict): Dict {
     return {
       id: this.safeString(row, 0),
       amount: this.safeString(row, 2),

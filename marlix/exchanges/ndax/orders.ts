@@ -3,6 +3,8 @@ import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '.
 import { NdaxMarketData } from './marketData.ts';
 
 const GOOD_TILL_CANCELED = 1;
+/** The price that stop and trailing orders, the types 3 to 6, follow. */
+const LAST_PRICE = 1;
 
 const waitingTypes = { Market: 'StopMarket', '1': 'StopMarket', Limit: 'StopLimit', '2': 'StopLimit' };
 
@@ -102,7 +104,7 @@ export class NdaxOrders extends NdaxMarketData {
     this.checkRequiredArgument(methodName, amount, 'amount');
     if (ownType === 'Limit' || ownType === 'StopLimit')
       this.checkRequiredArgument(methodName, price, 'price');
-    const { omsId, AccountId, ClientOrderId, clientOrderId, ...rest } = params;
+    const { omsId, AccountId, ClientOrderId, clientOrderId, OrderType = typeNumber, ...rest } = params;
     const clientId = this.safeString2(params, 'ClientOrderId', 'clientOrderId');
     const limitPrice = this.priceToPrecision(symbol, price);
     const terms = {
@@ -112,7 +114,8 @@ export class NdaxOrders extends NdaxMarketData {
       TimeInForce: GOOD_TILL_CANCELED,
       Side: side === 'buy' ? 0 : 1,
       Quantity: Number(this.amountToPrecision(symbol, amount)),
-      OrderType: typeNumber,
+      OrderType,
+      PegPriceType: OrderType >= 3 && OrderType <= 6 ? LAST_PRICE : undefined,
       LimitPrice: limitPrice && Number(limitPrice),
       ClientOrderId: clientId && this.orderIdAsNumber(methodName, clientId),
     };
@@ -143,19 +146,19 @@ export class NdaxOrders extends NdaxMarketData {
     return [{ ...account, ClOrderId: number, ClientOrderId: number }, query];
   }
 
+  /** The parameter `InstrumentId` chooses a market, for accounts that are known to be able to. */
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
+    this.refuseCancelBySymbol('cancelAllOrders', symbol);
     const [account, query] = await this.loadAccountAndParams(params);
-    const marketId = this.marketOrNull(symbol)?.id;
-    // The key is known in two spellings here; one that the exchange ignored would cancel everything.
-    const request = { ...account, IntrumentId: marketId, InstrumentId: marketId };
-    return [this.safeOrder({ info: await this.privatePostCancelAllOrders({ ...request, ...query }) })];
+    return [this.safeOrder({ info: await this.privatePostCancelAllOrders({ ...account, ...query }) })];
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     const [account, query] = await this.loadAccountAndParams(params);
     const market = this.marketOrNull(symbol);
     const request = { ...account, OrderId: this.orderIdAsNumber('fetchOrder', id) };
-    return this.parseFoundOrder(await this.privateGetGetOrderStatus({ ...request, ...query }), market);
+    const response = await this.privateGetGetOrderStatus({ ...request, ...query });
+    return this.parseFoundOrder(this.recordOf(response), market);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -134,7 +134,7 @@ testAdapter(ndax, credentials, markets, {
     call: (exchange) =>
       exchange.createStopLimitOrder('BTC/CAD', 'sell', 2, 10.126, 11, { accountId: 8, clientOrderId: '55' }),
     dialogue: { ...accounts, 'POST /AP/SendOrder': { OrderId: 9 } },
-    body: '{"InstrumentId":1,"omsId":1,"AccountId":8,"TimeInForce":1,"Side":1,"Quantity":2,"OrderType":4,"LimitPrice":10.13,"ClientOrderId":55,"StopPrice":"11"}',
+    body: '{"InstrumentId":1,"omsId":1,"AccountId":8,"TimeInForce":1,"Side":1,"Quantity":2,"OrderType":4,"PegPriceType":1,"LimitPrice":10.13,"ClientOrderId":55,"StopPrice":"11"}',
     returns: { id: '9', symbol: 'BTC/CAD' },
   },
   'a replacement has an id of its own': {
@@ -154,10 +154,15 @@ testAdapter(ndax, credentials, markets, {
     dialogue: accounts,
     throws: new BadRequest(),
   },
-  'cancelling all orders of a market names it in both spellings': {
+  'the orders of one market cannot be cancelled alone': {
     call: (exchange) => exchange.cancelAllOrders('BTC/CAD'),
-    dialogue: { ...accounts, 'POST /AP/CancelAllOrders': { errormsg: null } },
-    body: { omsId: 1, AccountId: 7, IntrumentId: '1', InstrumentId: '1' },
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'an order may come in a list': {
+    call: (exchange) => exchange.fetchOrder('9'),
+    dialogue: { ...accounts, 'GET /AP/GetOrderStatus?omsId=1&AccountId=7&OrderId=9': [{ OrderId: 9 }] },
+    returns: { id: '9' },
   },
   'both sides of a book come in one list': {
     call: (exchange) => exchange.fetchOrderBook('BTC/CAD'),

@@ -103,7 +103,7 @@ testStreams(ndax, {}, [{ id: '8', symbol }], {
             o: '{"errormsg":"Invalid Request","detail":"Invalid InstrumentId"}',
           },
         },
-        answers([[7, 8, 2, 100, 1, 2, 5, 0, 1]]),
+        answers([[7, 8, 2, 100, 1, 2, 5, 0, 1], { 0: 8, 1: 8, 2: 3, 3: 100, 6: 6, 8: 0 }]),
         subscribes(3, 'SubscribeLevel1'),
         { gets: { m: 5, i: 3, n: 'SubscribeLevel1', o: 'Endpoint Not Found' } },
         subscribes(4, 'SubscribeLevel1'),
@@ -112,7 +112,10 @@ testStreams(ndax, {}, [{ id: '8', symbol }], {
     },
     returns: [
       expect.stringMatching(/^BadSymbol/),
-      [{ id: '7', symbol, side: 'sell', cost: 200 }],
+      [
+        { id: '7', symbol, side: 'sell', cost: 200 },
+        { id: '8', symbol, side: 'buy', cost: 300 },
+      ],
       'ExchangeError: ndax Endpoint Not Found',
       { symbol, last: 100 },
     ],
