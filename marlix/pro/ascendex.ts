@@ -1,4 +1,5 @@
 import { lacks, supports } from '../base/capabilities.ts';
+import { ExchangeClosedByUser, ExchangeError } from '../base/errors.ts';
 import type { Dict, Int, Market, Order, OrderBook, Str } from '../base/records.ts';
 import type { Feed, MarketFeed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
@@ -128,13 +129,18 @@ export class ascendex extends ascendexRest {
     return `balance/${this.safeString(this.options.categoriesAccount, category.toLowerCase(), 'spot')}` as const;
   }
 
-  /** One message names all the new markets of a channel. */
+  /** One message names ten new markets of a channel at most. */
   watchPublic(channel: string, feeds: (MarketFeed & Partial<Topic>)[], params: Dict = {}) {
     const topics = feeds.map((feed) => ({ ...feed, name: `${channel}:${feed.market.id}` }));
-    return this.subscribeTopics(this.urls.api.ws.public, topics, (added) => {
-      const ids = added.map(({ market }) => market.id);
-      return this.withId({ op: 'sub', ...params, ch: `${channel}:${ids.join(',')}` });
-    });
+    return this.subscribeTopics(
+      this.urls.api.ws.public,
+      topics,
+      (added) => {
+        const ids = added.map(({ market }) => market.id);
+        return this.withId({ op: 'sub', ...params, ch: `${channel}:${ids.join(',')}` });
+      },
+      { perMessage: 10 },
+    );
   }
 
   async watchPrivate(channel: string, feeds: Feed[], params: Dict) {
@@ -145,13 +151,22 @@ export class ascendex extends ascendexRest {
     return this.subscribeTopics(url, topics, () => this.withId({ op: 'sub', ch: channel, ...params }));
   }
 
-  /** Unlike a REST request, the login is signed with the decoded secret. */
-  authenticate(url: string, params: Dict = {}) {
+  /** The login is signed with the secret as it stands, like a REST request; if that is refused, with the decoded one. */
+  async authenticate(url: string, params: Dict = {}): Promise<unknown> {
     this.checkRequiredCredentials();
+    try {
+      return await this.loginWith(this.secret!, url, params);
+    } catch (error) {
+      if (!(error instanceof ExchangeError) || error instanceof ExchangeClosedByUser) throw error;
+      const decoded = this.signWithKey(() => this.base64ToBinary(this.secret!));
+      return this.loginWith(decoded, url, params);
+    }
+  }
+
+  private loginWith(key: string | Uint8Array, url: string, params: Dict) {
     return this.loginOnce(url, () => {
       const t = String(this.milliseconds());
       const payload = `${t}+${url.split('/').slice(-2).join('/')}`;
-      const key = this.signWithKey(() => this.base64ToBinary(this.secret!));
       const sig = this.hmac(payload, key, this.sha256, 'base64');
       return this.withId({ op: 'auth', t, key: this.apiKey, sig, ...params });
     });

@@ -23,7 +23,7 @@ export class AscendexCore extends AscendexApi {
       version: 'v2',
       rateLimit: 400,
       pro: true,
-      orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'id'] } },
+      orderRules: { types: 'any' },
       has: {
         ...supports(`
           spot margin swap addMargin cancelAllOrders cancelOrder createOrder createOrders createPostOnlyOrder

@@ -167,7 +167,12 @@ export class AscendexFunds extends AscendexOrders {
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { asset: currency?.id, startTs: since, pageSize: limit, ...params };
+    const request = {
+      asset: currency?.id,
+      startTs: since,
+      pageSize: limit && Math.min(limit, 50),
+      ...params,
+    };
     const response = await this.v1PrivateGetWalletTransactions(request);
     return this.parseTransactions(this.safeList(this.dataOf(response), 'data'), currency, since, limit);
   }

@@ -41,7 +41,7 @@ export class AscendexMarketData extends AscendexMarkets {
       bidVolume: this.safeString(raw.bid, 1),
       ask: this.safeString(raw.ask, 0),
       askVolume: this.safeString(raw.ask, 1),
-      baseVolume: this.safeString(raw, 'volume'),
+      baseVolume: this.safeString2(raw, 'volume', 'baseVol'),
       info: raw,
     };
     return this.safeTicker(ticker, market);

@@ -116,7 +116,7 @@ export class AscendexMarkets extends AscendexCore {
   /** Of spot markets. */
   override async fetchTradingFees(params: Dict = {}): Promise<TradingFees> {
     const response = await this.v1PrivateAccountGroupGetSpotFee({ ...(await this.loadGroup()), ...params });
-    const fees = this.safeRecords(this.dataOf(response), 'fees').map((raw) => {
+    const fees = this.recordsOf(this.safeList2(this.dataOf(response), 'fees', 'productFee')).map((raw) => {
       const rates = this.safeDict(raw, 'fee', raw);
       return {
         symbol: this.safeSymbol(this.safeString(raw, 'symbol'), undefined, '/'),

@@ -99,9 +99,9 @@ export class AscendexOrderQueries extends AscendexMarketData {
       ...account,
       symbol: market?.id,
       time: this.milliseconds(),
-      // Every cancel needs a client id, even where the exchange's own names the order.
+      // Every cancel needs a client id, though the exchange's own names the order.
       id: clientOrderId ?? 'foobar',
-      orderId: clientOrderId === undefined ? id : undefined,
+      orderId: id,
       ...rest,
     });
     return this.requireOrderId(this.parseAcknowledgement(response, market), 'cancelOrder');
@@ -131,7 +131,7 @@ export class AscendexOrderQueries extends AscendexMarketData {
     const order = {
       id: this.safeString(raw, 'orderId'),
       clientOrderId: this.safeString(raw, 'id'),
-      timestamp: this.safeIntegerN(raw, ['timestamp', 'sendingTime', 'time', 'lastExecTime']),
+      timestamp: this.safeIntegerN(raw, ['timestamp', 'sendingTime', 'time', 'createTime', 'lastExecTime']),
       lastTradeTimestamp: this.safeInteger(raw, 'lastExecTime'),
       symbol: own.symbol,
       type: this.translate(orderTypes, this.safeStringLower(raw, 'orderType')),
@@ -139,7 +139,7 @@ export class AscendexOrderQueries extends AscendexMarketData {
       price: this.safeString(raw, 'price'),
       triggerPrice: this.omitZero(this.safeString(raw, 'stopPrice')),
       amount: this.safeString(raw, 'orderQty'),
-      average: this.safeString2(raw, 'avgPx', 'avgFilledPx'),
+      average: this.safeStringN(raw, ['avgPx', 'avgFilledPx', 'avgFillPrice']),
       filled: this.safeStringN(raw, ['cumFilledQty', 'cumQty', 'fillQty']),
       status: this.parseOrderStatus(this.safeString(raw, 'status')),
       fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeString(raw, 'feeAsset')) },

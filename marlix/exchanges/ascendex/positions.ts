@@ -40,14 +40,14 @@ export class AscendexPositions extends AscendexFunds {
 
   override parsePosition(raw: Dict, market?: Market): Position {
     const { symbol, marginMode } = this.parseMarginMode(raw, market);
-    const notional = Precise.stringMul(this.safeString(raw, 'position'), this.safeString(raw, 'markPrice'));
+    const contracts = Precise.stringAbs(this.safeString(raw, 'position'));
     return this.safePosition({
       id: undefined,
       symbol,
       timestamp: undefined,
       side: this.safeStringLower(raw, 'side'),
-      contracts: this.safeNumber(raw, 'position'),
-      notional: this.parseNumber(Precise.stringAbs(notional)),
+      contracts: this.parseNumber(contracts),
+      notional: this.parseNumber(Precise.stringMul(contracts, this.safeString(raw, 'markPrice'))),
       marginMode,
       collateral: marginMode === 'isolated' ? this.safeNumber(raw, 'isolatedMargin') : undefined,
       leverage: this.safeInteger(raw, 'leverage'),
@@ -63,7 +63,7 @@ export class AscendexPositions extends AscendexFunds {
   override parseMarginMode(raw: Dict, market?: Market): MarginMode {
     return {
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
-      marginMode: raw.marginType === 'crossed' ? 'cross' : 'isolated',
+      marginMode: this.safeString(marginTypes, raw.marginType) === 'crossed' ? 'cross' : 'isolated',
       info: raw,
     };
   }
@@ -145,8 +145,8 @@ export class AscendexPositions extends AscendexFunds {
       tier: place + 1,
       symbol,
       currency: quote,
-      minNotional: this.safeNumber(tier, 'positionNotionalLowerBound'),
-      maxNotional: this.safeNumber(tier, 'positionNotionalUpperBound'),
+      minNotional: this.safeNumber2(tier, 'positionNotionalLowerBound', 'positionNotionalLowerbound'),
+      maxNotional: this.safeNumber2(tier, 'positionNotionalUpperBound', 'positionNotionalUpperbound'),
       maintenanceMarginRate: this.safeNumber(tier, 'maintenanceMarginRate'),
       maxLeverage: this.parseNumber(Precise.stringDiv('1', this.safeString(tier, 'initialMarginRate'))),
       info: tier,

@@ -82,7 +82,7 @@ testAdapter(ascendex, { ...credentials, options: { 'account-group': 4 } }, marke
     call: (exchange) => exchange.fetchTradingFees(),
     dialogue: {
       'GET /4/api/pro/v1/spot/fee': answer({
-        fees: [{ symbol: 'BTC/USDT', fee: { maker: '0.001', taker: '0.002' } }],
+        productFee: [{ symbol: 'BTC/USDT', fee: { maker: '0.001', taker: '0.002' } }],
       }),
     },
     headers: signedAs('fee'),
@@ -168,6 +168,16 @@ testAdapter(ascendex, { ...credentials, options: { 'account-group': 4 } }, marke
     dialogue: { 'DELETE /4/api/pro/v1/margin/order': answer({ info: { orderId: 'o1' } }) },
     body: { symbol: 'BTC/USDT', time: now, id: 'foobar', orderId: 'o1' },
   },
+  "a client id goes beside the exchange's own, and not in its place": {
+    call: (exchange) => exchange.cancelOrder('o1', spot, { clientOrderId: 'c1' }),
+    dialogue: { 'DELETE /4/api/pro/v1/cash/order': answer({ info: { orderId: 'o1' } }) },
+    body: { symbol: 'BTC/USDT', time: now, id: 'c1', orderId: 'o1' },
+  },
+  'so that it cancels nothing alone': {
+    call: (exchange) => exchange.cancelOrder('', spot, { clientOrderId: 'c1' }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
   'only the code 0 proves a cancel of all orders': {
     call: (exchange) => exchange.cancelAllOrders(swap),
     dialogue: { 'DELETE /4/api/pro/v2/futures/order/all': {} },
@@ -184,11 +194,11 @@ testAdapter(ascendex, { ...credentials, options: { 'account-group': 4 } }, marke
     dialogue: {
       'GET /4/api/pro/v2/futures/position': answer({
         contracts: [
-          { symbol: 'BTC-PERP', side: 'LONG', position: '2', markPrice: '100', buyOpenOrderNotional: '50' },
+          { symbol: 'BTC-PERP', side: 'SHORT', position: '-2', markPrice: '100', buyOpenOrderNotional: '50' },
         ],
       }),
     },
-    returns: [{ symbol: swap, side: 'long', contracts: 2, notional: 200 }],
+    returns: [{ symbol: swap, side: 'short', contracts: 2, notional: 200 }],
   },
   'margin is reduced whatever the sign, and not cut to the step of contracts': {
     call: (exchange) => exchange.reduceMargin(swap, -2.75),

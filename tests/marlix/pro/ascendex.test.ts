@@ -27,9 +27,14 @@ const depth = (symbol: string, data: Dict, m = 'depth') => ({ gets: { m, symbol,
 const asksForSnapshot = { sends: { id, op: 'req', action: 'depth-snapshot', args: { symbol: spot } } };
 const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
 
-const sig = createHmac('sha256', 'decoded secret').update(`${now}+v2/stream`).digest('base64');
-const login = { sends: { op: 'auth', id, t: String(now), key: 'key', sig } };
-const loggedIn = [login, { gets: { m: 'auth', id, code: 0 } }];
+const loginWith = (secret: string) => {
+  const sig = createHmac('sha256', secret).update(`${now}+v2/stream`).digest('base64');
+  return { sends: { op: 'auth', id, t: String(now), key: 'key', sig } };
+};
+const login = loginWith(credentials.secret);
+const refused = { gets: { m: 'auth', code: 777 } };
+const accepted = { gets: { m: 'auth', id, code: 0 } };
+const loggedIn = [login, accepted];
 const order = (ac: string, btb: string) => ({
   gets: {
     m: 'order',
@@ -120,34 +125,40 @@ testStreams(ascendex, credentials, markets, {
     ],
   },
 
-  'a login refused with an unlisted code fails; then each account has its own orders and balance': {
-    call: async (exchange) => [
-      await failureOf(exchange.watchBalance()),
-      ...(await Promise.all([
-        exchange.watchBalance(),
-        exchange.watchBalance({ type: 'margin' }),
-        exchange.watchOrders(spot, undefined, undefined, { type: 'margin' }),
-      ])),
-    ],
-    dialogue: group,
-    streams: {
-      [account]: [
-        login,
-        { gets: { m: 'auth', code: 777 } },
-        ...loggedIn,
-        subscribes('order:CASH'),
-        subscribes('order:MARGIN'),
-        order('MARGIN', '9'),
-        order('CASH', '3'),
+  'a login that is refused with the secret and the decoded one fails; then each account has its own orders and balance':
+    {
+      call: async (exchange) => [
+        await failureOf(exchange.watchBalance()),
+        ...(await Promise.all([
+          exchange.watchBalance(),
+          exchange.watchBalance({ type: 'margin' }),
+          exchange.watchOrders(spot, undefined, undefined, { type: 'margin' }),
+        ])),
+      ],
+      dialogue: group,
+      streams: {
+        [account]: [
+          login,
+          refused,
+          loginWith('decoded secret'),
+          refused,
+          login,
+          refused,
+          loginWith('decoded secret'),
+          accepted,
+          subscribes('order:CASH'),
+          subscribes('order:MARGIN'),
+          order('MARGIN', '9'),
+          order('CASH', '3'),
+        ],
+      },
+      returns: [
+        'ExchangeError: ascendex {"m":"auth","code":777}',
+        { BTC: { free: 1, used: 2, total: 3 }, USDT: { free: 50, total: 150 } },
+        { BTC: { free: 1, total: 9 } },
+        [{ id: 'o-MARGIN', status: 'open', remaining: 1, triggerPrice: undefined, fee: { cost: 0.1 } }],
       ],
     },
-    returns: [
-      'ExchangeError: ascendex {"m":"auth","code":777}',
-      { BTC: { free: 1, used: 2, total: 3 }, USDT: { free: 50, total: 150 } },
-      { BTC: { free: 1, total: 9 } },
-      [{ id: 'o-MARGIN', status: 'open', remaining: 1, triggerPrice: undefined, fee: { cost: 0.1 } }],
-    ],
-  },
 
   'the futures account has channels of its own, and keeps the currencies that a frame leaves out': {
     call: async (exchange) => [
