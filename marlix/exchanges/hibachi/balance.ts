@@ -41,12 +41,15 @@ export class HibachiBalance extends HibachiOrders {
       this.safeText(raw, 'unrealizedFundingPnl') ?? '0',
       this.safeText(raw, 'unrealizedTradingPnl') ?? '0',
     );
+    const entryPrice =
+      this.safeString2(raw, 'openPrice', 'average_entry_price') ??
+      Precise.stringDiv(this.safeString(raw, 'entryNotional'), this.safeString(raw, 'quantity'));
     return this.safePosition({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
       side: this.safeStringLower(raw, 'direction'),
       contracts: this.parseNumber(Precise.stringAbs(this.safeString(raw, 'quantity'))),
-      entryPrice: this.safeNumber(raw, 'average_entry_price'),
+      entryPrice: this.parseNumber(Precise.stringAbs(entryPrice)),
       notional: this.safeNumber(raw, 'notionalValue'),
       unrealizedPnl: this.parseNumber(profit),
     });

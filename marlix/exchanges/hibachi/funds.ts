@@ -57,7 +57,7 @@ export class HibachiFunds extends HibachiBalance {
     const response = await this.privatePostCapitalWithdraw(
       this.withUnsigned(
         { coin: COIN, withdrawAddress, quantity, maxFees, signature },
-        { accountId, network: NETWORK, selfWithdrawal: false, ...query },
+        { accountId, network: NETWORK.toLowerCase(), selfWithdrawal: false, ...query },
       ),
     );
     return this.withDatetimes({
@@ -108,7 +108,7 @@ export class HibachiFunds extends HibachiBalance {
       info: raw,
       id: this.safeString(raw, 'id'),
       txid: this.safeString(raw, 'transactionHash'),
-      timestamp: this.safeTimestamp(raw, 'timestampSec'),
+      timestamp: this.safeTimestamp2(raw, 'timestamp', 'timestampSec'),
       type: type === 'deposit' || type === 'withdrawal' ? type : this.parseTransactionType(type),
       currency: COIN,
       amount: this.safeNumber(raw, 'quantity'),
@@ -162,7 +162,7 @@ export class HibachiFunds extends HibachiBalance {
 
   private paymentInLedger(raw: Dict, type: string): Dict {
     return {
-      timestamp: this.safeTimestamp(raw, 'timestampSec'),
+      timestamp: this.safeTimestamp2(raw, 'timestamp', 'timestampSec'),
       type: this.parseTransactionType(type),
       direction: type === 'deposit' || type === 'transfer-in' ? 'in' : 'out',
       amount: this.safeString(raw, 'quantity'),

@@ -11,7 +11,7 @@ import type {
   Trade,
 } from '../../base/records.ts';
 import { HibachiCore } from './core.ts';
-import { COIN } from './tables.ts';
+import { COIN, PAGE_SIZE } from './tables.ts';
 
 /** Markets and what is public of them. */
 export class HibachiMarketData extends HibachiCore {
@@ -21,7 +21,11 @@ export class HibachiMarketData extends HibachiCore {
 
   override async fetchMarkets(params: Dict = {}) {
     const response = await this.publicGetMarketExchangeInfo(params);
-    return this.parseMarkets(response.futureContracts);
+    const fees = {
+      maker: this.safeNumber(response.feeConfig, 'tradeMakerFeeRate'),
+      taker: this.safeNumber(response.feeConfig, 'tradeTakerFeeRate'),
+    };
+    return this.parseMarkets(response.futureContracts, (raw) => ({ ...this.parseMarket(raw), ...fees }));
   }
 
   override parseMarket(raw: Dict): Market {
@@ -37,7 +41,7 @@ export class HibachiMarketData extends HibachiCore {
       active: this.safeString(raw, 'status') === 'LIVE',
       precision: {
         amount: this.safeTickSize(raw, 'underlyingDecimals'),
-        price: this.parseNumber(Precise.stringDiv(granularity, '10000')),
+        price: this.safeNumber(raw, 'tickSize') ?? this.parseNumber(Precise.stringDiv(granularity, '10000')),
       },
       limits: { cost: { min: this.safeNumber(raw, 'minNotional') } },
       created: this.safeTimestamp(raw, 'marketCreationTimestamp'),
@@ -177,7 +181,12 @@ export class HibachiMarketData extends HibachiCore {
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
-    const response = await this.publicGetMarketDataFundingRates({ symbol: market.id, ...params });
+    const request = {
+      symbol: market.id,
+      startTime: since && Math.floor(since / 1000),
+      limit: since === undefined ? limit && Math.min(limit, PAGE_SIZE) : PAGE_SIZE,
+    };
+    const response = await this.publicGetMarketDataFundingRates({ ...request, ...params });
     return this.parseFundingRateHistories(response.data, market, since, limit);
   }
 

@@ -68,8 +68,8 @@ export class HibachiOrderRequests extends HibachiMarketData {
     params: Dict = {},
   ): Dict {
     const market = this.market(symbol);
-    const { reduceOnly, reduce_only, postOnly, post_only, timeInForce, orderFlags, ...rest } = params;
-    const [triggerPrice, query] = this.handleParamString2(rest, 'triggerPrice', 'stopPrice');
+    const { reduceOnly, reduce_only, postOnly, post_only, timeInForce, orderFlags, clientOrderId, ...query } =
+      params;
     const signed = {
       symbol: market.id,
       nonce,
@@ -81,7 +81,7 @@ export class HibachiOrderRequests extends HibachiMarketData {
     };
     return this.withUnsigned(signed, {
       orderFlags: this.flagOf(type === 'market', params),
-      triggerPrice,
+      clientId: clientOrderId,
       ...this.refuseUnreadParameters('createOrder', query),
     });
   }

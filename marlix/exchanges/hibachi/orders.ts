@@ -11,6 +11,7 @@ import type {
   Str,
 } from '../../base/records.ts';
 import { HibachiOrderRequests } from './orderRequests.ts';
+import { PAGE_SIZE } from './tables.ts';
 
 const orderStatuses = {
   PENDING: 'open',
@@ -96,7 +97,8 @@ export class HibachiOrders extends HibachiOrderRequests {
 
   private async sendBatch(entries: Dict[], status: string, params: Dict): Promise<Order[]> {
     const response = await this.privatePostTradeOrders(this.withAccount({ orders: entries, ...params }));
-    return this.safeRecords(response, 'orders').map((raw, place) => {
+    const results = Array.isArray(response) ? response : this.safeList(response, 'orders');
+    return this.recordsOf(results).map((raw, place) => {
       const id = this.safeText(raw, 'orderId') ?? this.safeText(entries[place], 'orderId');
       const isRefused = id === undefined || this.safeString(raw, 'status') === 'failed' || raw.errorCode;
       return isRefused ? this.rejectedOrder(raw, undefined, id) : this.safeOrder({ info: raw, id, status });
@@ -128,7 +130,12 @@ export class HibachiOrders extends HibachiOrderRequests {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.privateGetTradeAccountTrades(this.withAccount(params));
+    const request = {
+      contractId: market?.numericId,
+      startTime: since && Math.floor(since / 1000),
+      limit: since === undefined ? limit && Math.min(limit, PAGE_SIZE) : undefined,
+    };
+    const response = await this.privateGetTradeAccountTrades(this.withAccount({ ...request, ...params }));
     return this.parseTrades(response.trades, market, since, limit);
   }
 
@@ -137,6 +144,8 @@ export class HibachiOrders extends HibachiOrderRequests {
     const flag = this.safeString(raw, 'orderFlags', '');
     const order = {
       id: this.safeString(raw, 'orderId'),
+      clientOrderId: this.safeString(raw, 'clientId'),
+      timestamp: this.safeTimestamp(raw, 'creationTime'),
       symbol: own.symbol,
       status: this.parseOrderStatus(this.safeString(raw, 'status')),
       type: this.safeStringLower(raw, 'orderType'),

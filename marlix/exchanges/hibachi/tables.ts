@@ -49,11 +49,14 @@ export const tradingFees = { tierBased: false, percentage: true, maker: 0.00015,
 export const COIN = 'USDT';
 export const NETWORK = 'ARBITRUM';
 
+/** The most trades or funding rates that one answer holds. */
+export const PAGE_SIZE = 100;
+
 const ofContracts = { linear: { extends: 'default' }, inverse: undefined };
 
 export const features = {
   default: marketFeatures({
-    createOrder: { triggerPrice: true, triggerDirection: undefined, timeInForce: { IOC: true, PO: true } },
+    createOrder: { timeInForce: { IOC: true, PO: true } },
     fetchMyTrades: {},
     fetchOrder: {},
     fetchOpenOrders: {},

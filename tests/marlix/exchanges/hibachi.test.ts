@@ -25,10 +25,11 @@ const address = 'ab12'.repeat(10);
 const refused = (throws: Error, call: (exchange: hibachi) => unknown) => ({ call, dialogue: {}, throws });
 
 testAdapter(hibachi, credentials, undefined, {
-  'markets bring their number and tick, and leave the currency its network': {
+  'markets bring their number, tick and fees, and leave the currency its network': {
     call: async (exchange) => [await exchange.loadMarkets(), exchange.currency('USDT').networks],
     dialogue: {
       'GET https://data-api.hibachi.xyz/market/exchange-info': {
+        feeConfig: { tradeMakerFeeRate: '0.0002', tradeTakerFeeRate: '0.0006' },
         futureContracts: [
           {
             id: 2,
@@ -37,6 +38,7 @@ testAdapter(hibachi, credentials, undefined, {
             settlementSymbol: 'USDT',
             status: 'LIVE',
             orderbookGranularities: ['0.1', '1'],
+            tickSize: '0.1',
             ...info,
           },
         ],
@@ -47,8 +49,9 @@ testAdapter(hibachi, credentials, undefined, {
         [symbol]: {
           numericId: 2,
           active: true,
-          taker: 0.00045,
-          precision: { amount: 1e-10, price: 0.00001 },
+          maker: 0.0002,
+          taker: 0.0006,
+          precision: { amount: 1e-10, price: 0.1 },
         },
       },
       { ARBITRUM: { id: 'ARBITRUM' } },
@@ -67,7 +70,7 @@ testAdapter(hibachi, credentials, markets, {
   },
   'a limit order signs its price in fixed point, cut': {
     call: (exchange) =>
-      exchange.createOrder(symbol, 'limit', 'buy', 0.5, 100, { postOnly: true, stopPrice: 95 }),
+      exchange.createOrder(symbol, 'limit', 'buy', 0.5, 100, { postOnly: true, clientOrderId: 'c1' }),
     dialogue: { 'POST /trade/order': { orderId: '578721673790138368' } },
     body: {
       accountId: 128,
@@ -87,7 +90,7 @@ testAdapter(hibachi, credentials, markets, {
       ),
       maxFeesPercent: '0.00045',
       orderFlags: 'POST_ONLY',
-      triggerPrice: '95',
+      clientId: 'c1',
     },
     returns: { id: '578721673790138368', status: 'pending' },
   },
@@ -131,6 +134,40 @@ testAdapter(hibachi, credentials, markets, {
     body: { accountId: 128, orderId: '18446744073709551613', signature: signed('fffffffffffffffd') },
     throws: new OrderNotFound('hibachi {"status":"failed","errorCode":3}'),
   },
+  'a batch may answer with a bare list': {
+    call: (exchange) => exchange.createOrders([{ symbol, type: 'market', side: 'sell', amount: 0.5 }]),
+    dialogue: { 'POST /trade/orders': [{ orderId: '1' }] },
+    returns: [{ id: '1' }],
+  },
+  'own trades and funding rates are asked for from a time on, or the newest of them': {
+    call: async (exchange) => {
+      await exchange.fetchMyTrades(symbol, 5500, 7);
+      await exchange.fetchMyTrades(symbol, undefined, 700);
+      await exchange.fetchFundingRateHistory(symbol, 5500, 7);
+      await exchange.fetchFundingRateHistory(symbol, undefined, 7);
+    },
+    dialogue: {
+      'GET /trade/account/trades?accountId=128&contractId=2&startTime=5': { trades: [] },
+      'GET /trade/account/trades?accountId=128&contractId=2&limit=100': { trades: [] },
+      'GET /market/data/funding-rates?symbol=BTC%2FUSDT-P&startTime=5&limit=100': { data: [] },
+      'GET /market/data/funding-rates?symbol=BTC%2FUSDT-P&limit=7': { data: [] },
+    },
+  },
+  'the signature covers no trigger price': refused(new NotSupported(), (exchange) =>
+    exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { stopPrice: 95 }),
+  ),
+  'the entry of a position follows from what it cost': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'GET /trade/account/info?accountId=128': {
+        positions: [
+          { symbol: 'BTC/USDT-P', direction: 'Long', quantity: '2', openPrice: '90', entryNotional: '200' },
+          { symbol: 'BTC/USDT-P', direction: 'Short', quantity: '2', entryNotional: '200' },
+        ],
+      },
+    },
+    returns: [{ entryPrice: 90 }, { entryPrice: 100 }],
+  },
   'two flags for one order': refused(new NotSupported(), (exchange) =>
     exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { timeInForce: 'IOC', reduceOnly: true }),
   ),
@@ -160,7 +197,7 @@ testAdapter(hibachi, credentials, markets, {
     body: {
       accountId: 128,
       coin: 'USDT',
-      network: 'ARBITRUM',
+      network: 'arbitrum',
       withdrawAddress: address,
       selfWithdrawal: false,
       quantity: '12.5',
@@ -192,7 +229,7 @@ testAdapter(hibachi, credentials, markets, {
             quantity: '9',
             srcAccountId: 5,
             status: 'completed',
-            timestampSec: 2,
+            timestamp: 2,
           },
         ],
       },
