@@ -162,7 +162,7 @@ export class deepcoin extends deepcoinRest {
     const instrument = market.spot ? market.symbol : market.baseId + market.quoteId;
     return {
       sendTopicAction: {
-        Action: isUnsubscription ? '0' : '1',
+        Action: isUnsubscription ? '2' : '1',
         FilterValue: `DeepCoin_${instrument}${suffix}`,
         LocalNo: localNo,
         ResumeNo: -1,
@@ -236,7 +236,7 @@ export class deepcoin extends deepcoinRest {
   }
 
   handleSubscriptionStatus(client: StreamClient, message: Dict) {
-    const isEnded = this.safeString(this.publicRecords(message)[0], 'A') === '0';
+    const isEnded = this.safeString(this.publicRecords(message)[0], 'A') === '2';
     if (isEnded) this.confirmUnsubscription(client, this.subjectOf(message));
     else this.answerRequest(client, this.subjectOf(message));
   }

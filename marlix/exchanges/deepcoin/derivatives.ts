@@ -60,7 +60,8 @@ export class DeepcoinDerivatives extends DeepcoinPositions {
       size: limit,
       ...params,
     });
-    return this.parseFundingRateHistories(this.safeRecords(response.data, 'rows'), market, since, limit);
+    const rates = this.recordsOf(this.safeList2(response.data, 'list', 'rows'));
+    return this.parseFundingRateHistories(rates, market, since, limit);
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {

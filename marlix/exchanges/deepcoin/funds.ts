@@ -14,7 +14,7 @@ import type {
 import { DeepcoinOrderQueries } from './orderQueries.ts';
 
 const ledgerTypes = { '1': 'trade', '2': 'trade', '3': 'transfer', '4': 'transfer', '5': 'fee' };
-const transactionStatuses = { confirming: 'pending', succeed: 'ok' };
+const transactionStatuses = { auditing: 'pending', confirming: 'pending', succeed: 'ok', rejected: 'failed' };
 
 const histories = {
   fetchDeposits: { type: 'deposit', endpoint: 'privateGetDeepcoinAssetDepositList' },

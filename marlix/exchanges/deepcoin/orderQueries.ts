@@ -35,7 +35,7 @@ export class DeepcoinOrderQueries extends DeepcoinOrders {
       true,
     );
     const response = await this.privatePostDeepcoinTradeSwapCancelAll({
-      InstrumentID: market.id,
+      InstrumentID: market.baseId + market.quoteId,
       ProductGroup: this.getProductGroupFromMarket(market),
       IsCrossMargin: marginMode === 'isolated' ? 0 : 1,
       IsMergeMode: isMerged ? 1 : 0,

@@ -123,7 +123,8 @@ export class DeepcoinOrderRequests extends DeepcoinMarketData {
 
   /** The position that an order opens or closes, and the parameters that are left to be sent. */
   private positionTerms(market: Market, side: OrderSide, params: Dict): [terms: Dict, params: Dict] {
-    const [tdMode, afterMode] = this.handleMarginModeAndParams('createOrder', params, 'cross');
+    const usualMode = market.spot ? 'cash' : 'cross';
+    const [tdMode, afterMode] = this.handleMarginModeAndParams('createOrder', params, usualMode);
     const [mrgPosition, others] = this.handleOptionAndParams(
       afterMode,
       'createOrder',

@@ -74,10 +74,10 @@ export class DeepcoinOrders extends DeepcoinOrderRequests {
     const exitOf = (trigger: Str) => (this.omitZero(trigger) ? priceOf(trigger) : trigger);
     const request = {
       OrderSysID: id,
-      slTriggerPx: exitOf(stopLoss),
-      tpTriggerPx: exitOf(takeProfit),
-      price: priceOf(price),
-      volume: market ? this.amountToPrecision(market.symbol, amount) : this.numberToString(amount),
+      slTriggerPx: this.parseNumber(exitOf(stopLoss)),
+      tpTriggerPx: this.parseNumber(exitOf(takeProfit)),
+      price: this.parseNumber(priceOf(price)),
+      volume: this.parseNumber(market ? this.amountToPrecision(market.symbol, amount) : amount),
       ...query,
     };
     const response = changesExits

@@ -108,6 +108,38 @@ testAdapter(deepcoin, credentials, markets, {
     },
     returns: { id: 'o1', symbol: swap },
   },
+  'a spot order that waits is on margin only if it is asked for': {
+    call: async (exchange) => {
+      const waiting = (terms: object) =>
+        exchange.createOrder('BTC/USDT', 'market', 'buy', 2, undefined, { triggerPrice: 90, ...terms });
+      await waiting({});
+      await waiting({ marginMode: 'isolated' });
+    },
+    dialogue: {
+      'POST /deepcoin/trade/trigger-order': inTurn(
+        ...[
+          { isCrossMargin: 1, tdMode: 'cash' },
+          { isCrossMargin: 0, tdMode: 'isolated' },
+        ].map((terms) =>
+          placed({
+            instId: 'BTC-USDT',
+            productGroup: 'Spot',
+            sz: '2',
+            side: 'buy',
+            orderType: 'market',
+            triggerPrice: '90',
+            mrgPosition: 'merge',
+            ...terms,
+          }),
+        ),
+      ),
+    },
+  },
+  'all orders of a swap are cancelled by its two currencies': {
+    call: (exchange) => exchange.cancelAllOrders(swap),
+    dialogue: { 'POST /deepcoin/trade/swap/cancel-all': ok({ errorList: [] }) },
+    body: { InstrumentID: 'BTCUSDT', ProductGroup: 'SwapU', IsCrossMargin: 1, IsMergeMode: 1 },
+  },
   'an exit with a limit price is not placed as one at the market': {
     call: (exchange) =>
       exchange.createOrder(swap, 'limit', 'buy', 2, 100, { stopLoss: { triggerPrice: 90, price: 89 } }),
@@ -122,7 +154,7 @@ testAdapter(deepcoin, credentials, markets, {
       await edit({ takeProfitPrice: 120 });
     },
     dialogue: { 'POST /deepcoin/trade/replace-order-sltp': ok({}) },
-    body: { OrderSysID: 'o1', slTriggerPx: '0', tpTriggerPx: '120' },
+    body: { OrderSysID: 'o1', slTriggerPx: 0, tpTriggerPx: 120 },
     throws: new ArgumentsRequired(),
   },
   'any failed entry fails the answer, not only the last': {
