@@ -138,9 +138,19 @@ export class WeexCore extends WeexApi {
     this.throwMatchedException(message, { broad: text, exact: [this.safeString(response, 'code'), text] });
   }
 
+  /** Contracts give the reason of a refusal as `errorMessage`, spot gives it as `errorMsg`. */
+  protected isRefused(entry: Dict): boolean {
+    return entry.success === false || Boolean(entry.errorCode || entry.errorMessage || entry.errorMsg);
+  }
+
   /** Raises the error that stands inside one entry of an answer about orders or positions. */
+  protected checkEntry(entry: Dict): void {
+    if (!this.isRefused(entry)) return;
+    const reason = this.safeString2(entry, 'errorMessage', 'errorMsg');
+    this.handleOrderOrPositionError(this.safeString(entry, 'errorCode'), reason, entry);
+  }
+
   handleOrderOrPositionError(errorCode: Str, errorMsg: Str, entry: Dict): void {
-    if (!errorCode && !errorMsg) return;
     const keys = [errorMsg, errorCode];
     this.throwMatchedException(`${this.id} ${this.json(entry)}`, { exact: keys, broad: keys }, InvalidOrder);
   }

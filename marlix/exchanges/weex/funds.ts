@@ -44,14 +44,14 @@ export class WeexFunds extends WeexOrders {
     const [until, query] = this.handleParamInteger2(rest, 'until', 'till');
     const account = this.translate(this.options.accountsByType, type);
     if (account === 'contract') {
-      const request = { currency: currency?.id, startTime: since, limit, endTime: until, ...query };
+      const request = { asset: currency?.id, startTime: since, limit, endTime: until, ...query };
       return this.safeRecords(await this.contractPrivatePostCapiV3AccountIncome(request), 'items');
     }
     if (account === 'funding') {
-      const request = { startTime: since, pageSize: limit, endTime: until, ...query };
+      const request = { startTime: since, pageSize: PAGE_SIZE, endTime: until, ...query };
       return this.safeRecords(await this.privatePostApiV3AccountFundingBills(request), 'items');
     }
-    return this.privatePostApiV3AccountBills({ after: since, limit, before: until, ...query });
+    return this.privatePostApiV3AccountBills({ after: since, limit: PAGE_SIZE, before: until, ...query });
   }
 
   override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {

@@ -56,7 +56,8 @@ export class WeexMarkets extends WeexCore {
       quoteId: this.safeString(raw, 'quoteAsset'),
       settleId,
       active: settleId ? true : this.safeBool(raw, 'enableTrade'),
-      contractSize: this.safeNumber(raw, 'contractVal'),
+      // Amounts count coins, whatever the value that the exchange gives a contract.
+      contractSize: settleId ? 1 : undefined,
       taker: this.safeNumber(raw, 'takerFeeRate', taker),
       maker: this.safeNumber(raw, 'makerFeeRate', maker),
       feeSide,

@@ -40,7 +40,7 @@ export class WeexOrderQueries extends WeexBalance {
   private canceledOrdersIn(scope: Scope, entries: Dict[] | undefined): Order[] {
     return this.parseEach(entries, (raw) => {
       const market = this.marketOf(scope, raw);
-      if (!raw.errorCode && !raw.errorMsg) return { ...this.parseOrder(raw, market), status: 'canceled' };
+      if (!this.isRefused(raw)) return { ...this.parseOrder(raw, market), status: 'canceled' };
       return this.rejectedOrder(
         raw,
         market,

@@ -39,8 +39,9 @@ export class WeexOrderRequests extends WeexOrderQueries {
       type: type.toUpperCase(),
       quantity: this.amountToPrecision(symbol, amount),
       price: type === 'limit' ? this.priceToPrecision(symbol, price) : undefined,
+      timeInForce: params.timeInForce ?? (type === 'limit' ? 'GTC' : undefined),
       newClientOrderId: this.clientOrderIdOf(params),
-      ...this.refuseUnreadParameters('createOrder', this.omit(params, namingParameters), 'timeInForce'),
+      ...this.refuseUnreadParameters('createOrder', this.omit(params, namingParameters, 'timeInForce')),
     };
   }
 

@@ -5,6 +5,7 @@ const orderStatuses = {
   new: 'open',
   untriggered: 'open',
   partial_fill: 'open',
+  partially_filled: 'open',
   full_fill: 'closed',
   filled: 'closed',
   cancelled: 'canceled',
@@ -73,7 +74,7 @@ export class WeexOrders extends WeexOrderRequests {
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {
-    this.handleOrderOrPositionError(this.safeString(raw, 'errorCode'), this.safeString(raw, 'errorMsg'), raw);
+    this.checkEntry(raw);
     const own =
       market ?? this.marketIn(this.safeText(raw, 'positionSide') === undefined ? 'spot' : 'swap', raw);
     const type = this.safeStringUpper2(raw, 'type', 'orderType', '');

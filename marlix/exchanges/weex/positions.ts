@@ -48,8 +48,7 @@ export class WeexPositions extends WeexFunds {
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {
-    const error = this.safeText(raw, 'errorMsg');
-    if (error) this.handleOrderOrPositionError(this.safeString(raw, 'errorCode'), error, raw);
+    this.checkEntry(raw);
     return this.safePosition({
       id: this.safeString2(raw, 'id', 'positionId'),
       symbol: this.safeSymbol(this.safeString2(raw, 'symbol', 'coinId'), market, undefined, 'contract'),
@@ -65,7 +64,7 @@ export class WeexPositions extends WeexFunds {
       ),
       leverage: this.safeNumber(raw, 'leverage'),
       unrealizedPnl: this.safeNumber(raw, 'unrealizePnl'),
-      liquidationPrice: this.safeNumber(raw, 'liquidatePrice'),
+      liquidationPrice: this.safeNumberOmitZero(raw, 'liquidatePrice'),
       initialMargin: this.safeNumber(raw, 'marginSize'),
       info: raw,
     });

@@ -1,8 +1,8 @@
 import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
-import { InsufficientFunds, NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
+import { InsufficientFunds, InvalidOrder, NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
 import { weex } from '../../../marlix/exchanges/weex/index.ts';
-import { now, testAdapter } from '../harness.ts';
+import { now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret', password: 'phrase' };
 const spot = 'BTC/USDT';
@@ -32,14 +32,22 @@ testAdapter(weex, credentials, undefined, {
         symbols: [{ ...pair, stepSize: '0.0001', tickSize: '0.01', enableTrade: true }],
       },
       'GET /capi/v3/market/exchangeInfo': {
-        symbols: [{ ...pair, marginAsset: 'USDT', quantityPrecision: 3, pricePrecision: 1 }],
+        symbols: [
+          { ...pair, marginAsset: 'USDT', quantityPrecision: 3, pricePrecision: 1, contractVal: 0.00001 },
+        ],
       },
       'GET /capi/v3/market/ticker/bookTicker': { symbol: 'BTCUSDT', bidPrice: '99' },
     },
     returns: {
       quotes: { [swap]: { bid: 99 } },
       [spot]: { active: true, taker: 0.001, precision: { amount: 0.0001, price: 0.01 } },
-      [swap]: { linear: true, taker: 0.0008, feeSide: 'quote', precision: { amount: 0.001, price: 0.1 } },
+      [swap]: {
+        linear: true,
+        contractSize: 1,
+        taker: 0.0008,
+        feeSide: 'quote',
+        precision: { amount: 0.001, price: 0.1 },
+      },
     },
   },
 });
@@ -77,6 +85,7 @@ testAdapter(weex, credentials, markets, {
       type: 'LIMIT',
       quantity: '2',
       price: '100',
+      timeInForce: 'GTC',
       newClientOrderId: generatedId,
     },
   },
@@ -110,7 +119,10 @@ testAdapter(weex, credentials, markets, {
     call: (exchange) => exchange.cancelOrders(['1', '2'], swap),
     dialogue: {
       'DELETE /capi/v3/batchOrders': {
-        orderList: [{ orderId: '1' }, { orderId: '2', errorMsg: 'FAILED_ORDER_NOT_FOUND' }],
+        orderList: [
+          { orderId: '1', success: true, errorMessage: '' },
+          { orderId: '2', success: false, errorMessage: 'FAILED_ORDER_NOT_FOUND' },
+        ],
       },
     },
     headers: signed('DELETE/capi/v3/batchOrders{"orderIdList":["1","2"]}'),
@@ -150,6 +162,33 @@ testAdapter(weex, credentials, markets, {
     call: (exchange) => exchange.closePosition(swap, 'sell'),
     dialogue: { [positions]: [long, { ...long, side: 'SHORT' }] },
     throws: new NotSupported(),
+  },
+  'one position that stays open fails the call': {
+    call: (exchange) => exchange.closeAllPositions(),
+    dialogue: {
+      'POST /capi/v3/closePositions': [{ successOrderId: 'o1', success: true }, { success: false }],
+    },
+    throws: new InvalidOrder(),
+  },
+  'the ledger of contracts comes for one currency, that of spot for all': {
+    call: async (exchange) => [
+      await exchange.fetchLedger('USDT', undefined, 1, { type: 'swap' }),
+      await exchange.fetchLedger('USDT', undefined, 1),
+    ],
+    dialogue: {
+      'POST /capi/v3/account/income': reply({
+        body: { items: [{ billId: 1, asset: 'USDT', income: '-2' }] },
+        expects: { body: { asset: 'USDT', limit: 1 } },
+      }),
+      'POST /api/v3/account/bills': reply({
+        body: [
+          { billId: 2, coinName: 'BTC' },
+          { billId: 3, coinName: 'USDT' },
+        ],
+        expects: { body: { limit: 100 } },
+      }),
+    },
+    returns: [[{ id: '1', direction: 'out' }], [{ id: '3' }]],
   },
   'the message "success" is no error': {
     call: (exchange) => exchange.reduceMargin(swap, 5, { positionId: '7' }),
