@@ -1,6 +1,6 @@
 import { lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ExchangeError, NotSupported } from '../../base/errors.ts';
+import { ExchangeError, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type {
@@ -42,6 +42,7 @@ export class BigoneApi extends Exchange {}
 const sides = { BID: 'buy', ASK: 'sell' };
 const triggerNames = ['triggerPrice', 'stopPrice', 'stop_price'];
 const typesWithTrigger = { LIMIT: 'STOP_LIMIT', MARKET: 'STOP_MARKET' };
+const addressOfOrder = /\/orders\/\d/;
 
 /** BigONE: spot trading; of its perpetual contracts only markets, tickers and order books. The login is a signed token. */
 export class bigone extends BigoneApi {
@@ -56,14 +57,14 @@ export class bigone extends BigoneApi {
       orderRules: { types: Object.keys(orderTypes) },
       has: {
         ...supports(`
-          spot swap cancelAllOrders cancelOrder createMarketBuyOrderWithCost createOrder createPostOnlyOrder
-          createStopLimitOrder createStopMarketOrder createStopOrder fetchBalance fetchClosedOrders
-          fetchCurrencies fetchDepositAddress fetchDeposits fetchMarkets fetchMyTrades fetchOHLCV
-          fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchTicker fetchTickers fetchTime fetchTrades
-          fetchWithdrawals transfer withdraw`),
+          spot swap cancelAllOrders cancelOrder createOrder createPostOnlyOrder createStopLimitOrder
+          createStopMarketOrder createStopOrder fetchBalance fetchClosedOrders fetchCurrencies
+          fetchDepositAddress fetchDeposits fetchMarkets fetchMyTrades fetchOHLCV fetchOpenOrders fetchOrder
+          fetchOrderBook fetchOrders fetchTicker fetchTickers fetchTime fetchTrades fetchWithdrawals transfer
+          withdraw`),
         ...lacks(`
-          margin option createMarketOrderWithCost createMarketSellOrderWithCost fetchDepositAddresses
-          fetchFundingRate fetchTradingFee`),
+          margin option createMarketBuyOrderWithCost createMarketOrderWithCost createMarketSellOrderWithCost
+          fetchDepositAddresses fetchFundingRate fetchTradingFee`),
       },
       timeframes,
       urls: {
@@ -289,19 +290,22 @@ export class bigone extends BigoneApi {
     const market = this.safeMarket(this.safeString(raw, 'asset_pair_name'), given, '-');
     const side = this.safeText(raw, 'side');
     const takerSide = this.safeText(raw, 'taker_side');
+    const [makerFee, takerFee] = [this.safeText(raw, 'maker_fee'), this.safeText(raw, 'taker_fee')];
+    const isTakerOnly = takerFee !== undefined && makerFee === undefined;
     const isOwn = side !== undefined && takerSide !== undefined;
     const role = side === takerSide ? 'taker' : 'maker';
     // Each party pays its fee in what it receives.
     const currencies = { BID: [market.quote, market.base], ASK: [market.base, market.quote] };
     const [makerCurrency, takerCurrency] = isOwn ? this.safeList(currencies, takerSide, []) : [];
     const fees = [
-      { cost: this.safeText(raw, 'maker_fee'), currency: makerCurrency },
-      { cost: this.safeText(raw, 'taker_fee'), currency: takerCurrency },
+      { cost: makerFee, currency: makerCurrency },
+      { cost: takerFee, currency: takerCurrency },
     ];
     return this.safeTrade(
       {
         id: this.safeString(raw, 'id'),
-        order: this.safeString2(raw, 'maker_order_id', 'taker_order_id'),
+        // The id of the other party's order may stand beside ours.
+        order: this.safeStringN(raw, isTakerOnly ? ['taker_order_id'] : ['maker_order_id', 'taker_order_id']),
         timestamp: this.parse8601(this.safeString2(raw, 'created_at', 'inserted_at')),
         symbol: market.symbol,
         type: 'limit',
@@ -383,13 +387,9 @@ export class bigone extends BigoneApi {
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data), this.market(symbol)));
   }
 
+  /** Always refused: a purchase is sized in coins, whatever the options say. */
   override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
-    await this.loadMarkets();
-    this.spotMarket('createMarketBuyOrderWithCost', symbol);
-    return this.createOrder(symbol, 'market', 'buy', cost, undefined, {
-      ...params,
-      createMarketBuyOrderRequiresPrice: false,
-    });
+    return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
 
   createOrderRequest(
@@ -404,13 +404,17 @@ export class bigone extends BigoneApi {
     const ownType = type.toUpperCase();
     const hasPrice = ownType.endsWith('LIMIT');
     if (hasPrice) this.checkRequiredArgument('createOrder', price, 'price');
-    const quantity = this.amountToPrecision(symbol, amount);
-    const [cost, afterCost] =
-      !hasPrice && side === 'buy' ? this.costAndParams(amount, price, params) : [undefined, params];
+    const option = 'createMarketBuyOrderRequiresPrice';
+    const [isInBase, others] = this.handleOptionAndParams(params, 'createOrder', option, true);
+    if (!isInBase && !hasPrice && side === 'buy') {
+      throw new NotSupported(
+        `${this.id} createOrder() does not support a cost as the amount of a market buy`,
+      );
+    }
     const [isPostOnly, afterPostOnly] = this.handlePostOnly(
       type === 'market',
       params.post_only === true,
-      afterCost,
+      others,
     );
     const isImmediate = type === 'limit' && this.safeStringUpper(params, 'timeInForce') === 'IOC';
     const { triggerDirection, clientOrderId, post_only, ...rest } = this.omit(afterPostOnly, triggerNames);
@@ -427,7 +431,7 @@ export class bigone extends BigoneApi {
       asset_pair_name: market.id,
       side: side === 'buy' ? 'BID' : 'ASK',
       type: trigger === undefined ? ownType : this.translate(typesWithTrigger, ownType),
-      amount: this.costToPrecision(symbol, cost) ?? quantity,
+      amount: this.amountToPrecision(symbol, amount),
       price: hasPrice ? this.priceToPrecision(symbol, price) : undefined,
       stop_price: trigger,
       operator: trigger && (isAscending ? 'GTE' : 'LTE'),
@@ -436,17 +440,6 @@ export class bigone extends BigoneApi {
       client_order_id: clientOrderId,
       ...query,
     };
-  }
-
-  /** A market buy names what it spends. Where the amount stands for that, a `cost` beside it stays unread. */
-  private costAndParams(amount: Num, price: Num, params: Dict): [string, Dict] {
-    const [needsPrice] = this.handleOptionAndParams(
-      params,
-      'createOrder',
-      'createMarketBuyOrderRequiresPrice',
-      true,
-    );
-    return this.marketBuyCost(amount, price, params, { costKeys: needsPrice ? ['cost'] : [] });
   }
 
   /** The private endpoints know the spot account only. */
@@ -484,7 +477,8 @@ export class bigone extends BigoneApi {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.spotMarket('fetchOrders', symbol);
-    const response = await this.privateGetOrders({ asset_pair_name: market.id, limit, ...params });
+    const request = { asset_pair_name: market.id, state: 'ALL', limit };
+    const response = await this.privateGetOrders({ ...request, ...params });
     return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
   }
 
@@ -493,7 +487,7 @@ export class bigone extends BigoneApi {
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrders(symbol, since, limit, { state: 'FILLED', ...params });
+    return this.fetchOrders(symbol, since, limit, { state: 'CLOSED', ...params });
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -513,9 +507,6 @@ export class bigone extends BigoneApi {
 
   override parseOrder(raw: Dict, given?: Market): Order {
     const market = this.safeMarket(this.safeString(raw, 'asset_pair_name'), given, '-');
-    const type = this.parseType(this.safeString(raw, 'type'));
-    const side = raw.side === 'BID' ? 'buy' : 'sell';
-    const filled = this.safeString(raw, 'filled_amount');
     return this.safeOrder(
       {
         id: this.safeString(raw, 'id'),
@@ -523,16 +514,14 @@ export class bigone extends BigoneApi {
         symbol: market.symbol,
         timestamp: this.parse8601(raw.created_at),
         lastTradeTimestamp: this.parse8601(raw.updated_at),
-        type,
-        side,
+        type: this.parseType(this.safeString(raw, 'type')),
+        side: raw.side === 'BID' ? 'buy' : 'sell',
         timeInForce: raw.immediate_or_cancel === true ? 'IOC' : undefined,
         postOnly: this.safeBool(raw, 'post_only'),
         price: this.safeString(raw, 'price'),
         triggerPrice: this.omitZero(this.safeText(raw, 'stop_price')),
-        // The amounts of a market buy are in the quote currency.
-        ...(type === 'market' && side === 'buy'
-          ? { cost: filled }
-          : { amount: this.safeString(raw, 'amount'), filled }),
+        amount: this.safeString(raw, 'amount'),
+        filled: this.safeString(raw, 'filled_amount'),
         average: this.safeString(raw, 'avg_deal_price'),
         status: this.parseOrderStatus(this.safeString(raw, 'state')),
         info: raw,
@@ -673,6 +662,21 @@ export class bigone extends BigoneApi {
       headers: { ...headers, 'Content-Type': 'application/json' },
       body: this.json(fields),
     };
+  }
+
+  override handleErrors(
+    httpCode: number,
+    reason: string,
+    url: string,
+    method: string,
+    headers: Dict,
+    body: string,
+    response: any,
+  ) {
+    // Of everything else that is missing, this code means the market.
+    const isMissing = this.safeText(response, 'code') === '10013';
+    if (isMissing && addressOfOrder.test(url)) throw new OrderNotFound(`${this.id} ${body}`);
+    return super.handleErrors(httpCode, reason, url, method, headers, body, response);
   }
 
   override checkResponse(response: Dict, message: string) {

@@ -76,7 +76,6 @@ export const errorCodes = errorTable({
 });
 
 export const options = {
-  createMarketBuyOrderRequiresPrice: true,
   accountsByType: { spot: 'SPOT', fund: 'FUND', funding: 'FUND', future: 'CONTRACT', swap: 'CONTRACT' },
   transfer: { fillResponseFromRequest: true },
   exchangeMillisecondsCorrection: -100,
@@ -160,8 +159,6 @@ export const features = spotOnlyFeatures({
     triggerPrice: true,
     triggerDirection: true,
     timeInForce: { IOC: true, PO: true },
-    marketBuyRequiresPrice: true,
-    marketBuyByCost: true,
   },
   fetchMyTrades: ofOneMarket,
   fetchOrder: {},
@@ -189,6 +186,7 @@ export const timeframes = {
 export const orderTypes = { STOP_LIMIT: 'limit', STOP_MARKET: 'market', LIMIT: 'limit', MARKET: 'market' };
 export const orderStatuses = {
   PENDING: 'open',
+  FIRED: 'open',
   FILLED: 'closed',
   CANCELLED: 'canceled',
   REJECTED: 'rejected',

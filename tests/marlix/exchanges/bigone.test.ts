@@ -1,5 +1,12 @@
 import { createHmac } from 'node:crypto';
-import { ArgumentsRequired, BadResponse, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadResponse,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
 import { bigone } from '../../../marlix/exchanges/bigone/index.ts';
 import { now, reply, testAdapter } from '../harness.ts';
 
@@ -122,7 +129,7 @@ testAdapter(bigone, credentials, markets, {
     },
     returns: { id: '1', type: 'limit', status: 'open', triggerPrice: 95 },
   },
-  'a market buy names what it spends, and is read back so; an empty trigger hides no other': {
+  'a market buy is sized in coins, and is read back so; an empty trigger hides no other': {
     call: (exchange) =>
       exchange.createOrder('BTC/USDT', 'market', 'buy', 2, 100, { triggerPrice: '', stopPrice: 105 }),
     dialogue: {
@@ -130,23 +137,44 @@ testAdapter(bigone, credentials, markets, {
         id: 1,
         side: 'BID',
         type: 'MARKET',
-        amount: '200',
-        filled_amount: '150',
+        amount: '2',
+        filled_amount: '1.5',
+        avg_deal_price: '100',
         stop_price: '0',
       }),
     },
-    body: { ...sent, type: 'STOP_MARKET', amount: '200', stop_price: '105', operator: 'GTE' },
-    returns: { cost: 150, amount: undefined, triggerPrice: undefined },
+    body: { ...sent, type: 'STOP_MARKET', amount: '2', stop_price: '105', operator: 'GTE' },
+    returns: { cost: 150, amount: 2, filled: 1.5, triggerPrice: undefined },
   },
   'a limit order has a price, also while it waits': {
     call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 2, undefined, { triggerPrice: 95 }),
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
-  'a cost is not dropped where the amount stands for one': {
-    call: (exchange) => exchange.createMarketBuyOrderWithCost('BTC/USDT', 500, { cost: 50 }),
+  'money is never taken for coins': {
+    call: async (exchange) => {
+      const option = 'createMarketBuyOrderRequiresPrice';
+      const buy = (params: Dict) => exchange.createOrder('BTC/USDT', 'market', 'buy', 500, undefined, params);
+      const calls = [() => buy({ cost: 500 }), () => buy({ [option]: false })];
+      for (const isRequired of [true, false]) {
+        calls.push(() => {
+          exchange.options[option] = isRequired;
+          return exchange.createMarketBuyOrderWithCost('BTC/USDT', 500);
+        });
+      }
+      const names = [];
+      for (const call of [...calls, () => buy({})]) names.push(await call().catch(({ name }) => name));
+      return names;
+    },
     dialogue: {},
-    throws: new NotSupported(),
+    returns: Array(5).fill('NotSupported'),
+  },
+  'an order that is missing is no missing market': {
+    call: (exchange) => exchange.cancelOrder('9'),
+    dialogue: {
+      'POST /api/v3/viewer/orders/9/cancel': reply({ status: 404, body: { code: 10013, message: 'No.' } }),
+    },
+    throws: new OrderNotFound('bigone {"code":10013,"message":"No."}'),
   },
   'orders that could not be cancelled are told': {
     call: (exchange) => exchange.cancelAllOrders('BTC/USDT'),
@@ -171,13 +199,20 @@ testAdapter(bigone, credentials, markets, {
     call: (exchange) => exchange.fetchMyTrades('BTC/USDT'),
     dialogue: {
       'GET /api/v3/viewer/trades?asset_pair_name=BTC-USDT': ok([
-        { id: 1, side: 'BID', taker_side: 'BID', taker_fee: '0.1' },
+        {
+          id: 1,
+          side: 'BID',
+          taker_side: 'BID',
+          taker_fee: '0.1',
+          maker_order_id: 'other',
+          taker_order_id: 'own',
+        },
         { id: 2, side: 'BID', taker_side: 'ASK', maker_fee: '0.2' },
         { id: 3, side: 'SELF_TRADING', taker_side: 'BID', maker_fee: '0.3', taker_fee: '0.4' },
       ]),
     },
     returns: [
-      { side: 'buy', takerOrMaker: 'taker', fee: { cost: 0.1, currency: 'BTC' } },
+      { order: 'own', side: 'buy', takerOrMaker: 'taker', fee: { cost: 0.1, currency: 'BTC' } },
       { side: 'buy', takerOrMaker: 'maker', fee: { cost: 0.2, currency: 'BTC' } },
       {
         takerOrMaker: undefined,
