@@ -14,7 +14,7 @@ export const errorCodes = errorTable({
   InvalidNonce: '2029 2035',
   InsufficientFunds: '3001 3004 3005 3006 3051 3052',
   OrderNotFound: '3002',
-  RateLimitExceeded: '3034 3035',
+  RateLimitExceeded: '3034 3035 96000 96001',
   OrderNotFillable: '3064',
   MarketClosed: '3065 3067',
   InvalidAddress: '8310 8320 8331 8335 8336',

@@ -1,7 +1,6 @@
 import { marketFeatures } from '../../base/features.ts';
 
 const quarter = { limit: 100, daysBack: 90, untilDays: 90 };
-const day = { limit: 100, daysBack: 1, untilDays: 1 };
 const plainOrders = { marginMode: false, trigger: false, trailing: false };
 const ofContracts = { linear: { extends: 'default' }, inverse: undefined };
 
@@ -14,8 +13,8 @@ export const features = {
     fetchOrders: quarter,
     fetchOpenOrders: quarter,
     fetchCanceledAndClosedOrders: { ...plainOrders, ...quarter },
-    fetchClosedOrders: { ...day, daysBackCanceled: 1 },
-    fetchCanceledOrders: { ...plainOrders, ...day },
+    fetchClosedOrders: { ...quarter, daysBackCanceled: 90 },
+    fetchCanceledOrders: { ...plainOrders, ...quarter },
     fetchOHLCV: { limit: 1000 },
   }),
   spot: { extends: 'default' },

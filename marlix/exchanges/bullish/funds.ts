@@ -17,7 +17,7 @@ import type {
 import { DAY, HISTORY_SPAN } from './core.ts';
 import { BullishOrders } from './orders.ts';
 
-const transactionTypes = { DEPOSIT: 'deposit', WITHDRAW: 'withdrawal' };
+const transactionTypes = { DEPOSIT: 'deposit', WITHDRAW: 'withdrawal', WITHDRAWAL: 'withdrawal' };
 const transactionStatuses = { COMPLETE: 'ok', FAILED: 'failed', PENDING: 'pending', CANCELLED: 'canceled' };
 const transferStatuses = {
   CLOSED: 'ok',
@@ -64,7 +64,11 @@ export class BullishFunds extends BullishOrders {
   }
 
   private amountsOf(raw: Dict) {
-    return { free: this.safeString(raw, 'availableQuantity'), used: this.safeString(raw, 'lockedQuantity') };
+    return {
+      free: this.safeString(raw, 'availableQuantity'),
+      used: this.safeString(raw, 'lockedQuantity'),
+      debt: this.safeString(raw, 'borrowedQuantity'),
+    };
   }
 
   override async fetchPositions(symbols?: Strings, params: Dict = {}) {

@@ -1,5 +1,6 @@
 import { BadRequest, NotSupported } from '../../base/errors.ts';
 import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str, Trade } from '../../base/records.ts';
+import { DAY } from './core.ts';
 import { BullishMarketData } from './marketData.ts';
 
 const orderStatuses = { OPEN: 'open', CLOSED: 'closed', CANCELLED: 'canceled', REJECTED: 'rejected' };
@@ -144,7 +145,7 @@ export class BullishOrders extends BullishMarketData {
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchOrders(symbol, since, limit, {
       status: 'CLOSED',
-      method: 'privateGetV2Orders',
+      method: this.methodForEndedOrders(since),
       ...params,
     });
   }
@@ -152,9 +153,15 @@ export class BullishOrders extends BullishMarketData {
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.fetchOrders(symbol, since, limit, {
       status: 'CANCELLED',
-      method: 'privateGetV2Orders',
+      method: this.methodForEndedOrders(since),
       ...params,
     });
+  }
+
+  /** Only the history reaches back further than a day. */
+  private methodForEndedOrders(since: Int): string {
+    const isOld = since !== undefined && since < this.milliseconds() - DAY;
+    return isOld ? 'privateGetV2HistoryOrders' : 'privateGetV2Orders';
   }
 
   override async fetchCanceledAndClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -200,7 +207,7 @@ export class BullishOrders extends BullishMarketData {
     const market = this.safeMarket(this.safeString(raw, 'symbol'), given);
     const type = this.safeString(raw, 'type');
     const status = this.parseOrderStatus(this.safeString(raw, 'status'));
-    const fee = this.safeText(raw, 'quoteFee');
+    const feeRate = this.safeText(raw, 'quoteFee');
     return this.safeOrder(
       {
         id: this.safeString(raw, 'orderId'),
@@ -218,7 +225,7 @@ export class BullishOrders extends BullishMarketData {
         filled: this.safeString(raw, 'quantityFilled'),
         cost: this.safeString(raw, 'quoteAmount'),
         average: this.safeString(raw, 'averageFillPrice'),
-        fee: { cost: fee, currency: fee && market.quote },
+        fee: { rate: feeRate, currency: feeRate && market.quote },
         info: raw,
       },
       market,

@@ -95,11 +95,11 @@ testAdapter(bullish, keys, markets, {
         { tradingAccountId: '9', tradingAccountName: 'Primary Account' },
       ],
       'GET /trading-api/v1/accounts/asset?tradingAccountId=9': [
-        { assetSymbol: 'BTC', availableQuantity: '10', lockedQuantity: '2' },
+        { assetSymbol: 'BTC', availableQuantity: '10', lockedQuantity: '2', borrowedQuantity: '3' },
       ],
     },
     headers: { authorization: 'Bearer t1', 'bx-nonce': `${now * 1000 + 2}` },
-    returns: { BTC: { free: 10, used: 2, total: 12 } },
+    returns: { BTC: { free: 10, used: 2, total: 12, debt: 3 } },
   },
   'a login without a token is a failed one': {
     call: (exchange) => exchange.fetchBalance(),
@@ -192,6 +192,20 @@ testAdapter(bullish, signedIn, markets, {
       price: '90',
       clientOrderId: '7',
     },
+  },
+  'orders that ended more than a day ago are in the history; their fee is told as a rate': {
+    call: async (exchange) => [
+      await exchange.fetchClosedOrders(undefined, now - DAY),
+      await exchange.fetchCanceledOrders(undefined, now - DAY - 1),
+      await exchange.fetchClosedOrders(undefined, now - 2 * DAY, undefined, { method: 'privateGetV2Orders' }),
+    ],
+    dialogue: {
+      'GET /trading-api/v2/orders?tradingAccountId=1&status=CLOSED&*': [],
+      'GET /trading-api/v2/history/orders?tradingAccountId=1&status=CANCELLED&*': [
+        { orderId: '5', symbol: 'BTCUSDC', createdAtTimestamp: now, quoteAmount: '50000', quoteFee: '0.001' },
+      ],
+    },
+    returns: [[], [{ fee: { rate: 0.001, cost: undefined, currency: 'USDC' } }], []],
   },
   'pages walk back a week at a time, in the account that was asked for': {
     call: (exchange) =>
