@@ -35,6 +35,8 @@ import {
   withdrawalMethods,
 } from './tables.ts';
 
+const MOST_RECORDS = 100;
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitsoApi extends Endpoints<typeof api> {}
 export class BitsoApi extends Exchange {}
@@ -153,14 +155,21 @@ export class bitso extends BitsoApi {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.publicGetTrades({ book: market.id, ...params });
+    const request = { book: market.id, limit: this.pageSize(limit, since) };
+    const response = await this.publicGetTrades({ ...request, ...params });
     return this.parseTrades(response.payload, market, since, limit);
+  }
+
+  /** A whole page where those of a time or currency are picked out here. */
+  private pageSize(limit: Int, since: Int, currency?: Currency): Int {
+    const isPickedHere = this.valueIsDefined(since) || currency !== undefined;
+    return limit && (isPickedHere ? MOST_RECORDS : Math.min(limit, MOST_RECORDS));
   }
 
   /** Only own trades have a side: that of a public one is the taker's. */
   override parseTrade(raw: Dict, market?: Market): Trade {
     const ownSide = this.safeText(raw, 'side');
-    const fee = this.safeText(raw, 'fees_amount');
+    const fee = Precise.stringAbs(this.safeText(raw, 'fees_amount'));
     return this.safeTrade(
       {
         id: this.safeString(raw, 'tid'),
@@ -245,13 +254,15 @@ export class bitso extends BitsoApi {
     const market = this.market(symbol);
     if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     else this.refuseUnsentPrice('createOrder', type, price);
+    const { clientOrderId, ...query } = params;
     const response = await this.privatePostOrders({
       book: market.id,
       side,
       type,
       major: this.amountToPrecision(symbol, amount),
       price: type === 'limit' ? this.priceToPrecision(symbol, price) : undefined,
-      ...this.refuseUnreadParameters('createOrder', params),
+      origin_id: clientOrderId,
+      ...this.refuseUnreadParameters('createOrder', query),
     });
     return this.requireOrderId(
       this.safeOrder({ info: response, id: this.safeString(response.payload, 'oid') }, market),
@@ -300,7 +311,7 @@ export class bitso extends BitsoApi {
     return new OrderNotFound(`${this.id}: The order ${id} not found.`);
   }
 
-  override async fetchOpenOrders(symbol?: Str, since?: Int, limit: Int = 25, params: Dict = {}) {
+  override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const query = this.withMarker('fetchOpenOrders', 'orders', since, params);
@@ -342,7 +353,7 @@ export class bitso extends BitsoApi {
     return this.safeOrder(
       {
         id: typeof raw === 'string' ? raw : this.safeString(raw, 'oid'),
-        clientOrderId: this.safeString(raw, 'client_id'),
+        clientOrderId: this.safeString2(raw, 'origin_id', 'client_id'),
         timestamp: this.parse8601(this.safeString(raw, 'created_at')),
         symbol: this.safeSymbol(this.safeString(raw, 'book'), market, '_'),
         type: this.safeString(raw, 'type'),
@@ -359,7 +370,11 @@ export class bitso extends BitsoApi {
 
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const response = await this.privateGetLedger({ limit, ...params });
-    return this.parseLedger(response.payload, code ? this.safeCurrency(code) : undefined, since, limit);
+    // An item tells of each balance that it has changed.
+    const changes = this.recordsOf(response.payload).flatMap((raw) =>
+      this.safeRecords(raw, 'balance_updates').map((update) => ({ ...raw, balance_updates: [update] })),
+    );
+    return this.parseLedger(changes, code ? this.safeCurrency(code) : undefined, since, limit);
   }
 
   parseLedgerEntryType(operation: Str): Str {
@@ -396,7 +411,10 @@ export class bitso extends BitsoApi {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privateGetFundings(params);
+    const response = await this.privateGetFundings({
+      limit: this.pageSize(limit, since, currency),
+      ...params,
+    });
     return this.parseTransactions(response.payload, currency, since, limit);
   }
 

@@ -45,8 +45,14 @@ export const api = {
 
 export const errorCodes = errorTable({
   AuthenticationError: '0201',
-  InvalidNonce: '104',
+  InvalidNonce: '104 0206 0207',
   BadRequest: '0304',
+  DuplicateOrderId: '0356',
+  ExchangeNotAvailable: '0101 1000',
+  InsufficientFunds: '0379 0601 0602',
+  OrderNotFound: '0312',
+  RateLimitExceeded: '0801',
+  RequestTimeout: '1003',
 });
 
 export const timeframes = {

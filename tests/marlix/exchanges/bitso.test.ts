@@ -18,7 +18,7 @@ const signed = (text: string) => ({
 
 const flat_rate = { taker: '0.65', maker: '0.5' };
 const orderBody =
-  '{"book":"xrp_mxn","side":"buy","type":"limit","major":"2","price":"10.13","time_in_force":"fillorkill"}';
+  '{"book":"xrp_mxn","side":"buy","type":"limit","major":"2","price":"10.13","origin_id":"mine","time_in_force":"fillorkill"}';
 
 testAdapter(bitso, credentials, undefined, {
   'the first tier replaces the flat percentages; steps come from the options': {
@@ -49,7 +49,10 @@ testAdapter(bitso, credentials, undefined, {
 testAdapter(bitso, credentials, markets, {
   'the body of an order is signed': {
     call: (exchange) =>
-      exchange.createOrder('XRP/MXN', 'limit', 'buy', 2, 10.126, { time_in_force: 'fillorkill' }),
+      exchange.createOrder('XRP/MXN', 'limit', 'buy', 2, 10.126, {
+        time_in_force: 'fillorkill',
+        clientOrderId: 'mine',
+      }),
     dialogue: { 'POST /api/v3/orders': ok({ oid: 'o1' }) },
     body: orderBody,
     headers: signed(`POST/api/v3/orders${orderBody}`),
@@ -70,7 +73,7 @@ testAdapter(bitso, credentials, markets, {
           maker_side: 'sell',
           major: '-2',
           minor: '20',
-          fees_amount: '0.1',
+          fees_amount: '-0.1',
           fees_currency: 'mxn',
         },
       ]),
@@ -171,6 +174,35 @@ testAdapter(bitso, credentials, markets, {
         BTC: { withdraw: { fee: 3 } },
       },
       { BTC: { deposit: undefined, withdraw: 3 } },
+    ],
+  },
+  'a deposit in one currency may stand behind those in others': {
+    call: (exchange) => exchange.fetchDeposits('XRP', undefined, 1),
+    dialogue: {
+      'GET /api/v3/fundings?limit=100': ok([
+        { fid: 'f2', currency: 'mxn' },
+        { fid: 'f1', currency: 'xrp' },
+      ]),
+    },
+    returns: [{ id: 'f1' }],
+  },
+  'a trade moves two balances': {
+    call: (exchange) => exchange.fetchLedger(),
+    dialogue: {
+      'GET /api/v3/ledger': ok([
+        {
+          eid: 'e1',
+          operation: 'trade',
+          balance_updates: [
+            { currency: 'xrp', amount: '-2' },
+            { currency: 'mxn', amount: '20' },
+          ],
+        },
+      ]),
+    },
+    returns: [
+      { id: 'e1', currency: 'XRP', amount: -2 },
+      { id: 'e1', currency: 'MXN', amount: 20 },
     ],
   },
   'a fee in the ledger': {
