@@ -271,18 +271,20 @@ testAdapter(bitget, credentials, markets, {
       { clientOrderId: 'c2', status: 'rejected' },
     ],
   },
-  'a unified batch tells a refusal by the code of the entry': {
-    call: (exchange) => exchange.cancelUtaOrders(['1', '2'], swap),
+  'a unified batch tells a refusal by the code of the entry, and no status where the outcome is open': {
+    call: (exchange) => exchange.cancelUtaOrders(['1', '2', '3'], swap),
     dialogue: {
       'POST /api/v3/trade/cancel-batch': ok([
         { orderId: '1', code: '00000' },
         { orderId: '2', code: '24056' },
+        { orderId: '3', code: '25001' },
       ]),
     },
-    body: ['1', '2'].map((orderId) => ({ orderId, symbol: 'BTCUSDT', category: 'USDT-FUTURES' })),
+    body: ['1', '2', '3'].map((orderId) => ({ orderId, symbol: 'BTCUSDT', category: 'USDT-FUTURES' })),
     returns: [
       { id: '1', status: undefined },
       { id: '2', status: 'rejected' },
+      { id: '3', status: undefined },
     ],
   },
   'a trailing order is changed as a plan': {
@@ -370,10 +372,14 @@ testAdapter(bitget, credentials, markets, {
       [`GET /api/v2/margin/crossed/open-orders?startTime=${now - 7776000000}&symbol=BTCUSDT`]: ok({
         orderList: [
           { orderId: '1', baseSize: '10', quoteSize: '1000', size: '2', amount: '200', cTime: `${now}` },
+          { orderId: '2', baseSize: '', quoteSize: '1000', size: '3', amount: '300', cTime: `${now}` },
         ],
       }),
     },
-    returns: [{ amount: 10, filled: 2, cost: 200 }],
+    returns: [
+      { amount: 10, filled: 2, cost: 200 },
+      { filled: 3, cost: 300 },
+    ],
   },
   'open orders of the unified account are those of all products; an exit has the side that closes': {
     call: async (exchange) => [
