@@ -91,7 +91,9 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const strategy = isOnContract ? raw : undefined;
     const type =
       this.safeStringLower2(raw, 'type', 'orderType') ?? this.safeStringLower(strategy, 'strategyType');
-    const isTrailing = [type, this.safeStringLower(raw, 'origType')].includes('trailing_stop_market');
+    // Once it has triggered, its type may be that of the order that it has placed.
+    const ownTypes = [raw.type, raw.orderType, raw.origType, raw.strategyType];
+    const isTrailing = ownTypes.includes('TRAILING_STOP_MARKET');
     const status = this.parseOrderStatus(this.safeStringN(raw, ['status', 'strategyStatus', 'algoStatus']));
     const timeInForce = this.translate({ GTX: 'PO' }, this.safeString(raw, 'timeInForce'));
     // The amounts of sold options are below zero.

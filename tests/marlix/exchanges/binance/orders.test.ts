@@ -349,6 +349,16 @@ testAdapter(binance, credentials, markets, {
     },
     returns: { id: '8', type: 'market', status: 'canceled', timestamp: 5 },
   },
+  'a trailing stop there has no trigger price, also when it tells the type of the order that it has placed': {
+    call: (exchange) =>
+      exchange.fetchOrders(linear, undefined, undefined, { trigger: true, portfolioMargin: true }),
+    dialogue: {
+      'GET /papi/v1/um/conditional/allOrders?*': [
+        { strategyId: 8, strategyType: 'TRAILING_STOP_MARKET', type: 'MARKET', stopPrice: '9300' },
+      ],
+    },
+    returns: [{ id: '8', type: 'market', triggerPrice: undefined }],
+  },
   'options have names of their own for a batch, client ids and post-only': {
     call: (exchange) =>
       exchange.createOrders([
