@@ -19,8 +19,8 @@ const isUsdc = (code: Str) => (code ?? 'USDC').toUpperCase() === 'USDC';
 /** Money that comes, goes or changes accounts. */
 export class HyperliquidFunds extends HyperliquidOrderQueries {
   /**
-   * USDC between "spot" and "swap", which gives the exchange's answer in its own form; or between "main" and the
-   * address of a sub-account. General retry settings never repeat it.
+   * USDC between "spot" and "swap", which gives the exchange's answer in its own form; or any token between "main" and
+   * the address of a sub-account. General retry settings never repeat it.
    */
   override async transfer(
     code: string,
@@ -71,10 +71,18 @@ export class HyperliquidFunds extends HyperliquidOrderQueries {
         : {
             type: 'subAccountSpotTransfer',
             ...way,
-            token: this.symbol(code),
+            token: this.tokenWithId(code),
             amount: this.numberToString(amount),
           },
     );
+  }
+
+  /** As in "PURR:0xc1fb593aeffbeb02f85e0308e9956a90". A bridged token is also found by the coin that it stands for. */
+  private tokenWithId(code: string): string {
+    const bridged = this.invertFlatStringDictionary(this.options.spotCurrencyMapping);
+    const isListed = this.safeDict(this.currencies, code) !== undefined;
+    const { name, tokenId } = this.currency(isListed ? code : this.translate(bridged, code)).info;
+    return `${name}:${tokenId}`;
   }
 
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {
@@ -116,10 +124,15 @@ export class HyperliquidFunds extends HyperliquidOrderQueries {
     return this.userRequest(action, time, (message) => this.buildWithdrawSig(message));
   }
 
-  private vaultWithdrawalRequest(vault: string, usd: number, address: Str) {
+  private vaultWithdrawalRequest(vault: string, amount: number, address: Str) {
     this.checkOwnAddress(address, this.walletAddress);
     const vaultAddress = `0x${this.formatVaultAddress(vault)}`.toLowerCase();
-    return this.l1Request({ type: 'vaultTransfer', vaultAddress, isDeposit: false, usd });
+    return this.l1Request({
+      type: 'vaultTransfer',
+      vaultAddress,
+      isDeposit: false,
+      usd: this.microUsd(amount),
+    });
   }
 
   /** With the parameter `vaultAddress`, the deposits into that vault. `until` needs `since`. */
@@ -160,7 +173,7 @@ export class HyperliquidFunds extends HyperliquidOrderQueries {
       timestamp: this.safeInteger(raw, 'time'),
       addressFrom: this.safeString(raw.delta, 'user'),
       addressTo: this.safeString(raw.delta, 'destination'),
-      amount: this.safeNumber(raw.delta, 'usdc'),
+      amount: this.safeNumber2(raw.delta, 'usdc', 'netWithdrawnUsd'),
       status: this.safeString(raw, 'status'),
       internal: type === undefined ? undefined : type === 'internalTransfer',
       fee: this.feeOf(raw.delta),
@@ -191,7 +204,8 @@ export class HyperliquidFunds extends HyperliquidOrderQueries {
         referenceId: hash,
         referenceAccount: this.safeString(raw.delta, 'user'),
         type: this.parseLedgerEntryType(this.safeString(raw.delta, 'type')),
-        amount: this.safeString(raw.delta, 'usdc'),
+        currency: this.updateSpotCurrencyCode(this.safeCurrencyCode(this.safeString(raw.delta, 'token'))),
+        amount: this.safeStringN(raw.delta, ['amount', 'usdc', 'netWithdrawnUsd']),
         timestamp: this.safeInteger(raw, 'time'),
         fee: this.feeOf(raw.delta),
       },

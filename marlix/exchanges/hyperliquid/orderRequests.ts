@@ -171,7 +171,9 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
       };
     });
     const vaultAddress = this.vaultOfBatch('editOrder', orders, params);
-    return this.l1Request({ type: 'batchModify', modifies }, { vaultAddress });
+    // Only with this mark does the exchange change stops that reduce a position.
+    const a = modifies.every(({ order }) => order.t.trigger && order.r) || undefined;
+    return this.l1Request({ type: 'batchModify', modifies, a }, { vaultAddress });
   }
 
   private checkBatch(methodName: string, orders: OrderRequest[], params: Dict): void {

@@ -271,6 +271,25 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
   'two accounts in one batch': refused(new NotSupported(), (exchange) =>
     exchange.createOrders([limitBuy, { ...limitBuy, params: { vaultAddress: other } }]),
   ),
+  'only a batch of stops that reduce is marked as such': {
+    call: async (exchange) => {
+      const limit = { ...limitBuy, id: '1' };
+      const stop = { ...limit, params: { stopLossPrice: 90, reduceOnly: true } };
+      await exchange.editOrders([stop]);
+      await exchange.editOrders([stop, limit]);
+      await exchange.editOrders([{ ...stop, params: { stopLossPrice: 90 } }]);
+    },
+    dialogue: {
+      'POST /exchange': inTurn(
+        ...[{ a: true }, {}, {}].map((mark) =>
+          asked(
+            signed({ type: 'batchModify', modifies: expect.anything(), ...mark }),
+            results({ resting: { oid: 1 } }),
+          ),
+        ),
+      ),
+    },
+  },
   'an edit without a side': refused(new ArgumentsRequired(), (exchange) =>
     exchange.editOrder('1', eth, 'limit', '', 1, 100),
   ),
@@ -449,6 +468,12 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     dialogue: { 'POST /exchange': {} },
     throws: new BadResponse(),
   },
+  'a vault counts in millionths': {
+    call: (exchange) =>
+      exchange.withdraw('USDC', 8.2, wallet.walletAddress, undefined, { vaultAddress: other }),
+    dialogue: { 'POST /exchange': ok },
+    body: signed({ type: 'vaultTransfer', vaultAddress: other, isDeposit: false, usd: 8_200_000 }),
+  },
   'a vault pays only to the own wallet': refused(new InvalidAddress(), (exchange) =>
     exchange.withdraw('USDC', 1, other, undefined, { vaultAddress: other }),
   ),
@@ -467,6 +492,35 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     call: (exchange) => exchange.transfer('USDC', 0.57, 'main', other.replaceAll('ab', 'aB')),
     dialogue: { 'POST /exchange': ok },
     body: signed({ type: 'subAccountTransfer', subAccountUser: other, isDeposit: true, usd: 570_000 }),
+  },
+  'tokens for a sub-account are named with their id, bridged ones also by their coin': {
+    settings: {
+      currencies: Object.fromEntries(
+        ['PURR', 'UBTC'].map((name) => [name, { id: name, code: name, info: { name, tokenId: '0xc1' } }]),
+      ),
+    },
+    call: async (exchange) => {
+      await exchange.transfer('PURR', 5, 'main', other);
+      await exchange.transfer('BTC', 5, other, 'main');
+    },
+    dialogue: {
+      'POST /exchange': inTurn(
+        ...['PURR:0xc1', 'UBTC:0xc1'].map((token) =>
+          asked(signed(expect.objectContaining({ type: 'subAccountSpotTransfer', token, amount: '5' })), ok),
+        ),
+      ),
+    },
+  },
+  'the ledger tells which token was moved': {
+    call: (exchange) => exchange.fetchLedger(),
+    dialogue: {
+      'POST /info': [
+        { time: 1, delta: { type: 'spotTransfer', token: 'UBTC', amount: '12.5', usdcValue: '300' } },
+        { time: 2, delta: { type: 'deposit', usdc: '7' } },
+        { time: 3, delta: { type: 'vaultWithdraw', requestedUsd: '9', netWithdrawnUsd: '8' } },
+      ],
+    },
+    returns: [{ currency: 'BTC', amount: 12.5 }, { amount: 7 }, { amount: 8 }],
   },
   'a transfer within one balance': refused(new BadRequest(), (exchange) =>
     exchange.transfer('USDC', 5, 'swap', 'perp'),
