@@ -7,6 +7,7 @@ import type { Feed, MarketFeed, Stream, Topic } from '../base/ws/feeds.ts';
 import type { OrderBook } from '../base/ws/orderBook.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { gemini as geminiRest } from '../exchanges/gemini/index.ts';
+import { orderTypes, timesInForce } from '../exchanges/gemini/tables.ts';
 
 const MARKET_DATA_PATH = '/v2/marketdata';
 const BEST_PRICES = 'top_of_book=true';
@@ -29,14 +30,13 @@ const handlers = {
 } as const;
 
 const orderStatuses = {
+  initial: 'open',
   accepted: 'open',
   booked: 'open',
   fill: 'closed',
   cancelled: 'canceled',
   rejected: 'rejected',
 };
-const orderTypes = { 'exchange limit': 'limit', 'market buy': 'market', 'market sell': 'market' };
-const timesInForce = { 'immediate-or-cancel': 'IOC', 'fill-or-kill': 'FOK', 'maker-or-cancel': 'PO' };
 const sidesByMakerSide = { bid: 'sell', ask: 'buy' };
 
 /**
@@ -315,6 +315,7 @@ export class gemini extends geminiRest {
       side: this.safeString(raw, 'side'),
       price: this.safeString(raw, 'price'),
       average: this.safeString(raw, 'avg_execution_price'),
+      triggerPrice: this.safeString(raw, 'stop_price'),
       amount,
       filled,
       remaining,

@@ -278,6 +278,7 @@ export class gemini extends GeminiMarkets {
       side: this.safeStringLower(raw, 'side'),
       price: this.safeString(raw, 'price'),
       average: this.safeString(raw, 'avg_execution_price'),
+      triggerPrice: this.safeString(raw, 'stop_price'),
       amount: this.safeString(raw, 'original_amount'),
       filled: this.safeString(raw, 'executed_amount'),
       remaining: this.safeString(raw, 'remaining_amount'),
@@ -293,22 +294,26 @@ export class gemini extends GeminiMarkets {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const { currency, query } = await this.prepareWithdrawal(code, address, tag, params, { network: 'sole' });
+    const { currency, memo, query } = await this.prepareWithdrawal(code, address, tag, params, {
+      network: 'sole',
+      tag: true,
+    });
     const response = await this.privatePostV1WithdrawCurrency({
-      currency: currency.id,
-      amount,
+      currency: currency.id.toLowerCase(),
+      amount: this.numberToString(amount),
       address,
+      memo,
       ...query,
     });
     const withdrawal = this.parseTransaction(response, currency);
     return this.requireWithdrawalId({ ...withdrawal, id: withdrawal.id ?? withdrawal.txid });
   }
 
-  /** Those of all currencies, whatever `code` says. */
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const request = { limit_transfers: limit, timestamp: since };
-    return this.parseTransactions(await this.privatePostV1Transfers({ ...request, ...params }));
+    const currency = this.currencyOrNull(code);
+    const request = { currency: currency?.id, limit_transfers: Math.min(limit ?? 50, 50), timestamp: since };
+    return this.parseTransactions(await this.privatePostV1Transfers({ ...request, ...params }), currency);
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
@@ -343,20 +348,29 @@ export class gemini extends GeminiMarkets {
   override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const [network, query] = this.handleNetworkCodeAndParams(params);
-    if (!network)
-      throw new ArgumentsRequired(`${this.id} fetchDepositAddresses() requires a network parameter`);
+    const [network, query] = this.requiredNetwork('fetchDepositAddresses', params);
     const request = { network: this.networkCodeToId(network, currency.code) };
     const response = await this.privatePostV1AddressesNetwork({ ...request, ...query });
     const addresses = this.parseEach(response, (raw) => this.parseDepositAddress(raw, currency), { network });
     return { [network]: addresses.filter(({ address }) => address) } as AddressLists;
   }
 
+  private requiredNetwork(methodName: string, params: Dict): [network: string, params: Dict] {
+    const [network, query] = this.handleNetworkCodeAndParams(params);
+    if (network) return [network, query];
+    throw new ArgumentsRequired(`${this.id} ${methodName}() requires a network parameter`);
+  }
+
+  /** On the currency's own network. Where the exchange does not tell that, the parameter `network` is required. */
   override async createDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const query = this.withoutNetwork('createDepositAddress', currency, params, 'sole');
-    const response = await this.privatePostV1DepositCurrencyNewAddress({ currency: currency.id, ...query });
+    const [own] = Object.keys(currency.networks ?? {});
+    const [network, query] = own
+      ? [own, this.withoutNetwork('createDepositAddress', currency, params, 'sole')]
+      : this.requiredNetwork('createDepositAddress', params);
+    const request = { network: this.networkCodeToId(network, currency.code) };
+    const response = await this.privatePostV1DepositNetworkNewAddress({ ...request, ...query });
     const created = this.parseDepositAddress(response, currency);
     this.checkAddress(created.address);
     return created;

@@ -114,7 +114,9 @@ export const exceptions = {
     AuthenticationError: `
       InvalidApiKey InvalidSignature MissingApikeyHeader MissingRole MissingPayloadHeader MissingSignatureHeader
       NoSSL`,
-    InvalidOrder: 'InvalidOrderType InvalidPrice InvalidQuantity InvalidSide MarketNotOpen MissingOrderField',
+    InvalidOrder: `
+      InvalidOrderType InvalidPrice InvalidQuantity InvalidSide InvalidStopPrice InvalidStopPriceBuy
+      InvalidStopPriceRatio InvalidStopPriceSell MarketNotOpen MissingOrderField`,
     InsufficientFunds: 'InsufficientFunds',
     InvalidNonce: 'InvalidNonce',
     OnMaintenance: 'Maintenance',
@@ -157,6 +159,7 @@ export const options = {
     SOL: 'solana',
     ATOM: 'cosmos',
     DOT: 'polkadot',
+    XRP: 'xrpl',
   },
   /** Any other word stands for seconds. */
   nonce: 'milliseconds',
@@ -201,7 +204,13 @@ export const marketStatuses = {
   limit_only: true,
 };
 
-export const orderTypes = { 'exchange limit': 'limit', 'market buy': 'market', 'market sell': 'market' };
+export const orderTypes = {
+  'exchange limit': 'limit',
+  'exchange stop limit': 'limit',
+  'stop-limit': 'limit',
+  'market buy': 'market',
+  'market sell': 'market',
+};
 
 /** What the parameter `type` of an order may say. */
 export const limitTypes = ['limit', 'exchange limit'];

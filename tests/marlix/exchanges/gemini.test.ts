@@ -93,14 +93,27 @@ testAdapter(gemini, credentials, undefined, {
     ],
   },
   "a withdrawal may name the currency's own network; its hash stands in for an id": {
-    call: (exchange) => exchange.withdraw('USDC', 5, '0xabc', undefined, { network: 'ERC20' }),
-    dialogue: { ...webApplication, 'GET /v1/symbols': [], 'POST /v1/withdraw/USDC': { txHash: '0xf1' } },
-    headers: signed({ request: '/v1/withdraw/USDC', nonce: String(now), amount: 5, address: '0xabc' }),
+    call: (exchange) => exchange.withdraw('USDC', 5, '0xabc', '77', { network: 'ERC20' }),
+    dialogue: { ...webApplication, 'GET /v1/symbols': [], 'POST /v1/withdraw/usdc': { txHash: '0xf1' } },
+    headers: signed({
+      request: '/v1/withdraw/usdc',
+      nonce: String(now),
+      amount: '5',
+      address: '0xabc',
+      memo: '77',
+    }),
     returns: { id: '0xf1', currency: 'USDC' },
   },
-  'a new deposit address cannot be on another network': {
-    call: (exchange) => exchange.createDepositAddress('USDC', { network: 'SOL' }),
-    dialogue: { ...webApplication, 'GET /v1/symbols': [] },
+  "a new deposit address is on the currency's own network, and cannot be on another": {
+    call: async (exchange) => {
+      await exchange.createDepositAddress('USDC');
+      await exchange.createDepositAddress('USDC', { network: 'SOL' });
+    },
+    dialogue: {
+      ...webApplication,
+      'GET /v1/symbols': [],
+      'POST /v1/deposit/ethereum/newAddress': { address: '0xabc' },
+    },
     throws: new NotSupported(),
   },
 });
@@ -176,10 +189,10 @@ testAdapter(gemini, credentials, markets, {
     dialogue: {
       'POST /v1/orders': [
         { order_id: '1', symbol: 'newusd' },
-        { order_id: '2', symbol: 'BTCUSD' },
+        { order_id: '2', symbol: 'BTCUSD', type: 'stop-limit', stop_price: '99' },
       ],
     },
-    returns: [{ id: '2' }],
+    returns: [{ id: '2', type: 'limit', triggerPrice: 99 }],
   },
   'own trades start at a second': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USD', 1999),
@@ -198,19 +211,23 @@ testAdapter(gemini, credentials, markets, {
     },
     returns: { last: 11, baseVolume: 2, quoteVolume: 21, timestamp: 7, open: 10, percentage: 20 },
   },
-  'a tag cannot be sent': {
-    call: (exchange) => exchange.withdraw('BTC', 5, 'bc1abc', '77'),
-    dialogue: {},
-    throws: new NotSupported(),
+  'a new deposit address needs a network where the currency has none': {
+    call: async (exchange) => {
+      await exchange.createDepositAddress('BTC', { network: 'BTC' });
+      await exchange.createDepositAddress('BTC');
+    },
+    dialogue: { 'POST /v1/deposit/bitcoin/newAddress': { address: 'bc1new' } },
+    throws: new ArgumentsRequired(),
   },
   'the last address of the network is the deposit address': {
     call: (exchange) => exchange.fetchDepositAddress('BTC', { network: 'BTC' }),
     dialogue: { 'POST /v1/addresses/bitcoin': [{ address: 'bc1old' }, { address: 'bc1new', memo: '7' }] },
     returns: { currency: 'BTC', network: 'BTC', address: 'bc1new', tag: '7' },
   },
-  'a transfer under way is pending': {
-    call: (exchange) => exchange.fetchDepositsWithdrawals(),
+  'a transfer under way is pending; fifty come at most': {
+    call: (exchange) => exchange.fetchDepositsWithdrawals('BTC', undefined, 60),
     dialogue: { 'POST /v1/transfers': [{ eid: 5, type: 'Deposit', status: 'Pending' }] },
+    body: { currency: 'btc', limit_transfers: 50 },
     returns: [{ id: '5', type: 'deposit', status: 'pending' }],
   },
   'an error is known by its reason': {
