@@ -130,7 +130,7 @@ export class bithumb extends BithumbApi {
       options: {
         quoteCurrencies: {
           BTC: { limits: { cost: { min: 0.0002, max: 100 } } },
-          KRW: { limits: { cost: { min: 500, max: 5000000000 } } },
+          KRW: { limits: { cost: { min: 5000, max: 5000000000 } } },
         },
       },
       features: spotOnlyFeatures({
@@ -259,13 +259,11 @@ export class bithumb extends BithumbApi {
     );
   }
 
-  /** Korean time: a date and a time whose hour may have one digit, or microseconds. */
+  /** A public trade has a date and a time in Korea, whose hour may have one digit; a fill has microseconds. */
   private timeOfTrade(raw: Dict): Int {
     const [date, time] = this.safeString(raw, 'transaction_date', '').split(' ');
-    const local =
-      time === undefined
-        ? this.safeIntegerProduct(raw, 'transaction_date', 0.001)
-        : this.parse8601(`${date} ${time.padStart(8, '0')}`);
+    if (time === undefined) return this.safeIntegerProduct(raw, 'transaction_date', 0.001);
+    const local = this.parse8601(`${date} ${time.padStart(8, '0')}`);
     return local === undefined ? undefined : local - KOREAN_OFFSET_MS;
   }
 

@@ -14,6 +14,8 @@ const handlers = {
   myOrder: 'handleOrders',
 } as const;
 
+/** Of public trades, by the number of the taker's side. */
+const takerSides = { 1: 'sell', 2: 'buy' };
 const orderStatuses = { wait: 'open', trade: 'open', done: 'closed', cancel: 'canceled' };
 
 /** "price" is a market buy for a sum of money. */
@@ -34,7 +36,7 @@ export class bithumb extends bithumbRest {
           ws: {
             public: 'wss://pubwss.bithumb.com/pub/ws',
             publicV2: 'wss://ws-api.bithumb.com/websocket/v1',
-            privateV2: 'wss://ws-api.bithumb.com/websocket/v1/private',
+            privateV2: 'wss://ws-api.bithumb.com/websocket/v2/private',
           },
         },
       },
@@ -173,7 +175,7 @@ export class bithumb extends bithumbRest {
       info: raw,
       symbol: own.symbol,
       timestamp: this.parseKoreanTime(raw.contDtm),
-      side: this.safeString(raw, 'buySellGb') === '1' ? 'buy' : 'sell',
+      side: this.safeString(takerSides, this.safeString(raw, 'buySellGb', '')),
       price: this.safeString(raw, 'contPrice'),
       amount: this.safeString(raw, 'contQty'),
       cost: this.safeString(raw, 'contAmt'),
@@ -194,28 +196,28 @@ export class bithumb extends bithumbRest {
     this.keepRecords(client, 'orders', [this.parseWsOrder(message)]);
   }
 
+  /** Reads the names of both versions of the interface. */
   override parseWsOrder(raw: Dict, market?: Market): Order {
     // The code names the quote first: "KRW-BTC".
     const pair = this.safeString(raw, 'code')?.split('-').toReversed().join('-');
     const own = this.safeMarket(pair, market, '-');
     const fee = this.safeText(raw, 'paid_fee');
+    // In the frame of a fill, `price` and `volume` are the fill's.
+    const terms = raw.state === 'trade' ? undefined : raw;
     const order = {
       info: raw,
-      id: this.safeString(raw, 'uuid'),
+      id: this.safeString2(raw, 'order_id', 'uuid'),
       symbol: own.symbol,
       timestamp: this.safeInteger(raw, 'order_timestamp'),
       lastTradeTimestamp: this.safeInteger(raw, 'trade_timestamp'),
-      side: raw.ask_bid === 'BID' ? 'buy' : 'sell',
+      side: this.safeString(raw, 'side') ?? (raw.ask_bid === 'BID' ? 'buy' : 'sell'),
       type: this.safeString(orderTypes, this.safeString(raw, 'order_type', '')),
       status: this.safeString(orderStatuses, this.safeString(raw, 'state', '')),
-      // In the frame of a fill, both are the fill's.
-      ...(raw.state !== 'trade' && {
-        price: this.safeString(raw, 'price'),
-        amount: this.safeString(raw, 'volume'),
-      }),
-      remaining: this.safeString(raw, 'remaining_volume'),
-      filled: this.safeString(raw, 'executed_volume'),
-      cost: this.safeString(raw, 'executed_funds'),
+      price: this.omitZero(this.safeString(raw, 'order_price')) ?? this.safeString(terms, 'price'),
+      amount: this.omitZero(this.safeString(raw, 'order_quantity')) ?? this.safeString(terms, 'volume'),
+      remaining: this.safeString2(raw, 'remaining_quantity', 'remaining_volume'),
+      filled: this.safeString2(raw, 'executed_quantity', 'executed_volume'),
+      cost: this.safeString2(raw, 'executed_amount', 'executed_funds'),
       fee: fee && { cost: fee, currency: own.quote },
     };
     return this.safeOrder(order, own);

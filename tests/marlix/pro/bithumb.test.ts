@@ -5,7 +5,7 @@ import { bithumb } from '../../../marlix/pro/bithumb.ts';
 import { failureOf, now, testStreams } from '../streamingHarness.ts';
 
 const open = 'wss://pubwss.bithumb.com/pub/ws';
-const account = 'wss://ws-api.bithumb.com/websocket/v1/private';
+const account = 'wss://ws-api.bithumb.com/websocket/v2/private';
 const BTC = 'BTC/KRW';
 const markets = [
   { id: 'BTC', symbol: BTC },
@@ -37,6 +37,22 @@ const assets = (currency: string) => ({
 
 const order = (state: Dict) => ({
   gets: { type: 'myOrder', code: 'KRW-BTC', uuid: 'o1', ask_bid: 'BID', order_type: 'limit', ...state },
+});
+
+const ownOrder = (order_type: string, state: string, terms: Dict) => ({
+  gets: {
+    type: 'myOrder',
+    code: 'KRW-BTC',
+    order_id: `o-${order_type}`,
+    side: 'sell',
+    order_type,
+    state,
+    trade_price: 151,
+    trade_quantity: 3,
+    executed_quantity: 3,
+    executed_amount: 453,
+    ...terms,
+  },
 });
 
 testStreams(bithumb, { apiKey: 'key', secret: 'secret' }, markets, {
@@ -102,7 +118,21 @@ testStreams(bithumb, { apiKey: 'key', secret: 'secret' }, markets, {
     returns: [
       'ExchangeError: bithumb Invalid Filter Syntax',
       { symbol: 'ArchLoot/KRW', close: 7, datetime: '2024-01-05T00:30:00.000Z' },
-      [{ side: 'buy', amount: 2, datetime: '2024-01-05T00:00:00.123Z' }],
+      [{ side: 'sell', amount: 2, datetime: '2024-01-05T00:00:00.123Z' }],
+    ],
+  },
+  'an order keeps its terms beside those of a fill, and 0 stands for none': {
+    call: async (exchange) => [await exchange.watchOrders(BTC), await exchange.watchOrders(BTC)],
+    streams: {
+      [account]: [
+        asks({ type: 'myOrder', codes: [] }),
+        ownOrder('limit', 'trade', { order_price: 150, order_quantity: 5, remaining_quantity: 2 }),
+        ownOrder('price', 'done', { order_price: 0, order_quantity: 0 }),
+      ],
+    },
+    returns: [
+      [{ id: 'o-limit', side: 'sell', status: 'open', price: 150, amount: 5, filled: 3, cost: 453 }],
+      [{ id: 'o-price', type: 'market', status: 'closed', filled: 3, average: 151 }],
     ],
   },
   'a refused token gives way to a new one, which only the private connection carries': {
