@@ -33,6 +33,7 @@ import {
   ledgerTypes,
   networks,
   orderStatuses,
+  orderTypes,
   transactionStatuses,
   waitingTypes,
 } from './tables.ts';
@@ -246,7 +247,10 @@ export class cex extends CexApi {
       limit,
       ...query,
     });
-    return this.parseOHLCVs(this.dataOf(response), market, timeframe, since, limit);
+    const data = this.dataOf(response);
+    // A single candle comes without a list.
+    const candles = this.safeText(data, 'open') === undefined ? data : [data];
+    return this.parseOHLCVs(candles, market, timeframe, since, limit);
   }
 
   override parseOHLCV(raw: Dict, market?: Market): OHLCV {
@@ -464,7 +468,7 @@ export class cex extends CexApi {
         lastUpdateTimestamp: this.safeInteger(raw, 'lastUpdateTimestamp'),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         symbol: own.symbol,
-        type: this.safeStringLower(raw, 'orderType'),
+        type: this.translate(orderTypes, this.safeStringLower(raw, 'orderType')),
         timeInForce: this.safeText(raw, 'timeInForce'),
         side: this.safeStringLower(raw, 'side'),
         price: this.safeString(raw, 'price'),
@@ -491,7 +495,7 @@ export class cex extends CexApi {
   /** The part of a history that is wanted, with the caller's other parameters. */
   private rangeOf(since: Int, limit: Int, params: Dict): Dict {
     const [until, query] = this.handleParamInteger2(params, 'until', 'till');
-    return { dateFrom: since, pageSize: limit, dateTo: until, ...query };
+    return { dateFrom: since, pageSize: limit && Math.min(limit, 100), dateTo: until, ...query };
   }
 
   parseLedgerEntryType(type: Str): Str {

@@ -113,6 +113,8 @@ export const networks = {
 /** The types of orders that wait for a trigger. */
 export const waitingTypes = { limit: 'StopLimit', market: 'Stop' };
 
+export const orderTypes = { stoplimit: 'limit', stop: 'market' };
+
 export const orderStatuses = {
   PENDING_NEW: 'open',
   NEW: 'open',
@@ -122,6 +124,7 @@ export const orderStatuses = {
   REJECTED: 'rejected',
   PENDING_CANCEL: 'canceling',
   CANCELLED: 'canceled',
+  CANCELED: 'canceled',
 };
 
 export const transactionStatuses = { rejected: 'rejected', pending: 'pending', approved: 'ok' };

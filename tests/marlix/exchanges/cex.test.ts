@@ -8,7 +8,7 @@ import {
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { cex } from '../../../marlix/exchanges/cex/index.ts';
-import { now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const symbol = 'BTC/USDT';
@@ -123,6 +123,19 @@ testAdapter(cex, credentials, markets, {
     dialogue: { [post('get_my_orders')]: ok([]) },
     body: { orderId: 7, archived: true, serverCreateTimestampFrom: now - 31_449_600_000 },
     throws: new OrderNotFound(),
+  },
+  'a single candle comes as a record, and counts if it has an open': {
+    call: async (exchange) => [
+      await exchange.fetchOHLCV(symbol, '1m', undefined, 1, { dataType: 'bestBid' }),
+      await exchange.fetchOHLCV(symbol, '5m', undefined, 1, { dataType: 'bestBid' }),
+    ],
+    dialogue: {
+      'POST /api/spot/rest-public/get_candles': inTurn(
+        ok({ timestamp: now, open: '1', high: '4', low: '0.5', close: '2', volume: '10' }),
+        ok({ timestamp: now, resolution: '5m' }),
+      ),
+    },
+    returns: [[[now, 1, 4, 0.5, 2, 10]], []],
   },
   'the empty text names the main account, on either end of a transfer': {
     call: async (exchange) => [
