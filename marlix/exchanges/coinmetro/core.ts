@@ -77,7 +77,7 @@ export class CoinmetroCore extends CoinmetroApi {
       url,
       method,
       headers: { ...headers, 'Content-Type': 'application/x-www-form-urlencoded' },
-      body: this.urlencode(fields),
+      body: this.urlencodeNested(fields),
     };
   }
 
@@ -103,7 +103,7 @@ export class CoinmetroCore extends CoinmetroApi {
 
   override checkResponse(response: Dict, message: string, httpCode: number) {
     if ([200, 201, 202].includes(httpCode)) return;
-    const text = this.safeString(response, 'message');
+    const text = this.safeString2(response, 'message', 'reason');
     this.throwMatchedException(message, { broad: text, exact: text });
   }
 }

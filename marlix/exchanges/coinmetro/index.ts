@@ -79,7 +79,10 @@ export class coinmetro extends CoinmetroMarketData {
     return this.parseTrades(response, market, since, limit);
   }
 
-  /** A limit order takes a price or a `cost`. Attached exits have a `triggerPrice` and nothing else. */
+  /**
+   * A limit order takes a price or a `cost`. Only a margin order, with the parameter `margin` true, has attached exits;
+   * they have a `triggerPrice` and nothing else.
+   */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -110,7 +113,7 @@ export class coinmetro extends CoinmetroMarketData {
     );
     const query = this.refuseUnreadParameters('createOrder', rest);
     if (/^PO$/i.test(timeInForce)) this.refuseUnreadParameters('createOrder', { timeInForce });
-    const [baseQty, quoteQty] = this.orderQuantities(symbol, type, amount, price, cost ?? undefined);
+    const [baseQty, quoteQty] = this.orderQuantities(symbol, type, side, amount, price, cost ?? undefined);
     return {
       orderType: type,
       ...(side === 'sell'
@@ -118,6 +121,8 @@ export class coinmetro extends CoinmetroMarketData {
         : { sellingCurrency: quoteId, buyingCurrency: baseId, sellingQty: quoteQty, buyingQty: baseQty }),
       timeInForce: this.encodeOrderTimeInForce(timeInForce),
       stopPrice: this.priceToPrecision(symbol, triggerPrice ?? stopPrice),
+      // A limit sale ends when its amount is sold, not when its worth is earned.
+      fillStyle: type === 'limit' && side === 'sell' ? 'sell' : undefined,
       userData,
       ...query,
     };
@@ -127,6 +132,7 @@ export class coinmetro extends CoinmetroMarketData {
   private orderQuantities(
     symbol: string,
     type: OrderType,
+    side: OrderSide,
     amount: Num,
     price: Num,
     cost: Num,
@@ -141,12 +147,20 @@ export class coinmetro extends CoinmetroMarketData {
     }
     if (this.valueIsDefined(price)) {
       this.refuseUnreadParameters('createOrder', { cost });
-      return [quantity, this.quoteQuantity(symbol, Precise.stringMul(quantity, this.numberToString(price)))];
+      return [quantity, this.quoteQuantityAt(symbol, side, quantity, this.numberToString(price))];
     }
     if (givenCost) return [quantity, givenCost];
     throw new ArgumentsRequired(
       `${this.id} createOrder() requires a price or params.cost argument for a ${type} order`,
     );
+  }
+
+  /** A sale is rounded up: the two quantities make the price, and it must not fall below the one asked for. */
+  private quoteQuantityAt(symbol: string, side: OrderSide, quantity: Str, price: Str): Str {
+    const worth = Precise.stringMul(quantity, price);
+    const cut = this.quoteQuantity(symbol, worth);
+    if (side !== 'sell' || Precise.stringEq(cut, worth)) return cut;
+    return Precise.stringAdd(cut, this.numberToString(this.market(symbol).precision.price));
   }
 
   private quoteQuantity(symbol: string, cost: Num | Str): Str {
@@ -166,7 +180,9 @@ export class coinmetro extends CoinmetroMarketData {
       stopLoss: this.exitPrice(symbol, 'stopLoss', stopLoss),
       takeProfit: this.exitPrice(symbol, 'takeProfit', takeProfit),
     }).filter(([, value]) => this.valueIsDefined(value));
-    const joined = { ...userData, ...Object.fromEntries(added) };
+    const joined: Dict = { ...userData, ...Object.fromEntries(added) };
+    const exits = { stopLoss: joined.stopLoss, takeProfit: joined.takeProfit };
+    if (params.margin !== true) this.refuseUnreadParameters('createOrder', exits);
     return [this.isEmpty(joined) ? undefined : joined, rest];
   }
 
@@ -234,12 +250,14 @@ export class coinmetro extends CoinmetroMarketData {
     // An order that was refused never got a time of creation.
     const endedAs = created === undefined ? 'rejected' : 'canceled';
     const fee = this.safeString(raw, 'fees');
+    const isMargin = raw.orderPlatform === 'margin' || String(raw.margin) === 'true';
+    const feeCurrency = side === 'buy' && !isMargin ? own?.base : own?.quote;
     const order = {
       id: this.safeString(raw, 'orderID'),
       clientOrderId: this.safeString(raw.userData, 'comment'),
       timestamp: created ?? (isCanceled ? this.safeInteger(raw, 'completionTime') : undefined),
       lastTradeTimestamp: this.safeInteger(raw, 'lastFillTime'),
-      status: isCanceled ? endedAs : this.safeString(raw, 'status'),
+      status: isCanceled ? endedAs : (this.safeString(raw, 'status') ?? this.statusByProgress(raw)),
       symbol: own?.symbol,
       type: this.safeString(raw, 'orderType'),
       timeInForce: this.parseOrderTimeInForce(this.safeString(raw, 'timeInForce')),
@@ -251,11 +269,19 @@ export class coinmetro extends CoinmetroMarketData {
       amount: base.ordered,
       filled: side && base.done,
       cost: side && quote.done,
-      fee: side && fee && { currency: side === 'buy' ? own?.base : own?.quote, cost: fee, rate: undefined },
+      fee: side && fee && { currency: feeCurrency, cost: fee, rate: undefined },
       trades: this.safeRecords(raw, 'fills'),
       info: isCanceled ? raw : this.omit(raw, 'status'),
     };
     return this.safeOrder(order, own);
+  }
+
+  private statusByProgress(raw: Dict): Str {
+    if (!raw.completionTime) return raw.creationTime ? 'open' : undefined;
+    const hasReached = (doneKey: string, orderedKey: string) =>
+      Precise.stringGe(this.safeText(raw, doneKey), this.safeText(raw, orderedKey));
+    const isFilled = hasReached('boughtQty', 'buyingQty') || hasReached('soldQty', 'sellingQty');
+    return isFilled ? 'closed' : 'canceled';
   }
 
   /** An order of an unknown pair has neither: it must not pass for one of the given market. */
@@ -289,7 +315,7 @@ export class coinmetro extends CoinmetroMarketData {
     const request = { [currency.id]: this.currencyToPrecision(currency.code, amount) };
     const response = await this.privatePutUsersMarginCollateral({ ...request, ...params });
     // There is no id: a refusal is told by the HTTP status alone.
-    this.requireProof('borrowCrossMargin', !this.isEmpty(this.recordOf(response)));
+    this.requireProof('borrowCrossMargin', response === 'OK' || !this.isEmpty(this.recordOf(response)));
     return { ...this.parseMarginLoan(this.recordOf(response.result), currency), amount };
   }
 

@@ -68,7 +68,7 @@ export const exceptions = {
     BadRequest: ["Invalid 'from'", 'since must be a millisecond timestamp'],
     InsufficientFunds: ['Insufficient balance'],
     PermissionDenied: ['Forbidden'],
-    OrderNotFound: ['Order Not Found'],
+    OrderNotFound: ['Order Not Found', 'Not Found!'],
     BadSymbol: ['This pair is disabled on margin'],
   }),
   broad: {

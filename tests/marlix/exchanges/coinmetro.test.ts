@@ -55,6 +55,7 @@ testAdapter(coinmetro, credentials, markets, {
         timeInForce: 'IOC',
         stopPrice: 99.004,
         clientOrderId: 'mine',
+        margin: true,
         stopLoss: { triggerPrice: 90.004 },
         takeProfit: { triggerPrice: 120 },
       }),
@@ -66,7 +67,35 @@ testAdapter(coinmetro, credentials, markets, {
       buyingQty: '0.5',
       timeInForce: '2',
       stopPrice: '99',
-      userData: '{"comment":"mine","stopLoss":"90","takeProfit":"120"}',
+      'userData[comment]': 'mine',
+      'userData[stopLoss]': '90',
+      'userData[takeProfit]': '120',
+      margin: 'true',
+    },
+  },
+  'a spot order would stand without its exit': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/EUR', 'market', 'buy', 2, undefined, { userData: { stopLoss: 90 } }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a limit sale ends when its amount is sold, and asks for no less than its price': {
+    call: async (exchange) => {
+      await exchange.createOrder('BTC/EUR', 'limit', 'sell', 0.001, 9842.81);
+      await exchange.createOrder('BTC/EUR', 'limit', 'sell', 0.001, 9840);
+      await exchange.createOrder('BTC/EUR', 'limit', 'sell', 0.001, undefined, {
+        cost: 9.849,
+        fillStyle: 'buy',
+      });
+      await exchange.createOrder('BTC/EUR', 'limit', 'buy', 0.001, 9848.81);
+    },
+    dialogue: {
+      [CREATE]: inTurn(
+        placed({ orderType: 'limit', ...sale, sellingQty: '0.001', buyingQty: '9.85', fillStyle: 'sell' }),
+        placed({ orderType: 'limit', ...sale, sellingQty: '0.001', buyingQty: '9.84', fillStyle: 'sell' }),
+        placed({ orderType: 'limit', ...sale, sellingQty: '0.001', buyingQty: '9.84', fillStyle: 'buy' }),
+        placed({ orderType: 'limit', ...purchase, buyingQty: '0.001', sellingQty: '9.84' }),
+      ),
     },
   },
   'a price that leaves nothing to pay is refused': {
@@ -133,7 +162,26 @@ testAdapter(coinmetro, credentials, markets, {
           fees: 0.1,
           timeInForce: 3,
         },
-        { creationTime: 2, orderType: 'market', ...purchase, sellingQty: 200, boughtQty: 4, soldQty: 200 },
+        {
+          creationTime: 2,
+          completionTime: 2,
+          orderType: 'market',
+          ...purchase,
+          sellingQty: 200,
+          boughtQty: 4,
+          soldQty: 200,
+        },
+        {
+          creationTime: 2,
+          completionTime: 2,
+          orderType: 'market',
+          ...purchase,
+          sellingQty: 200,
+          boughtQty: 2,
+          soldQty: 100,
+          orderPlatform: 'margin',
+          fees: 0.1,
+        },
         { completionTime: 3, canceled: true, sellingCurrency: 'EUR', buyingCurrency: 'NEW', buyingQty: 5 },
       ],
     },
@@ -148,7 +196,8 @@ testAdapter(coinmetro, credentials, markets, {
         timeInForce: 'GTD',
         fee: { currency: 'EUR' },
       },
-      { side: 'buy', symbol: 'BTC/EUR', amount: 4, price: 50 },
+      { side: 'buy', status: 'closed', symbol: 'BTC/EUR', amount: 4, price: 50 },
+      { side: 'buy', status: 'canceled', filled: 2, fee: { currency: 'EUR' } },
       { side: undefined, status: 'rejected', timestamp: 3, amount: 5, price: undefined },
     ],
   },
@@ -193,6 +242,11 @@ testAdapter(coinmetro, credentials, markets, {
       },
     },
     returns: [{ direction: 'out', amount: 2, type: 'trade', referenceId: 'o1', fee: { cost: 0.1 } }],
+  },
+  'posted collateral is answered by a bare text': {
+    call: (exchange) => exchange.borrowCrossMargin('EUR', 5),
+    dialogue: { 'PUT /users/margin/collateral': reply({ body: 'OK' }) },
+    returns: { currency: 'EUR', amount: 5 },
   },
   'an error is known by a part of its text': {
     call: (exchange) => exchange.borrowCrossMargin('EUR', 5),
