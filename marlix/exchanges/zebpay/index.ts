@@ -3,6 +3,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, ExchangeError, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import { Precise } from '../../base/precise.ts';
 import type {
   Currency,
   Dict,
@@ -23,7 +24,7 @@ import type {
   Trade,
   TradingFee,
 } from '../../base/records.ts';
-import { api, errorCodes, orderStatuses, timeframes } from './tables.ts';
+import { api, errorCodes, errorMessages, orderStatuses, orderTypes, timeframes } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface ZebpayApi extends Endpoints<typeof api> {}
@@ -53,7 +54,7 @@ export class zebpay extends ZebpayApi {
       },
       timeframes,
       urls: {
-        api: { spot: 'https://sapi.zebpay.com', swap: 'https://futuresbe.zebpay.com' },
+        api: { spot: 'https://api.zebpay.com', swap: 'https://futuresbe.zebpay.com' },
         test: { spot: 'https://www.zebstage.com', swap: 'https://dev-futuresbe.zebstage.com' },
         www: 'https://www.zebpay.com',
         doc: 'https://github.com/zebpay/zebpay-api-references',
@@ -62,7 +63,7 @@ export class zebpay extends ZebpayApi {
       api,
       options: { fetchMarkets: { types: ['spot', 'swap'] }, defaultType: 'spot' },
       features: { default: { fetchOHLCV: { limit: 100 } } },
-      exceptions: { exact: errorCodes, broad: { InvalidOrder } },
+      exceptions: { exact: { ...errorCodes, ...errorMessages }, broad: { InvalidOrder } },
     });
   }
 
@@ -78,8 +79,11 @@ export class zebpay extends ZebpayApi {
 
   override async fetchTime(params: Dict = {}) {
     const [type, query] = this.handleMarketTypeAndParams('fetchTime', undefined, params);
-    if (type === 'spot') return this.safeInteger(await this.publicSpotGetV2SystemTime(query), 'timestamp');
-    return this.safeInteger((await this.publicSwapGetV1SystemTime(query)).data, 'timestamp');
+    const isSpot = type === 'spot';
+    const response = await (isSpot
+      ? this.publicSpotGetV2SystemTime(query)
+      : this.publicSwapGetV1SystemTime(query));
+    return this.safeInteger2(isSpot ? response : response.data, 'timestamp', 'time');
   }
 
   override async fetchMarkets(params: Dict = {}) {
@@ -110,6 +114,10 @@ export class zebpay extends ZebpayApi {
         ...this.marketTerms(raw),
         settleId: this.safeString(raw, 'quoteAsset'),
         active: this.safeString(raw, 'status') === 'Open',
+        precision: {
+          amount: this.safeTickSize(raw, 'quantityPrecision') ?? this.safeNumber(raw, 'lotSz'),
+          price: this.safeTickSize(raw, 'pricePrecision') ?? this.safeNumber(raw, 'tickSz'),
+        },
         limits: {
           leverage: { min: this.safeNumber(raw, 'minLeverage'), max: this.safeNumber(raw, 'maxLeverage') },
         },
@@ -122,8 +130,8 @@ export class zebpay extends ZebpayApi {
       id: this.safeString(raw, 'symbol'),
       baseId: this.safeString(raw, 'baseAsset'),
       quoteId: this.safeString(raw, 'quoteAsset'),
-      taker: this.safeNumber(raw, 'takerFee'),
-      maker: this.safeNumber(raw, 'makerFee'),
+      taker: this.safeFraction(raw, 'takerFee'),
+      maker: this.safeFraction(raw, 'makerFee'),
       precision: { amount: this.safeNumber(raw, 'lotSz'), price: this.safeNumber(raw, 'tickSz') },
       info: raw,
     };
@@ -141,8 +149,8 @@ export class zebpay extends ZebpayApi {
       this.safeNetwork({
         id: this.safeString(chain, 'chainId'),
         network: this.networkIdToCode(this.safeString(chain, 'chainId'), code),
-        deposit: chain.isDepositEnabled === true,
-        withdraw: chain.isWithdrawEnabled === true,
+        deposit: this.safeString(chain, 'isDepositEnabled') === 'true',
+        withdraw: this.safeString(chain, 'isWithdrawEnabled') === 'true',
         fee: this.safeNumber(chain, 'withdrawalFee'),
         precision,
         limits: {
@@ -194,12 +202,18 @@ export class zebpay extends ZebpayApi {
     return this.indexBy(fees, 'symbol');
   }
 
+  /** Spot may tell its rates in percent; those of swaps are fractions. */
   parseTradingFee(raw: Dict, market?: Market): TradingFee {
+    const isInPercent = !market?.swap && this.safeString(raw, 'percentage') === 'true';
+    const rateOf = (role: 'maker' | 'taker') => {
+      const rate = this.safeString2(raw, `${role}FeeRate`, `${role}Fee`);
+      return this.parseNumber(isInPercent ? Precise.stringDiv(rate, '100') : rate);
+    };
     return {
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
-      maker: this.safeNumber2(raw, 'makerFeeRate', 'makerFee'),
-      taker: this.safeNumber2(raw, 'takerFeeRate', 'takerFee'),
+      maker: rateOf('maker'),
+      taker: rateOf('taker'),
       percentage: undefined,
       tierBased: undefined,
     };
@@ -310,18 +324,23 @@ export class zebpay extends ZebpayApi {
 
   override parseTrade(raw: Dict, market?: Market): Trade {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market, '_');
+    const isMaker = this.safeBool(raw, 'isMaker');
+    const fee = this.safeString(raw, 'totalFees');
     return this.safeTrade(
       {
         id: this.safeString2(raw, 'id', 'aggregateTradeId'),
         order: this.safeString(raw, 'order'),
-        timestamp: this.safeInteger2(raw, 'timestamp', 'tradeTime'),
+        timestamp: this.safeIntegerN(raw, ['timestamp', 'tradeTime', 'createdAt']),
         symbol: own.symbol,
         type: this.safeStringLower(raw, 'type'),
         side: this.safeStringLower(raw, 'side'),
+        takerOrMaker: isMaker === undefined ? undefined : isMaker ? 'maker' : 'taker',
         price: this.safeString(raw, 'price'),
         amount: this.safeString2(raw, 'amount', 'quantity'),
         cost: this.safeString(raw, 'cost'),
-        fee: this.safeDict(raw, 'fee'),
+        fee: fee
+          ? { cost: fee, currency: this.safeCurrencyCode(this.safeString(raw, 'feeCurrency')) }
+          : this.safeDict(raw, 'fee'),
         info: raw,
       },
       own,
@@ -353,7 +372,8 @@ export class zebpay extends ZebpayApi {
   /**
    * A spot market order is sized by the parameter `cost` alone, on both sides. Further parameters on spot:
    * `clientOrderId`, `timeInForce`, `stopLossPrice`. On swaps: `marginAsset` ("INR" unless given), `formType`; with
-   * `stopLossPrice` or `takeProfitPrice` the order is an exit, and its `type` and `price` are not sent.
+   * `stopLossPrice` or `takeProfitPrice` the order is an exit, and its `type` and `price` are not sent. An exit needs the
+   * parameter `positionId` unless the market has exactly one open position.
    */
   override async createOrder(
     symbol: string,
@@ -373,7 +393,9 @@ export class zebpay extends ZebpayApi {
     } else {
       const request = { ...head, ...this.swapOrderRequest(symbol, type, amount, price, params) };
       response = this.hasExits(params)
-        ? await this.privateSwapPostV1TradeOrderAddTPSL(request)
+        ? await this.privateSwapPostV1TradeOrderAddTPSL(
+            await this.withPositionId('createOrder', market, request),
+          )
         : await this.privateSwapPostV1TradeOrder(request);
     }
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market));
@@ -398,15 +420,16 @@ export class zebpay extends ZebpayApi {
     if (isMarket && sum === undefined)
       throw new ExchangeError(`${this.id} spot market orders require cost in params`);
     if (type === 'limit') this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
+    const stop = isMarket ? undefined : this.priceToPrecision(symbol, stopLossPrice);
     const size = isMarket
       ? { quoteOrderAmount: this.costToPrecision(symbol, sum) }
       : {
-          stopLossPrice: this.priceToPrecision(symbol, stopLossPrice),
+          stopLossPrice: stop,
           amount: this.amountToPrecision(symbol, amount),
           price: this.priceToPrecision(symbol, price),
         };
     const terms = {
-      type: type.toUpperCase(),
+      type: stop && type === 'limit' ? 'STOP_LIMIT' : type.toUpperCase(),
       clientOrderId: clientOrderId || this.uuid(),
       timeInForce: timeInForce || 'GTC',
     };
@@ -441,24 +464,15 @@ export class zebpay extends ZebpayApi {
     return this.safeString2(params, 'takeProfitPrice', 'stopLossPrice') !== undefined;
   }
 
-  /** The `symbol` is required. A spot order is named by its id, a swap order by the parameter `clientOrderId`. */
+  /** The `symbol` is required. The id of a swap order is its client id. */
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (market.spot && !id)
       throw new ArgumentsRequired(`${this.id} cancelOrder() requires an id argument for spot orders`);
-    if (!market.spot && !params.clientOrderId) {
-      throw new ArgumentsRequired(
-        `${this.id} cancelOrder() requires a clientOrderId parameter for swap orders`,
-      );
-    }
     const { data } = market.spot
       ? await this.privateSpotDeleteV2ExOrder({ orderId: id, ...params })
-      : await this.privateSwapDeleteV1TradeOrder({
-          clientOrderId: params.clientOrderId,
-          symbol: market.id,
-          ...params,
-        });
+      : await this.privateSwapDeleteV1TradeOrder({ clientOrderId: id, symbol: market.id, ...params });
     return this.requireOrderId(this.parseOrder(this.recordOf(data), market), 'cancelOrder');
   }
 
@@ -470,7 +484,7 @@ export class zebpay extends ZebpayApi {
     const response = await this.privateSpotDeleteV2ExOrdersCancelAll(query);
     const isAnswered = this.safeValueN(response, ['data', 'code', 'statusCode']) !== undefined;
     this.requireOrderProof(isAnswered, 'cancelAllOrders');
-    return [this.parseOrder(this.recordOf(response.data))];
+    return this.parseOrders([response.data].flat());
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -500,11 +514,14 @@ export class zebpay extends ZebpayApi {
         timestamp: this.safeInteger(raw, 'timestamp'),
         status: this.translate(orderStatuses, this.safeStringLower(raw, 'status')),
         symbol: own.symbol,
-        type: this.safeStringLower(raw, 'type'),
+        type: this.translate(orderTypes, this.safeStringLower(raw, 'type')),
         timeInForce: this.safeText(raw, 'timeInForce'),
         side: this.safeStringLower(raw, 'side'),
         price: this.safeString(raw, 'price'),
         amount: this.safeString(raw, 'amount'),
+        // What remains follows from this: the exchange's own `remaining` can be 0 on a new order.
+        filled: this.safeString(raw, 'filled'),
+        average: this.safeString2(raw, 'avgExecutedPrice', 'average'),
         info: raw,
       },
       own,
@@ -527,14 +544,35 @@ export class zebpay extends ZebpayApi {
     const market = this.marketOrNull(symbol);
     const query = this.spotOnlyQuery('fetchOrderTrades', market, params);
     const { data } = await this.privateSpotGetV2ExOrderFills({ orderId: id, ...query });
-    return this.parseTrades(this.isEmpty(data) ? [] : this.recordsOf([data].flat()), market);
+    if (!this.isDictionary(data)) return this.parseTrades(data, market);
+    const ofOrder = { order: data.orderId, symbol: data.symbol, side: data.side };
+    return this.parseTrades(
+      this.safeRecords(data, 'fills').map((fill) => ({ ...fill, ...ofOrder })),
+      market,
+    );
   }
 
+  /** Needs the parameter `positionId` unless the market has exactly one open position. */
   override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { data } = await this.privateSwapPostV1TradePositionClose({ symbol: market.id, ...params });
+    const request = await this.withPositionId('closePosition', market, { symbol: market.id, ...params });
+    const { data } = await this.privateSwapPostV1TradePositionClose(request);
     return this.requireOrderId(this.parseOrder(this.recordOf(data), market), 'closePosition');
+  }
+
+  /** The request with the id of the market's one open position, unless it names a position itself. */
+  private async withPositionId(methodName: string, market: Market, request: Dict): Promise<Dict> {
+    if (request.positionId) return request;
+    const positions = await this.fetchPositions();
+    const open = positions.filter(
+      ({ symbol, info }) => symbol === market.symbol && this.safeString(info, 'status', 'OPEN') === 'OPEN',
+    );
+    const positionId = open.length === 1 ? this.safeText(open[0]!.info, 'id') : undefined;
+    if (positionId !== undefined) return { ...request, positionId };
+    throw new ArgumentsRequired(
+      `${this.id} ${methodName}() requires a positionId parameter unless ${market.symbol} has exactly one open position`,
+    );
   }
 
   override async fetchPositions(symbols?: Strings, params: Dict = {}) {
@@ -602,10 +640,12 @@ export class zebpay extends ZebpayApi {
     });
   }
 
+  /** Needs the parameter `positionId` unless the market has exactly one open position. */
   override async addMargin(symbol: string, amount: number, params: Dict = {}) {
     return this.changeMargin('in', symbol, amount, params);
   }
 
+  /** Needs the parameter `positionId` unless the market has exactly one open position. */
   override async reduceMargin(symbol: string, amount: number, params: Dict = {}) {
     return this.changeMargin('out', symbol, amount, params);
   }
@@ -613,12 +653,13 @@ export class zebpay extends ZebpayApi {
   private async changeMargin(direction: 'in' | 'out', symbol: string, amount: number, params: Dict) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { symbol: market.id, amount, ...params };
+    const methodName = direction === 'in' ? 'addMargin' : 'reduceMargin';
+    const request = await this.withPositionId(methodName, market, { symbol: market.id, amount, ...params });
     const { data } =
       direction === 'in'
         ? await this.privateSwapPostV1TradeAddMargin(request)
         : await this.privateSwapPostV1TradeReduceMargin(request);
-    this.requireProof(direction === 'in' ? 'addMargin' : 'reduceMargin', this.isDictionary(data));
+    this.requireProof(methodName, this.isDictionary(data));
     return { ...this.parseMarginModification(data, market), amount, direction };
   }
 
@@ -668,7 +709,7 @@ export class zebpay extends ZebpayApi {
   ) {
     if (!response) return this.throwMatchedException(responseBody, { broad: responseBody }, null);
     const code = this.safeString2(response, 'code', 'statusCode');
-    const text = this.safeString2(response, 'msg', 'statusDescription');
+    const text = this.safeStringN(response, ['msg', 'statusDescription', 'message']);
     const message = `${this.id} ${text ?? responseBody}`;
     this.throwMatchedException(message, { broad: text, exact: [text, code] }, null);
     // Answers that succeed have codes and messages too.

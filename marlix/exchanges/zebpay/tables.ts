@@ -68,15 +68,20 @@ export const api = {
   },
 } as const;
 
-/** By code, or by the whole message. */
 export const errorCodes = errorTable({
-  InvalidOrder: ['77', 'Order quantity is out of range', 'Invalid trade order type'],
-  BadRequest: ['400', 'leverage must be in [1,8]', 'the request you sent is invalid'],
-  AuthenticationError: '401',
+  InvalidOrder: '77 3001 3002 3003 3004',
+  BadRequest: '400 1000 1001 1002',
+  AuthenticationError: '401 2000 2001 2002 2003',
   NotSupported: '403 404',
-  RateLimitExceeded: '429',
-  ExchangeNotAvailable: '500 503',
+  RateLimitExceeded: '429 4000',
+  ExchangeNotAvailable: '500 503 5000 5001',
   OrderNotFound: '3013',
+  InsufficientFunds: '3000',
+});
+
+export const errorMessages = errorTable({
+  InvalidOrder: ['Order quantity is out of range', 'Invalid trade order type'],
+  BadRequest: ['leverage must be in [1,8]', 'the request you sent is invalid'],
   InsufficientFunds: ['Insufficient margin', 'insufficient balance'],
 });
 
@@ -88,6 +93,8 @@ export const orderStatuses = {
   completed: 'closed',
   cancelled: 'canceled',
 };
+
+export const orderTypes = { stop_limit: 'limit' };
 
 /** In minutes, as spot wants them. */
 export const timeframes = {

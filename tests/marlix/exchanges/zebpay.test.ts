@@ -4,6 +4,7 @@ import {
   BadResponse,
   DDoSProtection,
   ExchangeError,
+  InsufficientFunds,
   NotSupported,
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
@@ -35,25 +36,33 @@ testAdapter(zebpay, credentials, undefined, {
           precision: 8,
           chains: [
             { chainId: 'BTC', isDepositEnabled: true, withdrawalFee: '2' },
-            { chainId: 'BEP20', isWithdrawEnabled: true, withdrawalFee: '1' },
+            { chainId: 'BEP20', isWithdrawEnabled: 'true', withdrawalFee: '1' },
           ],
         },
       ]),
-      'GET https://sapi.zebpay.com/api/v2/ex/exchangeInfo': ok({ symbols: [{ ...pair, symbol: 'BTC-INR' }] }),
+      'GET https://api.zebpay.com/api/v2/ex/exchangeInfo': ok({ symbols: [{ ...pair, symbol: 'BTC-INR' }] }),
       'GET https://futuresbe.zebpay.com/api/v1/market/markets': ok({
-        symbols: [{ ...pair, symbol: 'BTCINR', status: 'Open' }],
+        symbols: [{ ...pair, symbol: 'BTCINR', status: 'Open', quantityPrecision: 2, takerFee: 0.1 }],
       }),
       [`GET /api/v2/account/balance?timestamp=${now}`]: ok([{ currency: 'BTC', total: '3', free: '2' }]),
     },
     headers: signed(`timestamp=${now}`),
     returns: [
       { BTC: { free: 2, used: 1, total: 3 } },
-      { [spot]: { precision: { amount: 0.001 } }, [swap]: { linear: true, settle: 'INR', active: true } },
+      {
+        [spot]: { precision: { amount: 0.001 } },
+        [swap]: { linear: true, settle: 'INR', active: true, taker: 0.001, precision: { amount: 0.01 } },
+      },
       { BTC: { active: true, fee: 1, networks: { BTC: { active: false } } } },
     ],
   },
 });
 
+const positions = (...statuses: string[]) => ({
+  'GET /api/v1/trade/positions?*': ok(
+    statuses.map((status, index) => ({ id: `p${index}`, symbol: 'BTCINR', status })),
+  ),
+});
 const swapCancel = `{"clientOrderId":"c1","symbol":"BTCINR","timestamp":"${now}"}`;
 
 testAdapter(zebpay, credentials, markets, {
@@ -72,13 +81,33 @@ testAdapter(zebpay, credentials, markets, {
     },
     returns: { id: '7', symbol: spot },
   },
-  'the exits of a swap go out rounded, as numbers': {
+  'a spot order that waits for its stop does not fill at once': {
+    call: (exchange) =>
+      exchange.createOrder(spot, 'limit', 'sell', 1, 89, { stopLossPrice: 90, clientOrderId: 'c1' }),
+    dialogue: { 'POST /api/v2/ex/orders': ok({ orderId: 7, type: 'STOP_LIMIT' }) },
+    body: {
+      symbol: 'BTC-INR',
+      side: 'SELL',
+      type: 'STOP_LIMIT',
+      clientOrderId: 'c1',
+      timeInForce: 'GTC',
+      stopLossPrice: '90',
+      amount: '1',
+      price: '89',
+      timestamp,
+    },
+    returns: { type: 'limit' },
+  },
+  'the exits of a swap go out rounded, as numbers, for its one open position': {
     call: (exchange) =>
       exchange.createOrder(swap, 'market', 'sell', 1, undefined, {
         stopLossPrice: 90.004,
         takeProfitPrice: 110,
       }),
-    dialogue: { 'POST /api/v1/trade/order/addTPSL': ok({ clientOrderId: 'c1' }) },
+    dialogue: {
+      ...positions('CLOSED', 'OPEN'),
+      'POST /api/v1/trade/order/addTPSL': ok({ clientOrderId: 'c1' }),
+    },
     body: {
       symbol: 'BTCINR',
       side: 'SELL',
@@ -87,16 +116,25 @@ testAdapter(zebpay, credentials, markets, {
       marginAsset: 'INR',
       takeProfitPrice: 110,
       stopLossPrice: 90,
+      positionId: 'p1',
       timestamp,
     },
     returns: { id: 'c1' },
   },
+  'of two open positions none is closed by chance': {
+    call: (exchange) => exchange.closePosition(swap),
+    dialogue: positions('OPEN', 'OPEN'),
+    throws: new ArgumentsRequired(),
+  },
   'a swap order is cancelled by its client id, in a signed body': {
-    call: (exchange) => exchange.cancelOrderWithClientOrderId('c1', swap),
+    call: async (exchange) => [
+      await exchange.cancelOrderWithClientOrderId('c1', swap),
+      await exchange.cancelOrder('c1', swap),
+    ],
     dialogue: { 'DELETE /api/v1/trade/order': ok({ clientOrderId: 'c1', status: 'CANCELED' }) },
     body: swapCancel,
     headers: signed(swapCancel),
-    returns: { status: 'canceled', symbol: swap },
+    returns: [{ status: 'canceled', symbol: swap }, { id: 'c1' }],
   },
   'a spot order is not': {
     call: (exchange) => exchange.cancelOrderWithClientOrderId('c1', spot),
@@ -108,13 +146,16 @@ testAdapter(zebpay, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
-  'an empty answer is no cancel of all orders': {
+  'every cancelled order is told, and an empty answer is no cancel': {
     call: async (exchange) => [
+      await exchange.cancelAllOrders(),
       await exchange.cancelAllOrders(),
       await exchange.cancelAllOrders().catch((error) => error.constructor),
     ],
-    dialogue: { 'DELETE /api/v2/ex/orders/cancelAll?*': inTurn(ok([]), '') },
-    returns: [[{}], BadResponse],
+    dialogue: {
+      'DELETE /api/v2/ex/orders/cancelAll?*': inTurn(ok([{ orderId: 1 }, { orderId: 2 }]), ok([]), ''),
+    },
+    returns: [[{ id: '1' }, { id: '2' }], [], BadResponse],
   },
   'a limit order on spot is not sent without its price': {
     call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 1),
@@ -154,15 +195,62 @@ testAdapter(zebpay, credentials, markets, {
     dialogue: {
       'GET /api/v1/wallet/balance?*': ok({ INR: { total: 100, free: 60 } }),
       'GET /api/v1/trade/order/open-orders?*': ok({
-        items: [{ clientOrderId: 'c1', side: 'BUY', type: 'LIMIT', status: 'PARTIALLY_FILLED' }],
+        items: [
+          {
+            clientOrderId: 'c1',
+            side: 'BUY',
+            status: 'PARTIALLY_FILLED',
+            amount: 2,
+            filled: 0.5,
+            remaining: 0,
+          },
+        ],
       }),
     },
-    returns: [{ INR: { used: 40 } }, [{ id: 'c1', side: 'buy', type: 'limit', status: 'open' }]],
+    returns: [{ INR: { used: 40 } }, [{ id: 'c1', side: 'buy', status: 'open', remaining: 1.5 }]],
   },
   'a margin change names the unified symbol': {
-    call: (exchange) => exchange.reduceMargin(swap, 50),
+    call: (exchange) => exchange.reduceMargin(swap, 50, { positionId: 'p1' }),
     dialogue: { 'POST /api/v1/trade/reduceMargin': ok({ amount: 49, code: 'INR', status: 'ok' }) },
     returns: { symbol: swap, amount: 50, direction: 'out' },
+  },
+  'the trades of an order are its fills': {
+    call: (exchange) => exchange.fetchOrderTrades('7'),
+    dialogue: {
+      'GET /api/v2/ex/order/fills?*': ok({
+        orderId: 7,
+        symbol: 'BTC-INR',
+        side: 'BUY',
+        price: '100',
+        fills: [
+          { amount: '2', price: '99', totalFees: '1', feeCurrency: 'INR', createdAt: 5, isMaker: false },
+        ],
+      }),
+    },
+    returns: [
+      {
+        order: '7',
+        symbol: spot,
+        side: 'buy',
+        cost: 198,
+        timestamp: 5,
+        takerOrMaker: 'taker',
+        fee: { cost: 1, currency: 'INR' },
+      },
+    ],
+  },
+  'only spot tells fee rates in percent': {
+    call: async (exchange) => [await exchange.fetchTradingFee(spot), await exchange.fetchTradingFee(swap)],
+    dialogue: {
+      'GET /api/v2/ex/tradefee?*': ok({ makerFeeRate: '0.10', percentage: true }),
+      'GET /api/v1/exchange/tradefee?*': ok([{ makerFee: 0.001, percentage: true }]),
+    },
+    returns: [{ maker: 0.001 }, { maker: 0.001 }],
+  },
+  'a refused spot order is no failure of the exchange': {
+    call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 1, 100),
+    dialogue: { 'POST /api/v2/ex/orders': reply({ status: 400, body: { code: 3000, message: 'no' } }) },
+    throws: new InsufficientFunds('zebpay no'),
   },
   'a failure that no table knows is still one': {
     call: async (exchange) => {
