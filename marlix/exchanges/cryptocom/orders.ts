@@ -97,10 +97,12 @@ export class CryptocomOrders extends CryptocomMarketData {
     const [marginMode, ofMarket] = this.customHandleMarginModeAndParams('createOrder', params);
     const [marketType, query] = this.handleMarketTypeAndParams('createOrder', market, ofMarket);
     const [request, rest] = this.orderTerms(market, type, side, price, query);
-    const isOnMargin = marginMode !== undefined || marketType === 'margin';
+    const isOnMargin = marginMode !== undefined || marketType === 'margin' || rest.spot_margin === 'MARGIN';
     const isWaiting = this.isWaiting(request);
-    if (isWaiting && isOnMargin) {
-      throw new NotSupported(`${this.id} createOrder() does not support waiting orders on margin`);
+    if (isWaiting && (isOnMargin || rest.notional)) {
+      throw new NotSupported(
+        `${this.id} createOrder() does not support waiting orders on margin or with a notional`,
+      );
     }
     const takesCost = !isWaiting && market.spot && isMarketBuy(type, side);
     const cost = takesCost ? this.safeString(rest, 'cost') : undefined;

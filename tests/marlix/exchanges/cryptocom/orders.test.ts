@@ -281,9 +281,12 @@ test('only spot orders name an account, and there is no isolated margin', () => 
   ).toThrow(new NotSupported('cryptocom only cross margin is supported'));
 });
 
-test.each([{ marginMode: 'cross' }, { cost: 50 }])('a waiting order cannot have %j', (params) => {
-  const terms = { triggerPrice: 90, ...params };
-  expect(() => exchange.createOrderRequest('BTC/USD', 'market', 'buy', 1, undefined, terms)).toThrow(
-    NotSupported,
-  );
-});
+test.each([{ marginMode: 'cross' }, { spot_margin: 'MARGIN' }, { cost: 50 }, { notional: 50 }])(
+  'a waiting order cannot have %j',
+  (params) => {
+    const terms = { triggerPrice: 90, ...params };
+    expect(() => exchange.createOrderRequest('BTC/USD', 'market', 'buy', 1, undefined, terms)).toThrow(
+      NotSupported,
+    );
+  },
+);
