@@ -14,6 +14,8 @@ const handlers = [
   ['private-my_orders', 'handleOrders'],
 ] as const;
 
+const orderStatuses = { order_created: 'open', order_changed: 'open', order_deleted: 'canceled' };
+
 const orderSubtypes = {
   0: { type: 'limit' },
   2: { type: 'market' },
@@ -178,7 +180,7 @@ export class bitstamp extends bitstampRest {
       price: this.safeString(raw, 'price_str'),
       amount,
       filled,
-      status: isFilled ? 'closed' : raw.event === 'order_deleted' ? 'canceled' : undefined,
+      status: isFilled ? 'closed' : this.safeString(orderStatuses, raw.event),
       info: raw,
     };
     return this.safeOrder(order, market);

@@ -17,7 +17,7 @@ export const exceptions = {
       'Wrong API key format',
     ],
     InvalidNonce: ['Invalid nonce'],
-    OrderNotFound: ['Order not found.'],
+    OrderNotFound: ['Order not found.', 'Order not found'],
     OnMaintenance: ["Bitstamp.net is under scheduled maintenance. We'll be back soon."],
     ExchangeNotAvailable: ['Order could not be placed.'],
     BadRequest: ['Invalid offset.'],

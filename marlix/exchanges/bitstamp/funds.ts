@@ -18,7 +18,14 @@ import { BitstampOrders } from './orders.ts';
 
 const ledgerTypes = { '0': 'transaction', '1': 'transaction', '2': 'trade', '14': 'transfer' };
 const transactionTypes = { '0': 'deposit', '1': 'withdrawal' };
-const transactionStatuses = { '0': 'pending', '1': 'pending', '2': 'ok', '3': 'canceled', '4': 'failed' };
+const transactionStatuses = {
+  '0': 'pending',
+  '1': 'pending',
+  '2': 'ok',
+  '3': 'canceled',
+  '4': 'failed',
+  '11': 'failed',
+};
 const transferStatuses = { ok: 'ok', error: 'failed' };
 
 /** The coins whose withdrawals take a tag, each with its field. */

@@ -19,6 +19,9 @@ const orderStatuses = {
   Expired: 'expired',
 };
 
+/** Movements can be asked for since a time that is not longer ago. */
+const LONGEST_SPAN_MS = 30 * 86_400_000;
+
 /** Places, changes, cancels and finds orders, and lists the own trades. */
 export class BitstampOrders extends BitstampBalance {
   override async createOrder(
@@ -87,8 +90,10 @@ export class BitstampOrders extends BitstampBalance {
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const response = await this.privatePostCancelOrder({ id, ...params });
-    return this.requireOrderId(this.parseOrder(this.recordOf(response)), 'cancelOrder');
+    const response = this.recordOf(await this.privatePostCancelOrder({ id, ...params }));
+    // An order that is being cancelled already is told by its status alone.
+    const raw = response.status === 'Cancel pending' ? { id, ...response } : response;
+    return this.requireOrderId(this.parseOrder(raw), 'cancelOrder');
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
@@ -129,9 +134,12 @@ export class BitstampOrders extends BitstampBalance {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
+    const isRecent = since && since > this.milliseconds() - LONGEST_SPAN_MS;
+    const range = isRecent && { since_timestamp: Math.floor(since / 1000), sort: 'asc' };
+    const request = { limit, ...range, ...params };
     const response = market
-      ? await this.privatePostUserTransactionsPair({ pair: market.id, limit, ...params })
-      : await this.privatePostUserTransactions({ limit, ...params });
+      ? await this.privatePostUserTransactionsPair({ pair: market.id, ...request })
+      : await this.privatePostUserTransactions(request);
     return this.parseTrades(this.movementsOfTypes(response, '2'), market, since, limit);
   }
 
@@ -148,17 +156,22 @@ export class BitstampOrders extends BitstampBalance {
     const direction = this.safeString(raw, 'type');
     const amount = this.safeString(raw, 'amount');
     const originalAmount = this.safeString(raw, 'amount_at_create');
+    const remaining = this.safeString(raw, 'amount_remaining');
+    const isUntouched = remaining && this.safeList(raw, 'transactions')?.length === 0;
+    const pair = this.safeStringLower2(raw, 'currency_pair', 'market');
+    const marketId = pair?.replace('/', '') ?? '';
     return this.safeOrder(
       {
         id: this.safeString2(raw, 'id', 'order_id'),
         clientOrderId: this.safeString(raw, 'client_order_id'),
         timestamp: this.parse8601(this.safeString(raw, 'datetime')),
-        symbol: this.safeSymbol(this.safeStringLower(raw, 'currency_pair'), market, '/'),
+        symbol: this.safeSymbol(this.safeList(this.markets_by_id, marketId) ? marketId : pair, market, '/'),
         side: direction && (direction === '1' ? 'sell' : 'buy'),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         price: this.safeString(raw, 'price'),
-        amount: originalAmount ?? amount,
-        filled: Precise.stringSub(originalAmount, amount),
+        amount: originalAmount ?? (remaining ? undefined : amount),
+        filled: isUntouched ? '0' : Precise.stringSub(originalAmount, amount),
+        remaining,
         trades: this.safeRecords(raw, 'transactions'),
         info: raw,
       },

@@ -136,6 +136,29 @@ testAdapter(bitstamp, credentials, markets, {
     },
     returns: { amount: 2, filled: 1.25, remaining: 0.75, status: 'expired' },
   },
+  'what is filled and what remains make the amount': {
+    call: async (exchange) => [await exchange.fetchOrder('5'), await exchange.fetchOrder('6')],
+    dialogue: {
+      'POST /api/v2/order_status/': inTurn(
+        {
+          id: 5,
+          market: 'BTC/USD',
+          amount_remaining: '0.75',
+          transactions: [{ tid: 1, usd: '100', btc: '0.25', price: '400', datetime, type: 2 }],
+        },
+        { id: 6, market: 'BTC/USD-PERP', amount_remaining: '2', transactions: [] },
+      ),
+    },
+    returns: [
+      { symbol: 'BTC/USD', amount: 1, filled: 0.25, remaining: 0.75 },
+      { symbol: 'BTC/USD:USD', amount: 2, filled: 0, remaining: 2 },
+    ],
+  },
+  'an order that is being cancelled already is told by its status alone': {
+    call: (exchange) => exchange.cancelOrder('5'),
+    dialogue: { 'POST /api/v2/cancel_order/': { status: 'Cancel pending' } },
+    returns: { id: '5', status: 'canceling' },
+  },
   'the fills of an order find their market by their two currencies': {
     call: (exchange) => exchange.fetchOrder('5'),
     dialogue: {
@@ -174,6 +197,20 @@ testAdapter(bitstamp, credentials, markets, {
         timestamp: Date.UTC(2025, 0, 1, 10, 0, 0, 123),
       },
     ],
+  },
+  'trades begin at a time of the last 30 days, as older ones are refused': {
+    call: async (exchange) => {
+      await exchange.fetchMyTrades(undefined, now - 86_400_000, 5);
+      return exchange.fetchMyTrades('BTC/USD', now - 31 * 86_400_000, 5);
+    },
+    dialogue: {
+      'POST /api/v2/user_transactions/': reply({
+        expects: { body: `limit=5&since_timestamp=${Math.floor(now / 1000) - 86_400}&sort=asc` },
+        body: [],
+      }),
+      'POST /api/v2/user_transactions/btcusd/': [],
+    },
+    body: 'limit=5',
   },
   'the ledger of a currency counts amounts below 1': {
     call: (exchange) => exchange.fetchLedger('BTC'),

@@ -125,7 +125,7 @@ testStreams(bitstamp, { apiKey: 'key', secret: 'secret' }, markets, {
         order('xrpeur', 'order_created', 'o2', '2'),
       ],
     },
-    returns: [[{ id: 'o1', amount: 2, filled: 1, status: undefined }], [{ id: 'o2' }]],
+    returns: [[{ id: 'o1', amount: 2, filled: 1, status: 'open' }], [{ id: 'o2' }]],
   },
 
   'without a token nothing is subscribed': {
