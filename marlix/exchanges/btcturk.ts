@@ -29,13 +29,14 @@ const api = {
 } as const;
 
 const errorTexts = errorTable({
-  InsufficientFunds: 'FAILED_ORDER_WITH_OPEN_ORDERS',
+  InsufficientFunds:
+    'FAILED_ORDER_WITH_OPEN_ORDERS BALANCE_NOT_ENOUGH BALANCE_NOT_ENOUGH_WITHOUT_OPEN_ORDERS',
   InvalidOrder: 'FAILED_LIMIT_ORDER FAILED_MARKET_ORDER',
 });
 
 const history = { daysBack: 100000, untilDays: 30, symbolRequired: true };
 const features = spotOnlyFeatures({
-  createOrder: {},
+  createOrder: { marketBuyByCost: true, marketBuyRequiresPrice: true },
   fetchMyTrades: { ...history, limit: 100 },
   fetchOpenOrders: { symbolRequired: true },
   fetchOrders: { ...history, limit: 1000 },
@@ -165,11 +166,11 @@ export class btcturk extends BtcturkApi {
     return this.parseTrades(response.data, market, since, limit);
   }
 
-  /** The request names nothing: symbol, time and count only cut the answer. */
+  /** The request names only a time: symbol and count cut the answer. */
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.privateGetUsersTransactionsTrade();
+    const response = await this.privateGetUsersTransactionsTrade({ startDate: since, ...params });
     return this.parseTrades(response.data, market, since, limit);
   }
 
@@ -273,16 +274,18 @@ export class btcturk extends BtcturkApi {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const [clientOrderId, rest] = this.handleParamString2(params, 'clientOrderId', 'newClientOrderId');
+    const isMarketBuy = type === 'market' && side === 'buy';
+    const [cost, afterCost] = isMarketBuy ? this.marketBuyCost(amount, price, params) : [undefined, params];
+    const [clientOrderId, rest] = this.handleParamString2(afterCost, 'clientOrderId', 'newClientOrderId');
     const query = this.refuseUnreadParameters('createOrder', rest);
     if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     const request = {
       orderType: side,
       orderMethod: type,
       pairSymbol: market.id,
-      quantity: this.amountToPrecision(symbol, amount),
+      quantity: this.costToPrecision(symbol, cost) ?? this.amountToPrecision(symbol, amount),
       price: type === 'market' ? undefined : this.priceToPrecision(symbol, price),
-      newClientOrderId: clientOrderId ?? this.uuid(),
+      newOrderClientId: clientOrderId ?? this.uuid(),
     };
     const response = await this.privatePostOrder({ ...request, ...query });
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market));
@@ -310,7 +313,7 @@ export class btcturk extends BtcturkApi {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { pairSymbol: market.id, last: limit, startTime: since && Math.floor(since / 1000) };
+    const request = { pairSymbol: market.id, startTime: since, limit: since === undefined ? limit : 1000 };
     const response = await this.privateGetAllOrders({ ...request, ...params });
     return this.parseOrders(response.data, market, since, limit);
   }
@@ -320,17 +323,21 @@ export class btcturk extends BtcturkApi {
   }
 
   override parseOrder(raw: Dict, market?: Market) {
+    const type = this.safeStringLower(raw, 'method');
+    const side = this.safeStringLower(raw, 'type');
+    // The quantity of a market buy is what it may spend.
+    const size = type === 'market' && side === 'buy' ? undefined : this.safeString(raw, 'quantity');
     return this.safeOrder(
       {
         id: this.safeString(raw, 'id'),
-        clientOrderId: this.safeString(raw, 'orderClientId'),
+        clientOrderId: this.safeString2(raw, 'newOrderClientId', 'orderClientId'),
         timestamp: this.safeInteger2(raw, 'updateTime', 'datetime'),
         symbol: this.safeSymbol(this.safeString2(raw, 'pairSymbol', 'pairsymbol'), market),
-        type: this.safeStringLower(raw, 'method'),
-        side: this.safeStringLower(raw, 'type'),
+        type,
+        side,
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         price: this.safeString(raw, 'price'),
-        amount: Precise.stringAbs(this.safeString2(raw, 'amount', 'quantity')),
+        amount: Precise.stringAbs(this.safeString(raw, 'amount', size)),
         remaining: this.safeString(raw, 'leftAmount'),
         info: raw,
       },
@@ -360,7 +367,9 @@ export class btcturk extends BtcturkApi {
     return { url, method, headers, body };
   }
 
-  override checkResponse(response: Dict, message: string) {
+  override checkResponse(response: Dict, message: string, httpCode: number) {
+    // That status counts whatever the body says.
+    if (httpCode === 429) return;
     const text = this.safeText(response, 'message');
     const code = this.safeText(response, 'code') ?? '0';
     const fallback = code === '0' || code === 'SUCCESS' ? null : ExchangeError;

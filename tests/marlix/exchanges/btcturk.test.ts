@@ -1,7 +1,12 @@
 import { createHmac } from 'node:crypto';
-import { BadRequest, ExchangeError, InsufficientFunds } from '../../../marlix/base/errors.ts';
+import {
+  BadRequest,
+  ExchangeError,
+  InsufficientFunds,
+  RateLimitExceeded,
+} from '../../../marlix/base/errors.ts';
 import { btcturk } from '../../../marlix/exchanges/btcturk.ts';
-import { now, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: Buffer.from('secret').toString('base64') };
 const markets = [{ id: 'BTCTRY', symbol: 'BTC/TRY' }];
@@ -68,9 +73,28 @@ testAdapter(btcturk, credentials, markets, {
       orderMethod: 'market',
       pairSymbol: 'BTCTRY',
       quantity: '2',
-      newClientOrderId: 'c1',
+      newOrderClientId: 'c1',
     },
     returns: { id: '7', side: 'sell', type: 'market', amount: 2 },
+  },
+  'a market buy names what it spends': {
+    call: async (exchange) => [
+      await exchange.createOrder('BTC/TRY', 'market', 'buy', 2, 100),
+      await exchange.createOrder('BTC/TRY', 'market', 'buy', 2, undefined, { cost: 300 }),
+    ],
+    dialogue: {
+      'POST /api/v1/order': inTurn(
+        reply({
+          expects: { body: /"quantity":"200"/ },
+          body: { data: { id: 7, type: 'Buy', method: 'Market', quantity: '200' } },
+        }),
+        reply({
+          expects: { body: /"quantity":"300"/ },
+          body: { data: { id: 8, type: 'Buy', method: 'Market', quantity: '300' } },
+        }),
+      ),
+    },
+    returns: [{ id: '7', amount: undefined }, { id: '8' }],
   },
   'own trades of a market that is no longer listed do not pass for those of another': {
     call: (exchange) => exchange.fetchMyTrades('BTC/TRY'),
@@ -134,6 +158,11 @@ testAdapter(btcturk, credentials, markets, {
     call: (exchange) => exchange.createOrder('BTC/TRY', 'limit', 'buy', 2, 100),
     dialogue: { 'POST /api/v1/order': { code: 0, message: 'FAILED_ORDER_WITH_OPEN_ORDERS' } },
     throws: new InsufficientFunds('btcturk FAILED_ORDER_WITH_OPEN_ORDERS'),
+  },
+  'too many requests are told by the status': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: { 'GET /api/v1/users/balances': reply({ status: 429, body: { code: 502, message: 'NO' } }) },
+    throws: new RateLimitExceeded(),
   },
   'so does any code but that of success': {
     call: (exchange) => exchange.cancelOrder('7'),
