@@ -76,7 +76,7 @@ export class DeriveOrderRequests extends DeriveMarketData {
     if (reduceOnly && timeInForce === 'post_only') {
       throw new InvalidOrder(`${this.id} cannot use reduce only with post only time in force`);
     }
-    const [maxFee, afterFee] = this.handleOptionAndParams(afterTime, methodName, 'max_fee');
+    const [maxFee, afterFee] = this.handleOptionAndParams(afterTime, 'createOrder', 'max_fee');
     if (maxFee === undefined) {
       throw new ArgumentsRequired(`${this.id} ${methodName}() requires a max_fee argument in params`);
     }

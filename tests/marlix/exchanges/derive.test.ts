@@ -154,8 +154,9 @@ testAdapter(derive, { ...keys, options }, markets, {
     },
     returns: { id: 'o2' },
   },
-  'an edit whose new order was refused raises why': {
-    call: (exchange) => exchange.editOrder('o1', symbol, 'limit', 'buy', 1, 2000, { max_fee: 1 }),
+  'an edit takes the fee of new orders, and raises why its own was refused': {
+    call: (exchange) => exchange.editOrder('o1', symbol, 'limit', 'buy', 1, 2000),
+    settings: { options: { ...options, createOrder: { max_fee: 1 } } },
     dialogue: { 'POST /private/replace': { result: { create_order_error: { code: 11000 }, order: null } } },
     throws: new InsufficientFunds(
       'derive editOrder() has cancelled the old order, and the new one was refused: {"code":"11000"}',
