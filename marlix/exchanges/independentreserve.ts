@@ -1,6 +1,7 @@
 import { lacks, spotOnly, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
 import { BadRequest } from '../base/errors.ts';
+import { errorTable } from '../base/errorTable.ts';
 import { Exchange } from '../base/exchange.ts';
 import type { SignedRequest } from '../base/exchange/transport/requests.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
@@ -106,6 +107,16 @@ const networks = {
   TRX: 'Tron',
 };
 
+const exceptions = {
+  exact: errorTable({
+    AuthenticationError: 'AccessDenied',
+    OrderNotFound: 'RecordDoesNotExist',
+    DuplicateOrderId: 'RequestDuplicated',
+    InvalidOrder: 'OrderLimitExceeded',
+    ExchangeNotAvailable: 'UnexpectedError',
+  }),
+};
+
 const orderStatuses = {
   Open: 'open',
   PartiallyFilled: 'open',
@@ -117,6 +128,16 @@ const orderStatuses = {
   Failed: 'canceled',
 };
 
+const withdrawalStatuses = {
+  Pending: 'pending',
+  Held: 'pending',
+  Approved: 'pending',
+  Executing: 'pending',
+  Executed: 'ok',
+  Rejected: 'failed',
+  Cancelled: 'canceled',
+};
+
 const timesInForce = { Gtc: 'GTC', Moc: 'PO', Fok: 'FOK', Ioc: 'IOC' };
 
 /** The two halves of an order's type, as in "LimitBid". */
@@ -124,6 +145,7 @@ const typeWords = { Market: 'market', Limit: 'limit' };
 const sideWords = { Bid: 'buy', Offer: 'sell' };
 
 const PAGE_SIZE = 50;
+const LARGEST_PAGE = 5000;
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface IndependentreserveApi extends Endpoints<typeof api> {}
@@ -159,6 +181,7 @@ export class independentreserve extends IndependentreserveApi {
       api,
       fees: { trading: { taker: 0.005, maker: 0.005, percentage: true, tierBased: false } },
       commonCurrencies: { PLA: 'PlayChip' },
+      exceptions,
       options: { defaultNetworks, networks },
       features: spotOnlyFeatures({
         createOrder: { timeInForce: { GTC: true } },
@@ -245,16 +268,17 @@ export class independentreserve extends IndependentreserveApi {
   }
 
   /** The parameter `pageIndex` counts from 1; a page holds the trades of all markets. */
-  override async fetchMyTrades(symbol?: Str, since?: Int, limit: Int = PAGE_SIZE, params: Dict = {}) {
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.privatePostGetTrades({ pageIndex: 1, pageSize: limit, ...params });
+    const pageSize = market || since ? LARGEST_PAGE : (limit ?? PAGE_SIZE);
+    const response = await this.privatePostGetTrades({ pageIndex: 1, pageSize, ...params });
     return this.parseTrades(response.Data, market, since, limit);
   }
 
   override parseTrade(raw: Dict, market?: Market) {
     const own = this.marketOf(raw, market);
-    const orderType = this.safeString(raw, 'OrderType');
+    const orderType = this.safeString2(raw, 'OrderType', 'Taker');
     const trade = {
       id: this.safeString(raw, 'TradeGuid'),
       order: this.safeString(raw, 'OrderGuid'),
@@ -314,23 +338,29 @@ export class independentreserve extends IndependentreserveApi {
     await this.loadMarkets();
     const market = this.market(symbol);
     const isLimit = type === 'limit';
+    const { clientOrderId, ...rest } = params;
     const ownNames = Object.hasOwn(timesInForce, params.timeInForce) ? ['timeInForce'] : [];
-    const query = this.refuseUnreadParameters('createOrder', params, ...ownNames);
+    const query = this.refuseUnreadParameters('createOrder', rest, ...ownNames);
     this.checkRequiredArgument('createOrder', amount, 'amount');
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
     const request = {
       ...this.pairOf(market),
       orderType: this.capitalize(type) + (side === 'sell' ? 'Offer' : 'Bid'),
-      volume: amount,
       price: isLimit ? price : undefined,
+      volume: amount,
+      timeInForce: query.timeInForce,
+      clientId: clientOrderId,
       ...query,
     };
     const response = isLimit
       ? await this.privatePostPlaceLimitOrder(request)
       : await this.privatePostPlaceMarketOrder(request);
-    return this.requireOrderId(
-      this.safeOrder({ info: response, id: this.safeString(response, 'OrderGuid') }, market),
-    );
+    const order = {
+      info: response,
+      id: this.safeString(response, 'OrderGuid'),
+      clientOrderId: this.safeString(response, 'ClientId'),
+    };
+    return this.requireOrderId(this.safeOrder(order, market));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -370,11 +400,12 @@ export class independentreserve extends IndependentreserveApi {
   override parseOrder(raw: Dict, market?: Market) {
     const own = this.marketOf(raw, market);
     const orderType = this.safeString2(raw, 'Type', 'OrderType');
-    const filled = this.safeString(raw, 'VolumeFilled');
-    const remaining = this.safeString(raw, 'Outstanding');
+    const average = this.safeString(raw, 'AvgPrice');
+    const sizes = this.sizesOf(raw, average);
     const feeRate = this.safeString(raw, 'FeePercent');
     const order = {
       id: this.safeString(raw, 'OrderGuid'),
+      clientOrderId: this.safeString(raw, 'ClientId'),
       timestamp: this.parse8601(this.safeString(raw, 'CreatedTimestampUtc')),
       status: this.parseOrderStatus(this.safeString(raw, 'Status')),
       symbol: own.symbol,
@@ -382,16 +413,28 @@ export class independentreserve extends IndependentreserveApi {
       timeInForce: this.parseTimeInForce(this.safeString(raw, 'TimeInForce')),
       side: this.wordIn(sideWords, orderType),
       price: this.safeString(raw, 'Price'),
-      average: this.safeString(raw, 'AvgPrice'),
-      // While something is outstanding, the value counts that too.
-      cost: Precise.stringGt(remaining, '0') ? undefined : this.safeString(raw, 'Value'),
-      amount: this.safeString2(raw, 'VolumeOrdered', 'Volume'),
-      filled,
-      remaining,
-      fee: { rate: feeRate, cost: Precise.stringMul(feeRate, filled), currency: own.base },
+      average,
+      ...sizes,
+      fee: { rate: feeRate, cost: Precise.stringMul(feeRate, sizes.filled), currency: own.base },
       info: raw,
     };
     return this.safeOrder(order, own);
+  }
+
+  /** An order may be sized in its quote currency. */
+  private sizesOf(raw: Dict, average: Str) {
+    const volume = this.safeString(raw, 'VolumeFilled');
+    if (raw.VolumeCurrencyType === 'Secondary') {
+      return { cost: volume, filled: this.omitZero(volume) ? Precise.stringDiv(volume, average) : volume };
+    }
+    const remaining = this.safeString(raw, 'Outstanding');
+    return {
+      // While something is outstanding, the value counts that too.
+      cost: Precise.stringGt(remaining, '0') ? undefined : this.safeString(raw, 'Value'),
+      amount: this.safeString2(raw, 'VolumeOrdered', 'Volume'),
+      filled: volume,
+      remaining,
+    };
   }
 
   parseOrderStatus(status: Str): Str {
@@ -466,7 +509,7 @@ export class independentreserve extends IndependentreserveApi {
       addressTo: address,
       tag,
       tagTo: tag,
-      status: this.safeString(raw, 'Status'),
+      status: this.translate(withdrawalStatuses, this.safeString(raw, 'Status')),
       internal: false,
       fee: { currency: code, cost: this.safeNumber(raw.Amount, 'Fee') },
       info: raw,
@@ -489,5 +532,10 @@ export class independentreserve extends IndependentreserveApi {
       headers: { 'Content-Type': 'application/json' },
       body: this.json({ ...login, signature, ...Object.fromEntries(fields) }),
     };
+  }
+
+  override checkResponse(response: Dict, message: string) {
+    const code = this.safeText(response, 'ErrorCode');
+    if (code !== undefined) this.throwMatchedException(message, { exact: code });
   }
 }

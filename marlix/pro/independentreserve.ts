@@ -28,22 +28,23 @@ export class independentreserve extends independentreserveRest {
 
   /** Gives all trades that are kept, also with `newUpdates`. */
   override async watchTrades(symbol: string, since?: Int, limit?: Int, _params: Dict = {}) {
-    const subscribe = ([feed]: MarketFeed[]) => this.connectTo('?subscribe=ticker-', feed!);
+    const subscribe = ([feed]: MarketFeed[]) =>
+      this.connectTo(`?subscribe=ticker-${feed!.market.baseId.toLowerCase()}`, feed!);
     return this.watchRecords('trades', symbol, since, limit, subscribe, { givesAll: true });
   }
 
   /** Each `limit` has a connection and a book of its own. */
   override watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const depth = limit ?? 100;
-    const subscribe = ([feed]: MarketFeed[]) => this.connectTo(`/orderbook/${depth}?subscribe=`, feed!);
+    const subscribe = ([feed]: MarketFeed[]) => {
+      const { base, quote } = feed!.market;
+      return this.connectTo(`/orderbook/${depth}?subscribe=${base}-${quote}`, { ...feed!, depth });
+    };
     return this.watchBooks(`orderbook/${depth}`, symbol, limit, subscribe, params);
   }
 
-  private connectTo(start: string, feed: MarketFeed) {
-    const { base, quote } = feed.market;
-    return this.subscribeTopics(`${this.urls.api.ws}${start}${base}-${quote}`, [
-      { ...feed, name: feed.hash },
-    ]);
+  private connectTo(address: string, feed: MarketFeed & { depth?: number }) {
+    return this.subscribeTopics(this.urls.api.ws + address, [{ ...feed, name: feed.hash }]);
   }
 
   /** An event that is not known may be a refusal, after which only a new connection tries again. */
@@ -57,8 +58,14 @@ export class independentreserve extends independentreserveRest {
       client.onError(new NotSupported(`${this.id} received an unsupported message: ${this.json(message)}`));
   }
 
+  /** A trade that names no pair stands for all markets of its coin, with a price in each currency. */
   handleTrades(client: StreamClient, message: Dict) {
-    this.keepRecords(client, 'trades', [this.parseWsTrade(this.safeDict(message, 'Data', {}))]);
+    const raw = this.safeDict(message, 'Data', {});
+    const [, coin] = this.safeString(message, 'Channel', '').split('-');
+    const prices = Object.entries(this.safeDict(raw, 'Price', {}));
+    const ofPairs = prices.map(([quoteId, Price]) => ({ ...raw, Pair: `${coin}-${quoteId}`, Price }));
+    const trades = (raw.Pair ? [raw] : ofPairs).map((trade) => this.parseWsTrade(trade));
+    this.keepRecords(client, 'trades', trades);
   }
 
   override parseWsTrade(raw: Dict, market?: Market): Trade {
@@ -100,7 +107,9 @@ export class independentreserve extends independentreserveRest {
 
   private parseBookUpdate(message: Dict): BookUpdate {
     const { Data } = message;
-    const isIntact = (book: OrderBook) => this.checksumOf(book) === this.safeInteger(Data, 'Crc32');
+    const checksum = this.safeInteger(Data, 'Crc32');
+    // As 32 bits, whatever the sign.
+    const isIntact = (book: OrderBook) => checksum === undefined || this.checksumOf(book) === checksum >>> 0;
     return {
       bids: Data.Bids ?? [],
       asks: Data.Offers ?? [],
@@ -112,7 +121,7 @@ export class independentreserve extends independentreserveRest {
 
   private checksumOf({ bids, asks }: OrderBook): number {
     const values = [bids, asks].flatMap((side) => side.slice(0, CHECKED_LEVELS).flat());
-    return crc32(values.map((value) => this.valueToChecksum(value)).join(''), true);
+    return crc32(values.map((value) => this.valueToChecksum(value)).join(''));
   }
 
   /** 0.5 gives "50000000". */

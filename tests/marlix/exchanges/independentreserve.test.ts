@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto';
-import { AuthenticationError, BadRequest, NotSupported } from '../../../marlix/base/errors.ts';
+import { AuthenticationError, BadRequest, NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
 import { independentreserve } from '../../../marlix/exchanges/independentreserve.ts';
-import { now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [{ id: 'Xbt/Aud', symbol: 'BTC/AUD', baseId: 'Xbt', quoteId: 'Aud' }];
@@ -51,23 +51,28 @@ testAdapter(independentreserve, credentials, markets, {
     body: JSON.stringify(login('GetAccounts', [], second + 1)),
     returns: [{ 'BTC/AUD': { maker: 0.004, taker: 0.004 } }, { BTC: { free: 2, used: 1, total: 3 } }],
   },
-  "numbers are signed as the body writes them; the exchange's own time in force passes": {
+  "fields are signed in the exchange's order, and numbers as the body writes them": {
     call: (exchange) =>
-      exchange.createOrder('BTC/AUD', 'limit', 'buy', 1e-7, 100.126, { timeInForce: 'Moc' }),
+      exchange.createOrder('BTC/AUD', 'limit', 'buy', 1e-7, 100.126, {
+        clientOrderId: 'c1',
+        timeInForce: 'Moc',
+      }),
     dialogue: { 'POST /Private/PlaceLimitOrder': { OrderGuid: 'o1' } },
     body: JSON.stringify({
       ...login('PlaceLimitOrder', [
         ...signedPair,
         'orderType=LimitBid',
-        'volume=1e-7',
         'price=100.126',
+        'volume=1e-7',
         'timeInForce=Moc',
+        'clientId=c1',
       ]),
       ...pair,
       orderType: 'LimitBid',
-      volume: 1e-7,
       price: 100.126,
+      volume: 1e-7,
       timeInForce: 'Moc',
+      clientId: 'c1',
     }),
     returns: { id: 'o1' },
   },
@@ -127,6 +132,35 @@ testAdapter(independentreserve, credentials, markets, {
     },
     returns: [{ filled: 1, cost: 900 }],
   },
+  'an order sized in dollars has cost them; one of which nothing is filled has no average': {
+    call: async (exchange) => [await exchange.fetchOrder('o1'), await exchange.fetchOrder('o2')],
+    dialogue: {
+      'POST /Private/GetOrderDetails': inTurn(
+        ...[
+          { VolumeFilled: 70, AvgPrice: 14_000, Status: 'Filled' },
+          { VolumeFilled: 0, AvgPrice: null, Status: 'Cancelled' },
+        ].map((own) => ({ OrderGuid: 'o1', VolumeOrdered: 70, VolumeCurrencyType: 'Secondary', ...own })),
+      ),
+    },
+    returns: [
+      { cost: 70, filled: 0.005, amount: 0.005 },
+      { cost: 0, filled: 0, amount: undefined },
+    ],
+  },
+  'own trades of one market are picked out of the largest page': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/AUD', undefined, 1),
+    dialogue: {
+      'POST /Private/GetTrades': {
+        Data: ['Eth', 'Xbt'].map((coin) => ({
+          TradeGuid: coin,
+          PrimaryCurrencyCode: coin,
+          SecondaryCurrencyCode: 'Aud',
+        })),
+      },
+    },
+    body: { ...login('GetTrades', ['pageIndex=1', 'pageSize=5000']), pageIndex: 1, pageSize: 5000 },
+    returns: [{ id: 'Xbt' }],
+  },
   'a withdrawal carries its tag': {
     call: (exchange) => exchange.withdraw('BTC', 0.5, 'bc1abc', '77'),
     dialogue: {
@@ -144,7 +178,14 @@ testAdapter(independentreserve, credentials, markets, {
     dialogue: {},
     throws: new BadRequest('independentreserve withdraw () does not accept params["networkCode"]'),
   },
-  'an error is told by the status alone': {
+  'a refusal is told by its code': {
+    call: (exchange) => exchange.fetchOrder('o1'),
+    dialogue: {
+      'POST /Private/GetOrderDetails': reply({ status: 400, body: { ErrorCode: 'RecordDoesNotExist' } }),
+    },
+    throws: new OrderNotFound(),
+  },
+  'without a code, an error is told by the status': {
     call: (exchange) => exchange.cancelOrder('o1'),
     dialogue: { 'POST /Private/CancelOrder': reply({ status: 401, body: { Message: 'Invalid key' } }) },
     throws: new AuthenticationError(),

@@ -6,7 +6,10 @@ import { failureOf, testStreams } from '../streamingHarness.ts';
 
 const host = 'wss://websockets.independentreserve.com';
 const symbol = 'BTC/AUD';
-const markets = [{ id: 'Xbt/Aud', symbol }];
+const markets = [
+  { id: 'Xbt/Aud', symbol, baseId: 'Xbt', quoteId: 'Aud' },
+  { id: 'Xbt/Sgd', symbol: 'BTC/SGD', baseId: 'Xbt', quoteId: 'Sgd' },
+];
 
 const levels = (side: number[][]) => side.map(([Price, Volume]) => ({ Price, Volume }));
 const frame = (Event: string, depth: number, bids: number[][], asks: number[][], checked: string) => ({
@@ -14,7 +17,7 @@ const frame = (Event: string, depth: number, bids: number[][], asks: number[][],
     Event,
     Channel: `orderbook/${depth}/btc/aud`,
     Time: 5,
-    Data: { Bids: levels(bids), Offers: levels(asks), Crc32: crc32(checked) | 0 },
+    Data: { Bids: levels(bids), Offers: levels(asks), Crc32: crc32(checked) },
   },
 });
 const snapshot = (depth: number, bids: number[][], asks: number[][] = []) =>
@@ -67,13 +70,7 @@ testStreams(independentreserve, {}, markets, {
     },
     streams: {
       [`${host}/orderbook/100?subscribe=BTC-AUD`]: [snapshot(100, [[100, 1]]), change(100, [[99, 2]])],
-      [`${host}/orderbook/1?subscribe=BTC-AUD`]: [
-        snapshot(1, [[99, 2]]),
-        change(1, [
-          [99, 0],
-          [100, 1],
-        ]),
-      ],
+      [`${host}/orderbook/1?subscribe=BTC-AUD`]: [snapshot(1, [[99, 2]]), change(1, [[100, 1]])],
     },
     returns: [
       ['100 1'],
@@ -87,13 +84,54 @@ testStreams(independentreserve, {}, markets, {
     ],
   },
 
+  'a level that falls out of the depth does not come back': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(symbol, 1)),
+      await bidsOf(exchange.watchOrderBook(symbol, 1)),
+    ],
+    streams: {
+      [`${host}/orderbook/1?subscribe=BTC-AUD`]: [
+        snapshot(1, [[99, 2]]),
+        change(1, [[100, 1]], '10000000000100000000'),
+        change(
+          1,
+          [
+            [100, 0],
+            [98, 3],
+          ],
+          '9800000000300000000',
+        ),
+      ],
+    },
+    returns: [['100 1'], ['98 3']],
+  },
+
+  'a trade reaches each watched market of its coin, at the price in its currency': {
+    call: (exchange) => Promise.all([exchange.watchTrades(symbol), exchange.watchTrades('BTC/SGD')]),
+    streams: {
+      [`${host}/?subscribe=ticker-xbt`]: [
+        {
+          gets: {
+            Event: 'Trade',
+            Channel: 'ticker-xbt',
+            Data: { TradeGuid: 't1', Side: 'Sell', Volume: 2, Price: { Aud: 100, Sgd: 90, Usd: 70 } },
+          },
+        },
+      ],
+    },
+    returns: [
+      [{ id: 't1', symbol, side: 'sell', price: 100, amount: 2 }],
+      [{ symbol: 'BTC/SGD', price: 90 }],
+    ],
+  },
+
   'an unknown event fails the stream, which the next call opens again': {
     call: async (exchange) => [
       await failureOf(exchange.watchTrades(symbol)),
       await exchange.watchTrades(symbol),
     ],
     streams: {
-      [`${host}/?subscribe=ticker-BTC-AUD`]: [
+      [`${host}/?subscribe=ticker-xbt`]: [
         { gets: { Event: 'Error' } },
         { opens: {} },
         { gets: { Event: 'Subscriptions', Data: ['ticker-btc-aud'] } },
