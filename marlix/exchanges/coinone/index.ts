@@ -20,6 +20,10 @@ import { api, errorCodes, features, orderSides, orderStatuses } from './tables.t
 
 const HOST = 'https://api.coinone.co.kr';
 
+/** The sizes in which books and trades can be asked for. */
+const bookSizes = [5, 10, 15, 16];
+const tradeSizes = [10, 50, 100, 150, 200];
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoinoneApi extends Endpoints<typeof api> {}
 export class CoinoneApi extends Exchange {}
@@ -95,7 +99,7 @@ export class coinone extends CoinoneApi {
   /** Reads a ticker. */
   override parseMarket(raw: Dict): Market {
     return this.buildMarket({
-      id: this.safeString(raw, 'id'),
+      id: this.safeStringLower(raw, 'target_currency'),
       baseId: this.safeStringUpper(raw, 'target_currency'),
       quoteId: this.safeStringUpper(raw, 'quote_currency'),
       precision: { amount: 1e-4, price: 1e-4, cost: 1e-8 },
@@ -153,7 +157,7 @@ export class coinone extends CoinoneApi {
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { ...this.pairOf(market), size: limit };
+    const request = { ...this.pairOf(market), size: limit && this.findNearestCeiling(bookSizes, limit) };
     const response = await this.v2PublicGetOrderbookQuoteCurrencyTargetCurrency({ ...request, ...params });
     const timestamp = this.safeInteger(response, 'timestamp');
     return this.parseOrderBook(response, market.symbol, timestamp, 'bids', 'asks', 'price', 'qty');
@@ -162,7 +166,7 @@ export class coinone extends CoinoneApi {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { ...this.pairOf(market), size: limit && Math.min(limit, 200) };
+    const request = { ...this.pairOf(market), size: limit && this.findNearestCeiling(tradeSizes, limit) };
     const response = await this.v2PublicGetTradesQuoteCurrencyTargetCurrency({ ...request, ...params });
     return this.parseTrades(this.recordOf(response).transactions, market, since, limit);
   }
@@ -226,7 +230,7 @@ export class coinone extends CoinoneApi {
     this.checkRequiredArgument('createOrder', price, 'price');
     await this.loadMarkets();
     const market = this.market(symbol);
-    const method = side === 'buy' ? 'privatePostOrderLimitBuy' : 'privatePostOrderLimitSell';
+    const method = side === 'buy' ? 'v2PrivatePostOrderLimitBuy' : 'v2PrivatePostOrderLimitSell';
     const response = await this[method]({ price, currency: market.id, qty: amount, ...query });
     return this.requireOrderId(this.parseOrder(response, market));
   }
@@ -279,7 +283,7 @@ export class coinone extends CoinoneApi {
     }
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.privatePostOrderLimitOrders({ currency: market.id, ...params });
+    const response = await this.v2PrivatePostOrderLimitOrders({ currency: market.id, ...params });
     return this.parseOrders(response.limitOrders, market, since, limit);
   }
 
@@ -354,13 +358,16 @@ export class coinone extends CoinoneApi {
     if (group === 'public' || group === 'v2Public') return { url: this.withQuery(url, fields), method };
 
     this.checkRequiredCredentials();
-    const text = this.json({ access_token: this.apiKey, nonce: String(this.nextNonce()), ...params });
+    const isLatest = group === 'v2_1Private';
+    const nonce = isLatest ? this.uuid() : String(this.nextNonce());
+    const secret = isLatest ? this.secret! : this.secret!.toUpperCase();
+    const text = this.json({ access_token: this.apiKey, nonce, ...params });
     // Anybody can read the API key from it.
     const payload = this.keepSecret(this.stringToBase64(text));
     const headers = {
       'Content-Type': 'application/json',
       'X-COINONE-PAYLOAD': payload,
-      'X-COINONE-SIGNATURE': this.hmac(payload, this.secret!.toUpperCase(), this.sha512),
+      'X-COINONE-SIGNATURE': this.hmac(payload, secret, this.sha512),
     };
     return { url, method, headers, body: payload };
   }

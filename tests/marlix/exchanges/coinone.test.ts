@@ -4,7 +4,7 @@ import { coinone } from '../../../marlix/exchanges/coinone/index.ts';
 import { now, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
-const markets = ['BTC', 'ETH', 'XRP'].map((code, place) => ({ id: `t${place}`, symbol: `${code}/KRW` }));
+const markets = ['BTC', 'ETH', 'XRP'].map((code) => ({ id: code.toLowerCase(), symbol: `${code}/KRW` }));
 const ok = (fields: object) => ({ result: 'success', errorCode: '0', ...fields });
 const second = Math.floor(now / 1000);
 
@@ -20,7 +20,10 @@ const ticker = (coin: string) => ({ id: '17', target_currency: coin, quote_curre
 
 testAdapter(coinone, credentials, undefined, {
   "markets are read from the tickers; a renamed coin is asked for by the exchange's name": {
-    call: (exchange) => exchange.fetchTicker('Soda Coin/KRW'),
+    call: async (exchange) => {
+      const renamed = await exchange.fetchTicker('Soda Coin/KRW');
+      return [exchange.market('Soda Coin/KRW'), renamed];
+    },
     dialogue: {
       'GET https://api.coinone.co.kr/public/v2/currencies': { currencies: [{ symbol: 'SOC' }] },
       'GET /public/v2/ticker_new/KRW': { tickers: [ticker('soc')] },
@@ -28,7 +31,7 @@ testAdapter(coinone, credentials, undefined, {
         tickers: [{ ...ticker('soc'), best_bids: [{ price: '9', qty: '2' }, { price: '8' }], best_asks: [] }],
       },
     },
-    returns: { symbol: 'Soda Coin/KRW', bid: 9, bidVolume: 2, ask: undefined },
+    returns: [{ id: 'soc' }, { symbol: 'Soda Coin/KRW', bid: 9, bidVolume: 2, ask: undefined }],
   },
 });
 
@@ -40,15 +43,27 @@ testAdapter(coinone, credentials, markets, {
     ],
     dialogue: {
       'POST /v2/account/balance': ok({ normalWallets: [], btc: { avail: '2', balance: '3' } }),
-      'POST /order/limit_sell': ok({ orderId: 'o1' }),
+      'POST /v2/order/limit_sell': ok({ orderId: 'o1' }),
     },
-    ...signed({ price: 100.5, currency: 't0', qty: 0.00001 }, second + 1),
+    ...signed({ price: 100.5, currency: 'btc', qty: 0.00001 }, second + 1),
     returns: [{ BTC: { free: 2, used: 1, total: 3 } }, { id: 'o1', symbol: 'BTC/KRW' }],
+  },
+  'version 2.1 takes a UUID, and the secret as it is': {
+    call: async (exchange) => {
+      await exchange.v2_1PrivatePostAccountBalanceAll();
+      const headers = exchange.last_request_headers!;
+      const payload = headers['X-COINONE-PAYLOAD'];
+      const { nonce } = JSON.parse(Buffer.from(payload, 'base64').toString());
+      const signature = createHmac('sha512', 'secret').update(payload).digest('hex');
+      return [nonce.length, headers['X-COINONE-SIGNATURE'] === signature];
+    },
+    dialogue: { 'POST /v2.1/account/balance/all': { result: 'success', error_code: '0' } },
+    returns: [36, true],
   },
   'a cancel repeats the terms of its order': {
     call: (exchange) => exchange.cancelOrder('o1', 'BTC/KRW', { is_ask: 0, qty: 2, price: 100 }),
     dialogue: { 'POST /v2/order/cancel': ok({}) },
-    ...signed({ order_id: 'o1', price: 100, qty: 2, is_ask: 0, currency: 't0' }),
+    ...signed({ order_id: 'o1', price: 100, qty: 2, is_ask: 0, currency: 'btc' }),
   },
   'it needs all of them': {
     call: (exchange) => exchange.cancelOrder('o1', 'BTC/KRW', { qty: 2, price: 100 }),
@@ -58,7 +73,7 @@ testAdapter(coinone, credentials, markets, {
   'a partly filled live order is open; its currencies come in either order': {
     call: (exchange) => exchange.fetchOpenOrders('BTC/KRW'),
     dialogue: {
-      'POST /order/limit_orders': ok({
+      'POST /v2/order/limit_orders': ok({
         limitOrders: [
           {
             timestamp: 7,
