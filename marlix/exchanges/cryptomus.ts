@@ -45,7 +45,7 @@ const api = {
 } as const;
 
 const errorCodes = errorTable({
-  ExchangeError: '500',
+  OrderNotFound: '5',
   InsufficientFunds: ['6', 'Insufficient funds.'],
   InvalidOrder: ['Minimum amount 15 USDT'],
 });
@@ -84,7 +84,7 @@ const PRICE_REQUIRED =
 export interface CryptomusApi extends Endpoints<typeof api> {}
 export class CryptomusApi extends Exchange {}
 
-/** Cryptomus: spot only; the login is `uid` and `secret`. Its markets and trades swap the words "base" and "quote". */
+/** Cryptomus: spot only; the login is `uid` and `secret`. Its trades swap the words "base" and "quote". */
 export class cryptomus extends CryptomusApi {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
@@ -141,10 +141,10 @@ export class cryptomus extends CryptomusApi {
       maker,
       percentage,
       feeSide,
-      precision: { amount: this.safeTickSize(raw, 'quotePrec'), price: this.safeTickSize(raw, 'basePrec') },
+      precision: { amount: this.safeTickSize(raw, 'basePrec'), price: this.safeTickSize(raw, 'quotePrec') },
       limits: {
-        amount: { min: this.safeNumber(raw, 'quoteMinSize'), max: this.safeNumber(raw, 'quoteMaxSize') },
-        price: { min: this.safeNumber(raw, 'baseMinSize'), max: this.safeNumber(raw, 'baseMaxSize') },
+        amount: { min: this.safeNumber(raw, 'baseMinSize'), max: this.safeNumber(raw, 'baseMaxSize') },
+        cost: { min: this.safeNumber(raw, 'quoteMinSize'), max: this.safeNumber(raw, 'quoteMaxSize') },
       },
       info: raw,
     });
@@ -173,11 +173,17 @@ export class cryptomus extends CryptomusApi {
     return this.safeCurrencyStructure({ id, code, networks: this.indexBy(chains, 'network'), info: entries });
   }
 
+  /** Market data stands under either name. */
+  private resultOf(response: unknown) {
+    const { result, data } = this.recordOf(response);
+    return result ?? data;
+  }
+
   override async fetchTickers(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const wanted = this.marketSymbols(symbols);
-    const { data } = this.recordOf(await this.publicGetV1ExchangeMarketTickers(params));
-    return this.parseTickers(data, wanted);
+    const response = await this.publicGetV1ExchangeMarketTickers(params);
+    return this.parseTickers(this.resultOf(response), wanted);
   }
 
   override parseTicker(raw: Dict, market?: Market) {
@@ -197,9 +203,9 @@ export class cryptomus extends CryptomusApi {
     const market = this.market(symbol);
     const [level, query] = this.handleOptionAndParams(params, 'fetchOrderBook', 'level', 0);
     const request = { currencyPair: market.id, level, ...query };
-    const { data } = this.recordOf(await this.publicGetV1ExchangeMarketOrderBookCurrencyPair(request));
-    const timestamp = this.safeTimestamp(data, 'timestamp');
-    return this.parseOrderBook(data, market.symbol, timestamp, 'bids', 'asks', 'price', 'quantity');
+    const book = this.resultOf(await this.publicGetV1ExchangeMarketOrderBookCurrencyPair(request));
+    const timestamp = this.safeTimestamp(book, 'timestamp');
+    return this.parseOrderBook(book, market.symbol, timestamp, 'bids', 'asks', 'price', 'quantity');
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -209,7 +215,7 @@ export class cryptomus extends CryptomusApi {
       currencyPair: market.id,
       ...params,
     });
-    return this.parseTrades(this.recordOf(response).data, market, since, limit);
+    return this.parseTrades(this.resultOf(response), market, since, limit);
   }
 
   override parseTrade(raw: Dict, market?: Market): Trade {
@@ -295,7 +301,7 @@ export class cryptomus extends CryptomusApi {
       client_order_id: clientOrderId,
       value,
       quantity: value === undefined ? this.numberToString(amount) : undefined,
-      price: isLimit ? price : undefined,
+      price: isLimit ? this.numberToString(price) : undefined,
       ...this.refuseUnreadParameters('createOrder', others),
     };
     const response = isLimit
@@ -311,12 +317,32 @@ export class cryptomus extends CryptomusApi {
     });
   }
 
-  /** All of them, whatever `since` and `limit` say. */
+  /** All of them, whatever `since` and `limit` say; the parameters `limit` and `offset` ask for one page. */
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.privateGetV2UserApiExchangeOrders({ market: market?.id, ...params });
-    return this.parseOrders(this.recordsOf(this.recordOf(response).result), market);
+    const request = { market: market?.id, ...params };
+    const isOnePage = this.safeValue2(params, 'limit', 'offset') !== undefined;
+    const records = await (isOnePage ? this.openOrdersPage(request) : this.allOpenOrders(request));
+    const orders = this.parseOrders(records, market);
+    return orders.map((order) => ({ ...order, status: order.status ?? 'open' }));
+  }
+
+  private async openOrdersPage(request: Dict): Promise<Dict[]> {
+    const response = await this.privateGetV2UserApiExchangeOrders(request);
+    return this.recordsOf(this.recordOf(response).result);
+  }
+
+  private async allOpenOrders(request: Dict): Promise<Dict[]> {
+    const limit = 100;
+    let records: Dict[] = [];
+    for (let offset = 0; ; offset += limit) {
+      const page = await this.openOrdersPage({ ...request, limit, offset: offset || undefined });
+      // An order that is placed meanwhile moves the others on, so that some come twice.
+      const joined = this.removeRepeatedElementsFromArray([...records, ...page]);
+      if (page.length < limit || joined.length === records.length) return joined;
+      records = joined;
+    }
   }
 
   /** In the exchange's order, whatever `since` says. */
@@ -347,9 +373,8 @@ export class cryptomus extends CryptomusApi {
         type: this.safeString(raw, 'type'),
         side: this.safeString(raw, 'direction'),
         price: this.safeText(raw, 'price') ?? this.safeString(fills[0], 'filledPrice'),
-        triggerPrice: this.safeString(raw, 'stopLossPrice'),
         amount: this.safeString(raw, 'quantity'),
-        cost: this.safeString(raw, 'value'),
+        cost: this.safeString2(raw, 'filledValue', 'value'),
         average: this.safeString(raw.deal, 'averageFilledPrice'),
         filled: this.safeString(raw, 'filledQuantity'),
         status: this.parseOrderStatus(this.safeString(raw, 'state')),
@@ -386,10 +411,13 @@ export class cryptomus extends CryptomusApi {
     };
   }
 
-  /** A success has neither a code nor a message. */
+  /** A refusal has a code, a message or a number as its `state`; there an order has a word, and a success may have 0. */
   override checkResponse(response: Dict, message: string) {
-    if ('code' in response) this.throwMatchedException(message, { exact: this.safeString(response, 'code') });
+    const state = this.safeNumber(response, 'state');
+    const isRefused = state !== 0 && ('message' in response || state !== undefined);
+    if (!isRefused && !('code' in response)) return;
+    const number = this.safeString2(response, 'code', 'state');
     const text = this.safeString(response, 'message');
-    if ('message' in response) this.throwMatchedException(message, { exact: text, broad: text });
+    this.throwMatchedException(message, { exact: [number, text], broad: text });
   }
 }

@@ -1,7 +1,12 @@
 import { createHash } from 'node:crypto';
-import { ExchangeError, InsufficientFunds, InvalidOrder } from '../../../marlix/base/errors.ts';
+import {
+  ExchangeError,
+  InsufficientFunds,
+  InvalidOrder,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
 import { cryptomus } from '../../../marlix/exchanges/cryptomus.ts';
-import { inTurn, reply, testAdapter } from '../harness.ts';
+import { inTurn, outcomeOf, reply, testAdapter } from '../harness.ts';
 
 const credentials = { uid: 'user', secret: 'secret' };
 const markets = [{ id: 'BTC_USDT', symbol: 'BTC/USDT' }];
@@ -13,8 +18,27 @@ const signed = (body: string) => ({
 });
 const sent = { market: 'BTC_USDT', tag: 'marlix' };
 
+const openOrders = Array.from({ length: 120 }, (_, place) => ({
+  id: `o${place}`,
+  symbol: 'BTC_USDT',
+  value: '5',
+  filledValue: '0',
+  stopLossPrice: '101',
+}));
+
+const outcomes: [answer: object, outcome: unknown][] = [
+  [{ code: 6 }, InsufficientFunds],
+  [{ state: 6, message: 'Insufficient balance' }, InsufficientFunds],
+  [{ state: 5 }, OrderNotFound],
+  [{ message: 'Minimum amount 15 USDT' }, InvalidOrder],
+  [{ code: 500, message: 'Minimum amount 15 USDT' }, InvalidOrder],
+  [{ code: 0 }, ExchangeError],
+  [{ state: 0, message: 'ok' }, undefined],
+  [{ state: 'active' }, undefined],
+];
+
 testAdapter(cryptomus, credentials, undefined, {
-  'the balance road loads currencies and markets, whose "quote" terms are those of the amount': {
+  'the balance road loads currencies and markets': {
     call: async (exchange) => [
       await exchange.fetchBalance(),
       exchange.market('BTC/USDT'),
@@ -28,7 +52,7 @@ testAdapter(cryptomus, credentials, undefined, {
         ],
       },
       'GET /v2/user-api/exchange/markets': {
-        result: [{ symbol: 'BTC_USDT', quotePrec: 6, basePrec: 2, quoteMinSize: '0.001' }],
+        result: [{ symbol: 'BTC_USDT', basePrec: 6, quotePrec: 2, baseMinSize: '0.001', quoteMinSize: '5' }],
       },
       'GET /v2/user-api/exchange/account/balance': {
         result: [{ ticker: 'BTC', available: '1', held: '0.5' }],
@@ -37,7 +61,7 @@ testAdapter(cryptomus, credentials, undefined, {
     headers: signed(''),
     returns: [
       { BTC: { free: 1, used: 0.5, total: 1.5 } },
-      { precision: { amount: 0.000001, price: 0.01 }, limits: { amount: { min: 0.001 } } },
+      { precision: { amount: 0.000001, price: 0.01 }, limits: { amount: { min: 0.001 }, cost: { min: 5 } } },
       {
         withdraw: true,
         limits: { withdraw: { min: 5 } },
@@ -52,7 +76,7 @@ testAdapter(cryptomus, credentials, markets, {
     call: async (exchange) => {
       await exchange.createOrder('BTC/USDT', 'market', 'buy', 0.1, 3);
       await exchange.createOrder('BTC/USDT', 'market', 'sell', 0.1, 3);
-      return exchange.createOrder('BTC/USDT', 'limit', 'buy', 0.1, 3, { clientOrderId: 'c1' });
+      return exchange.createOrder('BTC/USDT', 'limit', 'buy', 0.1, 2.5e-7, { clientOrderId: 'c1' });
     },
     dialogue: {
       'POST /v2/user-api/exchange/orders/market': inTurn(
@@ -64,7 +88,7 @@ testAdapter(cryptomus, credentials, markets, {
       ),
       'POST /v2/user-api/exchange/orders': { order_id: 'o3' },
     },
-    body: { ...sent, direction: 'buy', client_order_id: 'c1', quantity: '0.1', price: 3 },
+    body: { ...sent, direction: 'buy', client_order_id: 'c1', quantity: '0.1', price: '0.00000025' },
     returns: { id: 'o3', symbol: 'BTC/USDT' },
   },
   'a cancel signs its empty body': {
@@ -72,6 +96,40 @@ testAdapter(cryptomus, credentials, markets, {
     dialogue: { 'DELETE /v2/user-api/exchange/orders/o1': { success: true } },
     body: '{}',
     headers: { ...signed('{}'), 'content-type': 'application/json' },
+  },
+  'open orders are asked for until a page is not full; what is filled of them is their cost': {
+    call: async (exchange) => {
+      const orders = await exchange.fetchOpenOrders();
+      const page = await exchange.fetchOpenOrders(undefined, undefined, undefined, { offset: 7 });
+      return [orders.length, orders[0], page.length];
+    },
+    dialogue: {
+      'GET /v2/user-api/exchange/orders?limit=100': { result: openOrders.slice(0, 100) },
+      'GET /v2/user-api/exchange/orders?limit=100&offset=100': { result: openOrders.slice(99) },
+      'GET /v2/user-api/exchange/orders?offset=7': { result: openOrders.slice(0, 100) },
+    },
+    returns: [120, { status: 'open', cost: 0, triggerPrice: undefined }, 100],
+  },
+  'market data stands under either name': {
+    call: async (exchange) => [
+      await exchange.fetchTrades('BTC/USDT'),
+      await exchange.fetchTickers(),
+      await exchange.fetchOrderBook('BTC/USDT'),
+    ],
+    dialogue: {
+      'GET /v1/exchange/market/trades/BTC_USDT': {
+        result: [{ trade_id: '1', price: '100', quote_volume: '2', base_volume: '200' }],
+      },
+      'GET /v1/exchange/market/tickers': { data: [{ currency_pair: 'BTC_USDT', last_price: '100' }] },
+      'GET /v1/exchange/market/order-book/BTC_USDT?level=0': {
+        result: { timestamp: 7, bids: [{ price: '99', quantity: '2' }], asks: [] },
+      },
+    },
+    returns: [
+      [{ amount: 2, cost: 200 }],
+      { 'BTC/USDT': { last: 100 } },
+      { timestamp: 7000, bids: [[99, 2]] },
+    ],
   },
   'the fee of an order is that of all its fills': {
     call: (exchange) => exchange.fetchCanceledAndClosedOrders('BTC/USDT'),
@@ -93,18 +151,16 @@ testAdapter(cryptomus, credentials, markets, {
     },
     returns: [{ id: 'o1', status: 'closed', price: 100, fee: { cost: 0.3, currency: 'USDT' } }],
   },
-  'any code or message is a failure': {
+  'a code, a message or a number as state is a failure, unless the state is 0': {
     call: async (exchange) => {
-      const failureOf = () => exchange.fetchBalance().catch((error) => error.constructor);
-      return [await failureOf(), await failureOf(), await failureOf()];
+      const results = [];
+      while (results.length < outcomes.length) {
+        const { error } = await outcomeOf(() => exchange.privateGetV2UserApiExchangeOrders());
+        results.push(error?.constructor);
+      }
+      return results;
     },
-    dialogue: {
-      'GET /v2/user-api/exchange/account/balance': inTurn(
-        { code: 6 },
-        { message: 'Minimum amount 15 USDT' },
-        { code: 0 },
-      ),
-    },
-    returns: [InsufficientFunds, InvalidOrder, ExchangeError],
+    dialogue: { 'GET /v2/user-api/exchange/orders': inTurn(...outcomes.map(([answer]) => answer)) },
+    returns: outcomes.map(([, outcome]) => outcome),
   },
 });
