@@ -1,5 +1,6 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import { ExchangeError } from '../base/errors.ts';
+import { Precise } from '../base/precise.ts';
 import type { Dict, Int, Market, Str, Trade } from '../base/records.ts';
 import type { Feed, MarketFeed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
@@ -13,7 +14,7 @@ const handlers = {
   USER_TRADE: 'handleMyTrade',
 } as const;
 
-const depths = [5, 10, 20, 50, 100, 500, 1000];
+const depths = [1, 5, 10, 20, 30, 50];
 const sides = { ask: 'sell', bid: 'buy' };
 
 /** BitoPro has an address for each stream, and takes no messages: a private one opens with signed headers. */
@@ -38,7 +39,7 @@ export class bitopro extends bitoproRest {
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     if (limit !== undefined && !depths.includes(limit)) {
       throw new ExchangeError(
-        `${this.id} watchOrderBook limit argument must be undefined, 5, 10, 20, 50, 100, 500 or 1000`,
+        `${this.id} watchOrderBook limit argument must be undefined, 1, 5, 10, 20, 30 or 50`,
       );
     }
     return this.watchBooks('orderbook', symbol, limit, (feeds) =>
@@ -143,7 +144,9 @@ export class bitopro extends bitoproRest {
   /** Reads an own trade. */
   override parseWsTrade(raw: Dict, market?: Market): Trade {
     const own = this.safeMarket(raw.base && `${raw.base}_${raw.quote}`.toLowerCase(), market, '_');
-    const fee = this.safeText(raw, 'fee');
+    const feeText = this.safeText(raw, 'fee');
+    // Without a decimal point it counts hundred millionths.
+    const fee = feeText?.includes('.') ? feeText : Precise.stringDiv(feeText, '100000000');
     const isMaker = this.safeBool(raw, 'isMaker');
     const trade = {
       info: raw,

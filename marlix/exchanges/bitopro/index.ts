@@ -1,6 +1,6 @@
 import { emulates, lacks, spotOnly, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
@@ -35,7 +35,20 @@ import {
 export interface BitoproApi extends Endpoints<typeof api> {}
 export class BitoproApi extends Exchange {}
 
-const isMarketBuy = (type: OrderType, side: OrderSide) => type === 'market' && side === 'buy';
+const isMarketBuy = (type: Str, side: Str) => type === 'market' && side === 'buy';
+const readApart = ['postOnly', 'post_only', 'timeInForce', 'clientOrderId'];
+const MOST_TRADES = 1000;
+const HIGHEST_CLIENT_ID = 2_147_483_647;
+
+/** Most currencies are listed by their id, some once for each network: "USDT (ETH-ERC20)". */
+const listedName = /^([^ (]+) ?\(.*-(.+)\)$/;
+
+/** An entry in the list of currencies, and what its name tells. */
+interface Listing {
+  id: Str;
+  protocol: Str;
+  raw: Dict;
+}
 
 /** BitoPro: spot markets; what is signed travels in a header, and periods without trades have no candle. */
 export class bitopro extends BitoproApi {
@@ -76,29 +89,51 @@ export class bitopro extends BitoproApi {
   }
 
   override async fetchCurrencies(params: Dict = {}) {
-    const response = await this.publicGetProvisioningCurrencies(params);
-    return this.parseCurrencies(response.data);
+    return this.parseCurrencies(await this.fetchListings(params));
   }
 
-  override parseCurrency(raw: Dict): Currency {
-    const id = this.safeString(raw, 'currency');
+  /** By the id of their currency. */
+  private async fetchListings(params: Dict): Promise<{ [id: string]: Listing[] }> {
+    const response = await this.publicGetProvisioningCurrencies(params);
+    const listings = this.safeRecords(response, 'data').map((raw) => {
+      const name = this.safeString(raw, 'currency');
+      const [, id = name, network] = listedName.exec(name ?? '') ?? [];
+      return { id, protocol: network && this.safeString(this.options.networks, network, network), raw };
+    });
+    return this.groupBy(listings, 'id');
+  }
+
+  override parseCurrency(listings: Listing[]): Currency {
+    const id = listings[0]!.id;
     const code = this.safeCurrencyCode(id);
-    const deposit = this.safeBool(raw, 'deposit');
-    const withdraw = this.safeBool(raw, 'withdraw');
+    const own = listings.find(({ protocol }) => !protocol)?.raw;
+    const networks = listings
+      .filter(({ protocol }) => protocol)
+      .map(({ protocol, raw }) =>
+        this.safeNetwork({
+          id: protocol,
+          network: this.networkIdToCode(protocol, code),
+          ...this.transferTerms(raw),
+          info: raw,
+        }),
+      );
     return this.safeCurrencyStructure({
       id,
       code,
       type: this.inArray(code, this.options.fiatCurrencies) ? 'fiat' : 'crypto',
-      active: deposit && withdraw,
-      deposit,
-      withdraw,
-      fee: this.safeNumber(raw, 'withdrawFee'),
-      limits: {
-        withdraw: { min: this.safeNumber(raw, 'minWithdraw'), max: this.safeNumber(raw, 'maxWithdraw') },
-        amount: { min: undefined, max: undefined },
-      },
-      info: raw,
+      active: networks.some(({ active }) => active),
+      ...(own && this.transferTerms(own)),
+      networks: this.indexBy(networks, 'network'),
+      info: own ?? listings.map(({ raw }) => raw),
     });
+  }
+
+  private transferTerms(raw: Dict) {
+    const deposit = this.safeBool(raw, 'deposit');
+    const withdraw = this.safeBool(raw, 'withdraw');
+    const range = { min: this.safeNumber(raw, 'minWithdraw'), max: this.safeNumber(raw, 'maxWithdraw') };
+    const fee = this.safeNumber(raw, 'withdrawFee');
+    return { active: deposit && withdraw, deposit, withdraw, fee, limits: { withdraw: range } };
   }
 
   override async fetchMarkets() {
@@ -279,7 +314,8 @@ export class bitopro extends BitoproApi {
 
   /**
    * A market buy names what it may spend: the amount times the price, or the parameter `cost`. Only the type "stop_limit"
-   * waits; it needs the parameters `triggerPrice` and `condition`.
+   * waits; it needs the parameters `triggerPrice` and `condition`. A `clientOrderId` is a whole number from 1 to
+   * 2147483647.
    */
   override async createOrder(
     symbol: string,
@@ -306,7 +342,9 @@ export class bitopro extends BitoproApi {
     params: Dict = {},
   ): Dict {
     const isStop = type.toUpperCase() === 'STOP_LIMIT';
-    const { triggerPrice, stopPrice, timeInForce, ...rest } = this.omit(params, 'postOnly', 'post_only');
+    const { triggerPrice, stopPrice, ...rest } = this.omit(params, readApart);
+    const timeInForce = this.safeStringUpper(params, 'timeInForce');
+    const isPostOnly = this.isPostOnly(type === 'market', timeInForce === 'POST_ONLY', params);
     const trigger = triggerPrice ?? stopPrice;
     const missing = !trigger ? 'triggerPrice' : !rest.condition && 'condition';
     if (isStop && missing) {
@@ -327,9 +365,23 @@ export class bitopro extends BitoproApi {
       timestamp: this.milliseconds(),
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
       stopPrice: isStop ? this.priceToPrecision(symbol, trigger) : undefined,
-      timeInForce: this.isPostOnly(type === 'market', false, params) ? 'POST_ONLY' : timeInForce,
-      ...this.refuseUnreadParameters('createOrder', isStop ? query : { ...query, triggerPrice, stopPrice }),
+      timeInForce: isPostOnly ? 'POST_ONLY' : timeInForce,
+      clientId: this.clientIdOf(this.safeText(params, 'clientOrderId')),
+      ...this.refuseUnreadParameters('createOrder', {
+        ...query,
+        ...(!isStop && { triggerPrice, stopPrice }),
+        ...(!isPostOnly && { timeInForce }),
+      }),
     };
+  }
+
+  private clientIdOf(clientOrderId: Str): Int {
+    if (clientOrderId === undefined) return undefined;
+    const id = Number(clientOrderId);
+    if (/^[1-9]\d*$/.test(clientOrderId) && id <= HIGHEST_CLIENT_ID) return id;
+    throw new BadRequest(
+      `${this.id} createOrder() requires a clientOrderId between 1 and ${HIGHEST_CLIENT_ID}, not ${clientOrderId}`,
+    );
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -395,7 +447,9 @@ export class bitopro extends BitoproApi {
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchMyTrades', symbol);
-    const response = await this.privateGetOrdersTradesPair({ pair: market.id, ...params });
+    // The exchange would cut off the oldest, with which a range begins.
+    const range = { startTimestamp: since, limit: since === undefined ? limit : MOST_TRADES };
+    const response = await this.privateGetOrdersTradesPair({ pair: market.id, ...range, ...params });
     return this.parseTrades(response.data, market, since, limit);
   }
 
@@ -407,21 +461,31 @@ export class bitopro extends BitoproApi {
     const own = this.safeMarket(this.safeString(raw, 'pair'), market, '_');
     const timeInForce = this.safeText(raw, 'timeInForce');
     const fee = this.safeString(raw, 'fee');
+    const type = this.safeStringLower(raw, 'type');
+    const side = this.safeStringLower(raw, 'action');
+    const average = this.safeString(raw, 'avgExecutionPrice');
+    const cost = this.safeString(raw, 'total');
     return this.safeOrder(
       {
         id: this.safeString2(raw, 'id', 'orderId'),
-        timestamp: this.safeInteger2(raw, 'timestamp', 'createdTimestamp'),
+        clientOrderId: this.omitZero(this.safeText(raw, 'clientId')),
+        timestamp: this.safeInteger2(raw, 'createdTimestamp', 'timestamp'),
         lastTradeTimestamp: this.safeInteger(raw, 'updatedTimestamp'),
         symbol: own.symbol,
-        type: this.safeStringLower(raw, 'type'),
-        side: this.safeStringLower(raw, 'action'),
+        type,
+        side,
         timeInForce,
         postOnly: timeInForce === 'POST_ONLY' || undefined,
         price: this.safeString(raw, 'price'),
-        amount: this.safeString2(raw, 'amount', 'originalAmount'),
-        average: this.safeString(raw, 'avgExecutionPrice'),
-        filled: this.safeString(raw, 'executedAmount'),
-        remaining: this.safeString(raw, 'remainingAmount'),
+        average,
+        // The amounts of a market buy may count money.
+        ...(isMarketBuy(type, side)
+          ? { cost, filled: Precise.stringDiv(cost, average) }
+          : {
+              amount: this.safeString2(raw, 'amount', 'originalAmount'),
+              filled: this.safeString(raw, 'executedAmount'),
+              remaining: this.safeString(raw, 'remainingAmount'),
+            }),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         fee: Precise.stringGt(fee, '0') && {
           currency: this.safeCurrencyCode(this.safeString(raw, 'feeSymbol')),
@@ -516,13 +580,17 @@ export class bitopro extends BitoproApi {
 
   override async fetchDepositWithdrawFees(codes?: Strings, params: Dict = {}) {
     await this.loadMarkets();
-    const response = await this.publicGetProvisioningCurrencies(params);
-    return this.parseDepositWithdrawFees(this.safeRecords(response, 'data'), codes, 'currency');
+    return this.parseDepositWithdrawFees(await this.fetchListings(params), codes);
   }
 
-  override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
-    const withdraw = { fee: this.safeNumber(raw, 'withdrawFee'), percentage: false };
-    return { ...this.depositWithdrawFee(raw), withdraw };
+  override parseDepositWithdrawFee(listings: Listing[], currency?: Currency): DepositWithdrawFee {
+    const chains = listings.map(({ protocol, raw }) => ({
+      network: this.networkIdToCode(protocol, currency?.code),
+      fee: this.safeNumber(raw, 'withdrawFee'),
+      isDefault: !protocol,
+    }));
+    const own = listings.find(({ protocol }) => !protocol)?.raw;
+    return this.feesOfChains(own ?? listings.map(({ raw }) => raw), chains);
   }
 
   override sign(path: string, group: string, method: string, params: Dict, given?: Dict): SignedRequest {

@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { ExchangeError, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
+import { BadRequest, ExchangeError, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
 import { bitopro } from '../../../marlix/exchanges/bitopro/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
@@ -56,6 +56,51 @@ testAdapter(bitopro, credentials, undefined, {
   },
 });
 
+const listed = (currency: string, withdrawFee: string) => ({
+  currency,
+  withdrawFee,
+  minWithdraw: '10',
+  deposit: true,
+  withdraw: true,
+});
+
+testAdapter(bitopro, credentials, undefined, {
+  'a coin that is listed for each network is one currency': {
+    call: async (exchange) => [await exchange.fetchCurrencies(), await exchange.fetchDepositWithdrawFees()],
+    dialogue: {
+      'GET /v3/provisioning/currencies': {
+        data: [
+          listed('BTC', '0.1'),
+          listed('USDT (ETH-ERC20)', '10'),
+          listed('USDT (BSC-BEP20)', '0.3'),
+          listed('USDT (TRON-TRC20)', '3'),
+        ],
+      },
+      'GET /v3/provisioning/trading-pairs': { data: [] },
+    },
+    returns: [
+      {
+        BTC: { id: 'BTC', active: true, fee: 0.1, limits: { withdraw: { min: 10 } }, networks: {} },
+        USDT: {
+          id: 'USDT',
+          active: true,
+          withdraw: true,
+          fee: 0.3,
+          networks: {
+            ERC20: { id: 'ERC20', fee: 10, limits: { withdraw: { min: 10 } } },
+            BSC: { id: 'BSC', fee: 0.3 },
+            TRC20: { id: 'TRX', fee: 3 },
+          },
+        },
+      },
+      {
+        BTC: { withdraw: { fee: 0.1 }, networks: {} },
+        USDT: { networks: { ERC20: { withdraw: { fee: 10 } }, BSC: { withdraw: { fee: 0.3 } } } },
+      },
+    ],
+  },
+});
+
 const stopOrder = `{"type":"stop_limit","pair":"btc_twd","action":"buy","amount":"1","timestamp":${now},"price":"100","stopPrice":"95.01","timeInForce":"POST_ONLY","condition":">="}`;
 const start = Date.UTC(2025, 0, 1);
 const at = (minutes: number) => start + minutes * 60_000;
@@ -105,6 +150,49 @@ testAdapter(bitopro, credentials, markets, {
     call: (exchange) => exchange.createOrder('BTC/TWD', 'market', 'buy', 100),
     dialogue: {},
     throws: new InvalidOrder(),
+  },
+  'and read back, only what it spent is sure': {
+    call: (exchange) => exchange.fetchOrder('1', 'BTC/TWD'),
+    dialogue: {
+      'GET /v3/orders/btc_twd/1': {
+        id: '1',
+        type: 'MARKET',
+        action: 'BUY',
+        avgExecutionPrice: '900',
+        total: '1800',
+        originalAmount: '1800',
+        executedAmount: '1800',
+        remainingAmount: '0',
+        clientId: 7,
+        createdTimestamp: 5,
+        timestamp: 9,
+      },
+    },
+    returns: { filled: 2, cost: 1800, average: 900, clientOrderId: '7', timestamp: 5 },
+  },
+  'a client id is a whole number': {
+    call: (exchange) => exchange.createOrder('BTC/TWD', 'limit', 'sell', 1, 100, { clientOrderId: '12' }),
+    dialogue: { 'POST /v3/orders/btc_twd': { orderId: 'o1' } },
+    body: {
+      type: 'limit',
+      pair: 'btc_twd',
+      action: 'sell',
+      amount: '1',
+      timestamp: now,
+      price: '100',
+      clientId: 12,
+    },
+  },
+  'and no more than 31 bits long': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/TWD', 'limit', 'sell', 1, 100, { clientOrderId: '2147483648' }),
+    dialogue: {},
+    throws: new BadRequest(),
+  },
+  'an order cannot be immediate': {
+    call: (exchange) => exchange.createOrder('BTC/TWD', 'limit', 'sell', 1, 100, { timeInForce: 'IOC' }),
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'several cancels stand under the market in upper case': {
     call: (exchange) => exchange.cancelOrders(['1', '2'], 'BTC/TWD'),

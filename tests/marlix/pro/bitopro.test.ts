@@ -17,7 +17,7 @@ const book = (price: string) => frame('ORDER_BOOK', { bids: [{ price, amount: '1
 const bidsOf = async (call: Promise<Dict>) => (await call).bids.join(' ');
 const holds = (currency: string) =>
   frame('ACCOUNT_BALANCE', { data: { [currency]: { currency, amount: '3', available: '1' } } });
-const fill = (base: string) =>
+const fill = (base: string, fee?: string) =>
   frame('USER_TRADE', {
     data: {
       base,
@@ -28,6 +28,7 @@ const fill = (base: string) =>
       transactionTimestamp: 7,
       price: '100',
       volume: '2',
+      fee,
     },
   });
 
@@ -44,7 +45,7 @@ testStreams(bitopro, { apiKey: 'key', secret: 'secret', login: 'me@example.com' 
     call: async (exchange) => [
       await bidsOf(exchange.watchOrderBook(BTC, 20)),
       await bidsOf(exchange.watchOrderBook(BTC, 20)),
-      await failureOf(exchange.watchOrderBook(BTC, 30)),
+      await failureOf(exchange.watchOrderBook(BTC, 100)),
       await exchange.watchTicker(BTC),
       await exchange.watchTrades(BTC),
     ],
@@ -82,5 +83,10 @@ testStreams(bitopro, { apiKey: 'key', secret: 'secret', login: 'me@example.com' 
     call: (exchange) => exchange.watchMyTrades(BTC),
     streams: { '/ws/v1/pub/auth/user-trades': [signed(now), fill('eth'), fill('new'), fill('btc')] },
     returns: [{ id: 'btc', symbol: BTC, side: 'sell', takerOrMaker: 'taker', timestamp: 7000, cost: 200 }],
+  },
+  'a fee without a decimal point counts hundred millionths': {
+    call: async (exchange) => [await exchange.watchMyTrades(), await exchange.watchMyTrades()],
+    streams: { '/ws/v1/pub/auth/user-trades': [signed(now), fill('btc', '6407800'), fill('eth', '0.5')] },
+    returns: [[{ fee: { cost: 0.064078 } }], [{ fee: { cost: 0.5 } }]],
   },
 });
