@@ -423,13 +423,14 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
       return this.fetchPaginatedCallDynamic('fetchOpenOrders', symbol, since, limit, params, PAGE_SIZE);
     }
     const market = this.marketOrNull(symbol);
+    const { status } = params;
     const response = await this.privateGetOrders({
       product_id: market?.id,
-      ...this.rangeOf(since, limit, params),
+      ...this.rangeOf(since, status ? limit : PAGE_SIZE, params),
     });
-    const orders = this.parseOrders(response, market, since, limit);
-    // The exchange also lists those that are done, but not settled.
-    return params.status ? orders : orders.filter(({ status = 'open' }) => status === 'open');
+    // Unless it is asked for a status, the exchange also lists orders that are done, but not settled.
+    const isWanted = (raw: Dict) => status || this.parseOrderStatus(raw.status ?? 'open') === 'open';
+    return this.parseOrders(this.recordsOf(response).filter(isWanted), market, since, limit);
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -156,10 +156,10 @@ testAdapter(coinbaseexchange, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
-  'orders that are done, but not settled, are not open': {
-    call: (exchange) => exchange.fetchOpenOrders(symbol),
+  'orders that are done, but not settled, are not open, and take no place among them': {
+    call: (exchange) => exchange.fetchOpenOrders(symbol, undefined, 1),
     dialogue: {
-      'GET /orders?product_id=BTC-USD': [
+      'GET /orders?product_id=BTC-USD&limit=100': [
         { id: 'o1', status: 'done' },
         { id: 'o2', status: 'open' },
       ],
