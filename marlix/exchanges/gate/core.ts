@@ -187,17 +187,17 @@ export class GateCore extends GateApi {
   getMarginMode(trigger: boolean | undefined, params: Dict): [account: string, params: Dict] {
     const usual = this.safeStringLower2(this.options, 'defaultMarginMode', 'marginMode', 'spot');
     const mode = this.safeStringLower2(params, 'marginMode', 'account', usual);
-    let account = this.translate(accountsByMarginMode, mode);
-    if (trigger && account === 'cross_margin') {
-      throw new BadRequest(`${this.id} getMarginMode() does not support trigger orders for cross margin`);
-    }
-    if (trigger && account === 'spot') account = 'normal';
+    const account = this.translate(accountsByMarginMode, mode);
     const [isUnified, rest] = this.handleOptionAndParams(
       this.omit(params, 'marginMode', 'account'),
       'getMarginMode',
       'unifiedAccount',
     );
-    return [isUnified && account !== 'margin' ? 'unified' : account, rest];
+    if (isUnified && account !== 'margin') return ['unified', rest];
+    if (trigger && account === 'cross_margin') {
+      throw new BadRequest(`${this.id} getMarginMode() does not support trigger orders for cross margin`);
+    }
+    return [trigger && account === 'spot' ? 'normal' : account, rest];
   }
 
   getSettlementCurrencies(type: string, methodName: string): string[] {

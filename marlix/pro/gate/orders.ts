@@ -14,7 +14,7 @@ export class GateStreamOrders extends GateStreamAccount {
     price?: Num,
     params: Dict = {},
   ) {
-    await this.loadMarkets();
+    await this.loadMarketsAndAccount();
     const market = this.market(symbol);
     const request = this.createOrderRequest(symbol, type, side, amount, price, {
       ...params,
@@ -116,7 +116,7 @@ export class GateStreamOrders extends GateStreamAccount {
     this.checkRequiredArgument(methodName, symbol, 'symbol');
     const [isTrigger, rest] = this.readTriggerFlag(params);
     if (isTrigger) throw new NotSupported(`${this.id} ${methodName}() does not support trigger orders`);
-    await this.loadMarkets();
+    await this.loadMarketsAndAccount();
     return [this.market(symbol), rest];
   }
 

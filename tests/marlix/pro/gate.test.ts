@@ -231,6 +231,7 @@ testStreams(gate, credentials, markets, {
       await failureOf(exchange.cancelOrderWs('9', swap)),
       await exchange.fetchOpenOrdersWs(swap),
     ],
+    settings: { options: { unifiedAccount: false } },
     streams: {
       [contractUrl('usdt')]: [
         ...loggedIn('futures'),
@@ -249,17 +250,21 @@ testStreams(gate, credentials, markets, {
     },
     returns: [{ id: '9', side: 'sell' }, 'OrderNotFound: {"label":"ORDER_NOT_FOUND"}', [{ id: '8' }]],
   },
-  'after a refused login the next call logs in again': {
+  'after a refused login the next call logs in again, and names the kind of account': {
     call: async (exchange) => [
       await failureOf(exchange.cancelAllOrdersWs(spot)),
       await exchange.cancelAllOrdersWs(spot),
     ],
+    dialogue: {
+      'GET /api/v4/account/detail': { key: { mode: 1 } },
+      'GET /api/v4/unified/unified_mode': { mode: 'multi_currency' },
+    },
     streams: {
       [spotUrl]: [
         login('spot'),
         answer({ errs: { label: 'INVALID_KEY' } }),
         ...loggedIn('spot'),
-        asks('spot.order_cancel_cp', { account: 'spot', currency_pair: 'BTC_USDT' }),
+        asks('spot.order_cancel_cp', { account: 'unified', currency_pair: 'BTC_USDT' }),
         answer({ result: [] }),
       ],
     },

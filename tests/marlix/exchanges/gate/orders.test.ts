@@ -1,3 +1,4 @@
+import { expect } from 'vitest';
 import {
   ArgumentsRequired,
   BadRequest,
@@ -202,6 +203,13 @@ testAdapter(gate, credentials, markets, {
       market: 'BTC_USDT',
       trigger: { price: '95', rule: '<=', expiration: 86400 },
     },
+  },
+  'while cross margin is that of the unified one': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'limit', 'sell', 1, 90, { triggerPrice: 95, marginMode: 'cross' }),
+    settings: unified,
+    dialogue: { 'POST /api/v4/spot/price_orders': { id: 3 } },
+    body: expect.objectContaining({ put: expect.objectContaining({ account: 'unified' }) }),
   },
   'a given direction says otherwise': {
     call: (exchange) =>
