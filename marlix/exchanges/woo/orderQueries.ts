@@ -73,7 +73,8 @@ export class WooOrderQueries extends WooOrders {
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const order = await this.fetchOrder(id, symbol);
-    const trades = await this.fetchMyTrades(order.symbol, order.timestamp, PAGE_SIZE, params);
+    const query = { limit: PAGE_SIZE, ...params };
+    const trades = await this.fetchMyTrades(order.symbol, order.timestamp, undefined, query);
     const ofOrder = trades.filter((trade) => trade.order === order.id);
     return this.filterBySinceLimit(ofOrder, since, limit);
   }

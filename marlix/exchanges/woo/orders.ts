@@ -5,6 +5,7 @@ import {
   isSuccess,
   placedOrderOf,
   takeClientId,
+  takeTriggerFlag,
   timeOf,
 } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooOrderRequests } from './orderRequests.ts';
@@ -83,6 +84,7 @@ export class WooOrders extends WooOrderRequests {
     });
   }
 
+  /** The parameter `trigger: true` means an algo order, also where its trigger stays as it is. */
   override async editOrder(
     id: string,
     symbol: string,
@@ -93,9 +95,10 @@ export class WooOrders extends WooOrderRequests {
     params: Dict = {},
   ): Promise<Order> {
     await this.loadMarkets();
-    const [clientOrderId, rest] = takeClientId(params);
+    const [isAskedFor, afterFlag] = takeTriggerFlag(params);
+    const [clientOrderId, rest] = takeClientId(afterFlag);
     if (!id && !clientOrderId) throw new ArgumentsRequired(`${this.id} editOrder() requires an id argument`);
-    const isAlgo = this.isAlgoOrder(params, editedTriggerNames);
+    const isAlgo = isAskedFor || this.isAlgoOrder(params, editedTriggerNames);
     const request = {
       ...this.orderName(isAlgo, id, clientOrderId),
       ...this.editOrderRequest(symbol, amount, price, rest),

@@ -167,6 +167,12 @@ testAdapter(woo, credentials, markets, {
     body: { algoOrderId: '8', price: '100', quantity: '1', activatedPrice: '100', callbackRate: '0.015' },
     returns: { id: '8' },
   },
+  'an algo order keeps its trigger while its price is changed': {
+    call: (exchange) => exchange.editOrder('8', swap, 'limit', 'sell', 1, 100, { trigger: true }),
+    dialogue: { 'PUT /v3/trade/algoOrder': ok({ status: 'EDIT_SENT' }) },
+    body: { algoOrderId: '8', price: '100', quantity: '1' },
+    returns: { id: '8' },
+  },
   'a trigger that a trailing type would swallow is refused': {
     call: (exchange) =>
       exchange.createOrder(swap, 'limit', 'buy', 1, 100, { triggerPrice: 99, algoType: 'TRAILING_STOP' }),
