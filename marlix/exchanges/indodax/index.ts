@@ -30,6 +30,8 @@ import {
   transactionStatuses,
 } from './tables.ts';
 
+const DAY_MS = 86_400_000;
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface IndodaxApi extends Endpoints<typeof api> {}
 export class IndodaxApi extends Exchange {}
@@ -59,7 +61,11 @@ export class indodax extends IndodaxApi {
       },
       timeframes,
       urls: {
-        api: { public: 'https://indodax.com', private: 'https://indodax.com/tapi' },
+        api: {
+          public: 'https://indodax.com',
+          private: 'https://indodax.com/tapi',
+          v2Private: 'https://tapi.indodax.com/api/v2',
+        },
         www: 'https://indodax.com',
         doc: 'https://github.com/btcid/indodax-official-api-docs',
       },
@@ -91,12 +97,12 @@ export class indodax extends IndodaxApi {
       percentage: true,
       precision: {
         amount: 1e-8,
-        price: this.safeTickSize(raw, 'price_round'),
+        price: this.safeNumberOmitZero(raw, 'price_precision') ?? this.safeTickSize(raw, 'price_round'),
         cost: this.safeTickSize(raw, 'volume_precision'),
       },
       limits: {
         amount: { min: this.safeNumber(raw, 'trade_min_traded_currency') },
-        price: { min: this.safeNumber(raw, 'trade_min_base_currency') },
+        cost: { min: this.safeNumber(raw, 'trade_min_base_currency') },
       },
       info: raw,
     });
@@ -222,10 +228,16 @@ export class indodax extends IndodaxApi {
     params: Dict = {},
   ): Dict {
     const { id, baseId, quoteId } = this.market(symbol);
+    const { clientOrderId, ...others } = params;
     const isMarketOrder = type === 'market';
-    const request = { pair: id, type: side, order_type: isMarketOrder ? 'market' : undefined };
+    const request = {
+      pair: id,
+      type: side,
+      order_type: isMarketOrder || side === 'buy' ? type : undefined,
+      client_order_id: clientOrderId,
+    };
     if (isMarketOrder && side === 'buy') {
-      const [cost, rest] = this.marketBuyCost(amount, price, params, {
+      const [cost, rest] = this.marketBuyCost(amount, price, others, {
         refusal:
           'createOrder() requires the price argument for market buy orders to calculate the total cost to spend (amount * price).',
       });
@@ -236,13 +248,11 @@ export class indodax extends IndodaxApi {
     if (type === 'limit' && !this.valueIsDefined(price)) {
       throw new InvalidOrder(`${this.id} createOrder() requires a price argument for a limit order`);
     }
-    const total = Precise.stringMul(this.numberToString(amount), this.numberToString(price));
     return {
       ...request,
       price: isMarketOrder ? undefined : price,
-      [quoteId]: side === 'buy' ? total : undefined,
       [baseId]: this.amountToPrecision(symbol, amount),
-      ...this.refuseUnreadParameters('createOrder', params),
+      ...this.refuseUnreadParameters('createOrder', others),
     };
   }
 
@@ -284,19 +294,26 @@ export class indodax extends IndodaxApi {
     );
   }
 
+  /** Those of seven days: from `since` on, else the last ones. */
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchClosedOrders', symbol);
-    const response = await this.privatePostOrderHistory({ pair: market.id, ...params });
-    const orders = this.parseOrders(this.recordOf(response.return).orders, market);
+    const now = this.milliseconds();
+    const startTime = since ?? now - 7 * DAY_MS;
+    const endTime = Math.min(startTime + 7 * DAY_MS, now);
+    const request = { symbol: market.id, startTime, endTime, limit: 1000 };
+    const response = await this.v2PrivateGetOrderHistories({ ...request, ...params });
+    const orders = this.parseOrders(response.data, market);
     return this.filterBySinceLimit(this.filterBy(orders, 'status', 'closed'), since, limit);
   }
 
-  /** An order that was placed by what it spends tells its cost, and no amount. */
   override parseOrder(raw: Dict, market?: Market) {
+    if (raw.orderId !== undefined) return this.parsePastOrder(raw, market);
     const own = this.safeMarket(this.safeString(raw, 'pair'), market);
     const keyOf = (id: string, sign: string) => (id === 'idr' && this.valueIsDefined(raw[sign]) ? 'rp' : id);
     const baseKey = keyOf(own.baseId, 'remain_rp');
-    const cost = this.safeText(raw, `order_${keyOf(own.quoteId, 'order_rp')}`);
+    const quoteKey = keyOf(own.quoteId, 'order_rp');
+    const price = this.safeString(raw, 'price');
+    const sum = this.safeText(raw, `order_${quoteKey}`);
     return this.safeOrder({
       id: this.safeString(raw, 'order_id'),
       clientOrderId: this.safeString(raw, 'client_order_id'),
@@ -305,10 +322,38 @@ export class indodax extends IndodaxApi {
       symbol: own.symbol,
       type: 'limit',
       side: this.safeString(raw, 'type'),
+      price,
+      ...(sum
+        ? this.sizesOfSum(sum, this.safeText(raw, `remain_${quoteKey}`), price)
+        : {
+            amount: this.safeString(raw, `order_${baseKey}`),
+            remaining: this.safeString(raw, `remain_${baseKey}`),
+          }),
+      info: raw,
+    });
+  }
+
+  /** An order that was placed by what it spends has amounts only through its price. */
+  private sizesOfSum(sum: string, left: Str, price: Str) {
+    if (left === undefined) return { cost: sum };
+    const cost = Precise.stringSub(sum, left);
+    const [amount, remaining, filled] = [sum, left, cost].map((part) => Precise.stringDiv(part, price));
+    return { cost, amount, remaining, filled };
+  }
+
+  /** The list of past orders has words and units of its own. */
+  private parsePastOrder(raw: Dict, market?: Market) {
+    return this.safeOrder({
+      id: this.safeString(raw, 'orderId'),
+      clientOrderId: this.safeString(raw, 'clientOrderId'),
+      timestamp: this.safeInteger(raw, 'submitTime'),
+      status: this.parseOrderStatus(this.safeStringLower(raw, 'status')),
+      symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
+      type: this.safeStringLower(raw, 'type'),
+      side: this.safeStringLower(raw, 'side'),
       price: this.safeString(raw, 'price'),
-      cost,
-      amount: cost ? undefined : this.safeString(raw, `order_${baseKey}`),
-      remaining: cost ? undefined : this.safeString(raw, `remain_${baseKey}`),
+      amount: this.safeString(raw, 'oriQty'),
+      filled: this.safeString(raw, 'executedQty'),
       info: raw,
     });
   }
@@ -335,13 +380,21 @@ export class indodax extends IndodaxApi {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const { currency, memo, query } = await this.prepareWithdrawal(code, address, tag, params, { tag: true });
+    const sends = { tag: true, network: true };
+    const { currency, memo, network, networkId, query } = await this.prepareWithdrawal(
+      code,
+      address,
+      tag,
+      params,
+      sends,
+    );
     const request = {
       currency: currency.id,
       withdraw_amount: amount,
       withdraw_address: address,
       request_id: String(this.milliseconds()),
       withdraw_memo: memo,
+      network: networkId === network ? network?.toLowerCase() : networkId,
     };
     const response = await this.privatePostWithdrawCoin({ ...request, ...query });
     return this.requireWithdrawalId(this.parseTransaction(response, currency));
@@ -352,7 +405,7 @@ export class indodax extends IndodaxApi {
     const currency = this.currencyOrNull(code);
     const days = this.valueIsDefined(since) && {
       start: this.yyyymmdd(since!),
-      end: this.yyyymmdd(this.milliseconds()),
+      end: this.yyyymmdd(Math.min(since! + 6 * DAY_MS, this.milliseconds())),
     };
     const response = await this.privatePostTransHistory({ ...days, ...params });
     const { withdraw, deposit } = this.recordOf(response.return);
@@ -392,7 +445,8 @@ export class indodax extends IndodaxApi {
     for (const [currencyId, address] of this.entriesOf(data.address)) {
       const code = this.safeCurrencyCode(currencyId);
       if (!code || (codes && !codes.includes(code))) continue;
-      const networkIds = this.safeString(data.network, currencyId, '').split(',').filter(Boolean);
+      const served = [this.safeValue(data.network, currencyId)].flat().join(',');
+      const networkIds = served.split(',').filter(Boolean);
       const networks = networkIds.map((id) => this.networkIdToCode(id, code).toUpperCase());
       addresses[code] = {
         currency: code,
@@ -426,12 +480,23 @@ export class indodax extends IndodaxApi {
       return { url: `${url}/${filledPath}${query && `?${query}`}`, method };
     }
     this.checkRequiredCredentials();
-    const { recvWindow } = this.options;
-    const body = this.urlencode({ method: path, timestamp: this.nonce(), recvWindow, ...params });
+    const fields = { timestamp: this.nonce(), recvWindow: this.options.recvWindow, ...params };
+    const signatureOf = (text: string) => this.hmac(text, this.secret!, this.sha512);
+    if (group === 'v2Private') {
+      const query = this.urlencode(fields);
+      const headers = {
+        Accept: 'application/json',
+        'Content-Type': 'application/json',
+        'X-APIKEY': this.apiKey,
+        Sign: signatureOf(query),
+      };
+      return { url: `${url}/${path}?${query}`, method, headers };
+    }
+    const body = this.urlencode({ method: path, ...fields });
     const headers = {
       'Content-Type': 'application/x-www-form-urlencoded',
       Key: this.apiKey,
-      Sign: this.hmac(body, this.secret!, this.sha512),
+      Sign: signatureOf(body),
     };
     return { url, method, headers, body };
   }

@@ -32,6 +32,7 @@ export const api = {
       createVoucher: 4,
     },
   },
+  v2Private: { get: { 'order/histories': 4 } },
 } as const;
 
 export const exceptions = {
@@ -58,7 +59,13 @@ export const features = spotOnlyFeatures({
   createOrder: { marketBuyRequiresPrice: true },
   fetchOrder: { symbolRequired: true },
   fetchOpenOrders: {},
-  fetchClosedOrders: { limit: 1000, daysBack: 100000, daysBackCanceled: 1, symbolRequired: true },
+  fetchClosedOrders: {
+    limit: 1000,
+    daysBack: 100000,
+    daysBackCanceled: 1,
+    untilDays: 7,
+    symbolRequired: true,
+  },
   fetchOHLCV: { limit: 2000 },
 });
 
@@ -73,6 +80,6 @@ export const timeframes = {
   '1w': '1W',
 };
 
-export const orderStatuses = { open: 'open', filled: 'closed', cancelled: 'canceled' };
+export const orderStatuses = { open: 'open', filled: 'closed', cancelled: 'canceled', rejected: 'rejected' };
 
 export const transactionStatuses = { success: 'ok' };

@@ -4,7 +4,6 @@ import {
   InsufficientFunds,
   InvalidAddress,
   InvalidOrder,
-  NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { indodax } from '../../../marlix/exchanges/indodax/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
@@ -26,9 +25,19 @@ const form = (method: string, fields: string) =>
   `method=${method}&timestamp=${now}&recvWindow=5000&${fields}`;
 const placed = (fields: string) =>
   reply({ expects: { body: form('trade', `pair=btcidr&${fields}`) }, body: ok({ order_id: 7 }) });
-const limitBuy = form('trade', 'pair=btcidr&type=buy&price=100000001&idr=50000000.5&btc=0.5');
+const limitBuy = form(
+  'trade',
+  'pair=btcidr&type=buy&order_type=limit&client_order_id=c1&price=100000001&btc=0.5',
+);
 const addresses = ok({ address: { usdt: '0xabc', btc: '' }, network: { usdt: 'bep20,trc20' } });
+const listedNetworks = ok({ address: { usdt: '0xabc' }, network: { usdt: ['bep20', 'trc20'] } });
 const second = Math.floor(now / 1000);
+const day = 86_400_000;
+const pastOrders = (startTime: number, endTime: number) =>
+  `timestamp=${now}&recvWindow=5000&symbol=btcidr&startTime=${startTime}&endTime=${endTime}&limit=1000`;
+const lastWeek = pastOrders(now - 7 * day, now);
+const lastDay = pastOrders(now - day, now);
+const signatureOf = (text: string) => createHmac('sha512', 'secret').update(text).digest('hex');
 
 testAdapter(indodax, credentials, undefined, {
   "the exchange's base currency is the quote": {
@@ -40,25 +49,41 @@ testAdapter(indodax, credentials, undefined, {
           traded_currency: 'str',
           base_currency: 'idr',
           price_round: 2,
+          price_precision: 0,
           volume_precision: 0,
           is_maintenance: 1,
+        },
+        {
+          id: 'btcidr',
+          traded_currency: 'btc',
+          base_currency: 'idr',
+          price_round: 8,
+          price_precision: 1000,
+          trade_min_base_currency: 50_000,
         },
       ],
       [PRIVATE]: ok({ server_time: 7, balance: { str: '2' }, balance_hold: { str: '1' } }),
     },
     returns: [
       { timestamp: 7000, XLM: { free: 2, used: 1, total: 3 } },
-      { 'XLM/IDR': { active: false, precision: { amount: 1e-8, price: 0.01, cost: 1 } } },
+      {
+        'XLM/IDR': { active: false, precision: { amount: 1e-8, price: 0.01, cost: 1 } },
+        'BTC/IDR': {
+          precision: { price: 1000 },
+          limits: { price: { min: undefined }, cost: { min: 50_000 } },
+        },
+      },
     ],
   },
 });
 
 testAdapter(indodax, credentials, markets, {
-  'a limit buy names both quantities; the form is signed': {
-    call: (exchange) => exchange.createOrder('BTC/IDR', 'limit', 'buy', 0.5, 100_000_001),
+  'a limit buy names its price and amount, not the sum; the form is signed': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/IDR', 'limit', 'buy', 0.5, 100_000_001, { clientOrderId: 'c1' }),
     dialogue: { [PRIVATE]: ok({ order_id: 7 }) },
     body: limitBuy,
-    headers: { key: 'key', sign: createHmac('sha512', 'secret').update(limitBuy).digest('hex') },
+    headers: { key: 'key', sign: signatureOf(limitBuy) },
     returns: { id: '7' },
   },
   'a market order says so; a purchase names what it spends, a sale its amount': {
@@ -89,6 +114,14 @@ testAdapter(indodax, credentials, markets, {
           btc_idr: [
             { order_id: '1', submit_time: '7', type: 'buy', order_rp: '5000' },
             { order_id: '2', submit_time: '8', type: 'sell', order_btc: '3', remain_btc: '1' },
+            {
+              order_id: '3',
+              submit_time: '9',
+              type: 'buy',
+              price: '100',
+              order_idr: '1000',
+              remain_idr: '750',
+            },
           ],
         },
       }),
@@ -96,7 +129,34 @@ testAdapter(indodax, credentials, markets, {
     returns: [
       { symbol: 'BTC/IDR', timestamp: 7000, status: 'open', cost: 5000, amount: undefined },
       { amount: 3, filled: 2 },
+      { cost: 250, amount: 10, filled: 2.5, remaining: 7.5 },
     ],
+  },
+  'past orders come by the week; the query is signed': {
+    call: async (exchange) => [
+      await exchange.fetchClosedOrders('BTC/IDR'),
+      await exchange.fetchClosedOrders('BTC/IDR', now - day),
+    ],
+    dialogue: {
+      [`GET https://tapi.indodax.com/api/v2/order/histories?${lastWeek}`]: {
+        data: [
+          { orderId: '1', status: 'CANCELLED', executedQty: '0' },
+          {
+            orderId: '2',
+            status: 'FILLED',
+            side: 'SELL',
+            type: 'LIMIT',
+            price: '5',
+            oriQty: '2',
+            executedQty: '2',
+            submitTime: 7,
+          },
+        ],
+      },
+      [`GET https://tapi.indodax.com/api/v2/order/histories?${lastDay}`]: { data: [] },
+    },
+    headers: { 'x-apikey': 'key', sign: signatureOf(lastDay) },
+    returns: [[{ id: '2', symbol: 'BTC/IDR', side: 'sell', type: 'limit', cost: 10, timestamp: 7 }], []],
   },
   'tickers are keyed with an underscore': {
     call: (exchange) => exchange.fetchTickers(['BTC/IDR']),
@@ -121,10 +181,21 @@ testAdapter(indodax, credentials, markets, {
     ),
     returns: { id: 'w1', type: 'withdrawal', currency: 'BTC', amount: 2 },
   },
-  'its network cannot be chosen': {
-    call: (exchange) => exchange.withdraw('USDT', 2, '0xabc', undefined, { network: 'TRC20' }),
-    dialogue: {},
-    throws: new NotSupported(),
+  'a withdrawal may name its network': {
+    call: async (exchange) => {
+      await exchange.withdraw('USDT', 2, '0xabc', undefined, { network: 'BSC' });
+      await exchange.withdraw('USDT', 2, '0xabc', undefined, { network: 'ERC20' });
+    },
+    dialogue: {
+      [PRIVATE]: inTurn(
+        ...['bep20', 'erc20'].map((network) =>
+          reply({
+            expects: { body: new RegExp(`&network=${network}$`) },
+            body: { success: 1, withdraw_id: 'w1' },
+          }),
+        ),
+      ),
+    },
   },
   'a transaction has the currency of its list': {
     call: (exchange) => exchange.fetchDepositsWithdrawals(),
@@ -144,7 +215,7 @@ testAdapter(indodax, credentials, markets, {
       await exchange.fetchDepositAddresses(),
       await exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),
     ],
-    dialogue: { [PRIVATE]: addresses },
+    dialogue: { [PRIVATE]: inTurn(addresses, listedNetworks) },
     returns: [{ USDT: { network: ['BSC', 'TRC20'] } }, { address: '0xabc', network: 'TRC20' }],
   },
   'it is not given out for another': {
