@@ -132,11 +132,13 @@ export class BlofinCore extends BlofinApi {
     // Raising would hide the entries that were carried out.
     const hasSuccess =
       isBatch && this.recordsOf(response.data).some((raw) => this.safeString(raw, 'code') === '0');
-    if (this.isRefusal(response) && !hasSuccess) {
-      const text = this.safeString(response, 'msg');
-      this.throwMatchedException(message, { exact: [text, this.safeString(response, 'code')], broad: text });
+    const entry = this.recordOf(response.data);
+    if (!hasSuccess) {
+      // This code only says that all has failed; the entry tells why.
+      if (this.safeString(response, 'code') === '1') this.raiseRefusal(entry, message);
+      this.raiseRefusal(response, message);
     }
-    if (!isBatch) this.raiseRefusal(this.recordOf(response.data), message);
+    if (!isBatch) this.raiseRefusal(entry, message);
   }
 
   /** Answers and their entries tell of a refusal alike. */
@@ -147,7 +149,7 @@ export class BlofinCore extends BlofinApi {
   protected raiseRefusal(entry: Dict, message: string): void {
     if (!this.isRefusal(entry)) return;
     const text = this.safeString(entry, 'msg');
-    this.throwMatchedException(message, { exact: [this.safeString(entry, 'code'), text], broad: text });
+    this.throwMatchedException(message, { exact: [text, this.safeString(entry, 'code')], broad: text });
   }
 
   /** The margin mode that is asked for, else "cross". */

@@ -85,7 +85,7 @@ export class BlofinMarketData extends BlofinCore {
       bidVolume: this.safeString(raw, 'bidSize'),
       ask: this.safeString(raw, 'askPrice'),
       askVolume: this.safeString(raw, 'askSize'),
-      baseVolume: this.safeString(raw, 'vol24h'),
+      baseVolume: this.safeString(raw, market.spot ? 'vol24h' : 'volCurrency24h'),
       quoteVolume: market.spot ? this.safeString(raw, 'volCurrency24h') : undefined,
       indexPrice: this.safeString(raw, 'indexPrice'),
       markPrice: this.safeString(raw, 'markPrice'),

@@ -125,7 +125,7 @@ export class BlofinOrderRequests extends BlofinFunds {
       side,
       positionSide: hedged === true ? positionSideOf(side, true) : 'net',
       brokerId: this.safeText(this.options, 'brokerId'),
-      reduceOnly: reduceOnly !== false,
+      reduceOnly: String(reduceOnly) !== 'false',
       size: this.amountToPrecision(symbol, amount),
       marginMode,
     };

@@ -1,3 +1,4 @@
+import { InvalidOrder } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -61,9 +62,12 @@ export class BlofinOrders extends BlofinOrderRequests {
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
-    const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
-      this.createOrderRequest(symbol, type, side, amount, price, { ...own, ...params }),
-    );
+    const requests = orders.map(({ symbol, type, side, amount, price, params: own }) => {
+      const query = { ...own, ...params };
+      const { triggerPrice, stopLossPrice, takeProfitPrice } = query;
+      this.refuseUnreadParameters('createOrders', { triggerPrice, stopLossPrice, takeProfitPrice });
+      return this.createOrderRequest(symbol, type, side, amount, price, query);
+    });
     const response = await this.privatePostTradeBatchOrders(requests);
     return this.requireOrderIds(this.parseOrders(this.safeList(response, 'data')));
   }
@@ -94,7 +98,7 @@ export class BlofinOrders extends BlofinOrderRequests {
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market), 'cancelOrder');
   }
 
-  /** Here both `trigger: true` and `tpsl: true` mean the stops of a position. */
+  /** The parameter `trigger: true` means trigger orders, `tpsl: true` the stops of positions. */
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrders', symbol);
     const [usual, others] = this.handleMethodAndParams(
@@ -104,16 +108,30 @@ export class BlofinOrders extends BlofinOrderRequests {
       { otherwise: 'privatePostTradeCancelBatchOrders' },
     );
     const { clientOrderId, tpslId, ...rest } = this.omit(others, kindFlags);
-    const isTpsl = this.safeBoolN(params, kindFlags);
+    const isTpsl = this.safeBool2(params, 'tpsl', 'TPSL');
+    const isTrigger = !isTpsl && this.safeBool2(params, 'trigger', 'stop');
+    const idKey = isTpsl ? 'tpslId' : isTrigger ? 'algoId' : 'orderId';
     const entries = (key: string, given: unknown) =>
       this.parseIds(given).map((id) => ({ [key]: id, instId: market.id }));
     const requests =
       clientOrderId === undefined
-        ? [...entries('tpslId', tpslId), ...entries(isTpsl ? 'tpslId' : 'orderId', ids)]
+        ? [...entries('tpslId', tpslId), ...entries(idKey, ids)]
         : entries('clientOrderId', clientOrderId);
-    const response = await this[isTpsl ? 'privatePostTradeCancelTpsl' : usual](requests);
-    const orders = this.parseOrders(this.safeList(response, 'data'), market, undefined, undefined, rest);
+    const raws = isTrigger
+      ? await Promise.all(requests.map((request) => this.cancelTrigger(request)))
+      : this.safeList(await this[isTpsl ? 'privatePostTradeCancelTpsl' : usual](requests), 'data');
+    const orders = this.parseOrders(raws, market, undefined, undefined, rest);
     return this.requireOrderIds(orders, 'cancelOrders');
+  }
+
+  /** One of several, which have no batch: a refusal becomes its entry, as raising would hide the others. */
+  private async cancelTrigger(request: Dict): Promise<Dict> {
+    try {
+      return this.recordOf((await this.privatePostTradeCancelAlgo(request)).data);
+    } catch (error) {
+      if (error instanceof InvalidOrder) return { ...request, code: '1', msg: error.message };
+      throw error;
+    }
   }
 
   /** Ids come as a list, or as a text with commas. */
@@ -155,7 +173,7 @@ export class BlofinOrders extends BlofinOrderRequests {
     return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
   }
 
-  /** Here both `trigger: true` and `tpsl: true` mean the stops of positions. */
+  /** The parameter `trigger: true` means trigger orders, `tpsl: true` the stops of positions. */
   override async fetchClosedOrders(
     symbol?: Str,
     since?: Int,
@@ -173,8 +191,15 @@ export class BlofinOrders extends BlofinOrderRequests {
       ['privateGetTradeOrdersHistory', 'privateGetTradeOrdersTpslHistory'],
       { otherwise: 'privateGetTradeOrdersHistory' },
     );
-    const method = this.safeBoolN(params, kindFlags) ? 'privateGetTradeOrdersTpslHistory' : usual;
-    const response = await this[method]({ instId: market?.id, limit, begin: since, ...query });
+    const request = { instId: market?.id, limit, begin: since, ...query };
+    let response;
+    if (this.safeBool2(params, 'tpsl', 'TPSL')) {
+      response = await this.privateGetTradeOrdersTpslHistory(request);
+    } else if (this.safeBool2(params, 'stop', 'trigger')) {
+      response = await this.privateGetTradeOrdersAlgoHistory({ orderType: 'trigger', ...request });
+    } else {
+      response = await this[usual](request);
+    }
     return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
   }
 
@@ -187,7 +212,8 @@ export class BlofinOrders extends BlofinOrderRequests {
     const [type, others] = this.handleMarketTypeAndParams('fetchMyTrades', market, params, 'swap');
     const [request, query] = this.handleUntilOption('end', { instId: market?.id, limit }, others);
     if (type !== 'spot') {
-      const response = await this.privateGetTradeFillsHistory({ ...request, ...query });
+      const range = since === undefined ? {} : { begin: since, limit: 100 };
+      const response = await this.privateGetTradeFillsHistory({ ...request, ...range, ...query });
       return this.parseTrades(response.data, market, since, limit);
     }
     const response = await this.privateGetSpotTradeFillsHistory({ ...request, instType: 'SPOT', ...query });

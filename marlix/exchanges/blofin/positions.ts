@@ -17,6 +17,8 @@ import type {
 import { positionMargins } from '../../protocols/records/positionMargins.ts';
 import { BlofinOrders } from './orders.ts';
 
+const closedSides = { buy: 'long', sell: 'short' };
+
 /** Positions, leverage, and the modes of margin and positions, which hold for the whole account. */
 export class BlofinPositions extends BlofinOrders {
   override async fetchPosition(symbol: string, params: Dict = {}): Promise<Position> {
@@ -48,11 +50,16 @@ export class BlofinPositions extends BlofinOrders {
 
   override parsePosition(raw: Dict, given?: Market): Position {
     const market = this.safeMarket(this.safeString(raw, 'instId'), given);
-    const [netSide, contracts] = this.positionSideAndSize(this.safeString(raw, 'positions'));
+    const [openSide, openSize] = this.positionSideAndSize(this.safeString(raw, 'positions'));
+    // A closed position has its size without a sign.
+    const contracts = openSize ?? this.safeString(raw, 'closePositions');
+    const netSide = openSize === undefined ? this.safeString(closedSides, raw.side) : openSide;
     const side = this.safeString(raw, 'positionSide');
     const markPrice = this.safeText(raw, 'markPrice');
     const size = Precise.stringMul(contracts, this.numberToString(market.contractSize));
-    const notional = market.inverse ? Precise.stringDiv(size, markPrice) : this.safeText(raw, 'notionalUsd');
+    const notional = market.inverse
+      ? Precise.stringDiv(size, markPrice)
+      : (this.safeText(raw, 'notionalUsd') ?? Precise.stringMul(size, markPrice));
     const marginMode = this.safeString(raw, 'marginMode');
     return this.safePosition({
       info: raw,

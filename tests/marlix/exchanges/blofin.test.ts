@@ -170,6 +170,24 @@ testAdapter(blofin, credentials, markets, {
     },
     returns: { id: '3' },
   },
+  'a stop that may open a position says so': {
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'market', 'buy', 2, undefined, {
+        stopLossPrice: 110,
+        tpsl: true,
+        reduceOnly: false,
+      }),
+    dialogue: { 'POST /api/v1/trade/order-tpsl': ok({ tpslId: '3' }) },
+    body: { ...sent, positionSide: 'net', reduceOnly: false, slTriggerPrice: '110', slOrderPrice: '-1' },
+  },
+  'an order that waits has no place in a batch': {
+    call: (exchange) =>
+      exchange.createOrders([
+        { symbol, type: 'market', side: 'sell', amount: 1, params: { takeProfitPrice: 110 } },
+      ]),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'a limit order without a price is refused, also one that waits': {
     call: (exchange) => exchange.createOrder(symbol, 'limit', 'sell', 2, undefined, { triggerPrice: 90 }),
     dialogue: {},
@@ -209,6 +227,22 @@ testAdapter(blofin, credentials, markets, {
     dialogue: { 'POST /api/v1/trade/cancel-tpsl': ok([{ tpslId: '3', code: '152006' }]) },
     body: [{ tpslId: '3', instId: 'BTC-USDT' }],
     throws: new InvalidOrder(),
+  },
+  'trigger orders are cancelled one by one, and one that is gone does not hide the others': {
+    call: (exchange) => exchange.cancelOrders(['1', '2'], symbol, { trigger: true }),
+    dialogue: {
+      'POST /api/v1/trade/cancel-algo': inTurn(
+        reply({
+          expects: { body: { algoId: '1', instId: 'BTC-USDT' } },
+          body: ok({ algoId: '1', code: '102068' }),
+        }),
+        reply({
+          expects: { body: { algoId: '2', instId: 'BTC-USDT' } },
+          body: ok({ algoId: '2', code: '0' }),
+        }),
+      ),
+    },
+    returns: [{ id: '1', status: 'rejected' }, { id: '2' }],
   },
   'client ids take the place of the ids': {
     call: (exchange) => exchange.cancelOrders(['1'], symbol, { clientOrderId: 'a,b' }),
@@ -328,6 +362,15 @@ testAdapter(blofin, credentials, markets, {
       marginRatio: 0.021,
     },
   },
+  'a closed position tells its side and size apart': {
+    call: (exchange) => exchange.fetchPositionsHistory(),
+    dialogue: {
+      'GET /api/v1/account/positions-history': ok([
+        { instId: 'BTC-USDT', positionSide: 'net', side: 'sell', closePositions: '2' },
+      ]),
+    },
+    returns: [{ side: 'short', contracts: 2 }],
+  },
   'a transfer is not rounded to the step of contracts': {
     call: (exchange) => exchange.transfer('BTC', 0.06, 'funding', 'swap'),
     dialogue: { 'POST /api/v1/asset/transfer': ok({ transferId: 't1' }) },
@@ -350,6 +393,11 @@ testAdapter(blofin, credentials, markets, {
         msg: 'Order failed. Insufficient USDT margin in account',
       },
     },
+    throws: new InsufficientFunds(),
+  },
+  'where all has failed, the entry tells why': {
+    call: (exchange) => exchange.createOrder(symbol, 'market', 'buy', 2),
+    dialogue: { 'POST /api/v1/trade/order': { code: '1', msg: 'Failed', data: [{ code: '103003' }] } },
     throws: new InsufficientFunds(),
   },
   'an unknown code is told by the words of its message': {
