@@ -14,7 +14,14 @@ const handlers = {
   'candle.1s': 'handleOHLCV',
 } as const;
 
-const orderStatuses = { wait: 'open', done: 'closed', cancel: 'canceled', watch: 'open', trade: 'open' };
+const orderStatuses = {
+  wait: 'open',
+  done: 'closed',
+  cancel: 'canceled',
+  watch: 'open',
+  trade: 'open',
+  prevented: 'open',
+};
 
 /** Upbit has a public and a private connection. Each subscription takes the place of the last, so it lists all. */
 export class upbit extends upbitRest {
@@ -194,7 +201,7 @@ export class upbit extends upbitRest {
       id: this.safeString(raw, 'uuid'),
       timestamp: this.timeOf(raw.order_timestamp),
       lastTradeTimestamp: this.timeOf(raw.trade_timestamp),
-      status: this.parseWsOrderStatus(this.safeString(raw, 'state')),
+      status: this.parseWsOrderStatus(this.stateOf(raw, raw.order_type)),
       timeInForce: this.safeText(raw, 'time_in_force'),
       price: hasOwnPrice ? this.safeString(raw, 'price') : undefined,
       average: this.safeString(raw, 'avg_price'),

@@ -17,6 +17,7 @@ const transactionStatuses = {
   waiting: 'pending',
   almost_accepted: 'pending',
   processing: 'pending',
+  travel_rule_suspected: 'pending',
   rejected: 'failed',
   accepted: 'ok',
   done: 'ok',

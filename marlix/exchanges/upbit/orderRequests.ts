@@ -146,19 +146,22 @@ export class UpbitOrderRequests extends UpbitMarketData {
         `${this.id} ${methodName}() supports only limit or market types in the type argument.`,
       );
     }
-    const fields: Dict = { ord_type: isBest ? 'best' : type };
-    if (type === 'limit') {
-      if (!this.valueIsDefined(price) || !this.valueIsDefined(amount)) throw lacking(wording.lacksLimit);
-      fields.price = this.priceToPrecision(symbol, price);
-      fields.volume = this.amountToPrecision(symbol, amount);
-      if (!isBest) return fields;
+    if (type === 'limit' && (!this.valueIsDefined(price) || !this.valueIsDefined(amount))) {
+      throw lacking(wording.lacksLimit);
+    }
+    if (type === 'limit' && !isBest) {
+      return {
+        ord_type: type,
+        price: this.priceToPrecision(symbol, price),
+        volume: this.amountToPrecision(symbol, amount),
+      };
     }
     this.checkRequiredArgument(methodName, side, 'side', ['buy', 'sell']);
     if (side === 'buy') {
       const cost = this.calcOrderPrice(symbol, amount, price, params);
-      return { ...fields, ord_type: isBest ? 'best' : 'price', price: cost };
+      return { ord_type: isBest ? 'best' : 'price', price: cost };
     }
     if (!this.valueIsDefined(amount)) throw lacking(isBest ? wording.lacksBestAmount : wording.lacksAmount);
-    return { ...fields, volume: this.amountToPrecision(symbol, amount) };
+    return { ord_type: isBest ? 'best' : type, volume: this.amountToPrecision(symbol, amount) };
   }
 }

@@ -1,8 +1,11 @@
+import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { UpbitOrderRequests } from './orderRequests.ts';
 import { sides } from './tables.ts';
 
-const orderStatuses = { wait: 'open', done: 'closed', cancel: 'canceled' };
+const orderStatuses = { wait: 'open', done: 'closed', cancel: 'canceled', watch: 'open' };
+
+const MOST_ORDERS = 1000;
 
 /** Places, replaces, cancels and reads orders. */
 export class UpbitOrders extends UpbitOrderRequests {
@@ -55,7 +58,8 @@ export class UpbitOrders extends UpbitOrderRequests {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateDeleteOrder({ uuid: id, ...params });
-    return this.requireOrderId(this.parseOrder(response), 'cancelOrder');
+    // Some of its sites answer with a list.
+    return this.requireOrderId(this.parseOrder(this.recordOf(response)), 'cancelOrder');
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -71,11 +75,17 @@ export class UpbitOrders extends UpbitOrderRequests {
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchEndedOrders('done', symbol, since, limit, params);
+    const [done, ended] = await Promise.all([
+      this.fetchEndedOrders('done', symbol, since, limit, params),
+      this.fetchEndedOrders('cancel', symbol, since, MOST_ORDERS, params),
+    ]);
+    return this.joinLists([done, ended.filter(({ status }) => status === 'closed')], since, limit);
   }
 
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchEndedOrders('cancel', symbol, since, limit, params);
+    const ended = await this.fetchEndedOrders('cancel', symbol, since, MOST_ORDERS, params);
+    const canceled = ended.filter(({ status }) => status !== 'closed');
+    return this.filterBySinceLimit(canceled, since, limit);
   }
 
   private async fetchEndedOrders(state: string, symbol: Str, since: Int, limit: Int, params: Dict) {
@@ -89,6 +99,13 @@ export class UpbitOrders extends UpbitOrderRequests {
       since,
       limit,
     );
+  }
+
+  /** A market buy that leaves a few won over ends as cancelled, though it is done. */
+  protected stateOf(raw: Dict, ownType: Str): Str {
+    const state = this.safeString(raw, 'state');
+    const hasBought = ownType === 'price' && Precise.stringGt(this.safeString(raw, 'executed_volume'), '0');
+    return state === 'cancel' && hasBought ? 'done' : state;
   }
 
   parseOrderStatus(state: Str): Str {
@@ -105,7 +122,7 @@ export class UpbitOrders extends UpbitOrderRequests {
       order: id,
       type,
     });
-    // The price of such a purchase is what it may spend; its trades tell what it did.
+    // The price of such a purchase is what it may spend, not what it has.
     const isByCost = ownType === 'price' || (ownType === 'best' && side === 'buy');
     const price = this.safeString(raw, 'price');
     const timeInForce = this.safeStringUpper(raw, 'time_in_force') || undefined;
@@ -115,13 +132,15 @@ export class UpbitOrders extends UpbitOrderRequests {
         id,
         clientOrderId: this.safeString(raw, 'identifier'),
         timestamp: this.parse8601(raw.created_at),
-        status: this.parseOrderStatus(this.safeString(raw, 'state')),
+        status: this.parseOrderStatus(this.stateOf(raw, ownType)),
         symbol: own.symbol,
         type,
         timeInForce: timeInForce === 'POST_ONLY' ? 'PO' : timeInForce,
         side,
         price: isByCost ? undefined : price,
-        cost: isByCost && trades.length === 0 ? price : undefined,
+        cost: isByCost
+          ? this.safeString(raw, 'executed_funds', trades.length ? undefined : price)
+          : undefined,
         amount: this.safeString(raw, 'volume'),
         filled: this.safeString(raw, 'executed_volume'),
         remaining: this.safeString(raw, 'remaining_volume'),

@@ -14,6 +14,11 @@ const markets = [
   { id: 'KRW-BTC', symbol: 'BTC/KRW' },
   { id: 'KRW-USDT', symbol: 'USDT/KRW' },
 ];
+const buy = { side: 'bid', ord_type: 'price', price: '50', state: 'cancel' };
+const endedBuys = [
+  { ...buy, uuid: 'o2', created_at: '2025-01-02', executed_volume: '4', executed_funds: '49' },
+  { ...buy, uuid: 'o3', created_at: '2025-01-01', executed_volume: '0', executed_funds: '0' },
+];
 const placed = { 'POST /v1/orders': { uuid: 'o1', market: 'KRW-BTC' } };
 
 /** A token under the secret, whose claims hold the hash of the query if there is one. */
@@ -80,6 +85,24 @@ testAdapter(upbit, credentials, markets, {
     dialogue: placed,
     body: { market: 'KRW-BTC', side: 'bid', ord_type: 'best', price: '50', time_in_force: 'ioc' },
   },
+  'a limit order at the best price is sized as one at the market': {
+    call: async (exchange) => {
+      const best = { ordType: 'best', timeInForce: 'IOC' };
+      await exchange.createOrder('BTC/KRW', 'limit', 'buy', 2, 10, best);
+      const edited = { newOrdType: 'best', newTimeInForce: 'IOC' };
+      return exchange.editOrder('o1', 'BTC/KRW', 'limit', 'sell', 2, 10, edited);
+    },
+    dialogue: {
+      'POST /v1/orders': reply({
+        expects: {
+          body: { market: 'KRW-BTC', side: 'bid', ord_type: 'best', price: '20', time_in_force: 'ioc' },
+        },
+        body: { uuid: 'o1' },
+      }),
+      'POST /v1/orders/cancel_and_new': { new_order_uuid: 'o2' },
+    },
+    body: { prev_order_uuid: 'o1', new_ord_type: 'best', new_volume: '2', new_time_in_force: 'ioc' },
+  },
   'which needs a time in force': {
     call: (exchange) => exchange.createOrder('BTC/KRW', 'market', 'sell', 2, undefined, { ordType: 'best' }),
     dialogue: {},
@@ -133,14 +156,33 @@ testAdapter(upbit, credentials, markets, {
     },
   },
   'a query is hashed without its escapes; a market that is gone still has its quote first': {
-    call: (exchange) => exchange.fetchClosedOrders(undefined, undefined, 5, { until: 9, order_by: 'a:b' }),
+    call: (exchange) => exchange.fetchOpenOrders(undefined, undefined, 5, { order_by: 'a:b' }),
     dialogue: {
-      'GET /v1/orders/closed?state=done&limit=5&end_time=9&order_by=a%3Ab': [
-        { uuid: 'o1', market: 'KRW-OLD', state: 'done' },
-      ],
+      'GET /v1/orders/open?limit=5&order_by=a%3Ab': [{ uuid: 'o1', market: 'KRW-OLD', state: 'wait' }],
     },
-    headers: signed('state=done&limit=5&end_time=9&order_by=a:b'),
-    returns: [{ symbol: 'OLD/KRW', status: 'closed' }],
+    headers: signed('limit=5&order_by=a:b'),
+    returns: [{ symbol: 'OLD/KRW', status: 'open' }],
+  },
+  'a market buy that has bought is closed, though it ends as cancelled': {
+    call: async (exchange) => [
+      ...(await exchange.fetchClosedOrders(undefined, undefined, 5, { until: 9 })),
+      ...(await exchange.fetchCanceledOrders(undefined, undefined, 1)),
+    ],
+    dialogue: {
+      'GET /v1/orders/closed?state=done&limit=5&end_time=9': [{ uuid: 'o1', state: 'done' }],
+      'GET /v1/orders/closed?state=cancel&limit=1000&end_time=9': endedBuys,
+      'GET /v1/orders/closed?state=cancel&limit=1000': endedBuys,
+    },
+    returns: [
+      { id: 'o1' },
+      { id: 'o2', status: 'closed', cost: 49 },
+      { id: 'o3', status: 'canceled', cost: 0 },
+    ],
+  },
+  'some sites answer a cancel with a list': {
+    call: (exchange) => exchange.cancelOrder('o1'),
+    dialogue: { 'DELETE /v1/order?uuid=o1': [{ uuid: 'o1' }] },
+    returns: { id: 'o1' },
   },
   'candles count back from their end, and their times are UTC': {
     call: (exchange) => exchange.fetchOHLCV('BTC/KRW', '4h', 0, 2),
