@@ -247,12 +247,11 @@ export class whitebit extends whitebitRest {
     const own = this.safeMarket(this.safeString(raw, 'market'), market);
     const type = this.parseWsOrderType(this.safeString(raw, 'type'));
     const filled = this.safeString(raw, 'deal_stock');
-    const isMarket = type === 'market';
     // The amount of a market order on spot may be a sum to spend.
-    const mayBeSum = isMarket && !own.swap;
-    const left = this.safeString(raw, 'left');
+    const mayBeSum = type === 'market' && !own.swap;
+    const remaining = mayBeSum ? '0' : this.safeString(raw, 'left');
     // A stop-market order may end without having traded at all.
-    const isFilled = (isMarket || Precise.stringEq(left, '0')) && !Precise.stringEq(filled, '0');
+    const isFilled = Precise.stringEq(remaining, '0') && !Precise.stringEq(filled, '0');
     const ending = isFilled ? 'closed' : 'canceled';
     const side = this.safeInteger(raw, 'side');
     return this.safeOrder(
@@ -269,7 +268,7 @@ export class whitebit extends whitebitRest {
         triggerPrice: this.safeString(raw, 'activation_price'),
         amount: mayBeSum ? filled : this.safeString(raw, 'amount'),
         filled,
-        remaining: mayBeSum ? '0' : left,
+        remaining,
         cost: this.safeString(raw, 'deal_money'),
         fee: this.parseOrderFee(raw, 'deal_fee', own),
         info: raw,

@@ -5,7 +5,11 @@ import { failureOf, inTurn, now, testStreams } from '../streamingHarness.ts';
 
 const url = 'wss://api.whitebit.com/ws';
 const credentials = { apiKey: 'key', secret: 'secret' };
-const markets = ['BTC', 'ETH'].map((coin) => ({ id: `${coin}_USDT`, symbol: `${coin}/USDT` }));
+const markets = [
+  { id: 'BTC_USDT', symbol: 'BTC/USDT' },
+  { id: 'ETH_USDT', symbol: 'ETH/USDT' },
+  { id: 'BTC_PERP', symbol: 'BTC/USDT:USDT' },
+];
 
 const calls = (turn: number, method: string, ...params: unknown[]) => ({
   sends: { id: now + turn, method, params },
@@ -153,6 +157,19 @@ testStreams(whitebit, credentials, markets, {
       { status: 'canceled', type: 'market' },
       { status: 'closed', type: 'market' },
     ],
+  },
+
+  'on swaps, that of a market order too, whose amount is in coins': {
+    call: (exchange) => exchange.watchOrders('BTC/USDT:USDT'),
+    dialogue: oneToken,
+    streams: {
+      [url]: [
+        ...loggedIn,
+        calls(2, 'ordersPending_subscribe', 'BTC_PERP'),
+        push('ordersPending', 3, order(1, { market: 'BTC_PERP', type: 8, left: '0.5', deal_stock: '1.5' })),
+      ],
+    },
+    returns: [{ status: 'canceled', type: 'market', amount: 2, filled: 1.5, remaining: 0.5 }],
   },
 
   'a balance frame applies all its currencies, to its own account': {
