@@ -92,6 +92,6 @@ export class HtxPages extends HtxBalance {
   }
 
   protected recordId(raw?: Dict): Str {
-    return this.safeStringN(raw, ['query_id', 'algo_id', 'id', 'order_id']);
+    return this.safeStringN(raw, ['query_id', 'id', 'algo_id', 'order_id']);
   }
 }

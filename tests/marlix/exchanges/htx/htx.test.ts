@@ -366,6 +366,20 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
     },
     returns: 51,
   },
+  'a list of linear orders goes on by the id of the last record, not of its order': {
+    call: async (exchange) => {
+      const orders = await exchange.fetchOpenOrders('BTC/USDT:USDT', undefined, undefined, { trigger: true });
+      return orders.at(-1);
+    },
+    dialogue: {
+      'GET /v5/algo/order/opens?*from=50&*': { code: 200, data: [] },
+      'GET /v5/algo/order/opens?*': {
+        code: 200,
+        data: openOrders(1, 50).map(({ order_id }) => ({ id: order_id, algo_id: 100 + order_id })),
+      },
+    },
+    returns: { id: '150' },
+  },
 });
 
 test('the relay finds the hosts of spot and of contracts', () => {
