@@ -1,5 +1,5 @@
 import { ExchangeError, OrderNotFound } from '../../base/errors.ts';
-import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import { BitmexMarketData } from './marketData.ts';
 
 const PAGE_SIZE = 100;
@@ -64,23 +64,27 @@ export class BitmexOrderQueries extends BitmexMarketData {
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const executions: Trade[] = this.wantsPages('fetchMyTrades', params)
+      ? await this.fetchPaginatedCallDynamic('fetchExecutions', symbol, since, undefined, params, FULL_PAGE)
+      : await this.fetchExecutions(symbol, since, limit && FULL_PAGE, params);
+    const trades = executions.filter(({ info }) => (info.execType ?? 'Trade') === 'Trade');
+    return this.filterBySinceLimit(trades, since, limit);
+  }
+
+  /** Funding and settlement stand between the trades: without them, a page could pass for the end. */
+  protected async fetchExecutions(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    if (this.wantsPages('fetchMyTrades', params)) {
-      return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, params, PAGE_SIZE);
-    }
     const market = this.marketOrNull(symbol);
     const [endTime, query] = this.endTimeAndParams(params);
     const request = {
       symbol: market?.id,
       startTime: this.iso8601(since),
       reverse: since === undefined || undefined,
-      // Funding and settlement stand between the trades, and count as records.
-      count: limit && FULL_PAGE,
+      count: limit && Math.min(limit, FULL_PAGE),
       endTime,
     };
     const response = await this.privateGetExecutionTradeHistory({ ...request, ...query });
-    const fills = this.recordsOf(response).filter(({ execType = 'Trade' }) => execType === 'Trade');
-    return this.parseTrades(fills, market, since, limit);
+    return this.parseTrades(response, market, since, limit);
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

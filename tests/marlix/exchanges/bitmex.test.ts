@@ -331,6 +331,20 @@ testAdapter(bitmex, credentials, undefined, {
     body: /^\{"currency":"XBt","amount":1000000,"address":"bc1qabc","network":"btc","otpToken":"\d{6}"\}$/,
     returns: { id: 'w1', type: 'withdrawal', amount: 0.01, txid: 'hash' },
   },
+  'a page of funding alone is not the end of the trades': {
+    call: (exchange) =>
+      exchange.fetchMyTrades(undefined, undefined, undefined, { paginate: true, paginationCalls: 2 }),
+    dialogue: {
+      ...loading,
+      'GET /api/v1/execution/tradeHistory?reverse=true&count=500': [
+        { symbol: 'XBTUSD', execType: 'Funding', timestamp: '2025-01-01T12:00:00.000Z' },
+      ],
+      'GET /api/v1/execution/tradeHistory?reverse=true&count=500&endTime=2025-01-01T11%3A59%3A59.999Z': [
+        { symbol: 'XBTUSD', execType: 'Trade', trdMatchID: 't1', timestamp: '2024-12-01T00:00:00.000Z' },
+      ],
+    },
+    returns: [{ id: 't1', symbol: swap }],
+  },
   'a deposit address has its memo': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),
     dialogue: {
