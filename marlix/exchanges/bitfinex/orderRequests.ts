@@ -82,11 +82,11 @@ export class BitfinexOrderRequests extends BitfinexBalance {
     if (price !== undefined && this.waitingTypeOf(type, params) === 'STOP') {
       this.checkRequiredArgument('editOrder', type, 'type', ['limit', 'market']);
     }
-    const [cid, query] = this.handleParamInteger2(params, 'cid', 'clientOrderId');
+    const isNamedByClient = !id && !this.isEmptyString(params.cid ?? params.clientOrderId);
     return {
-      id: !id && cid !== undefined ? undefined : this.orderIdAsNumber('editOrder', id),
+      id: isNamedByClient ? undefined : this.orderIdAsNumber('editOrder', id),
       amount: this.signedAmount(symbol, side, amount),
-      ...this.orderFields('editOrder', symbol, type, price, { cid, ...query }),
+      ...this.orderFields('editOrder', symbol, type, price, params),
     };
   }
 

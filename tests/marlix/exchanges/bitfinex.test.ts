@@ -322,9 +322,12 @@ testAdapter(bitfinex, credentials, markets, {
   },
   'neither the leading digits of a text nor a rounded number name the order': {
     call: (exchange) =>
-      Promise.all(['5abc', '9007199254740993'].map((id) => classOf(exchange.cancelOrder(id)))),
+      Promise.all([
+        ...['5abc', '9007199254740993'].map((id) => classOf(exchange.cancelOrder(id))),
+        classOf(exchange.editOrder('', spot, 'limit', 'buy', 1, 100, { clientOrderId: '5.5' })),
+      ]),
     dialogue: {},
-    returns: [BadRequest, BadRequest],
+    returns: [BadRequest, BadRequest, BadRequest],
   },
   'a cancel is judged by the status of its envelope': {
     call: (exchange) => exchange.cancelOrder('5'),
