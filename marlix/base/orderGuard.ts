@@ -119,7 +119,7 @@ function plainOrder(exchange: Guarded, operation: string, order: Dict): Dict {
   ) {
     throw lacking(exchange, operation, 'an amount argument');
   }
-  if (!exchange.orderRules.takesPartialExits) refusePartialExits(exchange, operation, order);
+  refusePartialExits(exchange, operation, order);
   return { ...order, type, side };
 }
 

@@ -10,8 +10,6 @@ export interface OrderRules {
   sidelessWith?: string[];
   /** `cancelAllOrders` reads the parameter `trigger`, and then leaves the plain orders alone. */
   cancelsTriggersApart?: boolean;
-  /** An attached stop loss or take profit can have an `amount` other than its order's. */
-  takesPartialExits?: boolean;
   /** The parameters that an operation reads in place of ids; of `cancelOrdersForSymbols`, the fields of an entry. */
   idParameters?: { cancelOrder?: string[]; cancelOrders?: string[]; cancelOrdersForSymbols?: string[] };
 }
