@@ -533,7 +533,7 @@ export class hollaex extends HollaexApi {
     const chains = this.entriesOf(raw.withdrawal_fees).map(([id, chain]) => ({
       network: this.networkIdToCode(
         id,
-        this.safeCurrencyCode(this.safeString(chain, 'symbol')),
+        this.safeCurrencyCode(this.safeString(chain, 'symbol'), currency),
       )?.toUpperCase(),
       fee: this.withdrawalFeeOf(chain),
     }));

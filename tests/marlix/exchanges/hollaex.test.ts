@@ -22,6 +22,7 @@ const signed = (request: string, body = '') => ({
 const constants = {
   coins: {
     btc: { symbol: 'btc', type: 'blockchain', allow_withdrawal: false, withdrawal_fee: 0.001 },
+    eth: { symbol: 'eth', allow_withdrawal: true, withdrawal_fees: { eth: 0.01 } },
     usdt: {
       symbol: 'usdt',
       allow_withdrawal: true,
@@ -60,6 +61,7 @@ testAdapter(hollaex, credentials, undefined, {
     dialogue: { 'GET /v2/constants': constants },
     returns: {
       BTC: { withdraw: { fee: undefined } },
+      ETH: { networks: { ETH: { withdraw: { fee: 0.01 } } } },
       USDT: { withdraw: { fee: 5 }, networks: { TRC20: { withdraw: { fee: 1, percentage: false } } } },
     },
   },
