@@ -39,7 +39,6 @@ export const api = {
   },
 } as const;
 
-const history = { limit: 1000, daysBack: 100000 };
 export const errorCodes = errorTable({
   InsufficientFunds: 'ErrInsufficientFunds ErrInsufficientBalance',
   OrderNotFound: 'ErrOrderNotFound ErrCannotStopUnknownOrNonPendingOrder',
@@ -48,6 +47,7 @@ export const errorCodes = errorTable({
   OnMaintenance: 'ErrUnderMaintenance',
 });
 
+const history = { limit: 1000, daysBack: 100000 };
 export const features = spotOnlyFeatures({
   fetchCurrencies: { private: true },
   createOrder: { marketBuyByCost: true },

@@ -34,7 +34,8 @@ testAdapter(novadax, credentials, undefined, {
           quoteCurrency: 'BRL',
           status: 'ONLINE',
           amountPrecision: 4,
-          pricePrecision: 2,
+          pricePrecision: 5,
+          valuePrecision: 2,
           minOrderValue: '25',
         },
       ]),
@@ -42,7 +43,11 @@ testAdapter(novadax, credentials, undefined, {
     },
     headers: signed('GET', '/v1/account/getBalance', ''),
     returns: {
-      'BTC/BRL': { active: true, precision: { amount: 0.0001, price: 0.01 }, limits: { cost: { min: 25 } } },
+      'BTC/BRL': {
+        active: true,
+        precision: { amount: 0.0001, price: 0.00001, cost: 0.01 },
+        limits: { cost: { min: 25 } },
+      },
       balance: { BTC: { free: 2, used: 1, total: 3 } },
     },
   },
