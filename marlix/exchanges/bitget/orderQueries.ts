@@ -1,4 +1,4 @@
-import { ExchangeNotAvailable, NotSupported, OrderNotFound, RequestTimeout } from '../../base/errors.ts';
+import { NotSupported, OrderNotFound } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Bool, Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { NINETY_DAYS_MS, SUCCESS, type Route } from './core.ts';
@@ -76,9 +76,6 @@ const orderStatuses = {
 
 /** What an entry of an answer may have as its code when all went well. */
 const successCodes = new Set([SUCCESS, '0']);
-
-/** After one of these, an order of a batch may have been placed all the same. */
-const openOutcomes = new Set([RequestTimeout, ExchangeNotAvailable]);
 
 /** Any of these parameters chooses a product. */
 const productParameters = ['type', 'defaultType', 'subType', 'defaultSubType', 'productType', 'category'];
@@ -404,8 +401,8 @@ export class BitgetOrderQueries extends BitgetFunds {
   private parseRefusal(raw: Dict, market?: Market): Order {
     const clientOrderId = this.safeString2(raw, 'clientOrderId', 'clientOid');
     const order = this.rejectedOrder(raw, market, this.safeString(raw, 'orderId'), clientOrderId);
-    const cause = this.safeValue(this.exceptions.exact, this.safeString2(raw, 'errorCode', 'code', ''));
-    return openOutcomes.has(cause) ? { ...order, status: undefined } : order;
+    const isOpen = this.hasOpenOutcome(this.safeString2(raw, 'errorCode', 'code'));
+    return isOpen ? { ...order, status: undefined } : order;
   }
 
   parseOrderStatus(status: Str): Str {

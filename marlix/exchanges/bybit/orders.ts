@@ -1,4 +1,4 @@
-import { ArgumentsRequired, InvalidOrder, NotSupported, RequestTimeout } from '../../base/errors.ts';
+import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -455,9 +455,8 @@ export class BybitOrders extends BybitMarketData {
     const category = this.safeString(raw, 'category', code !== '0' || 'tpslMode' in raw ? 'linear' : 'spot');
     const marketType = market?.type ?? (category === 'spot' ? 'spot' : 'contract');
     const ofOrder = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
-    // What timed out may have been carried out all the same.
-    const isRefused = code !== '0' && this.exceptions.exact[code] !== RequestTimeout;
-    if (isRefused) return this.rejectedOrder(raw, ofOrder, id, clientOrderId);
+    if (code !== '0' && !this.hasOpenOutcome(code))
+      return this.rejectedOrder(raw, ofOrder, id, clientOrderId);
     const updated = this.safeInteger2(raw, 'updatedTime', 'updatedAt');
     const side = this.safeStringLower(raw, 'side');
     const triggerPrice = this.omitZero(this.safeString(raw, 'triggerPrice'));

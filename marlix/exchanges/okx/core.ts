@@ -1,6 +1,6 @@
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { BadSymbol, ExchangeNotAvailable, RequestTimeout } from '../../base/errors.ts';
+import { BadSymbol, ExchangeNotAvailable } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
@@ -181,17 +181,12 @@ export class OkxCore extends OkxApi {
     if (code === '0' || code === '2') return;
     const entries = this.dataOf(response);
     // The refusal of one order must not hide that another may have been placed.
-    const lost = entries.find((entry) => this.isTimeout(this.textOf(entry, 'sCode')));
+    const lost = entries.find((entry) => this.hasOpenOutcome(this.textOf(entry, 'sCode')));
     for (const entry of lost ? [lost] : entries) {
       const keys = { exact: this.textOf(entry, 'sCode'), broad: this.textOf(entry, 'sMsg') };
       this.throwMatchedException(message, keys, null);
     }
     this.throwMatchedException(message, { exact: code });
-  }
-
-  /** What timed out may have been carried out all the same. */
-  protected isTimeout(code: Str): boolean {
-    return this.safeValue(this.exceptions.exact, code ?? '') === RequestTimeout;
   }
 
   protected dataOf(response: Dict): any[] {

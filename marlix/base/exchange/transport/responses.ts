@@ -4,6 +4,7 @@ import {
   ExchangeError,
   ExchangeNotAvailable,
   NotSupported,
+  RequestTimeout,
   type ErrorClass,
 } from '../../errors.ts';
 import type { Dict, Str } from '../../records.ts';
@@ -172,6 +173,12 @@ export class ResponsesLink extends EndpointsLink {
       }
     }
     if (fallback) throw new fallback(message);
+  }
+
+  /** Whether a refusal with this code leaves open if the order was placed, or the request carried out, all the same. */
+  hasOpenOutcome(code: Str): boolean {
+    const cause = this.safeValue(this.exceptions.exact, code ?? '');
+    return cause === RequestTimeout || cause === ExchangeNotAvailable;
   }
 
   isBinaryMessage(message: unknown): boolean {
