@@ -74,7 +74,8 @@ export class coinsph extends CoinsphOrders {
     if (networkId === undefined) throw new BadRequest(`${this.id} withdraw() require network parameter`);
     const request = { coin: currency.id, amount: this.numberToString(amount), network: networkId, address };
     const response = await this.privatePostOpenapiWalletV1WithdrawApply({ ...request, ...query });
-    return this.requireWithdrawalId(this.parseTransaction(response, currency));
+    const withdrawal = this.parseTransaction(response, currency);
+    return { ...this.requireWithdrawalId(withdrawal), type: 'withdrawal' };
   }
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -177,7 +177,7 @@ testAdapter(coinsph, credentials, markets, {
         id: 'w1',
       },
     },
-    returns: { id: 'w1', currency: 'USDT' },
+    returns: { id: 'w1', type: 'withdrawal', currency: 'USDT' },
   },
   'it needs one': {
     call: (exchange) => exchange.withdraw('USDT', 5, 'Tabc'),
