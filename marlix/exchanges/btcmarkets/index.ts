@@ -157,7 +157,9 @@ export class btcmarkets extends BtcmarketsApi {
       timeWindow: this.translate(this.timeframes, timeframe),
       from: this.iso8601(since),
       // The exchange takes a page size or a range, not both.
-      ...(since && limit ? { to: this.iso8601(end) } : { limit: limit && Math.min(limit, 200) }),
+      ...(since !== undefined && limit
+        ? { to: this.iso8601(end) }
+        : { limit: limit && Math.min(limit, 200) }),
     };
     const response = await this.publicGetMarketsMarketIdCandles({ ...request, ...params });
     return this.parseOHLCVs(response, market, timeframe, since, limit);

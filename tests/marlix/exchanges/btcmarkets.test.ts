@@ -41,11 +41,14 @@ testAdapter(btcmarkets, credentials, markets, {
     call: async (exchange) => {
       await exchange.fetchOHLCV('XRP/AUD', '1m', now - 600_000, 3);
       await exchange.fetchOHLCV('XRP/AUD', '1m', now - 60_000, 3);
+      await exchange.fetchOHLCV('XRP/AUD', '1m', 0, 1);
       await exchange.fetchOHLCV('XRP/AUD', '1m', undefined, 3);
     },
     dialogue: {
       [`GET /v3/markets/XRP-AUD/candles?from=${timeAgo(600)}&timeWindow=1m&to=${timeAgo(480)}`]: [],
       [`GET /v3/markets/XRP-AUD/candles?from=${timeAgo(60)}&timeWindow=1m&to=${timeAgo(0)}`]: [],
+      [`GET /v3/markets/XRP-AUD/candles?from=${timeAgo(now / 1000)}&timeWindow=1m&to=${timeAgo(now / 1000)}`]:
+        [],
       'GET /v3/markets/XRP-AUD/candles?limit=3&timeWindow=1m': [],
     },
   },
