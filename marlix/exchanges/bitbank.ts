@@ -412,7 +412,7 @@ export class bitbank extends BitbankApi {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.privateGetUserSpotActiveOrders({
-      pair: market?.id,
+      pair: market.id,
       count: limit,
       since: since && Math.trunc(since / 1000),
       ...params,

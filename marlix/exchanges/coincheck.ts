@@ -203,15 +203,12 @@ export class coincheck extends CoincheckApi {
   override async fetchTradingFees(params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateGetAccounts(params);
-    const rateOf = (raw: Dict, key: string) =>
-      this.parseNumber(Precise.stringDiv(this.safeString(raw, `${key}_rate`), '100')) ??
-      this.safeNumber(raw, key);
     return this.tradingFeesOfMarkets((market) => {
       const raw = this.safeDict(response.exchange_fees, market.id, {});
       return {
         info: raw,
-        maker: rateOf(raw, 'maker_fee'),
-        taker: rateOf(raw, 'taker_fee'),
+        maker: this.safeFraction(raw, 'maker_fee_rate') ?? this.safeNumber(raw, 'maker_fee'),
+        taker: this.safeFraction(raw, 'taker_fee_rate') ?? this.safeNumber(raw, 'taker_fee'),
         percentage: true,
         tierBased: false,
       };
