@@ -160,12 +160,14 @@ export class BitstampOrders extends BitstampBalance {
     const isUntouched = remaining && this.safeList(raw, 'transactions')?.length === 0;
     const pair = this.safeStringLower2(raw, 'currency_pair', 'market');
     const marketId = pair?.replace('/', '') ?? '';
+    const isListed = this.safeList(this.markets_by_id, marketId) !== undefined;
+    const own = pair ? this.safeMarket(isListed ? marketId : pair, market, '/') : market;
     return this.safeOrder(
       {
         id: this.safeString2(raw, 'id', 'order_id'),
         clientOrderId: this.safeString(raw, 'client_order_id'),
         timestamp: this.parse8601(this.safeString(raw, 'datetime')),
-        symbol: this.safeSymbol(this.safeList(this.markets_by_id, marketId) ? marketId : pair, market, '/'),
+        symbol: own?.symbol,
         side: direction && (direction === '1' ? 'sell' : 'buy'),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         price: this.safeString(raw, 'price'),
@@ -175,7 +177,7 @@ export class BitstampOrders extends BitstampBalance {
         trades: this.safeRecords(raw, 'transactions'),
         info: raw,
       },
-      market,
+      own,
     );
   }
 }

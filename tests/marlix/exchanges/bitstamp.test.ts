@@ -142,16 +142,22 @@ testAdapter(bitstamp, credentials, markets, {
       'POST /api/v2/order_status/': inTurn(
         {
           id: 5,
-          market: 'BTC/USD',
+          market: 'BTC/USD-PERP',
           amount_remaining: '0.75',
           transactions: [{ tid: 1, usd: '100', btc: '0.25', price: '400', datetime, type: 2 }],
         },
-        { id: 6, market: 'BTC/USD-PERP', amount_remaining: '2', transactions: [] },
+        { id: 6, market: 'BTC/USD', amount_remaining: '2', transactions: [] },
       ),
     },
     returns: [
-      { symbol: 'BTC/USD', amount: 1, filled: 0.25, remaining: 0.75 },
-      { symbol: 'BTC/USD:USD', amount: 2, filled: 0, remaining: 2 },
+      {
+        symbol: 'BTC/USD:USD',
+        amount: 1,
+        filled: 0.25,
+        remaining: 0.75,
+        trades: [{ symbol: 'BTC/USD:USD', amount: 0.25 }],
+      },
+      { symbol: 'BTC/USD', amount: 2, filled: 0, remaining: 2 },
     ],
   },
   'an order that is being cancelled already is told by its status alone': {
