@@ -148,7 +148,7 @@ export class btcmarkets extends BtcmarketsApi {
     const terms = {
       defaultLimit: MOST_CANDLES,
       maxLimit: MOST_CANDLES,
-      endsAtLastOpen: true,
+      endsInLastCandle: true,
       stopsAtNow: true,
     };
     const { end } = this.candleWindow(timeframe, since, limit, {}, terms);
@@ -156,9 +156,9 @@ export class btcmarkets extends BtcmarketsApi {
       marketId: market.id,
       timeWindow: this.translate(this.timeframes, timeframe),
       from: this.iso8601(since),
-      // The exchange takes a page size or a range, not both.
+      // The exchange takes a page size or a range up to the last candle's opening, not both.
       ...(since !== undefined && limit
-        ? { to: this.iso8601(end) }
+        ? { to: this.iso8601(this.roundTimeframe(timeframe, end)) }
         : { limit: limit && Math.min(limit, 200) }),
     };
     const response = await this.publicGetMarketsMarketIdCandles({ ...request, ...params });

@@ -8,7 +8,8 @@ const markets = [{ id: 'XRP-AUD', symbol: 'XRP/AUD' }];
 const signature = (request: string, body = '') => ({
   'bm-auth-signature': createHmac('sha512', 'secret').update(`${request}${now}${body}`).digest('base64'),
 });
-const timeAgo = (seconds: number) => encodeURIComponent(new Date(now - seconds * 1000).toISOString());
+const candles = '/v3/markets/XRP-AUD/candles';
+const at = (time: string) => `2025-01-02T${time}Z`.replaceAll(':', '%3A');
 const listed = { baseAssetName: 'ETH', status: 'Online', amountDecimals: '8' };
 
 testAdapter(btcmarkets, credentials, undefined, {
@@ -45,11 +46,10 @@ testAdapter(btcmarkets, credentials, markets, {
       await exchange.fetchOHLCV('XRP/AUD', '1m', undefined, 3);
     },
     dialogue: {
-      [`GET /v3/markets/XRP-AUD/candles?from=${timeAgo(600)}&timeWindow=1m&to=${timeAgo(480)}`]: [],
-      [`GET /v3/markets/XRP-AUD/candles?from=${timeAgo(60)}&timeWindow=1m&to=${timeAgo(0)}`]: [],
-      [`GET /v3/markets/XRP-AUD/candles?from=${timeAgo(now / 1000)}&timeWindow=1m&to=${timeAgo(now / 1000)}`]:
-        [],
-      'GET /v3/markets/XRP-AUD/candles?limit=3&timeWindow=1m': [],
+      [`GET ${candles}?from=${at('02:54:05.678')}&timeWindow=1m&to=${at('02:57:00.000')}`]: [],
+      [`GET ${candles}?from=${at('03:03:05.678')}&timeWindow=1m&to=${at('03:04:00.000')}`]: [],
+      [`GET ${candles}?from=1970-01-01T00%3A00%3A00.000Z&timeWindow=1m&to=1970-01-01T00%3A00%3A00.000Z`]: [],
+      [`GET ${candles}?limit=3&timeWindow=1m`]: [],
     },
   },
   'a stop limit order signs its body': {
