@@ -75,8 +75,9 @@ export class UpbitOrders extends UpbitOrderRequests {
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    // From a time on, both lists must reach equally far: a shorter one would leave a gap.
     const [done, ended] = await Promise.all([
-      this.fetchEndedOrders('done', symbol, since, limit, params),
+      this.fetchEndedOrders('done', symbol, since, since === undefined ? limit : MOST_ORDERS, params),
       this.fetchEndedOrders('cancel', symbol, since, MOST_ORDERS, params),
     ]);
     return this.joinLists([done, ended.filter(({ status }) => status === 'closed')], since, limit);
