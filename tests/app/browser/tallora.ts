@@ -87,12 +87,13 @@ async function closeContext(context: BrowserContext): Promise<void> {
 }
 
 /**
- * Adapters wait for seconds to keep to their exchanges' limits: their time runs 20 times faster. React has taken its
- * clock by then, and keeps the usual one.
+ * Adapters wait for seconds to keep to their exchanges' limits: their time runs 20 times faster. From 10 seconds on, they
+ * wait for an answer, which takes a busy machine a while. React has taken its clock by then, and keeps the usual one.
  */
 const hurry = `addEventListener('DOMContentLoaded', () => {
   const [wait, clock] = [setTimeout, performance];
-  window.setTimeout = (callBack, ms, ...rest) => wait(callBack, ms / 20, ...rest);
+  const hurried = (ms) => Math.max(ms / 20, ms < 10_000 ? 0 : 2500);
+  window.setTimeout = (callBack, ms, ...rest) => wait(callBack, hurried(ms), ...rest);
   Object.defineProperty(window, 'performance', { value: { now: () => clock.now() * 20 } });
 })`;
 
