@@ -368,11 +368,13 @@ export class tokocrypto extends TokocryptoApi {
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
     const response = await this.privatePostOpenV1OrdersCancel({ orderId: id, ...params });
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data)), 'cancelOrder');
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
     const response = await this.privateGetOpenV1OrdersDetail({ orderId: id || undefined, ...params });
     return this.parseFoundOrder(this.recordOf(response).data);
   }
