@@ -118,10 +118,12 @@ testAdapter(onetrading, credentials, markets, {
     call: async (exchange) => {
       await exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, 100, { timeInForce: 'IOC' });
       await exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, 100, { postOnly: true });
+      await exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, 100, { is_post_only: true });
     },
     dialogue: {
       'POST /fast/v1/account/orders': inTurn(
         reply({ expects: { body: { ...sent, time_in_force: 'IMMEDIATE_OR_CANCELLED' } }, body: order }),
+        reply({ expects: { body: { ...sent, time_in_force: 'POST_ONLY' } }, body: order }),
         order,
       ),
     },
