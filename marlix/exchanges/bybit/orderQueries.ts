@@ -28,9 +28,10 @@ export class BybitOrderQueries extends BybitOrders {
 
   /** Whether the params mean the waiting spot orders of both lists. */
   private hasTwoLists(operation: string, market: Market | undefined, params: Dict): boolean {
-    const [category] = this.getBybitType(operation, market, params);
+    const [usualCategory] = this.getBybitType(operation, market, params);
+    const { category = usualCategory, orderFilter } = params;
     const [triggerFilter] = this.takeTriggerFilter(params);
-    return category === 'spot' && triggerFilter !== undefined && params.orderFilter === undefined;
+    return category === 'spot' && triggerFilter !== undefined && orderFilter === undefined;
   }
 
   /** What the operation gives for each of the two lists, if the params mean both. */
@@ -145,8 +146,8 @@ export class BybitOrderQueries extends BybitOrders {
 
   /** Without a symbol, linear contracts are chosen by the coin in which they are settled. */
   private openOrdersRequest(operation: string, market: Market | undefined, params: Dict): Dict {
-    const [category, others] = this.getBybitType(operation, market, params);
-    const [orderFilter, query] = this.takeTriggerFilter(others);
+    const [usualCategory, others] = this.getBybitType(operation, market, params);
+    const [orderFilter, { category = usualCategory, ...query }] = this.takeTriggerFilter(others);
     const request = { symbol: market?.id, category, orderFilter };
     const isWide = market === undefined && category === 'linear';
     return isWide ? { ...request, ...this.settlementFilter(query), ...query } : { ...request, ...query };

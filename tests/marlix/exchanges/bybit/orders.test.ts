@@ -274,6 +274,11 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
+  "also where they are named by the exchange's own category": {
+    call: (exchange) => exchange.cancelAllOrders(undefined, { category: 'inverse' }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
   'waiting spot orders stand in two lists, each with its own pages': {
     call: (exchange) =>
       exchange.fetchOpenOrders('BTC/USDT', undefined, undefined, { trigger: true, paginate: true }),
