@@ -34,7 +34,14 @@ export class DeriveOrderRequests extends DeriveMarketData {
     params: Dict = {},
   ): Dict {
     this.checkRequiredArgument('createOrder', price, 'price');
-    const { stopLossPrice, takeProfitPrice, trigger_price, trigger_price_type = 'mark', ...rest } = params;
+    const {
+      stopLossPrice,
+      takeProfitPrice,
+      trigger_price,
+      triggerPriceType = 'mark',
+      trigger_price_type = triggerPriceType,
+      ...rest
+    } = params;
     this.refuseUnreadParameters('createOrder', { triggerPrice: trigger_price });
     this.refuseSeveralTriggers('createOrder', params);
     const [exit] = this.entriesOf({ stoploss: stopLossPrice, takeprofit: takeProfitPrice }).filter(

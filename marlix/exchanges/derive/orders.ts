@@ -9,7 +9,8 @@ const sidesByIsBid = { true: 'buy', false: 'sell' };
 export class DeriveOrders extends DeriveOrderRequests {
   /**
    * Every order signs a `price`, also one at the market, and the parameter or option `max_fee`. `stopLossPrice` or
-   * `takeProfitPrice` makes it wait for that price, as a rule the mark price. `test` has it checked instead of placed.
+   * `takeProfitPrice` makes it wait for that price: the mark price, or what `triggerPriceType` names ("index"). `test`
+   * has it checked instead of placed.
    */
   override async createOrder(
     symbol: string,

@@ -189,6 +189,17 @@ testAdapter(derive, { ...keys, options }, markets, {
     dialogue: { 'POST /private/order_debug': { result: { raw_data: { nonce: 5, data: { is_bid: true } } } } },
     returns: { side: 'buy', timestamp: 5, type: 'limit' },
   },
+  'an exit waits for the kind of price that was named': {
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'limit', 'sell', 1, 2100, {
+        max_fee: 1,
+        takeProfitPrice: 2110,
+        triggerPriceType: 'index',
+      }),
+    dialogue: { 'POST /private/order': { result: { order: { order_id: 'o1' } } } },
+    body: /"trigger_type":"takeprofit","trigger_price_type":"index"/,
+    returns: { id: 'o1' },
+  },
   'an order waits for one exit only, and none can be attached to it': {
     call: (exchange) => {
       const place = (exits: Dict) =>
