@@ -320,8 +320,10 @@ export class woo extends wooRest {
     const symbol = this.safeSymbol(data.s);
     const time = this.safeInteger(data, 'ts', ts);
     const previous = this.safeInteger(data, 'prevTs');
-    const isKnown = time <= (this.bookOf(client, 'orderbook', symbol)?.timestamp ?? 0);
-    if (isKnown || this.topicOf(client, 'orderbook', symbol)?.name !== topic) return;
+    const bookTime = this.bookOf(client, 'orderbook', symbol)?.timestamp;
+    if (time <= (bookTime ?? 0) || this.topicOf(client, 'orderbook', symbol)?.name !== topic) return;
+    // A snapshot has no nonce that the first update could follow.
+    if ((previous ?? 0) > (bookTime ?? Infinity)) return this.dropBook(client, 'orderbook', symbol);
     this.updateBook(client, 'orderbook', symbol, {
       bids: data.bids,
       asks: data.asks,

@@ -54,6 +54,8 @@ testStreams(woo, { apiKey: 'key', secret: 'secret' }, markets, {
       await bidsOf(exchange.watchOrderBook(swap, 1)),
       await bidsOf(exchange.watchOrderBook(swap)),
       await failureOf(exchange.watchOrderBook(swap)),
+      await bidsOf(exchange.watchOrderBook(swap)),
+      await failureOf(exchange.watchOrderBook(swap)),
     ],
     dialogue: { [`GET /v3/public/orderbook?maxLevel=50&symbol=${s}`]: snapshot(20) },
     streams: {
@@ -66,9 +68,19 @@ testStreams(woo, { apiKey: 'key', secret: 'secret' }, markets, {
         update(20, 23, [106, 1]),
         update(23, 25, [100, 0]),
         update(20, 29, [107, 1]),
+        subscribes(2, updates),
+        confirmed,
+        { answers: 'GET /v3/public/orderbook*' },
+        update(22, 25, [105, 1]),
       ],
     },
-    returns: ['100,3', '99,1', expect.stringMatching(/^ChecksumError/)],
+    returns: [
+      '100,3',
+      '99,1',
+      expect.stringMatching(/^ChecksumError/),
+      '100,1 99,1',
+      expect.stringMatching(/^ChecksumError/),
+    ],
   },
   'a snapshot from before the first update is asked for again; the depth holds the limit': {
     call: async (exchange) => [
