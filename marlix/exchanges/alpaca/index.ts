@@ -224,7 +224,8 @@ export class alpaca extends AlpacaApi {
     const { start } = this.candleWindow(timeframe, since, limit, { until }, { defaultLimit: 1000 });
     const range = method === sources[0] && {
       limit,
-      start: this.iso8601(start),
+      // A thousand months reach back before 1970.
+      start: this.iso8601(Math.max(start, 0)),
       sort: latestFirst(since),
       timeframe: this.translate(this.timeframes, timeframe),
     };

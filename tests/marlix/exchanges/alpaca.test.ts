@@ -87,6 +87,7 @@ testAdapter(alpaca, credentials, markets, {
     call: async (exchange) => [
       await exchange.fetchTrades('BTC/USD', undefined, 5),
       await exchange.fetchOHLCV('BTC/USD', '1h', undefined, 3),
+      await exchange.fetchOHLCV('BTC/USD', '1M'),
     ],
     dialogue: {
       'GET /v1beta3/crypto/us/trades?symbols=BTC%2FUSD&limit=5&sort=desc': {
@@ -99,8 +100,10 @@ testAdapter(alpaca, credentials, markets, {
       },
       'GET /v1beta3/crypto/us/bars?symbols=BTC%2FUSD&limit=3&start=2025-01-02T00%3A04%3A05.678Z&sort=desc&timeframe=1H':
         { bars: { 'BTC/USD': [bar] } },
+      'GET /v1beta3/crypto/us/bars?symbols=BTC%2FUSD&start=1970-01-01T00%3A00%3A00.000Z&sort=desc&timeframe=1M':
+        { bars: {} },
     },
-    returns: [[{ id: '1' }, { id: '2' }], [[Date.UTC(2025, 0, 1, 15), 1, 4, 0.5, 2, 7]]],
+    returns: [[{ id: '1' }, { id: '2' }], [[Date.UTC(2025, 0, 1, 15), 1, 4, 0.5, 2, 7]], []],
   },
   'the status of a cancel is not that of its order': {
     call: (exchange) => exchange.cancelAllOrders(),
