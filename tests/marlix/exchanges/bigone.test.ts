@@ -170,9 +170,12 @@ testAdapter(bigone, credentials, markets, {
     returns: Array(5).fill('NotSupported'),
   },
   'an order that is missing is no missing market': {
-    call: (exchange) => exchange.cancelOrder('9'),
+    call: (exchange) => exchange.cancelOrder('mine-9'),
     dialogue: {
-      'POST /api/v3/viewer/orders/9/cancel': reply({ status: 404, body: { code: 10013, message: 'No.' } }),
+      'POST /api/v3/viewer/orders/mine-9/cancel': reply({
+        status: 404,
+        body: { code: 10013, message: 'No.' },
+      }),
     },
     throws: new OrderNotFound('bigone {"code":10013,"message":"No."}'),
   },
