@@ -381,20 +381,21 @@ export class indodax extends IndodaxApi {
     params: Dict = {},
   ) {
     const sends = { tag: true, network: true };
-    const { currency, memo, network, networkId, query } = await this.prepareWithdrawal(
+    const { currency, memo, networkId, query } = await this.prepareWithdrawal(
       code,
       address,
       tag,
       params,
       sends,
     );
+    const isListed = Object.values(this.options.networks).includes(networkId);
     const request = {
       currency: currency.id,
       withdraw_amount: amount,
       withdraw_address: address,
       request_id: String(this.milliseconds()),
       withdraw_memo: memo,
-      network: networkId === network ? network?.toLowerCase() : networkId,
+      network: isListed ? networkId : networkId?.toLowerCase(),
     };
     const response = await this.privatePostWithdrawCoin({ ...request, ...query });
     return this.requireWithdrawalId(this.parseTransaction(response, currency));

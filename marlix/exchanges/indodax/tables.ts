@@ -63,7 +63,6 @@ export const features = spotOnlyFeatures({
     limit: 1000,
     daysBack: 100000,
     daysBackCanceled: 1,
-    untilDays: 7,
     symbolRequired: true,
   },
   fetchOHLCV: { limit: 2000 },

@@ -183,12 +183,13 @@ testAdapter(indodax, credentials, markets, {
   },
   'a withdrawal may name its network': {
     call: async (exchange) => {
-      await exchange.withdraw('USDT', 2, '0xabc', undefined, { network: 'BSC' });
-      await exchange.withdraw('USDT', 2, '0xabc', undefined, { network: 'ERC20' });
+      for (const network of ['BSC', 'ERC20', 'Stellar Token']) {
+        await exchange.withdraw('USDT', 2, '0xabc', undefined, { network });
+      }
     },
     dialogue: {
       [PRIVATE]: inTurn(
-        ...['bep20', 'erc20'].map((network) =>
+        ...['bep20', 'erc20', 'Stellar%20Token'].map((network) =>
           reply({
             expects: { body: new RegExp(`&network=${network}$`) },
             body: { success: 1, withdraw_id: 'w1' },
