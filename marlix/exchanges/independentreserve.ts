@@ -271,7 +271,7 @@ export class independentreserve extends IndependentreserveApi {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const pageSize = market || since ? LARGEST_PAGE : (limit ?? PAGE_SIZE);
+    const pageSize = market || this.valueIsDefined(since) ? LARGEST_PAGE : (limit ?? PAGE_SIZE);
     const response = await this.privatePostGetTrades({ pageIndex: 1, pageSize, ...params });
     return this.parseTrades(response.Data, market, since, limit);
   }

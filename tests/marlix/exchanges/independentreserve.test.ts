@@ -161,6 +161,12 @@ testAdapter(independentreserve, credentials, markets, {
     body: { ...login('GetTrades', ['pageIndex=1', 'pageSize=5000']), pageIndex: 1, pageSize: 5000 },
     returns: [{ id: 'Xbt' }],
   },
+  'so are those since a time, be it 0': {
+    call: (exchange) => exchange.fetchMyTrades(undefined, 0),
+    dialogue: { 'POST /Private/GetTrades': { Data: [] } },
+    body: { ...login('GetTrades', ['pageIndex=1', 'pageSize=5000']), pageIndex: 1, pageSize: 5000 },
+    returns: [],
+  },
   'a withdrawal carries its tag': {
     call: (exchange) => exchange.withdraw('BTC', 0.5, 'bc1abc', '77'),
     dialogue: {
