@@ -186,7 +186,7 @@ export class PoloniexFunds extends PoloniexOrderQueries {
       type: isWithdrawal ? 'withdrawal' : 'deposit',
       currency: code,
       // The exchange counts the fee of a withdrawal into its amount.
-      amount: this.parseNumber(isWithdrawal ? Precise.stringSub(amount, fee) : amount),
+      amount: this.parseNumber(isWithdrawal ? Precise.stringSub(amount, fee ?? '0') : amount),
       address: this.safeString(raw, 'address'),
       tag: this.safeString(raw, 'paymentID'),
       status: this.parseTransactionStatus(this.safeText(raw, 'status')) ?? 'pending',

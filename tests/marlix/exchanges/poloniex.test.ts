@@ -242,12 +242,16 @@ testAdapter(poloniex, credentials, markets, {
     dialogue: {
       'GET /wallets/activity?start=1&end=1735787045': {
         deposits: [{ depositNumber: 1, currency: 'USDT', amount: '10', timestamp: 3, status: 'COMPLETED' }],
-        withdrawals: [{ withdrawalNumber: 2, currency: 'USDTTRON', amount: '10', fee: '1', timestamp: 2 }],
+        withdrawals: [
+          { withdrawalNumber: 2, currency: 'USDTTRON', amount: '10', fee: '1', timestamp: 2 },
+          { withdrawalNumber: 3, currency: 'USDT', amount: '10', timestamp: 4 },
+        ],
       },
     },
     returns: [
       { id: '2', type: 'withdrawal', amount: 9, fee: { cost: 1 }, timestamp: 2000 },
       { type: 'deposit', amount: 10, status: 'ok' },
+      { id: '3', type: 'withdrawal', amount: 10 },
     ],
   },
   'the collateral of a position is its margin, and one for both sides names its own': {
