@@ -14,14 +14,17 @@ const orderStatuses = {
 
 const orderTypes = { stop_limit: 'limit', take_limit: 'limit', stop_market: 'market', take_market: 'market' };
 
+/** The price that a waiting order watches. */
+const triggers = { last: 'last_price', mark: 'mark_price', index: 'index_price' };
+
 const timesInForce = { good_til_cancelled: 'GTC', fill_or_kill: 'FOK', immediate_or_cancel: 'IOC' };
 const ownTimesInForce = invertFlatStringDictionary(timesInForce);
 
 /** Places and changes orders, and reads what the exchange tells of them. */
 export class DeribitOrders extends DeribitMarketData {
   /**
-   * The `amount` of inverse swaps and futures is in USD. `triggerPrice` acts as `stopLossPrice`; the parameter
-   * `trigger` names the price that is watched: "last_price", "mark_price" or "index_price".
+   * The `amount` of inverse swaps and futures is in USD. `triggerPrice` acts as `stopLossPrice`; `triggerPriceType`
+   * names the price that is watched: "last", "mark" or "index".
    */
   override async createOrder(
     symbol: string,
@@ -50,6 +53,7 @@ export class DeribitOrders extends DeribitMarketData {
       trailingAmount,
       trigger_offset,
       trigger,
+      triggerPriceType = 'last',
       timeInForce,
       postOnly,
       post_only,
@@ -85,7 +89,7 @@ export class DeribitOrders extends DeribitMarketData {
       type: waitingType ?? execution,
       price: execution === 'limit' ? this.priceToPrecision(symbol, price) : undefined,
       trigger_price: lossPrice ?? takeProfitPrice,
-      trigger: trigger ?? (waitingType && 'last_price'),
+      trigger: trigger ?? (waitingType && this.translate(triggers, triggerPriceType)),
       trigger_offset: offset,
       reduce_only: reduceOnly ? true : reduce_only,
       post_only: isPostOnly || post_only,

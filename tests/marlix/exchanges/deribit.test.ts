@@ -106,7 +106,11 @@ testAdapter(deribit, credentials, markets, {
   'triggers, exits and trailing amounts choose the type': {
     call: async (exchange) => {
       await exchange.createStopLimitOrder(swap, 'sell', 25, 100.3, 99.9, { timeInForce: 'ioc' });
-      await exchange.createOrder(swap, 'market', 'sell', 20, 100, { takeProfitPrice: 120, reduceOnly: true });
+      await exchange.createOrder(swap, 'market', 'sell', 20, 100, {
+        takeProfitPrice: 120,
+        triggerPriceType: 'mark',
+        reduceOnly: true,
+      });
       await exchange.createOrder(swap, 'market', 'buy', 20, undefined, {
         trailingAmount: '50',
         trigger: 'mark_price',
@@ -116,7 +120,7 @@ testAdapter(deribit, credentials, markets, {
     dialogue: {
       'GET /api/v2/private/sell?instrument_name=BTC-PERPETUAL&amount=20&type=stop_limit&price=100.5&trigger_price=100&trigger=last_price&time_in_force=immediate_or_cancel':
         placed,
-      'GET /api/v2/private/sell?instrument_name=BTC-PERPETUAL&amount=20&type=take_market&trigger_price=120&trigger=last_price&reduce_only=true':
+      'GET /api/v2/private/sell?instrument_name=BTC-PERPETUAL&amount=20&type=take_market&trigger_price=120&trigger=mark_price&reduce_only=true':
         placed,
       'GET /api/v2/private/buy?instrument_name=BTC-PERPETUAL&amount=20&type=trailing_stop&trigger=mark_price&trigger_offset=50':
         placed,
