@@ -64,8 +64,9 @@ export class BitmexOrderQueries extends BitmexMarketData {
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const paging = { ...this.options.fetchMyTrades, ...params };
     const executions: Trade[] = this.wantsPages('fetchMyTrades', params)
-      ? await this.fetchPaginatedCallDynamic('fetchExecutions', symbol, since, undefined, params, FULL_PAGE)
+      ? await this.fetchPaginatedCallDynamic('fetchExecutions', symbol, since, undefined, paging, FULL_PAGE)
       : await this.fetchExecutions(symbol, since, limit && FULL_PAGE, params);
     const trades = executions.filter(({ info }) => (info.execType ?? 'Trade') === 'Trade');
     return this.filterBySinceLimit(trades, since, limit);
