@@ -95,6 +95,8 @@ export class SubscriptionsLink extends ClientsLink {
     // As a rule a call finds its one topic running.
     if (topics.length === 1 && !this.#isMissing(client, topics[0]!)) return client.future(topics[0]!.hash);
     const missing = topics.filter((topic) => this.#isMissing(client, topic));
+    const byName = new Map(missing.map((topic) => [topic.name, topic]));
+    for (const topic of missing) this.#refuseSecond(topic, byName.get(topic.name));
     const futures = topics.map(({ hash }) => client.future(hash));
     const unsent = new Set(missing.flatMap((topic) => join(client, topic, build)));
     for (const batch of batchesOf([...unsent], perMessage)) this.sendSubscription(client, batch);
@@ -183,11 +185,15 @@ export class SubscriptionsLink extends ClientsLink {
     // Two topics would write into one book: it stays with the one that it began with.
     if (isBook(topic) && topics.feeds.has(topic.hash)) return false;
     const held = topics.byName.get(topic.name);
-    if (held && held.topic.only !== topic.only) {
-      const text = `${topic.name} is subscribed for ${held.topic.only}, and cannot be for ${topic.only} as well`;
-      throw new NotSupported(`${this.id} ${text}`);
-    }
+    this.#refuseSecond(topic, held?.topic);
     return !held?.hashes.has(topic.hash);
+  }
+
+  /** The other topic has the same name, and runs already or is asked for in the same call. */
+  #refuseSecond({ name, only }: Topic, other?: Topic): void {
+    if (!other || other.only === only) return;
+    const text = `${name} is subscribed for ${other.only}, and cannot be for ${only} as well`;
+    throw new NotSupported(`${this.id} ${text}`);
   }
 
   #leave(client: StreamClient, feeds: readonly Ending[], build: BuildMessage | undefined, terms: Leaving) {

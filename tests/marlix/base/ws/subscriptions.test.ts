@@ -61,6 +61,19 @@ testStreams(venue, credentials, markets, {
     streams: { [url]: [sub('candles:BTCEUR'), candle(60, 1)] },
     throws: new NotSupported('venue candles:BTCEUR is subscribed for 1m, and cannot be for 5m as well'),
   },
+  'nor does it take two in one call': {
+    call: async (exchange) => {
+      const pairs = [
+        [BTC, '5m'],
+        [BTC, '1m'],
+      ];
+      const feeds = exchange.candleFeedsOf('ohlcv', pairs);
+      const topics = feeds.map((feed) => ({ ...feed, name: 'candles', only: feed.timeframe }));
+      return exchange.subscribeTopics(url, topics);
+    },
+    streams: {},
+    throws: new NotSupported('venue candles is subscribed for 1m, and cannot be for 5m as well'),
+  },
   'a refusal reaches only its own callers, and the next call subscribes again': {
     call: async (exchange) => {
       const other = exchange.watchTrades(ETH);
