@@ -17,7 +17,7 @@ const creation = {
 const replacement: typeof creation = {
   methodName: 'editOrder',
   prefix: 'new_',
-  typeNames: ['newOrdType', 'new_ord_type'],
+  typeNames: ['newOrdType', 'new_ord_type', 'ordType'],
   clientIdName: 'newClientOrderId',
   timeNames: ['newTimeInForce', 'new_time_in_force', 'timeInForce'],
   lacksLimit: 'editOrder() is required price and amount to create limit type order.',

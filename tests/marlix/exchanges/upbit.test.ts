@@ -90,7 +90,8 @@ testAdapter(upbit, credentials, markets, {
       const best = { ordType: 'best', timeInForce: 'IOC' };
       await exchange.createOrder('BTC/KRW', 'limit', 'buy', 2, 10, best);
       const edited = { newOrdType: 'best', newTimeInForce: 'IOC' };
-      return exchange.editOrder('o1', 'BTC/KRW', 'limit', 'sell', 2, 10, edited);
+      await exchange.editOrder('o1', 'BTC/KRW', 'limit', 'sell', 2, 10, edited);
+      return exchange.editOrder('o1', 'BTC/KRW', 'limit', 'sell', 2, 10, best);
     },
     dialogue: {
       'POST /v1/orders': reply({
@@ -99,9 +100,13 @@ testAdapter(upbit, credentials, markets, {
         },
         body: { uuid: 'o1' },
       }),
-      'POST /v1/orders/cancel_and_new': { new_order_uuid: 'o2' },
+      'POST /v1/orders/cancel_and_new': reply({
+        expects: {
+          body: { prev_order_uuid: 'o1', new_ord_type: 'best', new_volume: '2', new_time_in_force: 'ioc' },
+        },
+        body: { new_order_uuid: 'o2' },
+      }),
     },
-    body: { prev_order_uuid: 'o1', new_ord_type: 'best', new_volume: '2', new_time_in_force: 'ioc' },
   },
   'which needs a time in force': {
     call: (exchange) => exchange.createOrder('BTC/KRW', 'market', 'sell', 2, undefined, { ordType: 'best' }),
