@@ -397,8 +397,8 @@ export class p2b extends P2bApi {
   override checkResponse(response: Dict, message: string, httpCode: number) {
     const code = this.safeText(response.error, 'code') ?? this.omitZero(this.safeText(response, 'errorCode'));
     if (code === undefined && response.success !== false) return;
-    // A status such as 429 tells more than a code that is not known.
-    const fallback = httpCode in this.httpExceptions ? null : ExchangeError;
+    // A status such as 429 tells more than a code that is not known; 400 only says that it is a refusal.
+    const fallback = httpCode !== 400 && httpCode in this.httpExceptions ? null : ExchangeError;
     this.throwMatchedException(message, { exact: code }, fallback, { exact: this.exceptions });
   }
 }

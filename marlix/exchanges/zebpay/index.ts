@@ -714,7 +714,8 @@ export class zebpay extends ZebpayApi {
     this.throwMatchedException(message, { broad: text, exact: [text, code] }, null);
     // Answers that succeed have codes and messages too.
     if (httpCode < 400 && !(Number(code) >= 400 && this.isEmpty(response.data))) return;
-    this.handleHttpStatusCode(httpCode, reason, url, method, responseBody);
+    // With a text of its own, 400 is a refusal like any other.
+    if (httpCode !== 400) this.handleHttpStatusCode(httpCode, reason, url, method, responseBody);
     throw new ExchangeError(message);
   }
 }

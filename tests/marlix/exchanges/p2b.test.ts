@@ -119,6 +119,11 @@ testAdapter(p2b, credentials, [{ id: 'BTC_USDT', symbol: 'BTC/USDT' }], {
     },
     throws: new InsufficientFunds(),
   },
+  'a refusal for an unknown reason is no outage': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 100),
+    dialogue: { 'POST /api/v2/order/new': reply({ status: 400, body: { errorCode: 9999 } }) },
+    throws: new ExchangeError(),
+  },
   'a failure at the status 200 is no empty account': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: { 'POST /api/v2/account/balances': { success: false, result: [] } },

@@ -255,7 +255,7 @@ testAdapter(zebpay, credentials, markets, {
   'a failure that no table knows is still one': {
     call: async (exchange) => {
       const ask = () => exchange.setLeverage(5, swap).catch((error) => error.constructor);
-      return [await ask(), await ask(), await ask(), await ask()];
+      return [await ask(), await ask(), await ask(), await ask(), await ask()];
     },
     dialogue: {
       'POST /api/v1/trade/update/userLeverage': inTurn(
@@ -263,8 +263,9 @@ testAdapter(zebpay, credentials, markets, {
         { statusCode: 422, statusDescription: 'no' },
         reply({ status: 418, body: { msg: 'no' } }),
         reply({ status: 402, body: { msg: 'no' } }),
+        reply({ status: 400, body: { msg: 'no' } }),
       ),
     },
-    returns: [OrderNotFound, ExchangeError, DDoSProtection, ExchangeError],
+    returns: [OrderNotFound, ExchangeError, DDoSProtection, ExchangeError, ExchangeError],
   },
 });
