@@ -414,9 +414,10 @@ export class cryptomus extends CryptomusApi {
   /** A refusal has a code, a message or a number as its `state`; there an order has a word, and a success may have 0. */
   override checkResponse(response: Dict, message: string) {
     const state = this.safeNumber(response, 'state');
-    const isRefused = state !== 0 && ('message' in response || state !== undefined);
-    if (!isRefused && !('code' in response)) return;
-    const number = this.safeString2(response, 'code', 'state');
+    const code = this.safeText(response, 'code');
+    const isRefused = code !== undefined || state !== undefined || 'message' in response;
+    if (!isRefused || (state === 0 && !Number(code))) return;
+    const number = code ?? this.safeString(response, 'state');
     const text = this.safeString(response, 'message');
     this.throwMatchedException(message, { exact: [number, text], broad: text });
   }

@@ -33,7 +33,7 @@ const outcomes: [answer: object, outcome: unknown][] = [
   [{ message: 'Minimum amount 15 USDT' }, InvalidOrder],
   [{ code: 500, message: 'Minimum amount 15 USDT' }, InvalidOrder],
   [{ code: 0 }, ExchangeError],
-  [{ state: 0, message: 'ok' }, undefined],
+  [{ state: 0, message: 'ok', code: null }, undefined],
   [{ state: 'active' }, undefined],
 ];
 
