@@ -107,12 +107,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
       {
         info: raw,
         id: this.safeString(strategy, 'strategyId') ?? this.safeString2(raw, 'orderId', 'algoId'),
-        clientOrderId: this.safeStringN(raw, [
-          'origClientOrderId',
-          'clientOrderId',
-          'newClientStrategyId',
-          'clientAlgoId',
-        ]),
+        clientOrderId: this.safeStringN(raw, clientIdKeys),
         timestamp: this.safeIntegerN(known, [
           'time',
           'createTime',

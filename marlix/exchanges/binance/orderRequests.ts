@@ -3,6 +3,7 @@ import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { BinanceOrderQueries } from './orderQueries.ts';
 import { keeperOf } from './orderRoutes.ts';
+import type { Account } from './routing.ts';
 
 type Field = 'quantity' | 'price' | 'timeInForce' | 'stop';
 
@@ -93,21 +94,11 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     this.checkOrderType(draft, symbol);
     const order = this.withPostOnly(draft);
     const keeper = keeperOf(account, this.isConditionalOrder(params));
-    const isStrategy = keeper === 'strategy';
     const isAlgo = keeper === 'algo';
     const [{ stopPrice, ...size }, afterSize] = this.sizeFields(order);
-    const [selfTradePrevention, { hedged, icebergAmount, ...afterPrevention }] = this.handleOptionAndParams(
-      afterSize,
-      'createOrder',
-      'selfTradePrevention',
-    );
-    if (selfTradePrevention && account === 'portfolioInverse') {
-      throw new NotSupported(
-        `${this.id} createOrder() does not support selfTradePrevention on inverse contracts under portfolio margin`,
-      );
-    }
+    const [selfTradePreventionMode, afterPrevention] = this.handleSelfTradePrevention(account, afterSize);
     const isOfFutures = market.swap || market.future;
-    const [workingType, others] = isOfFutures
+    const [workingType, { hedged, icebergAmount, ...others }] = isOfFutures
       ? this.handleWorkingType(afterPrevention)
       : [undefined, afterPrevention];
     const isReducing = this.safeString(others, 'reduceOnly') === 'true';
@@ -116,7 +107,11 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     const isClosing = isReducing || isExit || this.safeString(others, 'closePosition') === 'true';
     const idKeys = ['clientAlgoId', 'newClientOrderId', 'clientOrderId'];
     const brokerKind = market.spot ? 'spot' : market.swap && market.linear ? 'swap' : 'inverse';
-    const plainIdName = market.option ? 'clientOrderId' : 'newClientOrderId';
+    const clientIdName = {
+      book: market.option ? 'clientOrderId' : 'newClientOrderId',
+      algo: 'clientAlgoId',
+      strategy: 'newClientStrategyId',
+    }[keeper];
     const { activationPrice, ...trailing } = order.trailing ?? {};
     // On margin and in hedge mode another field says that an order reduces.
     const isReworded = isOnMargin || isHedged;
@@ -125,15 +120,14 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     return {
       symbol: market.id,
       side: side.toUpperCase(),
-      [isStrategy ? 'strategyType' : 'type']: order.type,
+      [keeper === 'strategy' ? 'strategyType' : 'type']: order.type,
       ...this.withoutAbsent({
         ...size,
         [isAlgo ? 'triggerPrice' : 'stopPrice']: stopPrice,
         ...trailing,
         [isAlgo ? 'activatePrice' : 'activationPrice']: activationPrice,
         postOnly: order.postOnly,
-        [isStrategy ? 'newClientStrategyId' : isAlgo ? 'clientAlgoId' : plainIdName]:
-          this.safeStringN(others, idKeys) ?? this.generateClientOrderId(brokerKind),
+        [clientIdName]: this.safeStringN(others, idKeys) ?? this.generateClientOrderId(brokerKind),
         newOrderRespType:
           market.spot && !isPortfolio
             ? this.safeString(this.options.newOrderRespType, type, 'FULL')
@@ -143,7 +137,7 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
         // A sale that closes belongs to the long position.
         positionSide: isHedged ? ((side === 'buy') === isClosing ? 'SHORT' : 'LONG') : undefined,
         workingType,
-        selfTradePreventionMode: selfTradePrevention?.toUpperCase(),
+        selfTradePreventionMode,
         icebergQty: market.spot ? this.amountToPrecision(market.symbol, icebergAmount) : undefined,
       }),
       ...this.withoutAbsent(this.refuseUnreadParameters('createOrder', rest, ...ownNames)),
@@ -234,6 +228,16 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
     query: Dict,
   ): Draft {
     return { operation, market, givenType, type: givenType.toUpperCase(), side, amount, price, query };
+  }
+
+  private handleSelfTradePrevention(account: Account, params: Dict): [mode: Str, params: Dict] {
+    const [mode, query] = this.handleOptionAndParams(params, 'createOrder', 'selfTradePrevention');
+    if (mode && account === 'portfolioInverse') {
+      throw new NotSupported(
+        `${this.id} createOrder() does not support selfTradePrevention on inverse contracts under portfolio margin`,
+      );
+    }
+    return [mode?.toUpperCase(), query];
   }
 
   private handleWorkingType(params: Dict): [workingType: Str, params: Dict] {

@@ -58,7 +58,7 @@ testAdapter(binance, credentials, markets, {
       { free: { USDT: 5, BTC: 4, ETH: 5 }, used: { BTC: 0 }, total: { USDT: 6, BTC: 4, ETH: 5 } },
     ],
   },
-  'the spot wallet also answers for a type without an account, and funding adds up what is held back': {
+  'each wallet has its own names for amounts; that of spot also answers for a type without an account': {
     call: async (exchange) => [
       await exchange.fetchBalance({ type: 'main' }),
       await exchange.fetchBalance({ type: 'funding' }),
