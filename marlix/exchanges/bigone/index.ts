@@ -42,6 +42,7 @@ export class BigoneApi extends Exchange {}
 const sides = { BID: 'buy', ASK: 'sell' };
 const triggerNames = ['triggerPrice', 'stopPrice', 'stop_price'];
 const typesWithTrigger = { LIMIT: 'STOP_LIMIT', MARKET: 'STOP_MARKET' };
+/** Of a single order: "cancel", which stands in the place of an id when all are cancelled, has no digit. */
 const addressOfOrder = /\/orders\/[^/?]*\d/;
 
 /** BigONE: spot trading; of its perpetual contracts only markets, tickers and order books. The login is a signed token. */
