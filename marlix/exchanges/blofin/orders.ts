@@ -34,6 +34,11 @@ const termsByType = {
 /** They choose among plain orders, trigger orders ("algo") and the stops of positions ("tpsl"). */
 const kindFlags = ['stop', 'trigger', 'tpsl', 'TPSL'];
 
+const historyMethods = {
+  algo: 'privateGetTradeOrdersAlgoHistory',
+  tpsl: 'privateGetTradeOrdersTpslHistory',
+} as const;
+
 /** Places, cancels and lists orders, and lists their fills. */
 export class BlofinOrders extends BlofinOrderRequests {
   override async createOrder(
@@ -72,13 +77,19 @@ export class BlofinOrders extends BlofinOrderRequests {
     return this.requireOrderIds(this.parseOrders(this.safeList(response, 'data')));
   }
 
+  private waitingKindOf(params: Dict): 'algo' | 'tpsl' | undefined {
+    if (this.safeBool2(params, 'tpsl', 'TPSL')) return 'tpsl';
+    return this.safeBool2(params, 'trigger', 'stop') ? 'algo' : undefined;
+  }
+
   /** The parameter `trigger: true` means a trigger order, `tpsl: true` the stops of a position. */
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
     const { clientOrderId, orderId, ...query } = this.omit(params, kindFlags);
-    if (this.safeBool2(params, 'tpsl', 'TPSL')) {
+    const kind = this.waitingKindOf(params);
+    if (kind === 'tpsl') {
       const [order] = await this.cancelOrders(id ? [id] : [], symbol, {
         tpsl: true,
         ...(clientOrderId !== undefined && { clientOrderId: [clientOrderId] }),
@@ -86,13 +97,12 @@ export class BlofinOrders extends BlofinOrderRequests {
       this.raiseRefusal(order!.info, `${this.id} ${this.json(order!.info)}`);
       return order!;
     }
-    const isTrigger = this.safeBool2(params, 'trigger', 'stop');
     const name =
       clientOrderId === undefined
-        ? { [isTrigger ? 'algoId' : 'orderId']: this.numberToString(id) }
+        ? { [kind ? 'algoId' : 'orderId']: this.numberToString(id) }
         : { clientOrderId };
     const request = { instId: market.id, ...name, ...query };
-    const response = await (isTrigger
+    const response = await (kind
       ? this.privatePostTradeCancelAlgo(request)
       : this.privatePostTradeCancelOrder(request));
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market), 'cancelOrder');
@@ -108,18 +118,17 @@ export class BlofinOrders extends BlofinOrderRequests {
       { otherwise: 'privatePostTradeCancelBatchOrders' },
     );
     const { clientOrderId, tpslId, ...rest } = this.omit(others, kindFlags);
-    const isTpsl = this.safeBool2(params, 'tpsl', 'TPSL');
-    const isTrigger = !isTpsl && this.safeBool2(params, 'trigger', 'stop');
-    const idKey = isTpsl ? 'tpslId' : isTrigger ? 'algoId' : 'orderId';
+    const kind = this.waitingKindOf(params);
     const entries = (key: string, given: unknown) =>
       this.parseIds(given).map((id) => ({ [key]: id, instId: market.id }));
     const requests =
       clientOrderId === undefined
-        ? [...entries('tpslId', tpslId), ...entries(idKey, ids)]
+        ? [...entries('tpslId', tpslId), ...entries(`${kind ?? 'order'}Id`, ids)]
         : entries('clientOrderId', clientOrderId);
-    const raws = isTrigger
-      ? await Promise.all(requests.map((request) => this.cancelTrigger(request)))
-      : this.safeList(await this[isTpsl ? 'privatePostTradeCancelTpsl' : usual](requests), 'data');
+    const raws =
+      kind === 'algo'
+        ? await Promise.all(requests.map((request) => this.cancelTrigger(request)))
+        : this.safeList(await this[kind ? 'privatePostTradeCancelTpsl' : usual](requests), 'data');
     const orders = this.parseOrders(raws, market, undefined, undefined, rest);
     return this.requireOrderIds(orders, 'cancelOrders');
   }
@@ -162,10 +171,11 @@ export class BlofinOrders extends BlofinOrderRequests {
       { otherwise: 'privateGetTradeOrdersPending' },
     );
     const request = { instId: market?.id, limit, ...query };
+    const kind = this.waitingKindOf(params);
     let response;
-    if (this.safeBool2(params, 'tpsl', 'TPSL') || method === 'privateGetTradeOrdersTpslPending') {
+    if (kind === 'tpsl' || method === 'privateGetTradeOrdersTpslPending') {
       response = await this.privateGetTradeOrdersTpslPending(request);
-    } else if (this.safeBool2(params, 'stop', 'trigger') || method === 'privateGetTradeOrdersAlgoPending') {
+    } else if (kind === 'algo' || method === 'privateGetTradeOrdersAlgoPending') {
       response = await this.privateGetTradeOrdersAlgoPending({ orderType: 'trigger', ...request });
     } else {
       response = await this.privateGetTradeOrdersPending(request);
@@ -191,15 +201,10 @@ export class BlofinOrders extends BlofinOrderRequests {
       ['privateGetTradeOrdersHistory', 'privateGetTradeOrdersTpslHistory'],
       { otherwise: 'privateGetTradeOrdersHistory' },
     );
-    const request = { instId: market?.id, limit, begin: since, ...query };
-    let response;
-    if (this.safeBool2(params, 'tpsl', 'TPSL')) {
-      response = await this.privateGetTradeOrdersTpslHistory(request);
-    } else if (this.safeBool2(params, 'stop', 'trigger')) {
-      response = await this.privateGetTradeOrdersAlgoHistory({ orderType: 'trigger', ...request });
-    } else {
-      response = await this[usual](request);
-    }
+    const kind = this.waitingKindOf(params);
+    const ofKind = kind === 'algo' && { orderType: 'trigger' };
+    const request = { ...ofKind, instId: market?.id, limit, begin: since, ...query };
+    const response = await this[kind ? historyMethods[kind] : usual](request);
     return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
   }
 
@@ -212,6 +217,7 @@ export class BlofinOrders extends BlofinOrderRequests {
     const [type, others] = this.handleMarketTypeAndParams('fetchMyTrades', market, params, 'swap');
     const [request, query] = this.handleUntilOption('end', { instId: market?.id, limit }, others);
     if (type !== 'spot') {
+      // The exchange would cut off the oldest, with which a range begins.
       const range = since === undefined ? {} : { begin: since, limit: 100 };
       const response = await this.privateGetTradeFillsHistory({ ...request, ...range, ...query });
       return this.parseTrades(response.data, market, since, limit);
