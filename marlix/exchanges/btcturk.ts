@@ -34,12 +34,13 @@ const errorTexts = errorTable({
   InvalidOrder: 'FAILED_LIMIT_ORDER FAILED_MARKET_ORDER',
 });
 
+const MOST_ORDERS = 1000;
 const history = { daysBack: 100000, untilDays: 30, symbolRequired: true };
 const features = spotOnlyFeatures({
   createOrder: { marketBuyByCost: true, marketBuyRequiresPrice: true },
   fetchMyTrades: { ...history, limit: 100 },
   fetchOpenOrders: { symbolRequired: true },
-  fetchOrders: { ...history, limit: 1000 },
+  fetchOrders: { ...history, limit: MOST_ORDERS },
   fetchOHLCV: {},
 });
 
@@ -264,6 +265,7 @@ export class btcturk extends BtcturkApi {
     return this.safeBalance(balance);
   }
 
+  /** A market buy spends the amount times the price, or the parameter `cost`. */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -313,7 +315,11 @@ export class btcturk extends BtcturkApi {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { pairSymbol: market.id, startTime: since, limit: since === undefined ? limit : 1000 };
+    const request = {
+      pairSymbol: market.id,
+      startTime: since,
+      limit: since === undefined ? limit : MOST_ORDERS,
+    };
     const response = await this.privateGetAllOrders({ ...request, ...params });
     return this.parseOrders(response.data, market, since, limit);
   }

@@ -187,8 +187,8 @@ export class blockchaincom extends blockchaincomRest {
   handleOHLCV(client: StreamClient, message: Dict) {
     if (message.event !== 'updated') return this.passOver(client, this.json(message));
     const timeframe = client.subscriptions[nameOf('prices', message.symbol)]?.timeframe;
-    const [time, ...values] = this.safeList(message, 'price', []);
-    const candle = [this.safeTimestamp({ time }, 'time'), ...values] as OHLCV;
+    const price = this.safeList(message, 'price', []);
+    const candle = [this.safeTimestamp(price, 0), ...price.slice(1)] as OHLCV;
     this.keepCandles(client, 'ohlcv', this.marketOf(message).symbol, timeframe, [candle]);
   }
 

@@ -282,18 +282,12 @@ export class BitgetOrderQueries extends BitgetFunds {
     const [name, others] = takesClientId ? this.handleOrderName(undefined, rest) : [{}, rest];
     const isUtaPlan = place === 'uta' && isPlan;
     const isOfAllMarkets = isHistory && isUtaPlan;
-    const isOfAllProducts =
-      !isHistory &&
-      !isPlan &&
-      market === undefined &&
-      route.marginMode === undefined &&
-      this.safeStringN(params, productParameters) === undefined;
+    const chosenCategory = isHistory
+      ? route.category
+      : this.categoryOfOpenOrders(route, market, isPlan, params);
     const terms = {
       symbol: isOfAllMarkets ? undefined : market?.id,
-      ...(place === 'uta' &&
-        !isOfAllProducts && {
-          category: !isHistory && isSpot && route.marginMode ? 'MARGIN' : route.category,
-        }),
+      category: place === 'uta' ? chosenCategory : undefined,
       ...(place === 'contract' && { productType: route.productType }),
       ...(place === 'contract' && isPlan && { planType: isTrailing ? 'track_plan' : 'normal_plan' }),
       startTime,
@@ -315,6 +309,18 @@ export class BitgetOrderQueries extends BitgetFunds {
       return isUtaPlan && !isHistory ? this.asOpenExit(order) : order;
     });
     return this.cutToMarket(orders, market, startTime, limit);
+  }
+
+  /** On the unified account, which lists those of all products at once unless the caller chooses one. */
+  private categoryOfOpenOrders(
+    { type, marginMode, category }: Route & { type: string },
+    market: Market | undefined,
+    isPlan: boolean,
+    params: Dict,
+  ): Str {
+    const isChosen = market ?? marginMode ?? this.safeStringN(params, productParameters);
+    if (isChosen === undefined && !isPlan) return undefined;
+    return type === 'spot' && marginMode ? 'MARGIN' : category;
   }
 
   /** The list of exits that wait tells neither their status nor their side. */

@@ -152,16 +152,21 @@ export class BitstampOrders extends BitstampBalance {
     return this.translate(orderStatuses, status);
   }
 
+  /** An order names its pair with a slash, which the id of a listed market lacks. */
+  private marketOfOrder(raw: Dict, market?: Market): Market | undefined {
+    const pair = this.safeStringLower2(raw, 'currency_pair', 'market');
+    if (!pair) return market;
+    const marketId = pair.replace('/', '');
+    return this.safeMarket(this.safeList(this.markets_by_id, marketId) ? marketId : pair, market, '/');
+  }
+
   override parseOrder(raw: Dict, market?: Market) {
     const direction = this.safeString(raw, 'type');
     const amount = this.safeString(raw, 'amount');
     const originalAmount = this.safeString(raw, 'amount_at_create');
     const remaining = this.safeString(raw, 'amount_remaining');
     const isUntouched = remaining && this.safeList(raw, 'transactions')?.length === 0;
-    const pair = this.safeStringLower2(raw, 'currency_pair', 'market');
-    const marketId = pair?.replace('/', '') ?? '';
-    const isListed = this.safeList(this.markets_by_id, marketId) !== undefined;
-    const own = pair ? this.safeMarket(isListed ? marketId : pair, market, '/') : market;
+    const own = this.marketOfOrder(raw, market);
     return this.safeOrder(
       {
         id: this.safeString2(raw, 'id', 'order_id'),

@@ -49,39 +49,38 @@ const sizesOf = async (call: Promise<Dict[]>) =>
 const kline = (interval: string) => ({ instType: 'spot', topic: 'kline', symbol: 'BTCUSDT', interval });
 
 testStreams(bitget, credentials, markets, {
-  'a book is checked by the texts of its levels, replaced by a snapshot, and given up at a wrong checksum, but not at 0':
-    {
-      call: async (exchange) => [
-        await bidsOf(exchange.watchOrderBook(spot, 2)),
-        await bidsOf(exchange.watchOrderBook(spot)),
-        await bidsOf(exchange.watchOrderBook(spot)),
-        await bidsOf(exchange.watchOrderBook(spot)),
-        await failureOf(exchange.watchOrderBook(spot)),
-        await bidsOf(exchange.watchOrderBook(spot)),
-      ],
-      streams: {
-        [open]: [
-          subscribes(books),
-          book(books, ['100 1', '99 2', '98 7'], ['101 3', '102 4']),
-          book(books, ['100 0', '99.0 2.50'], [], '99.0:2.50:101:3:98:7:102:4'),
-          book(books, ['95 1'], []),
-          push(books, [{ bids: levels(['96 1']), asks: [], checksum: 0 }], 'update'),
-          book(books, ['94 1'], [], 'wrong'),
-          ...ends(books),
-          subscribes(books),
-          book(books, ['93 1'], [], '93:1'),
-          book(books, ['90 1'], []),
-        ],
-      },
-      returns: [
-        '100,1 99,2',
-        '99,2.5 98,7',
-        '95,1',
-        '96,1 95,1',
-        expect.stringMatching(/^ChecksumError/),
-        '90,1',
+  'a book is checked by its texts, replaced by a snapshot, and given up at a wrong checksum, but not at 0': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(spot, 2)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+      await failureOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+    ],
+    streams: {
+      [open]: [
+        subscribes(books),
+        book(books, ['100 1', '99 2', '98 7'], ['101 3', '102 4']),
+        book(books, ['100 0', '99.0 2.50'], [], '99.0:2.50:101:3:98:7:102:4'),
+        book(books, ['95 1'], []),
+        push(books, [{ bids: levels(['96 1']), asks: [], checksum: 0 }], 'update'),
+        book(books, ['94 1'], [], 'wrong'),
+        ...ends(books),
+        subscribes(books),
+        book(books, ['93 1'], [], '93:1'),
+        book(books, ['90 1'], []),
       ],
     },
+    returns: [
+      '100,1 99,2',
+      '99,2.5 98,7',
+      '95,1',
+      '96,1 95,1',
+      expect.stringMatching(/^ChecksumError/),
+      '90,1',
+    ],
+  },
   'an unsubscription names the depth that runs, and leaves the channel of the best prices': {
     call: async (exchange) => [
       await bidsOf(exchange.watchOrderBook(swap, 5)),
