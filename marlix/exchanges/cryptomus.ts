@@ -415,8 +415,8 @@ export class cryptomus extends CryptomusApi {
   override checkResponse(response: Dict, message: string) {
     const state = this.safeNumber(response, 'state');
     const code = this.safeText(response, 'code');
-    const isRefused = code !== undefined || state !== undefined || 'message' in response;
-    if (!isRefused || (state === 0 && !Number(code))) return;
+    const isSuccess = state === 0 ? !Number(code) : (code ?? state) === undefined && !('message' in response);
+    if (isSuccess) return;
     const number = code ?? this.safeString(response, 'state');
     const text = this.safeString(response, 'message');
     this.throwMatchedException(message, { exact: [number, text], broad: text });

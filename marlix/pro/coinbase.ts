@@ -3,7 +3,7 @@ import { ExchangeError } from '../base/errors.ts';
 import { Precise } from '../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Strings, Ticker } from '../base/records.ts';
 import { SymbolIdCache } from '../base/ws/cache.ts';
-import { hashOf, type Feed, type Stream, type StreamKind } from '../base/ws/feeds.ts';
+import { hashOf, type Feed, type MarketFeed, type Stream, type StreamKind } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { coinbase as coinbaseRest } from '../exchanges/coinbase/index.ts';
@@ -161,8 +161,8 @@ export class coinbase extends coinbaseRest {
   }
 
   /** The symbols that the records of these feeds may have. */
-  private labelsOf(feeds: Feed[]): string[] {
-    return feeds.flatMap((feed) => [feed.symbol ?? [], this.usdSymbolOf(feed) ?? []].flat());
+  private labelsOf(feeds: MarketFeed[]): string[] {
+    return feeds.flatMap((feed) => [feed.symbol, this.usdSymbolOf(feed) ?? []].flat());
   }
 
   private usdSymbolOf({ symbol }: Feed): Str {

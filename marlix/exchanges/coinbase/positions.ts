@@ -15,6 +15,7 @@ const portfolioAmounts = [
 
 /** Positions, trading fees, and what a portfolio consists of. */
 export class CoinbasePositions extends CoinbaseOrderQueries {
+  /** Those of the US futures account or, with the parameter or option `portfolio`, those of that portfolio. */
   override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const [portfolio, query] = this.portfolioAndParams(this.omit(params, 'type', 'defaultType'));
@@ -24,6 +25,7 @@ export class CoinbasePositions extends CoinbaseOrderQueries {
     return this.parsePositions(this.safeList(response, 'positions', []), symbols);
   }
 
+  /** Reads `portfolio` as {@link fetchPositions} does. */
   override async fetchPosition(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -38,7 +40,6 @@ export class CoinbasePositions extends CoinbaseOrderQueries {
     return this.parsePosition(this.safeDict(response, 'position', {}), market);
   }
 
-  /** The portfolio whose positions are meant; without one they are those of the US futures account. */
   private portfolioAndParams(params: Dict): [portfolio: Str, params: Dict] {
     return this.handleOptionAndParams(params, 'fetchPositions', 'portfolio');
   }

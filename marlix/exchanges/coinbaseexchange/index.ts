@@ -34,6 +34,10 @@ const LEDGER_START = Date.UTC(1970, 0, 2);
 const tickerEndpoints = ['publicGetProductsIdTicker', 'publicGetProductsIdStats'] as const;
 const triggerNames = ['stopPrice', 'stop_price', 'triggerPrice'];
 
+/** Whether a withdrawal goes to its address, and not to an account that the parameters name. */
+const isOnChain = ({ payment_method_id, coinbase_account_id }: Dict) =>
+  !payment_method_id && !coinbase_account_id;
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoinbaseexchangeApi extends Endpoints<typeof api> {}
 export class CoinbaseexchangeApi extends Exchange {}
@@ -599,13 +603,16 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
     tag?: Str | Dict,
     params: Dict = {},
   ) {
-    const isOnChain = !params.payment_method_id && !params.coinbase_account_id;
-    const sends = { tag: true, network: isOnChain || 'sole' } as const;
-    const terms = await this.prepareWithdrawal(code, address, tag, params, sends);
-    const { currency, memo, query } = terms;
-    const network = terms.network && this.listedNetworkId(currency, terms.network);
-    const request = { currency: currency.id, amount, network, ...query };
-    const response = await this.sendWithdrawal(address, memo, request);
+    const { currency, memo, network, query } = await this.prepareWithdrawal(code, address, tag, params, {
+      tag: true,
+      network: isOnChain(params) || 'sole',
+    });
+    const response = await this.sendWithdrawal(address, memo, {
+      currency: currency.id,
+      amount,
+      network: network && this.listedNetworkId(currency, network),
+      ...query,
+    });
     if (!response || this.isEmpty(response)) {
       throw new ExchangeError(`${this.id} withdraw() error: ${this.json(response)}`);
     }
@@ -620,7 +627,7 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
   }
 
   private async sendWithdrawal(address: string, memo: Str, request: Dict): Promise<unknown> {
-    if (!request.payment_method_id && !request.coinbase_account_id) {
+    if (isOnChain(request)) {
       return this.privatePostWithdrawalsCrypto({
         crypto_address: address,
         destination_tag: memo,

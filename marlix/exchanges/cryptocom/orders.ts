@@ -34,6 +34,8 @@ const limitTypes = ['LIMIT', 'STOP_LIMIT', 'TAKE_PROFIT_LIMIT'];
 const marketTypes = ['MARKET', 'STOP_LOSS', 'TAKE_PROFIT'];
 /** Those of both kinds that wait for a price. */
 const waitingTypes = ['STOP_LIMIT', 'TAKE_PROFIT_LIMIT', 'STOP_LOSS', 'TAKE_PROFIT'];
+/** What `spot_margin` says, by the type of market; it is not sent for contracts. */
+const accounts = { spot: 'SPOT', margin: 'MARGIN' };
 const isMarketBuy = (type: OrderType, side: OrderSide) =>
   side === 'buy' && marketTypes.includes(type.toUpperCase());
 
@@ -106,7 +108,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     }
     const takesCost = !isWaiting && market.spot && isMarketBuy(type, side);
     const cost = takesCost ? this.safeString(rest, 'cost') : undefined;
-    const account = isOnMargin ? 'MARGIN' : marketType === 'spot' ? 'SPOT' : undefined;
+    const account = this.safeString(accounts, isOnMargin ? 'margin' : marketType);
     const others = this.refuseUnreadParameters(
       'createOrder',
       cost === undefined ? rest : this.omit(rest, 'cost'),

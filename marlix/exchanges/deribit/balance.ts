@@ -41,6 +41,7 @@ export class DeribitBalance extends DeribitOrderQueries {
       const raw = Array.isArray(fees)
         ? fees.findLast((entry) => entry?.instrument_type === kind)
         : fees?.[market.info?.price_index]?.[kind]?.default;
+      // A relative rate is a part of the market's own.
       const rateOf = (name: 'maker' | 'taker') => {
         const units: Dict = { fixed: '1', relative: this.safeString(market, name) };
         const unit = units[this.safeString(raw, 'type', 'fixed')];

@@ -22,6 +22,7 @@ export class DeribitPositions extends DeribitFunds {
 
   override parsePosition(raw: Dict, market?: Market): Position {
     const own = this.safeMarket(this.safeString(raw, 'instrument_name'), market);
+    // Orders of linear swaps and futures are in coins, but the `size` of a position is in money.
     const isInCoins = own.linear && !own.option;
     const markPrice = this.safeString(raw, 'mark_price');
     const coins = Precise.stringAbs(this.safeString(raw, 'size_currency'));

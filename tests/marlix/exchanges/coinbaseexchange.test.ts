@@ -59,7 +59,7 @@ testAdapter(coinbaseexchange, credentials, undefined, {
     dialogue: catalogue,
     throws: new NotSupported(),
   },
-  'nor may a deposit address': {
+  'a deposit address cannot be had on one of several networks': {
     call: (exchange) => exchange.createDepositAddress('USDC', { network: 'SOL' }),
     dialogue: catalogue,
     throws: new NotSupported(),
