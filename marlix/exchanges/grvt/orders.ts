@@ -12,7 +12,7 @@ const orderStatuses = {
 };
 
 const timesInForce = { GOOD_TILL_TIME: 'GTC', IMMEDIATE_OR_CANCEL: 'IOC', FILL_OR_KILL: 'FOK' };
-const triggerPrices = { MEDIAN: 'MID' };
+const triggerPriceTypes = { MEDIAN: 'MID' };
 const immediate = ['IMMEDIATE_OR_CANCEL', 'FILL_OR_KILL'];
 const ownTimesInForce = { ...invertFlatStringDictionary(timesInForce), PO: 'GOOD_TILL_TIME' };
 
@@ -116,7 +116,7 @@ export class GrvtOrders extends GrvtMarketData {
     }
     const isStopLoss = triggerPrice === undefined ? stopLossPrice : isBuy === (direction === 'ascending');
     const tpsl = {
-      trigger_by: this.translate(triggerPrices, this.safeStringUpper(params, 'triggerPriceType', 'LAST')),
+      trigger_by: this.translate(triggerPriceTypes, this.safeStringUpper(params, 'triggerPriceType', 'LAST')),
       trigger_price: price,
       close_position: this.safeBool(params, 'closePosition', false),
     };

@@ -10,6 +10,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
+import { invertFlatStringDictionary } from '../../base/support/index.ts';
 import { ledgerTerms } from '../../protocols/toobit/records.ts';
 import { HashkeyOrders } from './orders.ts';
 
@@ -33,8 +34,8 @@ const depositStatuses = { ...transactionStatuses, 6: 'canceled', 8: 'pending' };
 
 const ownAccountTypes = { spot: 1, swap: 3, custody: 5 };
 
-const ownFlowTypes = { trade: 1, fee: 2, transfer: 51, deposit: 900, withdraw: 904 };
 const ledgerTypes = { 1: 'trade', 2: 'fee', 51: 'transfer', 900: 'deposit', 904: 'withdraw' };
+const ownFlowTypes = invertFlatStringDictionary(ledgerTypes);
 
 /** Money that comes, goes or changes accounts. */
 export class HashkeyFunds extends HashkeyOrders {

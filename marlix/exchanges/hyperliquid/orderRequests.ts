@@ -171,9 +171,10 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
       };
     });
     const vaultAddress = this.vaultOfBatch('editOrder', orders, params);
-    // Only with this mark does the exchange change stops that reduce a position.
-    const a = modifies.every(({ order }) => order.t.trigger && order.r) || undefined;
-    return this.l1Request({ type: 'batchModify', modifies, a }, { vaultAddress });
+    const areExits = modifies.every(({ order }) => order.t.trigger && order.r);
+    // Only with the mark `a` does the exchange change stops that reduce a position.
+    const action = { type: 'batchModify', modifies, a: areExits || undefined };
+    return this.l1Request(action, { vaultAddress });
   }
 
   private checkBatch(methodName: string, orders: OrderRequest[], params: Dict): void {

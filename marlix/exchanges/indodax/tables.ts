@@ -59,12 +59,7 @@ export const features = spotOnlyFeatures({
   createOrder: { marketBuyRequiresPrice: true },
   fetchOrder: { symbolRequired: true },
   fetchOpenOrders: {},
-  fetchClosedOrders: {
-    limit: 1000,
-    daysBack: 100000,
-    daysBackCanceled: 1,
-    symbolRequired: true,
-  },
+  fetchClosedOrders: { limit: 1000, daysBack: 100000, daysBackCanceled: 1, symbolRequired: true },
   fetchOHLCV: { limit: 2000 },
 });
 

@@ -162,19 +162,23 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
     );
     const total = isPrior ? Precise.stringAdd(filled, executed) : Precise.stringMax(filled, executed);
     const isUsedUp = isPrior && trades.length > 0 && Precise.stringGe(executed, amount);
-    const hasEnded = status === 'canceled' || status === 'rejected';
-    // What is left of an immediate order does not rest.
-    const isImmediate = status === 'open' && order.type === 'ioc' && Precise.stringGt(total, '0');
-    const ending = Precise.stringGe(total, amount) ? 'closed' : 'canceled';
-    const present = isImmediate ? ending : status;
     return {
-      status: isUsedUp && !hasEnded ? 'closed' : present,
+      status: this.statusAfter(order, status, total, isUsedUp),
       amount,
       filled: total,
       remaining:
         this.safeText(order, 'unfilledSize') ?? (isPrior ? Precise.stringSub(amount, executed) : undefined),
       average: Precise.stringDiv(weighted, executed),
     };
+  }
+
+  private statusAfter(order: Dict, status: Str, filled: Str, isUsedUp: boolean): Str {
+    if (status === 'canceled' || status === 'rejected') return status;
+    if (isUsedUp) return 'closed';
+    // What is left of an immediate order does not rest.
+    const hasEnded = status === 'open' && order.type === 'ioc' && Precise.stringGt(filled, '0');
+    if (!hasEnded) return status;
+    return Precise.stringGe(filled, this.safeText(order, 'quantity')) ? 'closed' : 'canceled';
   }
 
   private parseQueriedOrder(raw: Dict, market?: Market): Order {

@@ -144,7 +144,7 @@ testAdapter(htx, credentials, undefined, {
     },
     returns: ['BTC/USDT', 'BTC/USD:BTC-240628'],
   },
-  'one that fails for the moment is missed': {
+  'one that only fails for the moment is not left out': {
     call: (exchange) => exchange.fetchMarkets({ types: { spot: true, linear: true } }),
     dialogue: {
       [spotList]: loading[spotList],
