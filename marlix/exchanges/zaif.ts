@@ -73,6 +73,9 @@ const api = {
 /** What a group is called in the address, where that is not its name. */
 const segments = { public: 'api', private: 'tapi' };
 
+/** By the side of the book. A trade with oneself ("both") has none. */
+const sides = { bid: 'buy', ask: 'sell' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface ZaifApi extends Endpoints<typeof api> {}
 export class ZaifApi extends Exchange {}
@@ -182,7 +185,7 @@ export class zaif extends ZaifApi {
         id: this.safeString2(raw, 'id', 'tid'),
         timestamp: this.safeTimestamp(raw, 'date'),
         symbol: this.safeSymbol(this.safeString(raw, 'currency_pair'), market, '_'),
-        side: sideOf(this.safeString(raw, 'trade_type')),
+        side: this.safeString(sides, this.safeString(raw, 'trade_type', '')),
         price: this.safeString(raw, 'price'),
         amount: this.safeString(raw, 'amount'),
         info: raw,
@@ -262,7 +265,7 @@ export class zaif extends ZaifApi {
         status,
         symbol: this.safeSymbol(this.safeString(raw, 'currency_pair'), market, '_'),
         type: 'limit',
-        side: sideOf(this.safeString2(raw, 'your_action', 'action')),
+        side: this.safeString(sides, this.safeString2(raw, 'your_action', 'action', '')),
         price: this.safeString(raw, 'price'),
         amount: this.safeString(raw, 'amount'),
         info: raw,
@@ -330,6 +333,3 @@ export class zaif extends ZaifApi {
     if (error !== undefined || isRefused) this.throwMatchedException(message, { exact: error, broad: error });
   }
 }
-
-/** A trade with oneself ("both") has no side. */
-const sideOf = (bookSide: Str): Str => (bookSide === 'bid' ? 'buy' : bookSide === 'ask' ? 'sell' : undefined);

@@ -14,14 +14,8 @@ const handlers = {
   'candle.1s': 'handleOHLCV',
 } as const;
 
-const orderStatuses = {
-  wait: 'open',
-  done: 'closed',
-  cancel: 'canceled',
-  watch: 'open',
-  trade: 'open',
-  prevented: 'open',
-};
+/** The states that only the stream tells. */
+const streamedStatuses = { trade: 'open', prevented: 'open' };
 
 /** Upbit has a public and a private connection. Each subscription takes the place of the last, so it lists all. */
 export class upbit extends upbitRest {
@@ -214,7 +208,7 @@ export class upbit extends upbitRest {
   }
 
   parseWsOrderStatus(state: Str): Str {
-    return this.translate(orderStatuses, state);
+    return this.parseOrderStatus(this.translate(streamedStatuses, state));
   }
 
   /** What an order and its trade have in common. */

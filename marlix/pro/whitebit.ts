@@ -55,7 +55,7 @@ const orderTypes = {
   '10': 'market',
 };
 
-const tradeSides = { '1': 'sell', '2': 'buy' };
+const sides = { '1': 'sell', '2': 'buy' };
 const tradeRoles = { '1': 'maker', '2': 'taker' };
 
 /** An order was placed or has changed; any other event is its end. */
@@ -226,7 +226,7 @@ export class whitebit extends whitebitRest {
         timestamp: this.safeTimestamp(row, 1),
         symbol: own.symbol,
         order: this.safeString(row, 3),
-        side: this.safeString(tradeSides, this.safeString(row, 8, '')),
+        side: this.safeString(sides, this.safeString(row, 8, '')),
         takerOrMaker: this.safeString(tradeRoles, this.safeString(row, 9, '')),
         price: this.safeString(row, 4),
         amount: this.safeString(row, 5),
@@ -253,7 +253,6 @@ export class whitebit extends whitebitRest {
     // A stop-market order may end without having traded at all.
     const isFilled = Precise.stringEq(remaining, '0') && !Precise.stringEq(filled, '0');
     const ending = isFilled ? 'closed' : 'canceled';
-    const side = this.safeInteger(raw, 'side');
     return this.safeOrder(
       {
         id: this.safeString(raw, 'id'),
@@ -262,7 +261,7 @@ export class whitebit extends whitebitRest {
         lastTradeTimestamp: this.safeTimestamp(raw, 'mtime'),
         symbol: own.symbol,
         type,
-        side: side === undefined ? undefined : side === 1 ? 'sell' : 'buy',
+        side: this.safeString(sides, this.safeString(raw, 'side', '')),
         status: eventsOfOpenOrders.has(this.safeInteger(raw, 'status')) ? 'open' : ending,
         price: this.safeString(raw, 'price'),
         triggerPrice: this.safeString(raw, 'activation_price'),

@@ -146,7 +146,7 @@ export class NdaxOrders extends NdaxMarketData {
     return [{ ...account, ClOrderId: number, ClientOrderId: number }, query];
   }
 
-  /** The parameter `InstrumentId` chooses a market, for accounts that are known to be able to. */
+  /** Only some accounts can choose a market, by the parameter `InstrumentId`; with others the orders of all go. */
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     this.refuseCancelBySymbol('cancelAllOrders', symbol);
     const [account, query] = await this.loadAccountAndParams(params);

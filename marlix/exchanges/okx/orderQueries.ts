@@ -32,8 +32,8 @@ export class OkxOrderQueries extends OkxOrders {
   }
 
   /** Stop losses and take profits are listed apart from the other trigger orders. */
-  private askBothLists(ask: (ordType: string) => Promise<Order[]>): Promise<Order[][]> {
-    return Promise.all(['trigger', 'conditional,oco'].map(ask));
+  private async joinAlgoLists(since: Int, limit: Int, ask: (ordType: string) => Promise<Order[]>) {
+    return this.joinLists(await Promise.all(['trigger', 'conditional,oco'].map(ask)), since, limit);
   }
 
   /** The pieces of a text with commas; any other value as it is. */
@@ -131,8 +131,9 @@ export class OkxOrderQueries extends OkxOrders {
   ): Promise<Order[]> {
     await this.loadMarkets();
     if (this.isTypeOpen(params)) {
-      const ask = (ordType: string) => this.fetchOpenOrders(symbol, since, limit, { ...params, ordType });
-      return this.joinLists(await this.askBothLists(ask), since, limit);
+      return this.joinAlgoLists(since, limit, (ordType) =>
+        this.fetchOpenOrders(symbol, since, limit, { ...params, ordType }),
+      );
     }
     if (this.wantsPages('fetchOpenOrders', params)) {
       return this.fetchPagesById('fetchOpenOrders', symbol, since, limit, params);
@@ -163,8 +164,9 @@ export class OkxOrderQueries extends OkxOrders {
     params: Dict = {},
   ): Promise<Order[]> {
     if (this.isTypeOpen(params)) {
-      const ask = (ordType: string) => this.fetchClosedOrders(symbol, since, limit, { ...params, ordType });
-      return this.joinLists(await this.askBothLists(ask), since, limit);
+      return this.joinAlgoLists(since, limit, (ordType) =>
+        this.fetchClosedOrders(symbol, since, limit, { ...params, ordType }),
+      );
     }
     return this.fetchPastOrders('fetchClosedOrders', 'filled', 'effective', symbol, since, limit, params);
   }

@@ -31,15 +31,18 @@ export class OkxStreamAccount extends OkxStreamBooks {
     const { arg, eventType, lastPage } = message;
     const balance = this.parseTradingBalance(message);
     const topic = client.subscriptions[nameOf(arg)] ?? {};
-    const isPage = eventType === 'snapshot' && lastPage !== undefined && !arg.ccy;
-    if (isPage && this.safeInteger(message, 'curPage', 1) === 1) topic.listed = {};
+    if (eventType !== 'snapshot' || lastPage === undefined || arg.ccy) {
+      if (topic.listed) Object.assign(topic.listed, balance);
+      this.keepBalance(client, 'balance', balance);
+      return;
+    }
+    if (this.safeInteger(message, 'curPage', 1) === 1) topic.listed = {};
     const { listed } = topic;
     // What has changed since the snapshot began stands above its pages.
-    const told = isPage ? { ...balance, ...listed } : { ...listed, ...balance };
-    const isWhole = isPage && lastPage && listed !== undefined;
-    const coins = isWhole ? Object.keys(this.balance.total ?? {}) : [];
+    const told = { ...balance, ...listed };
+    topic.listed = listed && !lastPage ? told : undefined;
+    const coins = listed && lastPage ? Object.keys(this.balance.total ?? {}) : [];
     const gone = Object.fromEntries(coins.map((code) => [code, { free: '0', used: '0', total: '0' }]));
-    topic.listed = listed && !isWhole ? told : undefined;
     this.keepBalance(client, 'balance', { ...gone, ...told });
   }
 
