@@ -392,16 +392,11 @@ export class aster extends asterRest {
   override parseWsOrder(raw: Dict, market?: Market): Order {
     // What a trailing stop waits for is its activation price.
     const isTrailing = [raw.o, raw.ot].includes('TRAILING_STOP_MARKET');
-    const order = parseOrderEvent(
-      this,
-      isTrailing ? { ...raw, sp: raw.AP } : raw,
-      this.marketOfEvent(raw, market),
-      {
-        type: this.parseOrderType(this.safeStringUpper(raw, 'o')),
-        status: this.parseOrderStatus(this.safeString(raw, 'X')),
-      },
-    );
-    return { ...order, info: raw };
+    return parseOrderEvent(this, raw, this.marketOfEvent(raw, market), {
+      type: this.parseOrderType(this.safeStringUpper(raw, 'o')),
+      status: this.parseOrderStatus(this.safeString(raw, 'X')),
+      ...(isTrailing && { triggerPrice: this.safeString(raw, 'AP') }),
+    });
   }
 
   private typeOn({ url }: StreamClient): 'spot' | 'swap' {

@@ -119,7 +119,7 @@ export class lbank extends lbankRest {
     const request = { request: 'depth', depth: limit, pair: market.id };
     const book = await this.askFor<OrderBook>(`fetchOrderbook:${market.symbol}`, request, params);
     // A deeper frame of the subscription may have come first.
-    return { ...book, bids: book.bids.slice(0, limit), asks: book.asks.slice(0, limit) };
+    return this.cutOrderBook(book, limit);
   }
 
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -266,7 +266,7 @@ export class bigone extends BigoneApi {
   parseContractOrderBook(raw: Dict, symbol: string, limit?: Int): OrderBook {
     const levels = { bids: this.parseContractBidsAsks(raw.bids), asks: this.parseContractBidsAsks(raw.asks) };
     const book = this.parseOrderBook(levels, symbol);
-    return { ...book, bids: book.bids.slice(0, limit), asks: book.asks.slice(0, limit) };
+    return this.cutOrderBook(book, limit);
   }
 
   /** A side of a contract's book is a dictionary from price to amount. */

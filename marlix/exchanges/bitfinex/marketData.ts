@@ -25,7 +25,7 @@ export class BitfinexMarketData extends BitfinexMarkets {
       sides[side === 'buy' ? 'bids' : 'asks'].push([price, amount]);
     }
     const book = this.parseOrderBook(sides, market.symbol, this.milliseconds());
-    return { ...book, bids: book.bids.slice(0, limit), asks: book.asks.slice(0, limit) };
+    return this.cutOrderBook(book, limit);
   }
 
   override async fetchTicker(symbol: string, params: Dict = {}) {

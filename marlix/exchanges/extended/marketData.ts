@@ -68,7 +68,7 @@ export class ExtendedMarketData extends ExtendedMarkets {
       'price',
       'qty',
     );
-    return { ...book, bids: book.bids.slice(0, limit), asks: book.asks.slice(0, limit) };
+    return this.cutOrderBook(book, limit);
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {

@@ -165,16 +165,11 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
     const isCut = raw.X === 'FINISHED' && Precise.stringLt(raw.aq, raw.q);
     // Of a trailing stop, the stop price means nothing.
     const isTrailing = [raw.o, raw.ot].includes('TRAILING_STOP_MARKET');
-    const order = parseOrderEvent(
-      this,
-      isTrailing ? this.omit(raw, 'sp', 'tp') : raw,
-      this.marketOfOrder(raw),
-      {
-        type: this.parseOrderTypeByMarket(this.safeStringLower(raw, 'o'), 'ps' in raw ? 'contract' : 'spot'),
-        status: isCut ? 'canceled' : this.parseOrderStatus(this.safeString(raw, 'X')),
-      },
-    );
-    return { ...order, info: raw };
+    return parseOrderEvent(this, raw, this.marketOfOrder(raw), {
+      type: this.parseOrderTypeByMarket(this.safeStringLower(raw, 'o'), 'ps' in raw ? 'contract' : 'spot'),
+      status: isCut ? 'canceled' : this.parseOrderStatus(this.safeString(raw, 'X')),
+      ...(isTrailing && { triggerPrice: undefined }),
+    });
   }
 
   /** Portfolio margin has letters of its own for a conditional order, and does not tell what was filled. */

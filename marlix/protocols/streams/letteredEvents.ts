@@ -62,12 +62,12 @@ export function parseTradeEvent(exchange: Exchange, raw: Dict, market: Market): 
   return exchange.safeTrade(trade, market);
 }
 
-/** Each exchange has its own words for an order's type and status. */
+/** Each exchange has its own words for an order's type and status, and may tell its trigger price otherwise. */
 export function parseOrderEvent(
   exchange: Exchange,
   raw: Dict,
   market: Market,
-  { type, status }: { type: Str; status: Str },
+  terms: { type: Str; status: Str; triggerPrice?: Str },
 ): Order {
   const time = exchange.safeInteger(raw, 'T');
   const isTimeOfOrder = ['NEW', 'AMENDMENT', 'CANCELED'].includes(raw.x);
@@ -81,7 +81,6 @@ export function parseOrderEvent(
     lastTradeTimestamp: raw.x === 'TRADE' ? time : undefined,
     lastUpdateTimestamp: time,
     symbol: market.symbol,
-    type,
     timeInForce: raw.f === 'GTX' ? 'PO' : exchange.safeString(raw, 'f'),
     reduceOnly: exchange.safeBool(raw, 'R'),
     side: exchange.safeStringLower(raw, 'S'),
@@ -91,10 +90,10 @@ export function parseOrderEvent(
     cost: exchange.safeString(raw, 'Z'),
     average: exchange.safeString(raw, 'ap'),
     filled: exchange.safeString2(raw, 'z', 'aq'),
-    status,
     fee: Precise.stringGt(fee, '0')
       ? { cost: fee, currency: exchange.safeCurrencyCode(exchange.safeString(raw, 'N')) }
       : undefined,
+    ...terms,
   };
   return exchange.safeOrder(order, market);
 }

@@ -28,6 +28,11 @@ export class OrderBooksLink extends TickersLink {
     };
   }
 
+  /** For exchanges that send more levels than were asked for. */
+  cutOrderBook(book: OrderBook, limit: Int): OrderBook {
+    return { ...book, bids: book.bids.slice(0, limit), asks: book.asks.slice(0, limit) };
+  }
+
   parseOrderBookBidsAsks(
     levels: Items,
     priceKey: Key = 0,
