@@ -184,12 +184,8 @@ export class cryptocom extends cryptocomRest {
       );
     return this.watchKeptPositions('positions', symbols, since, limit, subscribe, {
       url: this.urls.api.ws.private,
-      load: () => this.loadPositionsSnapshot(),
+      load: () => this.loadOpenPositions(),
     });
-  }
-
-  private async loadPositionsSnapshot() {
-    return (await this.fetchPositions()).filter(({ contracts }) => Number(contracts) > 0);
   }
 
   override async createOrderWs(

@@ -147,12 +147,8 @@ export class woo extends wooRest {
   override async watchPositions(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     const url = await this.authenticate();
     const subscribe = (feeds: Feed[]) => this.watchTopics(url, feeds, () => 'position', params);
-    const source = { url, load: () => this.loadPositionsSnapshot() };
+    const source = { url, load: () => this.loadOpenPositions() };
     return this.watchKeptPositions('positions', symbols, since, limit, subscribe, source);
-  }
-
-  private async loadPositionsSnapshot(): Promise<Position[]> {
-    return (await this.fetchPositions()).filter(({ contracts }) => Number(contracts) > 0);
   }
 
   override async watchBalance(params: Dict = {}) {

@@ -1,6 +1,6 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import { AuthenticationError, ExchangeError, NotSupported } from '../base/errors.ts';
-import type { Dict, Int, Market, Order, Position, Str, Strings, Tickers, Trade } from '../base/records.ts';
+import type { Dict, Int, Market, Order, Str, Strings, Tickers, Trade } from '../base/records.ts';
 import type { BookSnapshot, BookUpdate } from '../base/ws/bookUpdates.ts';
 import type { Ending, Feed, Stream, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
@@ -173,13 +173,9 @@ export class xt extends xtRest {
     const [family] = this.contractFamilyOf('fetchPositions', undefined, {});
     return this.watchKeptPositions('positions', symbols, since, limit, subscribe, {
       url: this.streamUrl('contract', 'private'),
-      load: () => this.loadPositionsSnapshot(),
+      load: () => this.loadOpenPositions(),
       covers: (market) => this.familyOfMarket(market) === family,
     });
-  }
-
-  private async loadPositionsSnapshot(): Promise<Position[]> {
-    return (await this.fetchPositions()).filter(({ contracts }) => Number(contracts) > 0);
   }
 
   /** The token of a private connection, for as long as that lives. */

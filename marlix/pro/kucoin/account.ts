@@ -124,13 +124,8 @@ export class KucoinStreamAccount extends KucoinStreamOrders {
     const url = await this.getUtaUrl();
     const fields = { channel: 'positionAll', tradeType: uta ? 'UNIFIED' : 'TRADE' };
     const subscribe = (feeds: Feed[]) => this.subscribePrivateUta(url, feeds, fields, rest);
-    const load = () => this.loadPositionsSnapshot(uta);
+    const load = () => this.loadOpenPositions({ uta });
     return this.watchKeptPositions('positions', symbols, since, limit, subscribe, { url, load });
-  }
-
-  private async loadPositionsSnapshot(uta: boolean): Promise<Position[]> {
-    const positions = await this.fetchPositions(undefined, { uta });
-    return positions.filter(({ contracts }) => Number(contracts) > 0);
   }
 
   handlePosition(client: StreamClient, message: Dict) {

@@ -150,12 +150,8 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
     override async watchPositions(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
       this.checkRequiredCredentials();
       const subscribe = (feeds: Feed[]) => this.watchPrivate(feeds, 'position', {}, params);
-      const source = { url: this.streamUrl('private'), load: () => this.loadPositionsSnapshot() };
+      const source = { url: this.streamUrl('private'), load: () => this.loadOpenPositions() };
       return this.watchKeptPositions('positions', symbols, since, limit, subscribe, source);
-    }
-
-    private async loadPositionsSnapshot(): Promise<Position[]> {
-      return (await this.fetchPositions()).filter(({ contracts }) => Number(contracts) > 0);
     }
 
     override async watchBalance(params: Dict = {}) {

@@ -125,6 +125,12 @@ export class LiveAccountsLink extends LiveRecordsLink {
     return this.filterBySymbolsSinceLimit([...cache], wanted, since, limit, true);
   }
 
+  /** A snapshot of positions, for exchanges that also list those that are closed. */
+  protected async loadOpenPositions(params: Dict = {}): Promise<Position[]> {
+    const positions = await this.fetchPositions(undefined, params);
+    return positions.filter(({ contracts }) => Number(contracts) > 0);
+  }
+
   /** Stores the positions and wakes their watchers; one that was closed or turned reaches them with 0 contracts. */
   keepPositions(
     client: StreamClient,
