@@ -197,7 +197,8 @@ export class BybitOrders extends BybitMarketData {
   private quantityFields(draft: Draft, isUnifiedAccount: boolean): Dict {
     const { market, type, side, amount, price, trailingAmount, params } = draft;
     const cost = this.safeString(params, 'cost');
-    const hasCost = cost !== undefined || price !== undefined;
+    const isInCoins = params.marketUnit === 'baseCoin';
+    const hasCost = cost !== undefined || (price !== undefined && !isInCoins);
     if (!market.spot || type !== 'market') {
       const isWhole = trailingAmount !== undefined || this.orderEndpoint(params) === exitEndpoint;
       return isWhole ? {} : { qty: amount };

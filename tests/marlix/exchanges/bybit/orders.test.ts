@@ -70,6 +70,10 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     marketUnit: 'baseCoin',
     qty: '0.5',
   }),
+  'nor does a price make a cost of an amount that is said to be in coins': places(
+    ['BTC/USDT', 'market', 'buy', 0.5, 100, { marketUnit: 'baseCoin' }],
+    { ...spot, side: 'Buy', orderType: 'Market', marketUnit: 'baseCoin', qty: '0.5' },
+  ),
   'a classic account can be told to insist on the price': refuses(
     ['BTC/USDT', 'market', 'buy', 0.5],
     new InvalidOrder(),
