@@ -275,7 +275,8 @@ export class onetrading extends OnetradingApi {
     await this.loadMarkets();
     const market = this.market(symbol);
     const upperType = type.toUpperCase();
-    const { is_post_only, ...terms } = params;
+    const { is_post_only, time_in_force, ...terms } = params;
+    terms.timeInForce = this.parseTimeInForce(time_in_force) ?? terms.timeInForce;
     const [isPostOnly, query] = this.handlePostOnly(upperType === 'MARKET', is_post_only, terms);
     const [direction, afterDirection] = this.handleTriggerDirectionAndParams(query, undefined, true);
     const { triggerPrice, trigger_price, stopPrice, clientOrderId, client_id, timeInForce, ...rest } =

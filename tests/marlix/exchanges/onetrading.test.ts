@@ -118,7 +118,10 @@ testAdapter(onetrading, credentials, markets, {
     call: async (exchange) => {
       await exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, 100, { timeInForce: 'IOC' });
       await exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, 100, { postOnly: true });
-      await exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, 100, { is_post_only: true });
+      await exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, 100, {
+        is_post_only: true,
+        time_in_force: 'GOOD_TILL_CANCELLED',
+      });
     },
     dialogue: {
       'POST /fast/v1/account/orders': inTurn(
