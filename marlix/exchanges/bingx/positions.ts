@@ -105,7 +105,8 @@ export class BingxPositions extends BingxFunds {
       : await this.closeSwapPositions(market.inverse, { symbol: market.id, ...query });
     const order = this.parseOrder(this.recordOf(response.data), market);
     // For an inverse swap, an empty answer without an error says that it is done.
-    const isClosed = market.inverse && this.safeText(response, 'code') === '0' && this.isEmpty(response.data);
+    const isEmpty = response.data === '' || this.isEmpty(response.data);
+    const isClosed = market.inverse && this.safeText(response, 'code') === '0' && isEmpty;
     this.requireOrderProof(
       isClosed || order.id || this.safeList(response.data, 'success')?.length,
       'closePosition',

@@ -426,6 +426,11 @@ testAdapter(bingx, credentials, markets, {
     },
     returns: { symbol: linear },
   },
+  'an inverse position is closed by an answer without data': {
+    call: (exchange) => exchange.closePosition(inverse),
+    dialogue: { 'POST /openApi/cswap/v1/trade/closeAllPositions?*': ok('') },
+    returns: { symbol: inverse },
+  },
   'the ids of closed positions keep every digit': {
     call: (exchange) => exchange.closeAllPositions(),
     dialogue: {
