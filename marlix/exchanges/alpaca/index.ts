@@ -220,7 +220,8 @@ export class alpaca extends AlpacaApi {
       'marketPublicGetV1beta3CryptoLocLatestBars',
     ] as const;
     const [method, query] = this.handleMethodAndParams(params, 'fetchOHLCV', sources);
-    const until = this.parse8601(query.end);
+    // A date alone is one, too.
+    const until = Date.parse(query.end) || undefined;
     const { start } = this.candleWindow(timeframe, since, limit, { until }, { defaultLimit: 1000 });
     const range = method === sources[0] && {
       limit,
