@@ -147,7 +147,8 @@ export class DeribitFunds extends DeribitBalance {
     const choice = { otherwise: transferMethods[0] };
     const [method, query] = this.handleMethodAndParams(params, 'transfer', transferMethods, choice);
     const request = { amount, currency: currency.id, destination: toAccount, ...query };
-    const isFromMain = !fromAccount || fromAccount === 'main' || method === 'privateGetSubmitTransferToUser';
+    const isFromMain =
+      ['', 'main'].includes(fromAccount ?? '') || method === 'privateGetSubmitTransferToUser';
     if (!isFromMain && !/^\d+$/.test(fromAccount)) {
       throw new NotSupported(
         `${this.id} transfer() takes "main" or the id of a sub-account, not ${fromAccount}`,
