@@ -545,7 +545,7 @@ export class zebpay extends ZebpayApi {
     const query = this.spotOnlyQuery('fetchOrderTrades', market, params);
     const { data } = await this.privateSpotGetV2ExOrderFills({ orderId: id, ...query });
     if (!this.isDictionary(data)) return this.parseTrades(data, market);
-    const ofOrder = { order: data.orderId, symbol: data.symbol, side: data.side };
+    const ofOrder = { order: data.orderId ?? id, symbol: data.symbol, side: data.side };
     return this.parseTrades(
       this.safeRecords(data, 'fills').map((fill) => ({ ...fill, ...ofOrder })),
       market,
