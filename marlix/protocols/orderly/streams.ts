@@ -397,25 +397,16 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
     }
 
     parseWsPosition(raw: Dict, market?: Market): Position {
-      const quantity = this.safeString(raw, 'positionQty');
-      const [side = 'short', size] = this.positionSideAndSize(quantity);
-      const markPrice = this.safeString(raw, 'markPrice');
-      const entryPrice = this.safeString(raw, 'averageOpenPrice');
-      return this.safePosition({
-        info: raw,
-        symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
-        timestamp: this.safeInteger(raw, 'timestamp'),
-        side: size && side,
-        contracts: this.parseNumber(size),
-        notional: this.parseNumber(Precise.stringMul(size, markPrice)),
-        entryPrice: this.parseNumber(entryPrice),
-        markPrice: this.parseNumber(markPrice),
-        liquidationPrice: this.safeNumber(raw, 'estLiqPrice'),
-        unrealizedPnl: this.parseNumber(
-          Precise.stringMul(Precise.stringSub(markPrice, entryPrice), quantity),
-        ),
-        marginMode: this.safeStringLower(raw, 'marginMode', 'cross'),
-      });
+      const fields = {
+        symbol: raw.symbol,
+        timestamp: raw.timestamp,
+        position_qty: raw.positionQty,
+        average_open_price: raw.averageOpenPrice,
+        mark_price: raw.markPrice,
+        est_liq_price: raw.estLiqPrice,
+        margin_mode: raw.marginMode,
+      };
+      return { ...this.parsePosition(fields, market), info: raw };
     }
   }
   return Streams as never;

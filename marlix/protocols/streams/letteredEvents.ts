@@ -158,8 +158,7 @@ export function positionsOfEvent(exchange: Exchange, message: Dict, parse: (raw:
 /** The open positions, asked for once the connection stands: no change falls between the two. */
 export async function loadOpenPositions(exchange: Exchange, url: string, params: Dict = {}) {
   await exchange.client(url).connect();
-  const positions = await exchange.fetchPositions(undefined, params);
-  return positions.filter(({ contracts }) => Number(contracts) > 0);
+  return exchange.loadOpenPositions(params);
 }
 
 /** The same for the balance. */

@@ -126,7 +126,7 @@ export class LiveAccountsLink extends LiveRecordsLink {
   }
 
   /** A snapshot of positions, for exchanges that also list those that are closed. */
-  protected async loadOpenPositions(params: Dict = {}): Promise<Position[]> {
+  async loadOpenPositions(params: Dict = {}): Promise<Position[]> {
     const positions = await this.fetchPositions(undefined, params);
     return positions.filter(({ contracts }) => Number(contracts) > 0);
   }
