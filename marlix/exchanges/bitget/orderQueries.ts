@@ -406,9 +406,7 @@ export class BitgetOrderQueries extends BitgetFunds {
 
   private parseRefusal(raw: Dict, market?: Market): Order {
     const clientOrderId = this.safeString2(raw, 'clientOrderId', 'clientOid');
-    const order = this.rejectedOrder(raw, market, this.safeString(raw, 'orderId'), clientOrderId);
-    const isOpen = this.hasOpenOutcome(this.safeString2(raw, 'errorCode', 'code'));
-    return isOpen ? { ...order, status: undefined } : order;
+    return this.rejectedOrder(raw, market, this.safeString(raw, 'orderId'), clientOrderId);
   }
 
   parseOrderStatus(status: Str): Str {

@@ -456,8 +456,7 @@ export class BybitOrders extends BybitMarketData {
     const category = this.safeString(raw, 'category', code !== '0' || 'tpslMode' in raw ? 'linear' : 'spot');
     const marketType = market?.type ?? (category === 'spot' ? 'spot' : 'contract');
     const ofOrder = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
-    if (code !== '0' && !this.hasOpenOutcome(code))
-      return this.rejectedOrder(raw, ofOrder, id, clientOrderId);
+    if (code !== '0') return this.rejectedOrder(raw, ofOrder, id, clientOrderId);
     const updated = this.safeInteger2(raw, 'updatedTime', 'updatedAt');
     const side = this.safeStringLower(raw, 'side');
     const triggerPrice = this.omitZero(this.safeString(raw, 'triggerPrice'));

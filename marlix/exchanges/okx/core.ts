@@ -181,7 +181,7 @@ export class OkxCore extends OkxApi {
     if (code === '0' || code === '2') return;
     const entries = this.dataOf(response);
     // The refusal of one order must not hide that another may have been placed.
-    const lost = entries.find((entry) => this.hasOpenOutcome(this.textOf(entry, 'sCode')));
+    const lost = entries.find((entry) => this.statusOfRefusal(entry) === undefined);
     for (const entry of lost ? [lost] : entries) {
       const keys = { exact: this.textOf(entry, 'sCode'), broad: this.textOf(entry, 'sMsg') };
       this.throwMatchedException(message, keys, null);

@@ -119,9 +119,7 @@ export class OkxOrders extends OkxOrderRequests {
     const id = this.textOf(raw, ...ids);
     const clientOrderId = this.textOf(raw, 'clOrdId', 'algoClOrdId');
     const refusal = this.textOf(raw, 'sCode') ?? '0';
-    if (refusal !== '0' && !this.hasOpenOutcome(refusal)) {
-      return this.rejectedOrder(raw, market, id, clientOrderId);
-    }
+    if (refusal !== '0') return this.rejectedOrder(raw, market, id, clientOrderId);
     const own = this.safeMarket(this.textOf(raw, 'instId'), market, '-');
     const side = this.textOf(raw, 'side');
     const terms = this.safeDict(limitTypes, ordType ?? '', { type: ordType });

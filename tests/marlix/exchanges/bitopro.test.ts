@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { BadRequest, ExchangeError, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
+import { BadRequest, ExchangeNotAvailable, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
 import { bitopro } from '../../../marlix/exchanges/bitopro/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
@@ -264,6 +264,6 @@ testAdapter(bitopro, credentials, markets, {
   'an answer without a known text fails by its status alone': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: { 'GET /v3/accounts/balance': reply({ status: 500, body: {} }) },
-    throws: new ExchangeError('bitopro {}'),
+    throws: new ExchangeNotAvailable('bitopro {}'),
   },
 });

@@ -41,9 +41,10 @@ export class OrdersLink extends TradesLink {
     );
   }
 
-  /** The entry of a batch that the exchange refused; `info` holds its reason. */
+  /** The entry of a batch that the exchange refused; `info` holds its reason, which may leave its outcome open. */
   rejectedOrder(info: unknown, market?: Market, id?: Str, clientOrderId?: Str): Order {
-    return this.safeOrder({ info, id, clientOrderId, symbol: market?.symbol, status: 'rejected' }, market);
+    const status = this.statusOfRefusal(info, market);
+    return this.safeOrder({ info, id, clientOrderId, symbol: market?.symbol, status }, market);
   }
 
   /** Parses the answer to a query for one order, which may be empty where the exchange knows no such order. */
@@ -112,7 +113,9 @@ export class OrdersLink extends TradesLink {
     const entries = this.itemsWithIds(orders).filter(([id, raw]) => id === undefined || this.isObject(raw));
     const records = this.parseEach(entries, parse, params);
     // Refused entries of a batch seldom name their market, and must not be sorted out for that.
-    for (const order of records) if (order.status === 'rejected') order.symbol ||= market?.symbol;
+    for (const order of records) {
+      if (order.status === 'rejected' || order.status === undefined) order.symbol ||= market?.symbol;
+    }
     return this.cutToMarket(records, market, since, limit);
   }
 

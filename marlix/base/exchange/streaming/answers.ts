@@ -1,4 +1,5 @@
 import { AuthenticationError, BaseError, ExchangeError, PermissionDenied } from '../../errors.ts';
+import { rereadRefusal, textsIn } from '../../refusals.ts';
 import type { Deferred } from '../../ws/deferred.ts';
 import { secretsIn } from '../../ws/readableUrl.ts';
 import type { StreamClient } from '../../ws/streamClient.ts';
@@ -7,6 +8,9 @@ import { leavingHash, SubscriptionsLink } from './subscriptions.ts';
 
 /** Requests and logins, and how the exchange's answers and refusals find those whom they concern. */
 export class AnswersLink extends SubscriptionsLink {
+  /** The messages of the requests under way. */
+  readonly #sent = new WeakMap<Deferred, unknown>();
+
   /**
    * Sends one request and gives its one answer, which the handler passes to `answerRequest` or `failRequest`; after
    * `timeout` it raises `RequestTimeout`. Where answers carry no counted id, `id` is what they are known by.
@@ -22,6 +26,7 @@ export class AnswersLink extends SubscriptionsLink {
     // An order whose caller has been told of a failure must not go out after all.
     const buildIfWanted = async () => {
       const message = answer.isSettled ? undefined : await build(id);
+      this.#sent.set(answer, message);
       return answer.isSettled ? undefined : message;
     };
     this.sendWhenConnected(client, buildIfWanted, client.requestThrottler).catch((error) =>
@@ -79,13 +84,16 @@ export class AnswersLink extends SubscriptionsLink {
    * unknown subject concerns nobody, a missing one everybody. Tells whether it concerned anybody.
    */
   failRequest(client: StreamClient, subject: Subject | undefined, refusal: unknown): boolean {
-    const error =
-      refusal instanceof BaseError ? refusal : new ExchangeError(`${this.id} ${this.json(refusal)}`);
+    const hash = subject === undefined || subject === null ? undefined : hashOfRequest(client, subject);
+    const request = hash === undefined ? undefined : client.futures[hash];
+    const error = rereadRefusal(
+      refusal instanceof BaseError ? refusal : new ExchangeError(`${this.id} ${this.json(refusal)}`),
+      { sent: () => textsIn(request && this.#sent.get(request)) },
+    );
     if (subject === undefined || subject === null) {
       this.afterRefusal(client, error);
       return true;
     }
-    const hash = hashOfRequest(client, subject);
     const leaving = client.topics.leavingAs(subject);
     if (hash !== undefined || leaving.length > 0) {
       for (const waiting of hash === undefined ? leaving.map(leavingHash) : [hash]) {

@@ -4,10 +4,11 @@ import {
   ExchangeError,
   ExchangeNotAvailable,
   NotSupported,
-  RequestTimeout,
+  type BaseError,
   type ErrorClass,
 } from '../../errors.ts';
-import type { Dict, Str } from '../../records.ts';
+import type { Dict, Market, Str } from '../../records.ts';
+import { leavesOutcomeOpen, rereadRefusal, textsOfRequest } from '../../refusals.ts';
 import { capitalize, isDictionary, parseJson, quoteNumbers } from '../../support/index.ts';
 import { EndpointsLink } from './endpoints.ts';
 
@@ -20,6 +21,9 @@ const bareResult = /("(?:data|result)":\s*)"[^"]*"/;
 
 /** Reads answers: JSON whose numbers keep every digit, and the errors that exchanges report. */
 export class ResponsesLink extends EndpointsLink {
+  /** The HTTP statuses that come with plain refusals, too, and so tell nothing. */
+  statusesOfRefusals: number[] = [];
+
   async handleRestResponse(
     response: HttpResponse,
     url: string,
@@ -51,28 +55,28 @@ export class ResponsesLink extends EndpointsLink {
     if (this.enableLastHttpResponse) this.last_http_response = body;
     if (this.enableLastJsonResponse) this.last_json_response = parsed;
     this.logResponse(method, url, status, statusText, headers, body);
-    const isHandled = this.handleErrors(
-      status,
-      statusText,
-      url,
-      method,
-      headers,
-      body,
-      parsed,
-      requestHeaders,
-      requestBody,
-    );
-    if (!isHandled) {
-      this.handleHttpStatusCode(status, statusText, url, method, body);
-      // A status that the table lacks is a failure too: often nothing else tells whether a cancel has worked.
-      if (status >= 400) {
-        const FailureClass = status >= 500 ? ExchangeNotAvailable : ExchangeError;
-        throw new FailureClass(this.statusMessage(status, statusText, url, method, body));
-      }
+    try {
+      this.refuseFailure(status, statusText, url, method, headers, body, parsed, requestHeaders, requestBody);
+    } catch (error) {
+      throw rereadRefusal(error as BaseError, {
+        answer: parsed ?? text,
+        status: this.statusesOfRefusals.includes(status) ? undefined : status,
+        sent: () => textsOfRequest(url, requestBody),
+      });
     }
     if (method !== 'GET' && parsed === undefined) this.refuseWebPage(text, `${method} ${url} ${status}`);
     if (this.returnResponseHeaders && isDictionary(parsed)) parsed.responseHeaders = headers;
     return parsed || body;
+  }
+
+  private refuseFailure(...answer: Parameters<ResponsesLink['handleErrors']>): void {
+    if (this.handleErrors(...answer)) return;
+    const [status, statusText, url, method, , body] = answer;
+    this.handleHttpStatusCode(status, statusText, url, method, body);
+    // A status that the table lacks is a failure too: often nothing else tells whether a cancel has worked.
+    if (status < 400) return;
+    const FailureClass = status >= 500 ? ExchangeNotAvailable : ExchangeError;
+    throw new FailureClass(this.statusMessage(status, statusText, url, method, body));
   }
 
   /** A page, such as a notice of maintenance, would else pass for an order that was placed or a payment that was made. */
@@ -175,10 +179,19 @@ export class ResponsesLink extends EndpointsLink {
     if (fallback) throw new fallback(message);
   }
 
-  /** Whether a refusal with this code leaves open if the order was placed, or the request carried out, all the same. */
-  hasOpenOutcome(code: Str): boolean {
-    const cause = this.safeValue(this.exceptions.exact, code ?? '');
-    return cause === RequestTimeout || cause === ExchangeNotAvailable;
+  /** The error for a refusal that stands in an answer of success: a failure of the exchange leaves open what was done. */
+  refusalError(message: string): BaseError {
+    return rereadRefusal(new ExchangeError(message), {});
+  }
+
+  /** The error tables for the orders of a market. */
+  protected errorTables(market?: Market): Dict {
+    return this.exceptions;
+  }
+
+  /** The status of an order that was refused in a batch: none where it may have been placed all the same. */
+  statusOfRefusal(refusal: unknown, market?: Market): 'rejected' | undefined {
+    return leavesOutcomeOpen(refusal, this.errorTables(market)) ? undefined : 'rejected';
   }
 
   isBinaryMessage(message: unknown): boolean {

@@ -137,6 +137,23 @@ testStreams(venue, credentials, markets, {
     },
     returns: ['AuthenticationError: venue 401', { id: 'b' }, { id: 'c' }, 0],
   },
+  'a refused request may be a failure of the exchange, unless it only repeats what the caller called so': {
+    call: async (exchange) => [
+      await failureOf(exchange.cancelOrderWs('a')),
+      await failureOf(exchange.cancelOrderWs('deadline')),
+    ],
+    streams: {
+      [url]: [
+        login,
+        ok,
+        cancel('a'),
+        { gets: ({ id }: Dict) => ({ id, error: 'system busy' }) },
+        cancel('deadline'),
+        { gets: ({ id }: Dict) => ({ id, error: 'no deadline' }) },
+      ],
+    },
+    returns: ['ExchangeNotAvailable: venue system busy', 'ExchangeError: venue no deadline'],
+  },
   'a request does not wait behind subscriptions; one that has timed out in the queue is never sent': {
     call: async (exchange) => {
       await exchange.watchTrades(BTC);

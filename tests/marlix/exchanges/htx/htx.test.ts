@@ -3,6 +3,7 @@ import {
   AuthenticationError,
   BadRequest,
   ExchangeError,
+  ExchangeNotAvailable,
   InsufficientFunds,
   OnMaintenance,
 } from '../../../../marlix/base/errors.ts';
@@ -150,7 +151,7 @@ testAdapter(htx, credentials, undefined, {
       [spotList]: loading[spotList],
       [linearList]: reply({ status: 503, body: { status: 'error', err_code: 1 } }),
     },
-    throws: new ExchangeError(),
+    throws: new ExchangeNotAvailable(),
   },
   'a dated contract that is named by its term': {
     call: async (exchange) => {

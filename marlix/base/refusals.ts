@@ -1,0 +1,112 @@
+import {
+  AuthenticationError,
+  DDoSProtection,
+  ExchangeError,
+  ExchangeNotAvailable,
+  OperationFailed,
+  PermissionDenied,
+  RateLimitExceeded,
+  RequestTimeout,
+  type BaseError,
+  type ErrorClass,
+} from './errors.ts';
+import type { Dict } from './records.ts';
+import { isDictionary, parseJson } from './support/index.ts';
+
+/** By these words an exchange says that it failed itself: the order may have been placed all the same. */
+const failureWords =
+  /\btimed?[ -]?out\b|request_timeout|deadline|(unknown|internal)[ _]?((server|system|service)[ _])?error|(system|server|service|network)([ _]is)?([ _]too)?[ _](busy|error|exception|abnormal)|status (is )?unknown/i;
+
+const classesByStatus: { [status: number]: ErrorClass } = {
+  401: AuthenticationError,
+  403: PermissionDenied,
+  408: RequestTimeout,
+  429: RateLimitExceeded,
+  504: RequestTimeout,
+};
+
+/** The fields of a refused entry that tell why. */
+const reasonKey = /(code|label|error|msg|message|reason)$/i;
+
+/** All texts in an answer or a request, without the names of its fields. */
+export const textsIn = (value: unknown): string[] => {
+  if (typeof value === 'string') return [value];
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : [];
+};
+
+/** The values in a sent address and body. */
+export function textsOfRequest(url: string, body: unknown): string[] {
+  const [path = '', query] = url.split('?', 2);
+  const fields =
+    typeof body === 'string' ? (parseJson(body) ?? [...new URLSearchParams(body).values()]) : body;
+  return [...path.split('/'), ...new URLSearchParams(query).values(), ...textsIn(fields)];
+}
+
+/** What an error's message quotes of the exchange's answer. */
+function answerIn(message: string): unknown {
+  const start = message.search(/[[{]/);
+  return (start < 0 ? undefined : parseJson(message.slice(start))) ?? message;
+}
+
+/** Whether the exchange speaks of its own failure, and not of something that the caller called so. */
+function speaksOfFailure(answer: unknown, sent: () => string[]): boolean {
+  const texts = textsIn(answer).filter(
+    (text) => failureWords.test(text) && !text.trimStart().startsWith('<'),
+  );
+  if (texts.length === 0) return false;
+  const echoes = sent().filter((text) => failureWords.test(text));
+  return texts.some((text) =>
+    failureWords.test(echoes.reduce((rest, echo) => rest.replaceAll(echo, ''), text)),
+  );
+}
+
+interface Circumstances {
+  /** The exchange's answer; else the error's message quotes it. */
+  answer?: unknown;
+  /** The HTTP status, where it tells something. */
+  status?: number;
+  /** The texts that the caller sent. */
+  sent?: () => string[];
+}
+
+const classOfStatus = (status = 0): ErrorClass | undefined =>
+  classesByStatus[status] ?? (status >= 500 ? ExchangeNotAvailable : undefined);
+
+/** Looks once more at a refusal that no table reads more exactly: it may be a failure that passes. */
+export function rereadRefusal(
+  error: BaseError,
+  { answer, status, sent = () => [] }: Circumstances,
+): BaseError {
+  if (Object.getPrototypeOf(error) !== ExchangeError.prototype) return error;
+  const isFailure = speaksOfFailure(answer ?? answerIn(error.message), sent);
+  const MoreExact = isFailure ? ExchangeNotAvailable : classOfStatus(status);
+  return MoreExact === undefined ? error : new MoreExact(error.message);
+}
+
+/** Turned away before anything was done. */
+export const wasTurnedAway = (error: unknown): boolean =>
+  error instanceof RateLimitExceeded || error instanceof DDoSProtection;
+
+/** Whether an order whose refusal holds these reasons may have been placed all the same. */
+export function leavesOutcomeOpen(refusal: unknown, { exact = {}, broad = {} }: Dict): boolean {
+  const reasons = reasonsIn(refusal);
+  const classes = reasons.flatMap((text) => [
+    Object.hasOwn(exact, text) ? exact[text] : [],
+    ...Object.keys(broad).flatMap((words) => (text.includes(words) ? broad[words] : [])),
+  ]);
+  const named = classes.flat().filter((errorClass) => errorClass !== ExchangeError);
+  if (named.length === 0) return speaksOfFailure(reasons, () => []);
+  return named.some((Named) => {
+    const error = new Named();
+    return error instanceof OperationFailed && !wasTurnedAway(error);
+  });
+}
+
+const reasonsIn = (refusal: unknown): string[] => {
+  if (typeof refusal === 'string') return [refusal];
+  if (!isDictionary(refusal)) return [];
+  return Object.entries(refusal).flatMap(([key, value]) => {
+    if (isDictionary(value)) return reasonsIn(value);
+    return reasonKey.test(key) && ['string', 'number'].includes(typeof value) ? String(value) : [];
+  });
+};
