@@ -1,6 +1,7 @@
 /* oxlint-disable vitest/no-conditional-expect, vitest/valid-title -- a case names only what it expects */
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Exchange } from '../../marlix/base/exchange.ts';
+import { isPlain } from '../../marlix/base/support/index.ts';
 import { DECIMAL_PLACES } from '../../marlix/base/precision.ts';
 import type { Dict, Market } from '../../marlix/base/records.ts';
 import { Counterpart, type Dialogue, type Expected } from './counterpart.ts';
@@ -80,6 +81,10 @@ export async function outcomeOf(call: () => unknown): Promise<Outcome> {
     return { error: error as Error };
   }
 }
+
+/** An argument without the symbols by which the base marks the params of a call. */
+export const withoutMarks = (argument: unknown): unknown =>
+  isPlain(argument) ? Object.fromEntries(Object.entries(argument)) : argument;
 
 function checkRequest(request: { headers: Dict; body: string } | undefined, expected: Expected = {}) {
   if (expected.headers) expect(request?.headers).toMatchObject(expected.headers);

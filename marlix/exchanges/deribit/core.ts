@@ -52,7 +52,6 @@ export class DeribitCore extends DeribitApi {
       orderRules: {
         types: ['limit', 'market', 'stop_limit', 'stop_market', 'take_limit', 'take_market', 'trailing_stop'],
       },
-      moneyOperations: ['createOrder', 'editOrder'],
       has: {
         ...supports(`
           CORS spot swap future option cancelAllOrders cancelOrder createDepositAddress createOrder

@@ -25,7 +25,6 @@ export class DeriveCore extends DeriveApi {
       pro: true,
       dex: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'label'] } },
-      moneyOperations: ['createOrder', 'editOrder'],
       has: {
         ...supports(`
           sandbox spot swap option cancelAllOrders cancelOrder createOrder editOrder fetchBalance fetchCanceledOrders

@@ -5,10 +5,12 @@ import {
   InvalidAddress,
   NotSupported,
   NullResponse,
+  OrderNotFound,
+  RequestTimeout,
 } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { Dict, Market } from '../../../marlix/base/records.ts';
-import { outcomeOf } from '../harness.ts';
+import { outcomeOf, withoutMarks } from '../harness.ts';
 
 const markets = [
   { id: 'spot', symbol: 'A/B', spot: true, contract: false },
@@ -24,9 +26,10 @@ function venueWith(answers: Dict) {
   });
   for (const [operation, answer] of Object.entries(answers)) {
     (exchange as Dict)[operation] = async (...values: unknown[]) => {
-      calls.push([operation, ...values]);
-      if (answer instanceof Error) throw answer;
-      return answer;
+      calls.push([operation, ...values.map(withoutMarks)]);
+      const outcome = typeof answer === 'function' ? answer() : answer;
+      if (outcome instanceof Error) throw outcome;
+      return outcome;
     };
   }
   const call = (operation: string, ...values: unknown[]): Promise<unknown> =>
@@ -136,6 +139,29 @@ test('an edited order is placed only after the old one was cancelled', async () 
     await expect(failing.call('editOrder', 'id', 'A/B', ...slip)).rejects.toThrow(refusal);
   }
   expect(failing.calls).toHaveLength(1);
+});
+
+/** What an edit comes to, and how many orders it places, when the old order is seen in these states. */
+const editAfter = async (...states: Dict[]) => {
+  const fetchOrder = () => (states.length > 1 ? states.shift() : states[0]);
+  const { exchange, calls, call } = venueWith({ cancelOrder: {}, createOrder: record, fetchOrder });
+  exchange.sleep = async () => {};
+  const { error } = await outcomeOf(() => call('editOrder', 'id', 'A/B', 'limit', 'buy', 1, 9));
+  return [error?.constructor.name, calls.filter(([operation]) => operation === 'createOrder').length];
+};
+
+test('an order that was filled before its cancel came is not placed again', async () => {
+  const placed = [undefined, 1];
+  const refused = ['InvalidOrder', 0];
+  const open = { status: 'open', filled: 0, amount: 1, remaining: 1 };
+  expect(await editAfter({ status: 'closed', filled: 1, amount: 1, remaining: 0 })).toEqual(refused);
+  expect(await editAfter(open, { status: 'closed' })).toEqual(refused);
+  expect(await editAfter(open)).toEqual(refused);
+  expect(await editAfter(open, { status: 'canceled', filled: 0.5, amount: 1, remaining: 0.5 })).toEqual(
+    placed,
+  );
+  expect(await editAfter(new OrderNotFound('gone'))).toEqual(placed);
+  expect(await editAfter(new RequestTimeout('late'))).toEqual(['RequestTimeout', 0]);
 });
 
 test('candles of other prices are candles with a parameter more', async () => {

@@ -9,6 +9,7 @@ import {
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { OrderRules } from '../../../marlix/base/exchange/calls/orderParameters.ts';
 import type { Dict, Market } from '../../../marlix/base/records.ts';
+import { withoutMarks } from '../harness.ts';
 
 /** Answers with what an adapter gets to see. */
 class venue extends Exchange {
@@ -43,21 +44,22 @@ class subvenue extends venue {
 const order = { symbol: 'A/B', type: 'STOP_LIMIT', side: 'SELL', amount: 1 };
 
 test.each<[string, unknown[], unknown[]]>([
-  ['createOrder', ['A/B', 'LIMIT', 'Sell', 1, 2], ['A/B', 'limit', 'sell', 1, 2]],
+  ['createOrder', ['A/B', 'LIMIT', 'Sell', 1, 2], ['A/B', 'limit', 'sell', 1, 2, {}]],
   [
     'createOrderWs',
     ['A/B', 'Market', '', 0, 2, { close: true }],
     ['A/B', 'market', '', 0, 2, { close: true }],
   ],
-  ['createOrders', [[order]], [[{ ...order, side: 'sell' }]]],
-  ['editOrder', ['X', 'A/B', 'Market', 'BUY', 1], ['X', 'A/B', 'market', 'buy', 1]],
-  ['editOrder', ['X', 'A/B', undefined, '', 1], ['X', 'A/B', undefined, undefined, 1]],
+  ['createOrders', [[order]], [[{ ...order, side: 'sell' }], {}]],
+  ['editOrder', ['X', 'A/B', 'Market', 'BUY', 1], ['X', 'A/B', 'market', 'buy', 1, undefined, {}]],
+  ['editOrder', ['X', 'A/B', undefined, '', 1], ['X', 'A/B', undefined, undefined, 1, undefined, {}]],
   ['cancelOrder', [7, 'A/B', { clientOrderId: '', stop: true }], [7, 'A/B', { stop: true }]],
   ['cancelOrderWs', [undefined, 'A/B', { link: 'c1' }], ['', 'A/B', { link: 'c1' }]],
   ['cancelOrders', ['1,2', 'A/B', { clientOrderIds: [] }], [['1', '2'], 'A/B', {}]],
   ['cancelOrders', [undefined, 'A/B', { clientOrderIds: ['c1'] }], [[], 'A/B', { clientOrderIds: ['c1'] }]],
 ])('adapters get plain arguments: %s %j', async (operation, given, plain) => {
-  expect(await (new subvenue() as Dict)[operation](...given)).toEqual(plain);
+  const terms: unknown[] = await (new subvenue() as Dict)[operation](...given);
+  expect(terms.map(withoutMarks)).toEqual(plain);
 });
 
 test.each<[string, unknown[], typeof ArgumentsRequired]>([

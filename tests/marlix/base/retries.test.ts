@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { BadResponse, ExchangeNotAvailable } from '../../../marlix/base/errors.ts';
+import { BadResponse, ExchangeNotAvailable, RateLimitExceeded } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { Deferred } from '../../../marlix/base/ws/deferred.ts';
@@ -14,7 +14,7 @@ class venue extends Exchange {
       enableRateLimit: false,
       api: {
         public: { get: ['time'] },
-        private: { get: { pay: 1, balance: 1, gift: { movesMoney: true } }, post: ['repay'] },
+        private: { get: { pay: 1, balance: 1, gift: { movesMoney: true } }, post: ['repay', 'order'] },
         web: { get: ['page'] },
       },
       moneyOperations: ['stake'],
@@ -28,6 +28,10 @@ class venue extends Exchange {
 
   override async withdraw(code: string, _amount: number, _address: string, _tag?: string, params: Dict = {}) {
     return this.privateGetPay({ code, ...this.omit(params, 'network') });
+  }
+
+  override async createOrder(...[symbol, , , , , params]: Parameters<Exchange['createOrder']>) {
+    return this.privatePostOrder({ symbol, ...params });
   }
 
   /** Hands its params to the lookup, not to the payment. */
@@ -44,6 +48,7 @@ class venue extends Exchange {
 
 const failure = { status: 503, body: '' };
 const success = { status: 200, body: '{}' };
+const busy = { status: 429, body: '' };
 const page = { status: 200, body: '<html>Maintenance' };
 
 /** An exchange with the paths that it was asked for; those without an answer fail. */
@@ -97,6 +102,20 @@ test('a read beside a withdrawal is repeated, and the withdrawal is not', async 
   pay.resolve(failure);
   await expect(withdrawal).rejects.toThrow(ExchangeNotAvailable);
   expect(asked.toSorted().join(' ')).toBe('balance balance balance pay');
+});
+
+const buy = (exchange: venue, params?: Dict) => exchange.createMarketBuyOrder('A/B', 1, params);
+
+test('an order is repeated only after it was turned away', async () => {
+  const lost = play();
+  await expect(buy(lost.exchange)).rejects.toThrow(ExchangeNotAvailable);
+  expect(lost.asked).toHaveLength(1);
+  await expect(buy(lost.exchange, { maxRetriesOnFailure: 1 })).rejects.toThrow(ExchangeNotAvailable);
+  expect(lost.asked).toHaveLength(3);
+  const turnedAway = play({ order: busy, pay: busy });
+  await expect(buy(turnedAway.exchange)).rejects.toThrow(RateLimitExceeded);
+  await expect(withdraw(turnedAway.exchange)).rejects.toThrow(RateLimitExceeded);
+  expect(turnedAway.asked.join(' ')).toBe('order order order pay');
 });
 
 test('payments side by side do not vouch for each other', async () => {

@@ -2,6 +2,7 @@ import {
   BadSymbol,
   ExchangeError,
   InvalidAddress,
+  InvalidOrder,
   NotSupported,
   NullResponse,
   type ErrorClass,
@@ -346,6 +347,7 @@ export class EmulationLink extends DestinationsLink {
     await (id
       ? this.cancelOrder(id, symbol)
       : this.cancelOrderWithClientOrderId(params.clientOrderId, symbol));
+    await this.requireCancel('editOrder', id, symbol, params.clientOrderId);
     return this.createOrder(symbol, type, side, amount!, price, params);
   }
 
@@ -361,7 +363,27 @@ export class EmulationLink extends DestinationsLink {
   ): Promise<Order> {
     this.checkReplacement('editOrderWs', { type, side, amount, price, params });
     await this.cancelOrderWs(id, symbol);
+    await this.requireCancel('editOrderWs', id, symbol);
     return this.createOrderWs(symbol, type, side, amount!, price, params);
+  }
+
+  /** Some exchanges only take note of a cancel: what was filled before it came must not be placed again. */
+  private async requireCancel(methodName: string, id: string, symbol: string, clientOrderId?: Str) {
+    if (!this.offers('fetchOrder')) return;
+    const lookUp = () =>
+      id ? this.fetchOrder(id, symbol) : this.fetchOrderWithClientOrderId(clientOrderId!, symbol);
+    for (const pauseMs of [250, 250, 500, 1000, 1000, 0]) {
+      // Many exchanges do not list a cancelled order.
+      const order = await this.unlessRefused(lookUp());
+      if (order !== undefined && isFilled(order)) {
+        throw new InvalidOrder(`${this.id} ${methodName}() places no new order: ${id} was filled already`);
+      }
+      if (order?.status !== 'open' && order?.status !== 'canceling') return;
+      await this.sleep(pauseMs);
+    }
+    throw new InvalidOrder(
+      `${this.id} ${methodName}() places no new order: the exchange has not cancelled ${id} yet`,
+    );
   }
 
   async editOrderWithClientOrderId(
@@ -508,3 +530,6 @@ export class EmulationLink extends DestinationsLink {
     return entry;
   }
 }
+
+const isFilled = ({ status, filled = 0, amount, remaining }: Order): boolean =>
+  status === 'closed' ? !remaining : filled > 0 && filled >= (amount ?? Infinity);

@@ -22,7 +22,7 @@ import {
   sleep,
   urlencode,
 } from '../../support/index.ts';
-import { harmlessParams } from './retries.ts';
+import { harmlessParams, type Passage } from './retries.ts';
 import { TurnsLink } from './turns.ts';
 import type { Params } from '../setup/settings.ts';
 
@@ -77,7 +77,7 @@ export class RequestsLink extends TurnsLink {
       if (this.enableRateLimit) {
         await this.awaitTurn(this.calculateRateLimiterCost(api, method, path, params, config), params);
       }
-      return await this.sendRepeatedly(path, params, passage.mayMoveMoney, (request) => {
+      return await this.sendRepeatedly(path, params, passage, (request) => {
         this.refuseUnwanted(params);
         return this.sign(path, api, method, request, headers, body);
       });
@@ -86,11 +86,11 @@ export class RequestsLink extends TurnsLink {
     }
   }
 
-  /** General settings never repeat what moves money: only the call itself may ask for that. */
+  /** General settings never repeat what moves money or may have placed an order: only the call itself may ask for that. */
   private async sendRepeatedly(
     path: string,
     params: Params,
-    mayMoveMoney: () => boolean,
+    { mayMoveMoney, mayRepeatAfter }: Passage,
     sign: (request: Params) => SignedRequest,
   ): Promise<any> {
     const isAskedFor = this.safeValue(params, 'maxRetriesOnFailure') !== undefined;
@@ -108,7 +108,7 @@ export class RequestsLink extends TurnsLink {
         return response;
       } catch (error) {
         this.redactError(error);
-        const mayRepeat = attempt <= retries && (isAskedFor || !mayMoveMoney());
+        const mayRepeat = attempt <= retries && (isAskedFor || mayRepeatAfter(error));
         if (!(error instanceof OperationFailed) || !mayRepeat) throw error;
         this.trace(`Request failed with the error: ${error}, retrying ${attempt} of ${retries}...`);
         if (retryDelayMs) await sleep(retryDelayMs);

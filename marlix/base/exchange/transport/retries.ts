@@ -1,4 +1,5 @@
 import type { Dict } from '../../records.ts';
+import { wasTurnedAway } from '../../refusals.ts';
 import { isPlain } from '../../support/index.ts';
 import type { Params } from '../setup/settings.ts';
 import { ResponsesLink } from './responses.ts';
@@ -17,6 +18,27 @@ const placesOfParams: { [operation: string]: number } = {
   createConvertTrade: 4,
 };
 
+/** The same for the operations that place or change orders. Without a place, the last dictionary is their `params`. */
+const placesOfOrderParams: { [operation: string]: number | undefined } = {
+  createOrder: 5,
+  createOrders: 1,
+  editOrder: 6,
+  editOrders: 1,
+  createTwapOrder: 4,
+  closePosition: 2,
+  closeAllPositions: 0,
+  createSpotOrder: undefined,
+  createSpotOrders: undefined,
+  createContractOrder: undefined,
+  createContractOrders: undefined,
+  createSwapOrder: undefined,
+  createUtaOrder: undefined,
+  createUtaOrders: undefined,
+  editSpotOrder: undefined,
+  editContractOrder: undefined,
+  editOrderWithClientOrderId: undefined,
+};
+
 /** All that tells of a bare endpoint call. */
 const moneyPath = /withdraw|transfer|borrow|loan|repay/i;
 
@@ -26,16 +48,19 @@ const callMark = Symbol('call');
 /** For a request of the base that is known to belong to no call that moves money. */
 export const harmlessParams = (): Dict => ({ [callMark]: false });
 
-/** A call of an operation that moves money. */
+/** A call of an operation that moves money, or places or changes orders. */
 interface MoneyCall {
+  placesOrders: boolean;
   /** Its marked requests that are under way. */
   requests: number;
 }
 
 /** A request from its start to its last attempt. */
-interface Passage {
+export interface Passage {
   /** It may have been carried out although its answer got lost, and must not happen twice. */
   mayMoveMoney: () => boolean;
+  /** Whether general settings may repeat it after this failure. */
+  mayRepeatAfter: (failure: unknown) => boolean;
   end: () => void;
 }
 
@@ -53,11 +78,14 @@ export class RetriesLink extends ResponsesLink {
 
   /** Wraps those operations of a class that it has and does not merely refuse. */
   protected watchMoneyOperations(prototype: Dict, isRefusal: (operation: Function) => boolean): void {
-    for (const name of [...Object.keys(placesOfParams), 'modifyMarginHelper', ...this.moneyOperations]) {
+    const orders = Object.keys(placesOfOrderParams);
+    const transfers = [...Object.keys(placesOfParams), 'modifyMarginHelper', ...this.moneyOperations];
+    for (const name of [...transfers, ...orders]) {
       const operation = prototype[name];
       if (operation === undefined || watched.has(operation) || isRefusal(operation)) continue;
       const value = function (this: RetriesLink, ...values: unknown[]) {
-        return this.#runMoneyCall(operation, values, placesOfParams[name]);
+        const place = placesOfParams[name] ?? placesOfOrderParams[name];
+        return this.#runMoneyCall(operation, values, name in placesOfOrderParams, place);
       };
       watched.add(value);
       Object.defineProperty(prototype, name, { value, writable: true, configurable: true });
@@ -75,20 +103,30 @@ export class RetriesLink extends ResponsesLink {
     const isKnown = Boolean(owner || config.movesMoney) || (method !== 'GET' && moneyPath.test(path));
     const isHarmless = owner === false || (method === 'GET' && /public/i.test(String(group)));
     const possibleOwners = isHarmless ? [] : [...this.#moneyCalls];
+    const owners = () =>
+      owner ? [owner] : possibleOwners.filter((call) => call.requests === 0 && this.#moneyCalls.has(call));
+    const mayMoveMoney = () => isKnown || owners().length > 0;
+    const mayPlaceOrder = () => owners().length > 0 && owners().every((call) => call.placesOrders);
     if (owner) owner.requests++;
     return {
-      mayMoveMoney: () =>
-        isKnown || possibleOwners.some((call) => call.requests === 0 && this.#moneyCalls.has(call)),
+      mayMoveMoney,
+      // An order that was turned away has not been placed.
+      mayRepeatAfter: (failure) => !mayMoveMoney() || (mayPlaceOrder() && wasTurnedAway(failure)),
       end: () => {
         if (owner) owner.requests--;
       },
     };
   }
 
-  async #runMoneyCall(operation: Function, values: any[], place?: number): Promise<unknown> {
+  async #runMoneyCall(
+    operation: Function,
+    values: any[],
+    placesOrders: boolean,
+    place?: number,
+  ): Promise<unknown> {
     const isStepOfAnother = values.some((value) => this.#moneyCalls.has(value?.[callMark]));
     if (isStepOfAnother) return operation.apply(this, values);
-    const call: MoneyCall = { requests: 0 };
+    const call: MoneyCall = { placesOrders, requests: 0 };
     const at = place ?? values.findLastIndex(isPlain);
     if (at >= 0 && isPlain(values[at] ?? {})) values[at] = { ...values[at], [callMark]: call };
     this.#moneyCalls.add(call);
