@@ -2,6 +2,7 @@ import { guardArguments } from './argumentGuard.ts';
 import type { Capabilities } from './capabilities.ts';
 import { isRefusal } from './exchange/markets/operations.ts';
 import { SinglesLink } from './exchange/streaming/singles.ts';
+import { guardLists } from './listGuard.ts';
 import { guardOrders } from './orderGuard.ts';
 import type { Dict } from './records.ts';
 import { capitalize, clone, deepExtend, isPlain, unCamelCase } from './support/index.ts';
@@ -88,6 +89,7 @@ export class Exchange extends SinglesLink {
   private drawBlueprint(prototype: object): Blueprint {
     guardArguments(prototype, SinglesLink.prototype);
     guardOrders(prototype);
+    guardLists(prototype, SinglesLink.prototype);
     const added: Dict = Object.create(null);
     for (const [name, value] of Object.entries(this)) addAlias(added, name, clone(value));
     this.options = this.getDefaultOptions();

@@ -7,6 +7,7 @@ import {
 } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { Dict, Int } from '../../../marlix/base/records.ts';
+import { withoutMarks } from '../harness.ts';
 
 const minute = 60_000;
 
@@ -17,7 +18,7 @@ class Archive extends Exchange {
   history = [1, 2, 3, 4, 5].map((timestamp) => ({ timestamp, id: `t${timestamp}` }));
 
   private answer<Page>(call: Dict, page: Page): Page {
-    this.calls.push(call);
+    this.calls.push(withoutMarks(call) as Dict);
     const failure = this.failures[this.calls.length];
     if (failure) throw failure;
     return page;
@@ -190,5 +191,11 @@ test('pages of borrow interest keep both their currency and their market', async
   const exchange = new Exchange({ fetchBorrowInterest });
   const params = { symbol: 'BTC/USDT', a: 1 };
   await exchange.fetchPaginatedCallCursor('fetchBorrowInterest', 'BTC', 5, undefined, params, 'next', 'from');
-  expect(calls[1]).toEqual(['BTC', 'BTC/USDT', 5, 1000, { a: 1, from: 'n', paginate: false }]);
+  expect(calls[1]?.map(withoutMarks)).toEqual([
+    'BTC',
+    'BTC/USDT',
+    5,
+    1000,
+    { a: 1, from: 'n', paginate: false },
+  ]);
 });

@@ -1,5 +1,6 @@
 import { RateLimitExceeded } from '../../errors.ts';
 import type { Dict, Int, OHLCV, Order, Str } from '../../records.ts';
+import { asListCall, keepOwnEnd } from '../transport/listCalls.ts';
 import type { Key } from '../../support/readers.ts';
 import { DerivativesLink } from '../records/derivatives.ts';
 
@@ -24,14 +25,31 @@ export const timeKeyOf = (method: string): Key => (method.endsWith('OHLCV') ? 0 
 const takesTimeframe = (method: string) =>
   /OHLCV$|^fetchOpenInterestHistory$|^fetchLongShortRatioHistory$/.test(method);
 
+/** What an exchange leaves to us when it gives a list. */
+interface ListRule {
+  /** The largest page, of any kind of market. */
+  most?: number;
+  /**
+   * The terms that it cannot choose by, separated by spaces: arguments, "until", or "kind" where records of other
+   * kinds always stand among the wanted ones.
+   */
+  picks?: string;
+}
+
 /** Asks for single pages of a history, and puts pages together. */
 export class PagesLink extends DerivativesLink {
+  /** By the name of the list operation; `guardLists` follows them. */
+  listRules: { [operation: string]: ListRule } = {};
+
   handleMaxEntriesPerRequestAndParams(
     method: string,
     maxEntriesPerRequest?: Int,
     params: Dict = {},
   ): [number, Dict] {
-    return this.handleOptionAndParams(params, method, 'maxEntriesPerRequest', maxEntriesPerRequest ?? 1000);
+    const usual = maxEntriesPerRequest ?? 1000;
+    const [pageSize, rest] = this.handleOptionAndParams(params, method, 'maxEntriesPerRequest', usual);
+    // A shorter page than was asked for would leave a gap.
+    return [Math.min(pageSize, this.listRules[method]?.most ?? pageSize), rest];
   }
 
   /** Whether the params or the options ask for more than one page. */
@@ -44,6 +62,7 @@ export class PagesLink extends DerivativesLink {
     const until = this.safeInteger2(params, 'until', 'till');
     if (until === undefined) return [request, params];
     request[key] = this.parseToInt(until * multiplier);
+    keepOwnEnd(request, key);
     return [request, this.omit(params, 'until', 'till')];
   }
 
@@ -153,7 +172,7 @@ export class PagesLink extends DerivativesLink {
     limit: Int,
     params: Dict,
   ): Promise<any[]> {
-    const query = { ...params, paginate: false };
+    const query = { ...asListCall(params), paginate: false };
     let values: unknown[] = [symbol, since, limit, query];
     if (method === 'fetchAccounts') values = [query];
     else if (method === 'fetchPositions' || method === 'getLeverageTiersPaginated') values = [symbol, query];

@@ -22,6 +22,7 @@ import {
   sleep,
   urlencode,
 } from '../../support/index.ts';
+import { withoutUnreadEnd } from './listCalls.ts';
 import { harmlessParams, type Passage } from './retries.ts';
 import { TurnsLink } from './turns.ts';
 import type { Params } from '../setup/settings.ts';
@@ -97,7 +98,9 @@ export class RequestsLink extends TurnsLink {
     const [retries, others] = this.handleOptionAndParams(params, path, 'maxRetriesOnFailure', 0);
     const [retryDelayMs, rest] = this.handleOptionAndParams(others, path, 'maxRetriesOnFailureDelay', 0);
     // Every attempt signs the same object: an order id that signing adds to it stays the same in a repetition.
-    const request = Array.isArray(rest) ? [...rest] : this.omit(rest, 'paginate', 'defaultPaginate');
+    const request = Array.isArray(rest)
+      ? [...rest]
+      : withoutUnreadEnd(this.omit(rest, 'paginate', 'defaultPaginate'));
     for (let attempt = 1; ; attempt++) {
       try {
         this.setLastRestRequestTimestamp();

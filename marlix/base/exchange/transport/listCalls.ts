@@ -1,0 +1,45 @@
+import type { Dict, Int } from '../../records.ts';
+
+/** The entry of `params` that names their call of a list operation. Being a symbol, it is copied with them and never sent. */
+const callMark = Symbol('list call');
+
+/** The entry of a request whose `until` or `till` is the exchange's own field. */
+const ownEndMark = Symbol('own end');
+
+/** A call of a list operation. */
+export interface ListCall {
+  /** The end of the wanted range has reached a request that no adapter had read it for. */
+  hasUnreadEnd: boolean;
+}
+
+/** The call that one of these arguments belongs to. */
+export const listCallOf = (values: readonly any[]): ListCall | undefined =>
+  values.find((value) => value?.[callMark])?.[callMark];
+
+/** The params with the mark of their call, or of a new one. */
+export const asListCall = (params: Dict, call = listCallOf([params]) ?? { hasUnreadEnd: false }): Dict => ({
+  ...params,
+  [callMark]: call,
+});
+
+/** Has the request keep the field, which is also one of our own names for the end of the wanted range. */
+export function keepOwnEnd(request: Dict, field: string): void {
+  if (field === 'until' || field === 'till') (request as any)[ownEndMark] = true;
+}
+
+/** The request without an end that is not the exchange's own field. Endpoints that are called by themselves keep it. */
+export function withoutUnreadEnd(request: Dict): Dict {
+  const call = listCallOf([request]);
+  if (call === undefined || (request as any)[ownEndMark]) return request;
+  // Ours is a number; a date is the exchange's.
+  if (endOf(request) === undefined) return request;
+  const { until, till, ...others } = request;
+  call.hasUnreadEnd = true;
+  return others;
+}
+
+/** The end of the wanted range, in epoch milliseconds. */
+export const endOf = ({ until, till }: Dict): Int => {
+  const end = Number(until ?? till ?? undefined);
+  return Number.isNaN(end) ? undefined : end;
+};

@@ -1,0 +1,110 @@
+import { NotSupported } from './errors.ts';
+import type { SinglesLink } from './exchange/streaming/singles.ts';
+import { timeKeyOf } from './exchange/calls/pages.ts';
+import { isRefusal } from './exchange/markets/operations.ts';
+import { asListCall, endOf, listCallOf, type ListCall } from './exchange/transport/listCalls.ts';
+import type { Dict, Int } from './records.ts';
+import { isPlain } from './support/index.ts';
+import { prop } from './support/readers.ts';
+
+/** The arguments of the operations that give lists, before their `params`. */
+const signatures: { [operation: string]: string } = {
+  fetchBorrowInterest: 'code symbol since limit',
+  fetchBorrowRateHistory: 'code since limit',
+  fetchCanceledAndClosedOrders: 'symbol since limit',
+  fetchCanceledOrders: 'symbol since limit',
+  fetchClosedOrders: 'symbol since limit',
+  fetchConvertTradeHistory: 'code since limit',
+  fetchDeposits: 'code since limit',
+  fetchDepositsWithdrawals: 'code since limit',
+  fetchFundingHistory: 'symbol since limit',
+  fetchFundingRateHistory: 'symbol since limit',
+  fetchLedger: 'code since limit',
+  fetchLiquidations: 'symbol since limit',
+  fetchLongShortRatioHistory: 'symbol timeframe since limit',
+  fetchMarginAdjustmentHistory: 'symbol type since limit',
+  fetchMyLiquidations: 'symbol since limit',
+  fetchMySettlementHistory: 'symbol since limit',
+  fetchMyTrades: 'symbol since limit',
+  fetchOHLCV: 'symbol timeframe since limit',
+  fetchOpenInterestHistory: 'symbol timeframe since limit',
+  fetchOpenOrders: 'symbol since limit',
+  fetchOrders: 'symbol since limit',
+  fetchOrdersByStatus: 'status symbol since limit',
+  fetchOrderTrades: 'id symbol since limit',
+  fetchPositionHistory: 'symbol since limit',
+  fetchPositionsHistory: 'symbols since limit',
+  fetchSettlementHistory: 'symbol since limit',
+  fetchTrades: 'symbol since limit',
+  fetchTransactions: 'code since limit',
+  fetchTransfers: 'code since limit',
+  fetchWithdrawals: 'code since limit',
+};
+
+/** The operations for candles of other prices than that of the last trade. */
+const candlesOf: { [price: string]: string } = {
+  mark: 'fetchMarkOHLCV',
+  index: 'fetchIndexOHLCV',
+  premiumIndex: 'fetchPremiumIndexOHLCV',
+};
+
+/** The base makes them of all orders. */
+const listsByState = new Set(['fetchOpenOrders', 'fetchClosedOrders']);
+
+const isGiven = (value: unknown): boolean => value !== undefined && value !== null;
+
+const guarded = new WeakSet<Function>();
+
+/**
+ * With `since`, a list holds the oldest `limit` records from then on, else the newest; none is later than `until`.
+ * Few exchanges can choose by all of that. So a class gets its list operations wrapped: what its `listRules` leave to
+ * us is picked out of a whole page. A list that is read for another one, or as one page of many, passes untouched.
+ */
+export function guardLists(prototype: Dict, base: Dict): void {
+  for (const [name, signature] of Object.entries(signatures)) {
+    const operation = prototype[name];
+    const isOfBase = operation === base[name];
+    if (isRefusal(operation) || guarded.has(operation) || (isOfBase && !listsByState.has(name))) continue;
+    const names = signature.split(' ');
+    const value = async function (this: SinglesLink, ...values: any[]) {
+      const params = values[names.length] ?? {};
+      if (name === 'fetchOHLCV') refuseMissingCandles(this, params.price);
+      if (listCallOf(values) || !isPlain(params)) return operation.apply(this, values);
+      const call: ListCall = { hasUnreadEnd: false };
+      const terms: Dict = Object.fromEntries(names.map((word, place) => [word, values[place]]));
+      const { since, limit } = terms;
+      const until = endOf(params);
+      const { most, picks } = ruleOf(this, name, isOfBase);
+      const isPicked =
+        !this.wantsPages(name, params) &&
+        picks.some((word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]));
+      if (isPicked || (name === 'fetchOpenOrders' && !isGiven(limit))) terms.limit = most ?? limit;
+      else if (isGiven(limit) && !this.wantsPages(name, params)) terms.limit = Math.min(limit, most ?? limit);
+
+      const answer = await operation.apply(this, [...Object.values(terms), asListCall(params, call)]);
+      if (!Array.isArray(answer)) return answer;
+      const timeKey = timeKeyOf(name);
+      const isUntilOurs = until !== undefined && (call.hasUnreadEnd || (isPicked && picks.includes('until')));
+      const records = isUntilOurs ? answer.filter((record) => !(prop(record, timeKey) > until)) : answer;
+      if (!isPicked) return records;
+      // An exchange that was told the start may count by another time.
+      return picks.includes('since')
+        ? this.filterBySinceLimit(records, since, limit, timeKey)
+        : this.filterByLimit(records, limit, timeKey, isGiven(since));
+    };
+    guarded.add(value);
+    Object.defineProperty(prototype, name, { value, writable: true, configurable: true });
+  }
+}
+
+function ruleOf({ listRules }: SinglesLink, name: string, isOfBase: boolean): { most: Int; picks: string[] } {
+  const { most, picks = '' } = { ...(isOfBase && listRules.fetchOrders), ...listRules[name] };
+  return { most, picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])] };
+}
+
+/** Else those of the last price would come. */
+function refuseMissingCandles(exchange: SinglesLink, price: unknown): void {
+  const operation = candlesOf[String(price)];
+  if (operation === undefined || exchange.offers(operation)) return;
+  throw new NotSupported(`${exchange.id} fetchOHLCV() does not support the price "${String(price)}"`);
+}

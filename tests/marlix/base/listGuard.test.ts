@@ -1,0 +1,119 @@
+import { expect, test } from 'vitest';
+import { NotSupported } from '../../../marlix/base/errors.ts';
+import { Exchange } from '../../../marlix/base/exchange.ts';
+import type { Dict, Int, Str } from '../../../marlix/base/records.ts';
+
+const history = [1, 2, 3, 4, 5, 6, 7, 8, 9].map((time) => ({
+  timestamp: time,
+  status: time % 3 ? 'closed' : 'open',
+  currency: time % 2 ? 'A' : 'B',
+}));
+
+/** Its exchange knows the oldest records from a start on, and else the newest; only deposits have an end. */
+class venue extends Exchange {
+  [endpoint: string]: any;
+  asked: Dict[] = [];
+
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'venue',
+      enableRateLimit: false,
+      has: { fetchOrders: true, fetchMarkOHLCV: true },
+      api: { private: { get: ['records'] } },
+      listRules: {
+        fetchOrders: { most: 8 },
+        fetchOpenOrders: { most: 7 },
+        fetchLedger: { most: 6, picks: 'code' },
+        fetchTrades: { most: 5, picks: 'since until' },
+        fetchDeposits: { most: 4 },
+      },
+    });
+  }
+
+  override sign(path: string, _group: string, _method: string, params: Dict) {
+    this.asked.push({ ...params });
+    return { url: `https://venue.test/${path}` };
+  }
+
+  override async fetch() {
+    const { since, count = 3, end = 9 } = this.asked.at(-1)!;
+    const records = history.filter(({ timestamp }) => timestamp >= (since ?? 0) && timestamp <= end);
+    return since === undefined ? records.slice(-count) : records.slice(0, count);
+  }
+
+  private async listOf(code: Str, since: Int, count: Int, params: Dict): Promise<any[]> {
+    const records = await this.privateGetRecords({ since, count, ...params });
+    return this.filterByCurrencySinceLimit(records, code, since, count);
+  }
+
+  override async fetchOrders(_symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.listOf(undefined, since, limit, params);
+  }
+
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.listOf(code, since, limit, params);
+  }
+
+  override async fetchTrades(_symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
+    const records = await this.listOf(undefined, undefined, limit, params);
+    return this.filterBySinceLimit(records, since, limit);
+  }
+
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    if (this.wantsPages('fetchDeposits', params)) {
+      return this.fetchPaginatedCallDynamic('fetchDeposits', code, since, limit, params);
+    }
+    const [request, query] = this.handleUntilOption('end', {}, params);
+    return this.listOf(code, since, limit, { ...request, ...query });
+  }
+
+  override async fetchWithdrawals(_code?: Str, _since?: Int, _limit?: Int, params: Dict = {}) {
+    const [request, query] = this.handleUntilOption('until', {}, params);
+    return this.privateGetRecords({ ...request, ...query });
+  }
+
+  override async fetchOHLCV(..._terms: Parameters<Exchange['fetchOHLCV']>) {
+    return [];
+  }
+}
+
+const times = (records: any[]) => records.map(({ timestamp }) => timestamp);
+
+test.each<[string, unknown[], Dict, number[]]>([
+  ['fetchLedger', ['A', undefined, 2], { count: 6 }, [7, 9]],
+  ['fetchLedger', ['A', 2, 2], { since: 2, count: 6 }, [3, 5]],
+  ['fetchLedger', [undefined, undefined, 2], { count: 2 }, [8, 9]],
+  ['fetchLedger', [undefined, 1, 20, { until: 4 }], { since: 1, count: 6 }, [1, 2, 3, 4]],
+  ['fetchClosedOrders', [undefined, undefined, 2], { count: 8 }, [7, 8]],
+  ['fetchClosedOrders', [undefined, 1, 2, { till: 4 }], { since: 1, count: 8 }, [1, 2]],
+  ['fetchOpenOrders', [], { count: 7 }, [3, 6, 9]],
+  ['fetchTrades', ['A/B', 6, 2], { count: 5 }, [6, 7]],
+  ['fetchTrades', ['A/B', undefined, 2, { until: 7 }], { count: 5 }, [6, 7]],
+  ['fetchDeposits', [undefined, undefined, 9, { until: 7 }], { end: 7, count: 4 }, [4, 5, 6, 7]],
+])('%s%j', async (operation, values, request, expected) => {
+  const exchange = new venue();
+  expect(times(await exchange[operation](...values))).toEqual(expected);
+  expect(exchange.asked).toEqual([expect.objectContaining(request)]);
+  expect(exchange.asked[0]).not.toHaveProperty('until');
+});
+
+test('pages are no longer than the exchange gives them, and join without gaps', async () => {
+  const exchange = new venue();
+  expect(times(await exchange.fetchDeposits(undefined, 1, 20, { paginate: true, until: 8 }))).toEqual([
+    1, 2, 3, 4, 5, 6, 7, 8,
+  ]);
+  expect(exchange.asked.map(({ count, end }) => [count, end])).toContainEqual([4, 4]);
+});
+
+test('an endpoint that is called by itself keeps its fields, and so does one with a field of that name', async () => {
+  const exchange = new venue();
+  await exchange.privateGetRecords({ until: 5 });
+  await exchange.fetchWithdrawals(undefined, undefined, undefined, { until: 6 });
+  expect(exchange.asked.map(({ until }) => until)).toEqual([5, 6]);
+});
+
+test('candles of a price that the exchange lacks are refused', async () => {
+  const exchange = new venue();
+  expect(await exchange.fetchOHLCV('A/B', '1m', 0, 1, { price: 'mark' })).toEqual([]);
+  await expect(exchange.fetchOHLCV('A/B', '1m', 0, 1, { price: 'index' })).rejects.toThrow(NotSupported);
+});
