@@ -5,7 +5,6 @@ import type { Dict, Int, Market, OHLCV, Order, Str, Strings, Ticker, Trade } fro
 import type { Feed } from '../base/ws/feeds.ts';
 import type { OrderBook } from '../base/ws/orderBook.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
-import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { onetrading as onetradingRest } from '../exchanges/onetrading/index.ts';
 
 const granularities = {
@@ -321,28 +320,8 @@ export class onetrading extends onetradingRest {
   handleTrading(client: StreamClient, message: Dict) {
     this.keepRecords(client, 'orders', [this.parseTradingOrder(message)]);
     if (message.trade_id) this.keepRecords(client, 'myTrades', [this.parseTradingTrade(message)]);
-    if (message.bals) void this.refreshBalance(client);
-  }
-
-  /**
-   * Whether the figures of a frame count what is locked is not documented, so the account is asked: once more if it has
-   * changed meanwhile.
-   */
-  private async refreshBalance(client: StreamClient): Promise<void> {
-    const topic: HeldTopic | undefined = client.topics.feeds.get('balance');
-    if (topic === undefined) return;
-    const isAsking = topic.isStale !== undefined;
-    topic.isStale = true;
-    if (isAsking) return;
-    while (topic.isStale) {
-      topic.isStale = false;
-      try {
-        this.keepBalance(client, 'balance', await this.fetchBalance(), { isComplete: true });
-      } catch (error) {
-        client.reject(error, 'balance');
-      }
-    }
-    delete topic.isStale;
+    // Whether the figures of a frame count what is locked is not documented.
+    if (message.bals) void this.reloadBalance(client, 'balance', () => this.fetchBalance());
   }
 
   /** The match that the frame of an order tells of. */

@@ -124,6 +124,9 @@ describe('order parameters', () => {
   const desk = new Desk();
   desk.setMarkets([{ id: 'x', symbol: 'X', precision: { price: 0.1 } } as unknown as Market]);
 
+  const readPriceType = (params: Dict, field = 'source') =>
+    desk.handleTriggerPriceType('createOrder', params, field, { last: 'LAST', mark: 'MARK' });
+
   test('trigger prices come at the precision of the market', () => {
     const params = { stopPrice: '1.26', takeProfitPrice: 2.34, a: 1 };
     expect(desk.handleTriggerPricesAndParams('X', params)).toEqual(['1.3', none, '2.3', extra]);
@@ -142,7 +145,15 @@ describe('order parameters', () => {
       ArgumentsRequired,
     );
     expect(desk.isTriggerOrder({ stop: true, a: 1 })).toEqual([true, extra]);
-    expect(desk.isTriggerOrder({ stop: false })).toEqual([false, { stop: false }]);
+    expect(desk.isTriggerOrder({ stop: false })).toEqual([false, {}]);
+  });
+
+  test('a trigger watches the price that the caller names, in the words of the exchange', () => {
+    expect(readPriceType({ triggerPriceType: 'mark', a: 1 })).toEqual(['MARK', extra]);
+    expect(readPriceType({ triggerPriceType: 'mark', source: 'OTHER' })).toEqual(['OTHER', {}]);
+    expect(readPriceType({ triggerPriceType: 'LAST' }, 'triggerPriceType')).toEqual(['LAST', {}]);
+    expect(readPriceType({ a: 1 })).toEqual([none, extra]);
+    expect(() => readPriceType({ triggerPriceType: 'index' })).toThrow(NotSupported);
   });
 
   test.each<[string, boolean, unknown, Dict, [boolean, Dict]]>([
@@ -156,9 +167,13 @@ describe('order parameters', () => {
   });
 
   test('post-only orders must be able to wait', () => {
-    expect(() => desk.handlePostOnly(false, none, { postOnly: true, timeInForce: 'ioc' })).toThrow(
-      new InvalidOrder('Exchange postOnly orders cannot have timeInForce equal to IOC'),
-    );
+    for (const timeInForce of ['ioc', 'FOK']) {
+      expect(() => desk.handlePostOnly(false, none, { postOnly: true, timeInForce })).toThrow(
+        new InvalidOrder(
+          `Exchange postOnly orders cannot have timeInForce equal to ${timeInForce.toUpperCase()}`,
+        ),
+      );
+    }
     expect(() => desk.isPostOnly(true, none, { post_only: true })).toThrow(
       new InvalidOrder('Exchange market orders cannot be postOnly'),
     );

@@ -1,5 +1,5 @@
 import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../errors.ts';
-import type { Bool, Dict, Market, Num, OrderRequest, OrderSide, OrderType, Str } from '../../records.ts';
+import type { Dict, Market, Num, OrderRequest, OrderSide, OrderType, Str } from '../../records.ts';
 import { EmulationLink } from './emulation.ts';
 
 /** What the guard (orderGuard.ts) lets through beyond limit and market orders with a side, and cancels with an id. */
@@ -210,13 +210,35 @@ export class OrderParametersLink extends EmulationLink {
     if (refused) throw new InvalidOrder(`${this.id} createOrder() trigger orders cannot be ${refused}`);
   }
 
-  handleTriggerAndParams(params: Dict): [Bool, Dict] {
-    const isTrigger = this.safeBool2(params, 'trigger', 'stop');
-    return [isTrigger, isTrigger ? this.omit(params, ['trigger', 'stop']) : params];
+  /** Whether waiting orders are meant, and the parameters without the word for it. */
+  handleTriggerAndParams(params: Dict): [boolean, Dict] {
+    const [isTrigger = false, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    return [isTrigger, query];
   }
 
-  isTriggerOrder(params: Dict): [Bool, Dict] {
+  isTriggerOrder(params: Dict): [boolean, Dict] {
     return this.handleTriggerAndParams(params);
+  }
+
+  /**
+   * The price that a trigger watches, in the exchange's own words. Its own field wins; without either there is nothing
+   * to send. A price that the exchange does not watch is refused.
+   */
+  handleTriggerPriceType<Word extends string | number>(
+    methodName: string,
+    params: Dict,
+    ownField: string,
+    words: { last?: Word; mark?: Word; index?: Word },
+  ): [Word | undefined, Dict] {
+    const { triggerPriceType: given } = params;
+    const query = this.omit(params, 'triggerPriceType', ownField);
+    if (ownField !== 'triggerPriceType' && this.valueIsDefined(params[ownField])) {
+      return [params[ownField], query];
+    }
+    if (!this.valueIsDefined(given)) return [undefined, query];
+    const word = this.safeValue(words, given) ?? Object.values(words).find((own) => own === given);
+    if (word !== undefined) return [word, query];
+    throw new NotSupported(`${this.id} ${methodName}() does not support the triggerPriceType ${given}`);
   }
 
   isPostOnly(isMarketOrder: boolean, exchangeSpecificParam?: unknown, params: Dict = {}): boolean {

@@ -40,6 +40,8 @@ interface ListRule {
 export class PagesLink extends DerivativesLink {
   /** By the name of the list operation; `guardLists` follows them. */
   listRules: { [operation: string]: ListRule } = {};
+  /** Where the records of a page hold the cursor of the next one, and the field that takes it. */
+  pageCursor = { received: 'cursor', sent: 'cursor' };
 
   handleMaxEntriesPerRequestAndParams(
     method: string,

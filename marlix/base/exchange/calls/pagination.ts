@@ -141,6 +141,20 @@ export class PaginationLink extends PagesLink {
     ) as ListOf<Method>;
   }
 
+  /** The same for the exchange's usual lists; their rules tell how long a page is. */
+  async fetchPagesByCursor<Method extends string>(
+    method: Method,
+    symbol?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+    pageSize = this.listRules[method]?.most,
+  ): Promise<ListOf<Method>> {
+    const { received, sent } = this.pageCursor;
+    const terms = [received, sent, undefined, pageSize] as const;
+    return this.fetchPaginatedCallCursor(method, symbol, since, limit, params, ...terms);
+  }
+
   /** Counts pages from 1. */
   async fetchPaginatedCallIncremental<Method extends string>(
     method: Method,

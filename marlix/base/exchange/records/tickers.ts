@@ -1,6 +1,16 @@
 import { Precise } from '../../precise.ts';
 import { TICK_SIZE } from '../../precision.ts';
-import type { AllGreeks, Dict, LastPrices, Market, Num, Strings, Ticker, Tickers } from '../../records.ts';
+import type {
+  AllGreeks,
+  Dict,
+  LastPrices,
+  Market,
+  Num,
+  Str,
+  Strings,
+  Ticker,
+  Tickers,
+} from '../../records.ts';
 import { withOthers } from '../../support/completion.ts';
 import { BalancesLink } from './balances.ts';
 import type { Items } from './parsing.ts';
@@ -58,6 +68,14 @@ export class TickersLink extends BalancesLink {
     };
     // A copy, for the engine soon puts what a literal makes by the thousand where it seldom collects garbage.
     return withOthers({ ...record }, ticker);
+  }
+
+  /** A contract's volumes, by the number of contracts and the turnover. Inverse contracts turn over coins. */
+  protected volumesOfContracts(contracts: Str, turnover: Str, market?: Market) {
+    const worth = Precise.stringMul(contracts, this.safeDecimal(market, 'contractSize'));
+    return market?.inverse
+      ? { baseVolume: turnover, quoteVolume: worth }
+      : { baseVolume: worth, quoteVolume: turnover };
   }
 
   parseTickers(response: Items, symbols?: Strings, params: Dict = {}): Tickers {

@@ -1,7 +1,7 @@
 import type { Balance, Dict, Int, Market, Position } from '../../records.ts';
 import { PositionIdCache, PositionModeCache, SymbolSideCache } from '../../ws/cache.ts';
 import type { Deferred } from '../../ws/deferred.ts';
-import { hashOf, variantOf, type Feed, type Stream } from '../../ws/feeds.ts';
+import { hashOf, variantOf, type Feed, type Stream, type Topic } from '../../ws/feeds.ts';
 import { StreamClient } from '../../ws/streamClient.ts';
 import { snapshotHash } from './clients.ts';
 import type { Subscribe } from './liveBooks.ts';
@@ -46,6 +46,9 @@ const notCurrencies = new Set([...maps, 'info', 'timestamp', 'datetime']);
  * `balance.spot`; an adapter names one always or never.
  */
 export class LiveAccountsLink extends LiveRecordsLink {
+  /** The feeds whose balance is being loaded, each with whether it has changed since. */
+  readonly #staleBalances = new WeakMap<Topic, boolean>();
+
   /**
    * Loads something once per connection and key, for all who ask. A failure goes to them and is forgotten. `store` sees
    * the result unless the connection has ended meanwhile.
@@ -98,6 +101,31 @@ export class LiveAccountsLink extends LiveRecordsLink {
   ): void {
     storeOverSnapshot(client, stream, () => this.#storeBalance(stream, update, isComplete));
     client.resolve(this.#balanceOf(stream), stream);
+  }
+
+  /**
+   * Asks for the whole balance, where a frame tells only that it has changed: once for all frames that come meanwhile,
+   * and once more after them.
+   */
+  async reloadBalance(
+    client: StreamClient,
+    stream: Stream<'balance'>,
+    load: () => Promise<Dict>,
+  ): Promise<void> {
+    const topic = client.topics.feeds.get(stream);
+    if (topic === undefined) return;
+    const isLoading = this.#staleBalances.has(topic);
+    this.#staleBalances.set(topic, true);
+    if (isLoading) return;
+    while (this.#staleBalances.get(topic)) {
+      this.#staleBalances.set(topic, false);
+      try {
+        this.keepBalance(client, stream, await load(), { isComplete: true });
+      } catch (error) {
+        client.reject(error, stream);
+      }
+    }
+    this.#staleBalances.delete(topic);
   }
 
   /** As `watchRecords`; but while an awaited snapshot is new, a call gives that and subscribes nothing yet. */
