@@ -2,6 +2,7 @@ import { ArgumentsRequired } from './errors.ts';
 import { isRefusal } from './exchange/markets/operations.ts';
 import type { SettingsLink } from './exchange/setup/settings.ts';
 import type { Dict } from './records.ts';
+import { isWrappedBy, wrapOperation } from './wrapping.ts';
 
 /**
  * The arguments of an operation before its `params`. "!" marks what no call can do without, "?" what the `params` may
@@ -37,8 +38,6 @@ const signatures: { [operation: string]: string } = {
   withdraw: 'code amount! address tag',
 };
 
-const guarded = new WeakSet<Function>();
-
 /**
  * What is absent is not sent, and the exchange would choose in its place: the first of all orders, one-way mode, a
  * default amount. So a class gets those operations wrapped that it brings itself, not those of the base.
@@ -46,7 +45,7 @@ const guarded = new WeakSet<Function>();
 export function guardArguments(prototype: Dict, base: Dict): void {
   for (const [name, signature] of Object.entries(signatures)) {
     const operation = prototype[name];
-    if (operation === base[name] || isRefusal(operation) || guarded.has(operation)) continue;
+    if (operation === base[name] || isRefusal(operation) || isWrappedBy(signatures, operation)) continue;
     const names = signature.split(' ');
     const value = async function (this: SettingsLink, ...values: unknown[]) {
       const marks = this.isEmpty(values[names.length]) ? /[!?]$/ : /!$/;
@@ -59,7 +58,6 @@ export function guardArguments(prototype: Dict, base: Dict): void {
         `${this.id} ${name}() requires ${article} ${missing.slice(0, -1)} argument`,
       );
     };
-    guarded.add(value);
-    Object.defineProperty(prototype, name, { value, writable: true, configurable: true });
+    wrapOperation(prototype, name, signatures, value);
   }
 }

@@ -6,6 +6,7 @@ import { asListCall, endOf, listCallOf, type ListCall } from './exchange/transpo
 import type { Dict, Int } from './records.ts';
 import { isPlain } from './support/index.ts';
 import { prop } from './support/readers.ts';
+import { isWrappedBy, wrapOperation } from './wrapping.ts';
 
 /** The arguments of the operations that give lists, before their `params`. */
 const signatures: { [operation: string]: string } = {
@@ -53,8 +54,6 @@ const listsByState = new Set(['fetchOpenOrders', 'fetchClosedOrders']);
 
 const isGiven = (value: unknown): boolean => value !== undefined && value !== null;
 
-const guarded = new WeakSet<Function>();
-
 /**
  * With `since`, a list holds the oldest `limit` records from then on, else the newest; none is later than `until`.
  * Few exchanges can choose by all of that. So a class gets its list operations wrapped: what its `listRules` leave to
@@ -64,7 +63,8 @@ export function guardLists(prototype: Dict, base: Dict): void {
   for (const [name, signature] of Object.entries(signatures)) {
     const operation = prototype[name];
     const isOfBase = operation === base[name];
-    if (isRefusal(operation) || guarded.has(operation) || (isOfBase && !listsByState.has(name))) continue;
+    if (isRefusal(operation) || isWrappedBy(signatures, operation)) continue;
+    if (isOfBase && !listsByState.has(name)) continue;
     const names = signature.split(' ');
     const value = async function (this: SinglesLink, ...values: any[]) {
       const params = values[names.length] ?? {};
@@ -92,8 +92,7 @@ export function guardLists(prototype: Dict, base: Dict): void {
         ? this.filterBySinceLimit(records, since, limit, timeKey)
         : this.filterByLimit(records, limit, timeKey, isGiven(since));
     };
-    guarded.add(value);
-    Object.defineProperty(prototype, name, { value, writable: true, configurable: true });
+    wrapOperation(prototype, name, signatures, value);
   }
 }
 

@@ -2,6 +2,7 @@ import { ArgumentsRequired, InvalidOrder, NotSupported } from './errors.ts';
 import type { OrderParametersLink } from './exchange/calls/orderParameters.ts';
 import { isRefusal } from './exchange/markets/operations.ts';
 import type { Dict } from './records.ts';
+import { isWrappedBy, wrapOperation } from './wrapping.ts';
 
 type Guarded = OrderParametersLink;
 /** Gives the arguments as the adapter gets them, or raises. */
@@ -73,8 +74,6 @@ const checks: { [operation: string]: Check } = {
   cancelAllOrders: checkCancelAll,
 };
 
-const guarded = new WeakSet<Function>();
-
 /**
  * Adapters compare with plain words: most would take a "SELL" or a slip for a purchase, and an unknown type for an
  * order at the market. Many exchanges take a cancel without an id for one of all orders. So a class gets its
@@ -89,12 +88,11 @@ export function guardOrders(prototype: Dict): void {
 
 function guard(prototype: Dict, name: string, check: Check): void {
   const operation = prototype[name];
-  if (operation === undefined || isRefusal(operation) || guarded.has(operation)) return;
+  if (operation === undefined || isRefusal(operation) || isWrappedBy(checks, operation)) return;
   const value = async function (this: Guarded, ...values: any[]) {
     return operation.apply(this, check(this, name, values));
   };
-  guarded.add(value);
-  Object.defineProperty(prototype, name, { value, writable: true, configurable: true });
+  wrapOperation(prototype, name, checks, value);
 }
 
 function plainOrder(exchange: Guarded, operation: string, order: Dict): Dict {

@@ -3,6 +3,7 @@ import { BaseError, NotSupported } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import { isRefusal } from '../../../marlix/base/exchange/markets/operations.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
+import { unwrapped } from '../../../marlix/base/wrapping.ts';
 import { entriesOf, probesOf } from '../registries.ts';
 
 /** Flags that name a property of the exchange, not an operation. */
@@ -11,13 +12,16 @@ const properties = new Set(
 );
 const isStreamed = (operation: string) => /^(un)?watch|Ws$/i.test(operation);
 
+const isOfBase = (exchange: Dict, operation: string) =>
+  unwrapped(exchange[operation]) === (Exchange.prototype as Dict)[operation];
+
 const reached = () => Promise.reject(new Error('handed on'));
 
 /** Whether the operation ends in a plain refusal, also where the base would hand it to others that are missing. */
 async function refuses(exchange: Exchange, operation: string): Promise<boolean> {
   const body = (exchange as Dict)[operation];
   if (typeof body !== 'function' || isRefusal(body)) return true;
-  if (body !== (Exchange.prototype as Dict)[operation]) return false;
+  if (!isOfBase(exchange, operation)) return false;
   const probe: Dict = Object.create(exchange);
   for (const other of ['loadMarkets', ...Object.keys(exchange.has)]) {
     if (other !== operation && exchange.offers(other)) probe[other] = reached;
@@ -52,25 +56,45 @@ test.each(['exchanges', 'pro'] as const)('the registry of %s is in alphabetical 
   expect(ids).toEqual(ids.toSorted());
 });
 
+const cures = {
+  identity:
+    'the class and `id` are named like the file; `pro: true` stands in the REST description if there are streams',
+  claims: 'claimed in `has`, but only refused: write the operation, or take the claim back with lacks()',
+  errors: 'the error tables map to classes of base/errors.ts',
+  pages:
+    'listRules.fetchOrders needs `most`, the largest page: the base picks open or closed orders out of it',
+};
+
 const streamingIds = new Set(entriesOf('pro').map(([id]) => id));
 
 describe.each(await probesOf('exchanges'))('%s', (id, { ExchangeClass }) => {
   const exchange = new ExchangeClass();
 
   test('carries its id, and tells whether it has streams', () => {
-    expect([exchange.id, ExchangeClass.name, exchange.pro]).toEqual([id, id, streamingIds.has(id)]);
+    expect([exchange.id, ExchangeClass.name, exchange.pro], cures.identity).toEqual([
+      id,
+      id,
+      streamingIds.has(id),
+    ]);
   });
 
   test('has a working body for every operation that it claims', async () => {
     const broken = await brokenClaims(exchange, (name) => !isStreamed(name));
-    expect(broken).toEqual([]);
+    expect(broken, cures.claims).toEqual([]);
+  });
+
+  test('tells how many orders a page holds, where other lists are picked out of it', () => {
+    const isPicked = ['fetchOpenOrders', 'fetchClosedOrders'].some(
+      (name) => exchange.offers(name) && isOfBase(exchange, name),
+    );
+    if (isPicked) expect(exchange.listRules.fetchOrders?.most, cures.pages).toBeGreaterThan(0);
   });
 
   test('maps its error codes to classes of the tree', () => {
     const strangers = errorClassesIn([exchange.exceptions, exchange.httpExceptions]).filter(
       (entry) => !(typeof entry === 'function' && entry.prototype instanceof BaseError),
     );
-    expect(strangers).toEqual([]);
+    expect(strangers, cures.errors).toEqual([]);
   });
 });
 
@@ -78,11 +102,12 @@ describe.each(await probesOf('pro'))('%s streams', (id, { ExchangeClass: Streami
   const exchange = new StreamingClass();
 
   test('carry the id of their exchange', () => {
-    expect([exchange.id, StreamingClass.name, exchange.has.ws]).toEqual([id, id, true]);
+    expect([exchange.id, StreamingClass.name, exchange.has.ws], cures.identity).toEqual([id, id, true]);
   });
 
   test('have a working body for everything that they claim', async () => {
     const base = new Exchange();
-    expect(await brokenClaims(exchange, (name) => isStreamed(name) && !base.offers(name))).toEqual([]);
+    const broken = await brokenClaims(exchange, (name) => isStreamed(name) && !base.offers(name));
+    expect(broken, cures.claims).toEqual([]);
   });
 });

@@ -1,6 +1,7 @@
 import { ArgumentsRequired } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { Dict, Market } from '../../../marlix/base/records.ts';
+import { unwrapped } from '../../../marlix/base/wrapping.ts';
 import { Probe, type Run } from '../probe.ts';
 import { oddAnswers, type Shape } from './oddAnswers.ts';
 import { signatures, valuesOn, type RestOperation } from './operationCalls.ts';
@@ -99,7 +100,7 @@ const namesOf = (operation: RestOperation): string[] => signatures[operation].sp
 export async function operationFaults(probe: Probe): Promise<string[]> {
   const inspection = new Inspection();
   const claimed = (Object.keys(signatures) as RestOperation[]).filter((name) => probe.exchange.offers(name));
-  const own = claimed.filter((name) => probe.exchange[name] !== Exchange.prototype[name]);
+  const own = claimed.filter((name) => unwrapped(probe.exchange[name]) !== Exchange.prototype[name]);
   const refusals = new Map<RestOperation, string>();
   const working = new Set<RestOperation>();
   for (const [, variant] of probe.withVariants()) {

@@ -51,6 +51,6 @@ describe.each(await probesOf('exchanges'))('%s', (id, probe) => {
         if (!(error instanceof NotSupported)) unflagged.push(operation);
       }
     }
-    expect([...new Set(unflagged)]).toEqual([]);
+    expect([...new Set(unflagged)], 'name them in `has`, with supports()').toEqual([]);
   });
 });

@@ -20,15 +20,21 @@ describe.each(probes)('%s', (_name, probe) => {
   );
 
   test.each(operations)('%s reports no order as placed without proof', async (operation) => {
-    expect(await proofFaults(probe, operation)).toEqual([]);
+    const cure = 'the record must pass requireOrderId, which raises where the answer names no order';
+    expect(await proofFaults(probe, operation), cure).toEqual([]);
   });
 
   test.runIf(exchange.offers('createOrder'))('takes market orders unless its fixture says no', async () => {
-    expect(await takesMarketOrders(placerOf(probe, 'createOrder'), markets)).toBe(!fixture.hasNoMarketOrders);
+    const takes = await takesMarketOrders(placerOf(probe, 'createOrder'), markets);
+    const cure = takes
+      ? 'market orders go out: `hasNoMarketOrders` must leave the fixture'
+      : 'no market order goes out: the fixture must say `hasNoMarketOrders: true`, or lacks markets or params';
+    expect(takes, cure).toBe(!fixture.hasNoMarketOrders);
   });
 
   test('never sends a cost as a quantity', async () => {
-    expect(await costFaults(probe)).toEqual([]);
+    const cure = 'createOrder must read `cost`, or refuse it';
+    expect(await costFaults(probe), cure).toEqual([]);
   });
 
   test('cancels by id only with an id', async () => {

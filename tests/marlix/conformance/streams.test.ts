@@ -49,7 +49,7 @@ describe('the streams', () => {
         const { error } = await probe.run((exchange) => Promise.race([exchange[name](), nextTurn()]));
         if (!(error instanceof NotSupported)) unflagged.push(name);
       }
-      expect(unflagged).toEqual([]);
+      expect(unflagged, 'name them in `has`, with supports()').toEqual([]);
     });
   });
 });

@@ -1,11 +1,10 @@
 import type { Dict } from '../../records.ts';
+import { isWrappedBy, wrapOperation } from '../../wrapping.ts';
 import { Deferred } from '../../ws/deferred.ts';
 import { OrderWrappersLink } from '../calls/orderWrappers.ts';
 import { isRefusal } from '../markets/operations.ts';
 
 const streamed = /^(watch|unWatch)|Ws$/;
-
-const wrapped = new WeakSet<Function>();
 
 interface OpenCall {
   /** Its index in the list of all. */
@@ -32,12 +31,11 @@ export class OpenCallsLink extends OrderWrappersLink {
   protected watchStreamedOperations(prototype: Dict, base: Dict): void {
     for (const name of Object.keys(this.has).filter((operation) => streamed.test(operation))) {
       const operation = prototype[name];
-      if (operation === base[name] || isRefusal(operation) || wrapped.has(operation)) continue;
+      if (operation === base[name] || isRefusal(operation) || isWrappedBy(streamed, operation)) continue;
       const value = function (this: OpenCallsLink, ...values: unknown[]) {
         return this.#run(operation, values);
       };
-      wrapped.add(value);
-      Object.defineProperty(prototype, name, { value, writable: true, configurable: true });
+      wrapOperation(prototype, name, streamed, value);
     }
   }
 

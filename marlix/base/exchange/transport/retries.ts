@@ -1,6 +1,7 @@
 import type { Dict } from '../../records.ts';
 import { wasTurnedAway } from '../../refusals.ts';
 import { isPlain } from '../../support/index.ts';
+import { isWrappedBy, wrapOperation } from '../../wrapping.ts';
 import type { Params } from '../setup/settings.ts';
 import { ResponsesLink } from './responses.ts';
 
@@ -64,8 +65,6 @@ export interface Passage {
   end: () => void;
 }
 
-const watched = new WeakSet<Function>();
-
 /**
  * Knows which requests move money, whatever their path and method. Calls run side by side on one instance, and a
  * browser cannot tell which of them a request stems from. So a call marks its params. An adapter need not pass them
@@ -82,13 +81,12 @@ export class RetriesLink extends ResponsesLink {
     const transfers = [...Object.keys(placesOfParams), 'modifyMarginHelper', ...this.moneyOperations];
     for (const name of [...transfers, ...orders]) {
       const operation = prototype[name];
-      if (operation === undefined || watched.has(operation) || isRefusal(operation)) continue;
+      if (operation === undefined || isRefusal(operation) || isWrappedBy(placesOfParams, operation)) continue;
       const value = function (this: RetriesLink, ...values: unknown[]) {
         const place = placesOfParams[name] ?? placesOfOrderParams[name];
         return this.#runMoneyCall(operation, values, name in placesOfOrderParams, place);
       };
-      watched.add(value);
-      Object.defineProperty(prototype, name, { value, writable: true, configurable: true });
+      wrapOperation(prototype, name, placesOfParams, value);
     }
   }
 
