@@ -260,7 +260,8 @@ export class BybitCore extends BybitApi {
     if (responseBody.includes('Withdraw address chain or destination tag are not equal')) {
       message += '; You might also need to ensure the address is whitelisted';
     }
-    this.throwMatchedException(message, { broad: responseBody, exact: code });
+    const words = this.safeString2(response, 'ret_msg', 'retMsg')?.trim();
+    this.throwMatchedException(message, { broad: responseBody, exact: [words, code] });
     return undefined;
   }
 }
