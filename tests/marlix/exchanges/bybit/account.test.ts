@@ -293,7 +293,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     settings: classic,
     call: (exchange) => exchange.fetchLedger('USDT', 1700000000000),
     dialogue: {
-      'GET /v5/account/contract-transaction-log?coin=USDT&start_date=2023-11-14': listed({
+      'GET /v5/account/contract-transaction-log?coin=USDT&start_date=2023-11-14&limit=50': listed({
         coin: 'USDT',
         type: 'Commission',
         amount: '-5',
