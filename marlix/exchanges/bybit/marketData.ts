@@ -218,9 +218,9 @@ export class BybitMarketData extends BybitBalance {
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
-    const [market, request] = await this.requestForSymbol('fetchTrades', symbol, params);
-    const most = limit && market.spot ? Math.min(limit, MOST_SPOT_TRADES) : limit;
-    const response = await this.publicGetV5MarketRecentTrade({ limit: most, ...request });
+    const [market, request] = await this.requestForSymbol('fetchTrades', symbol, { limit, ...params });
+    if (market.spot && request.limit > MOST_SPOT_TRADES) request.limit = MOST_SPOT_TRADES;
+    const response = await this.publicGetV5MarketRecentTrade(request);
     return this.parseTrades(this.safeList(response.result, 'list', []), market, since, limit);
   }
 

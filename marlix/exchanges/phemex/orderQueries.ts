@@ -16,10 +16,10 @@ export class PhemexOrderQueries extends PhemexOrders {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelAllOrders', symbol);
-    const { stop, trigger, ...query } = params;
-    const isTrigger = (stop ?? trigger) || undefined;
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
     // The exchange has spelt this flag in two ways. Where it misses it, it cancels the plain orders instead.
-    const request = { symbol: market.id, untriggerred: isTrigger, untriggered: isTrigger };
+    const flags = isTrigger ? { untriggerred: true, untriggered: true } : {};
+    const request = { symbol: market.id, ...flags };
     return [
       this.safeOrder({ info: await this.sendFor('cancelAllOrders', market, { ...request, ...query }) }),
     ];
