@@ -230,7 +230,7 @@ testAdapter(bybit, credentials, markets, {
   'the oldest trades since a time are picked out of the whole page': {
     call: (exchange) => exchange.fetchTrades('BTC/USDT', 2, 1, { until: 3 }),
     dialogue: {
-      'GET /v5/market/recent-trade?limit=60&symbol=BTCUSDT&category=spot': listed(
+      'GET /v5/market/recent-trade?symbol=BTCUSDT&category=spot&limit=60': listed(
         ...[4, 3, 2, 1].map((time) => ({ execId: `t${time}`, time: String(time), price: '1', size: '1' })),
       ),
     },
