@@ -200,8 +200,7 @@ export class phemex extends phemexRest {
       low: scaled.price('low'),
       markPrice: scaled.price('markPrice'),
       indexPrice: scaled.price('indexPrice'),
-      baseVolume: this.safeString(raw, 'volume'),
-      quoteVolume: scaled.value('turnover'),
+      ...this.volumesOf(this.safeString(raw, 'volume'), scaled.value('turnover'), own),
       info: raw,
     };
     return this.safeTicker(ticker, own);
@@ -321,7 +320,7 @@ export class phemex extends phemexRest {
         status: this.parseOrderStatus(this.safeString(raw, 'ordStatus')),
         timeInForce,
         price: this.safeText(raw, 'priceRp') ?? scaled.price('priceEp'),
-        triggerPrice: this.omitZero(this.safeString(raw, 'stopPx')),
+        triggerPrice: this.swapTriggerPrice(raw, own),
         amount: this.safeString(raw, 'orderQty'),
         filled: this.safeString(raw, 'cumQty'),
         remaining: this.safeString(raw, 'leavesQty'),

@@ -3,7 +3,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported, RateLimitExceeded } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { Dict, Int, Str } from '../../base/records.ts';
+import type { Dict } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -23,6 +23,33 @@ const unsafeCharacter = /[^\x21-\x7e]|["#&'+<>]/gu;
 
 /** "Isolated not modified": there was nothing to do. */
 const harmlessCode = '30084';
+
+/** Of a span of time the exchange gives the newest records. Some lists have no fields for times. */
+const listRules = {
+  fetchBorrowInterest: { most: 50 },
+  fetchCanceledAndClosedOrders: { most: 50, picks: 'since' },
+  fetchCanceledOrders: { most: 50, picks: 'since' },
+  fetchClosedOrders: { most: 50, picks: 'since' },
+  fetchConvertTradeHistory: { most: 100, picks: 'code since until' },
+  fetchDeposits: { most: 50, picks: 'since' },
+  fetchFundingHistory: { most: 100, picks: 'since' },
+  fetchFundingRateHistory: { most: 200 },
+  fetchLedger: { most: 50, picks: 'since' },
+  fetchLongShortRatioHistory: { most: 500 },
+  fetchMyLiquidations: { most: 100, picks: 'since' },
+  fetchMySettlementHistory: { most: 50, picks: 'since' },
+  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchOHLCV: { most: 1000 },
+  fetchOpenInterestHistory: { most: 200, picks: 'since' },
+  fetchOpenOrders: { most: 50, picks: 'since until' },
+  fetchOrders: { most: 50, picks: 'since' },
+  fetchOrderTrades: { most: 100, picks: 'since until' },
+  fetchPositionsHistory: { most: 100, picks: 'since' },
+  fetchSettlementHistory: { most: 200, picks: 'since until' },
+  fetchTrades: { most: 1000, picks: 'since until' },
+  fetchTransfers: { most: 50, picks: 'since' },
+  fetchWithdrawals: { most: 50, picks: 'since' },
+};
 
 /** First link: description, signing and errors. */
 export class BybitCore extends BybitApi {
@@ -48,6 +75,8 @@ export class BybitCore extends BybitApi {
           cancelOrdersForSymbols: ['clientOrderId'],
         },
       },
+      pageCursor: { received: 'nextPageCursor', sent: 'cursor' },
+      listRules,
       has: {
         ...supports(`
           CORS spot margin swap future option borrowCrossMargin cancelAllOrders
@@ -133,28 +162,6 @@ export class BybitCore extends BybitApi {
     const cursor = this.safeString2(result, 'nextPageCursor', 'cursor');
     if (cursor && entries[0]) entries[0].nextPageCursor = cursor;
     return entries;
-  }
-
-  /** All pages of one of our own list operations. */
-  protected followCursor<Method extends string>(
-    method: Method,
-    symbolOrCode: Str,
-    since: Int,
-    limit: Int,
-    params: Dict,
-    pageSize: number,
-  ) {
-    return this.fetchPaginatedCallCursor(
-      method,
-      symbolOrCode,
-      since,
-      limit,
-      params,
-      'nextPageCursor',
-      'cursor',
-      undefined,
-      pageSize,
-    );
   }
 
   override sign(
@@ -260,7 +267,8 @@ export class BybitCore extends BybitApi {
     if (responseBody.includes('Withdraw address chain or destination tag are not equal')) {
       message += '; You might also need to ensure the address is whitelisted';
     }
-    this.throwMatchedException(message, { broad: responseBody, exact: code });
+    const words = this.safeString2(response, 'ret_msg', 'retMsg')?.trim();
+    this.throwMatchedException(message, { broad: responseBody, exact: [words, code] });
     return undefined;
   }
 }

@@ -1,4 +1,4 @@
-import { BadRequest, NotSupported } from '../../base/errors.ts';
+import { BadRequest, ExchangeError, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Conversion,
@@ -53,7 +53,7 @@ export class BybitDerivatives extends BybitPositions {
     await this.loadMarkets();
     if (params.paginate === true) {
       const query = { ...params, timeframe };
-      return this.followCursor('fetchOpenInterestHistory', symbol, since, limit, query, 200);
+      return this.fetchPagesByCursor('fetchOpenInterestHistory', symbol, since, limit, query);
     }
     const { spot, option } = this.market(symbol);
     if (spot || option) {
@@ -104,7 +104,11 @@ export class BybitDerivatives extends BybitPositions {
 
   override async fetchMySettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const endpoint = 'privateGetV5AssetDeliveryRecord';
-    return this.fetchSettlements('fetchMySettlementHistory', endpoint, symbol, since, limit, params);
+    const [range, query] = this.handleUntilOption('endTime', { startTime: since }, params);
+    return this.fetchSettlements('fetchMySettlementHistory', endpoint, symbol, since, limit, {
+      ...range,
+      ...query,
+    });
   }
 
   private async fetchSettlements(
@@ -235,7 +239,18 @@ export class BybitDerivatives extends BybitPositions {
     if (request.category === 'spot' || request.category === 'option') {
       throw new NotSupported(`${this.id} ${operation}() only support linear and inverse markets`);
     }
-    const response = await this.publicGetV5MarketAccountRatio({ period: timeframe, limit, ...request });
+    const { end, until, query } = this.candleWindow(timeframe, since, limit, request, {
+      defaultLimit: 50,
+      endsInLastCandle: true,
+      cutsLongRange: true,
+    });
+    const range = { startTime: since, endTime: since === undefined ? until : end };
+    const response = await this.publicGetV5MarketAccountRatio({
+      period: timeframe,
+      limit,
+      ...range,
+      ...query,
+    });
     return this.parseLongShortRatioHistory(this.safeList(response.result, 'list', []), market);
   }
 
@@ -309,7 +324,9 @@ export class BybitDerivatives extends BybitPositions {
     await this.loadMarkets();
     const request = { quoteTxId: quoteId, ...params };
     const response = await this.privatePostV5AssetExchangeConvertExecute(request);
-    return this.parseConversion(this.safeDict(response, 'result', {}));
+    const raw = this.safeDict(response, 'result', {});
+    if (raw.exchangeStatus === 'failure') throw new ExchangeError(`${this.id} ${this.json(response)}`);
+    return this.parseConversion(raw);
   }
 
   override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}) {

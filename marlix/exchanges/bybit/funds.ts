@@ -33,7 +33,7 @@ const transactionStatuses = {
   MoreInformationRequired: 'pending',
   success: 'ok',
   CancelByUser: 'canceled',
-  Reject: 'rejected',
+  Reject: 'failed',
   Fail: 'failed',
   BlockchainConfirmed: 'ok',
 };
@@ -47,7 +47,7 @@ const unifiedAccounts = {
   option: 'UNIFIED',
 };
 
-const transferStatuses = { '0': 'ok', OK: 'ok', SUCCESS: 'ok' };
+const transferStatuses = { '0': 'ok', OK: 'ok', SUCCESS: 'ok', PENDING: 'pending', FAILED: 'failed' };
 
 const ledgerTypes = {
   Deposit: 'transaction',
@@ -76,7 +76,7 @@ export class BybitFunds extends BybitOrderQueries {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyTrades', params)) {
-      return this.followCursor('fetchMyTrades', symbol, since, limit, params, 100);
+      return this.fetchPagesByCursor('fetchMyTrades', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
     const executions = await this.fetchExecutions('fetchMyTrades', 'Trade', market, since, {
@@ -155,7 +155,7 @@ export class BybitFunds extends BybitOrderQueries {
   ): Promise<Transaction[]> {
     await this.loadMarkets();
     if (this.wantsPages(operation, params)) {
-      return this.followCursor(operation, code, since, limit, params, 50);
+      return this.fetchPagesByCursor(operation, code, since, limit, params);
     }
     const currency = this.currencyOrNull(code);
     const range = { coin: currency?.id, startTime: since, limit };
@@ -219,13 +219,14 @@ export class BybitFunds extends BybitOrderQueries {
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchLedger', params)) {
-      return this.followCursor('fetchLedger', code, since, limit, params, 50);
+      return this.fetchPagesByCursor('fetchLedger', code, since, limit, params);
     }
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     const currency = this.currencyOrNull(code);
     const [subType, query] = this.handleOptionAndParams(params, 'fetchLedger', 'subType');
+    const [ranged, others] = this.handleUntilOption('endTime', { startTime: since, limit }, query);
     const request = isUnifiedAccount
-      ? { currency: currency?.id, startTime: since, limit, ...query }
+      ? { currency: currency?.id, ...ranged, ...others }
       : {
           coin: currency?.id,
           start_date: since === undefined ? undefined : this.yyyymmdd(since),
@@ -304,7 +305,7 @@ export class BybitFunds extends BybitOrderQueries {
   override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchTransfers', params)) {
-      return this.followCursor('fetchTransfers', code, since, limit, params, 50);
+      return this.fetchPagesByCursor('fetchTransfers', code, since, limit, params);
     }
     const currency = code === undefined ? undefined : this.safeCurrency(code);
     const range = { coin: currency?.id, startTime: since, limit };

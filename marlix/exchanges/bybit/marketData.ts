@@ -15,8 +15,7 @@ import type {
 } from '../../base/records.ts';
 import { BybitBalance } from './balance.ts';
 
-const minuteMs = 60_000;
-const eightHoursMs = 480 * minuteMs;
+const MOST_SPOT_TRADES = 60;
 
 const liquidity: { [indicator: string]: Str } = {
   UNKNOWN: undefined,
@@ -112,16 +111,21 @@ export class BybitMarketData extends BybitBalance {
     if (market.option) {
       throw new NotSupported(`${this.id} fetchOHLCV() is not supported for option markets`);
     }
-    const [range, others] = this.handleUntilOption('end', {}, params);
-    const { price, ...ofContract } = others;
+    const { end, until, query } = this.candleWindow(timeframe, since, limit, params, {
+      defaultLimit: 200,
+      endsInLastCandle: true,
+      // Of a longer one the newest candles would come.
+      cutsLongRange: true,
+    });
+    const { price, ...ofContract } = query;
     const request = {
       symbol: market.id,
       category: market.spot ? 'spot' : market.linear ? 'linear' : 'inverse',
       start: since,
       limit: limit ?? 200,
-      ...range,
+      end: until && end,
       interval: this.translate(this.timeframes, timeframe),
-      ...(market.spot ? others : ofContract),
+      ...(market.spot ? query : ofContract),
     };
     const response = await this.askCandles(market.spot ? undefined : price, request);
     return this.parseOHLCVs(this.safeList(response.result, 'list', []), market, timeframe, since, limit);
@@ -189,16 +193,16 @@ export class BybitMarketData extends BybitBalance {
     if (category === 'spot' || category === 'option') {
       throw new NotSupported(`${this.id} fetchFundingRateHistory() only support linear and inverse market`);
     }
-    const { until, endTime = until, ...query } = others;
-    const size = limit ?? 200;
-    // The exchange refuses a start without an end.
-    const intervalMs = this.safeIntegerProduct(market.info, 'fundingInterval', minuteMs, eightHoursMs);
+    const interval = `${this.safeInteger(market.info, 'fundingInterval', 480)}m`;
+    const terms = { defaultLimit: 200, cutsLongRange: true };
+    const { end, count, until, query } = this.candleWindow(interval, since, limit, others, terms);
     const request = {
-      limit: size,
+      limit: count,
       symbol: market.id,
       category,
       startTime: since,
-      endTime: endTime ?? (since === undefined ? undefined : since + size * intervalMs),
+      // The exchange refuses a start without an end, and gives the newest rates of a long span.
+      endTime: since === undefined ? until : end,
     };
     const response = await this.publicGetV5MarketFundingHistory({ ...request, ...query });
     return this.parseFundingRateHistories(this.safeList(response.result, 'list', []), market, since, limit);
@@ -215,6 +219,7 @@ export class BybitMarketData extends BybitBalance {
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     const [market, request] = await this.requestForSymbol('fetchTrades', symbol, { limit, ...params });
+    if (market.spot && request.limit > MOST_SPOT_TRADES) request.limit = MOST_SPOT_TRADES;
     const response = await this.publicGetV5MarketRecentTrade(request);
     return this.parseTrades(this.safeList(response.result, 'list', []), market, since, limit);
   }

@@ -1,4 +1,4 @@
-import { ExchangeError } from '../../base/errors.ts';
+import { ExchangeError, NotSupported } from '../../base/errors.ts';
 import type { Currency, Dict, Market, Num, Str } from '../../base/records.ts';
 import { BybitCore } from './core.ts';
 
@@ -178,7 +178,7 @@ export class BybitMarkets extends BybitCore {
         leverage: this.rangeOf(leverageFilter, ['minLeverage'], ['maxLeverage']),
         amount,
         price: this.rangeOf(priceFilter, ['minPrice'], ['maxPrice']),
-        cost: noRange,
+        cost: this.rangeOf(lotSizeFilter, ['minNotionalValue'], []),
       },
       created: this.safeInteger(raw, 'launchTime'),
       info: raw,
@@ -215,6 +215,20 @@ export class BybitMarkets extends BybitCore {
     const [type, others] = this.handleMarketTypeAndParams(methodName, market, params);
     const [subType, rest] = this.handleSubTypeAndParams(methodName, market, others);
     return [type === 'option' || type === 'spot' ? type : subType!, rest];
+  }
+
+  /**
+   * The category of the market that an order names. No parameter may lead to another: the same id can be a contract's
+   * there, and a sum of money its amount.
+   */
+  protected categoryOfOrder(market: Market, params: Dict = {}): [category: string, params: Dict] {
+    const [category] = this.getBybitType('createOrder', market);
+    const [asked, { category: named = asked, ...query }] = this.getBybitType('createOrder', market, params);
+    const isMargin = this.safeString2(params, 'defaultType', 'type') === 'margin';
+    if (asked === category && named === category && !isMargin) return [category, query];
+    throw new NotSupported(
+      `${this.id} orders of ${market.symbol} go to the category "${category}" only; a spot order may borrow with isLeverage: 1`,
+    );
   }
 
   /** The exchange lists its currencies only to users, and not in demo trading. */

@@ -19,7 +19,7 @@ export class BybitOrderQueries extends BybitOrders {
   cancelOrderRequest(id: Str, symbol: string, params: Dict = {}): Dict {
     const market = this.market(symbol);
     const [identity, others] = this.orderIdentity(id, params);
-    const [category, query] = this.getBybitType('cancelOrderRequest', market, others);
+    const [category, query] = this.categoryOfOrder(market, others);
     const request = { symbol: market.id, ...identity, category };
     if (!market.spot) return { ...request, ...query };
     const [orderFilter = 'Order', rest] = this.takeTriggerFilter(query);
@@ -47,8 +47,8 @@ export class BybitOrderQueries extends BybitOrders {
 
   /** Trigger orders are listed and cancelled apart from the others. */
   private takeTriggerFilter(params: Dict): [orderFilter: Str, params: Dict] {
-    const isTrigger = this.safeBool2(params, 'trigger', 'stop', false);
-    return [isTrigger ? 'StopOrder' : undefined, this.omit(params, 'trigger', 'stop')];
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
+    return [isTrigger ? 'StopOrder' : undefined, query];
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -81,7 +81,7 @@ export class BybitOrderQueries extends BybitOrders {
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrders', symbol);
     await this.requireUnifiedAccount('cancelOrders');
-    const [category, others] = this.getBybitType('cancelOrders', market, params);
+    const [category, others] = this.categoryOfOrder(market, params);
     if (category === 'inverse') {
       throw new NotSupported(`${this.id} cancelOrders does not allow inverse orders`);
     }
@@ -105,7 +105,7 @@ export class BybitOrderQueries extends BybitOrders {
     const categories = new Set<string>();
     const request = orders.map(({ id, clientOrderId, symbol }) => {
       const market = this.market(symbol);
-      const [category] = this.getBybitType('cancelOrders', market, params);
+      const [category] = this.categoryOfOrder(market, params);
       if (category === 'inverse') {
         throw new NotSupported(`${this.id} cancelOrdersForSymbols does not allow inverse orders`);
       }
@@ -125,12 +125,13 @@ export class BybitOrderQueries extends BybitOrders {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const isUnified = await this.isAnyUnified();
     const market = this.marketOrNull(symbol);
-    const ask = (query: Dict) => this.cancelAllOrders(symbol, query);
-    const lists = await this.askBothLists('cancelAllOrders', market, params, ask);
+    const query = market ? this.categoryOfOrder(market, params)[1] : params;
+    const isUnified = await this.isAnyUnified();
+    const ask = (ofList: Dict) => this.cancelAllOrders(symbol, ofList);
+    const lists = await this.askBothLists('cancelAllOrders', market, query, ask);
     if (lists) return lists.flat();
-    const request = this.openOrdersRequest('cancelAllOrders', market, params);
+    const request = this.openOrdersRequest('cancelAllOrders', market, query);
     if (request.category === 'inverse' && !(request.symbol ?? request.settleCoin ?? request.baseCoin)) {
       throw new ArgumentsRequired(
         `${this.id} cancelAllOrders() requires a symbol, or the parameter settleCoin or baseCoin, for inverse markets`,
@@ -189,7 +190,8 @@ export class BybitOrderQueries extends BybitOrders {
     const [order, another] = orders;
     if (another) throw new InvalidOrder(`${this.id} returned more than one order`);
     if (order?.id) return order;
-    const hint = this.safeBool2(params, 'trigger', 'stop') ? '' : triggerHint;
+    const [isTrigger] = this.handleTriggerAndParams(params);
+    const hint = isTrigger ? '' : triggerHint;
     const sought = id || this.safeString2(params, 'clientOrderId', 'orderLinkId');
     throw new OrderNotFound(`Order ${sought} was not found.${hint}`);
   }
@@ -251,7 +253,7 @@ export class BybitOrderQueries extends BybitOrders {
     const lists = await this.askBothLists(operation, market, params, ask);
     if (lists) return this.joinLists(lists, since, limit);
     if (this.wantsPages(operation, params)) {
-      return this.followCursor(operation, symbol, since, limit, params, 50);
+      return this.fetchPagesByCursor(operation, symbol, since, limit, params);
     }
     const [category, others] = this.getBybitType(operation, market, params);
     if (category === 'spot' && operation === 'fetchOrders') {
@@ -280,7 +282,7 @@ export class BybitOrderQueries extends BybitOrders {
     const lists = await this.askBothLists('fetchOpenOrders', market, params, ask);
     if (lists) return this.joinLists(lists, since, limit);
     if (this.wantsPages('fetchOpenOrders', params)) {
-      return this.followCursor('fetchOpenOrders', symbol, since, limit, params, 50);
+      return this.fetchPagesByCursor('fetchOpenOrders', symbol, since, limit, params);
     }
     const request = this.openOrdersRequest('fetchOpenOrders', market, { limit, ...params });
     const response = await this.privateGetV5OrderRealtime(request);

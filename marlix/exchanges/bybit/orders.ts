@@ -21,12 +21,12 @@ const orderStatuses = {
   PENDING_CANCEL: 'open',
   PENDING_NEW: 'open',
   REJECTED: 'rejected',
-  PARTIALLY_FILLED_CANCELLED: 'closed',
+  PARTIALLY_FILLED_CANCELLED: 'canceled',
   Created: 'open',
   New: 'open',
   Rejected: 'rejected',
   PartiallyFilled: 'open',
-  PartiallyFilledCanceled: 'closed',
+  PartiallyFilledCanceled: 'canceled',
   Filled: 'closed',
   PendingCancel: 'open',
   Cancelled: 'canceled',
@@ -52,7 +52,7 @@ const exits = [
 const triggerSources = { last: 'LastPrice', mark: 'MarkPrice', index: 'IndexPrice' };
 
 const createEndpoint = 'privatePostV5OrderCreate';
-export const exitEndpoint = 'privatePostV5PositionTradingStop';
+const exitEndpoint = 'privatePostV5PositionTradingStop';
 
 const triggerParameters = [
   'triggerPrice',
@@ -125,6 +125,14 @@ export class BybitOrders extends BybitMarketData {
     return chosen === exitEndpoint ? exitEndpoint : createEndpoint;
   }
 
+  /** Batches and the socket know only orders. */
+  protected refusePositionExits(operation: string, params: Dict = {}): void {
+    if (this.orderEndpoint(params) !== exitEndpoint) return;
+    throw new NotSupported(
+      `${this.id} ${operation}() cannot set the trailing stop or both exits of a position: use createOrder()`,
+    );
+  }
+
   createOrderRequest(
     symbol: string,
     type: OrderType,
@@ -135,7 +143,7 @@ export class BybitOrders extends BybitMarketData {
     isUnifiedAccount = true,
   ): Dict {
     const market = this.market(symbol);
-    const [category, others] = this.getBybitType('createOrderRequest', market, params);
+    const [category, others] = this.categoryOfOrder(market, params);
     const hasAmount = Precise.stringGt(this.numberToString(amount), '0');
     const draft: Draft = {
       market,
@@ -193,30 +201,29 @@ export class BybitOrders extends BybitMarketData {
     };
   }
 
-  /** Spot market orders are sized by their `cost`, if they name it, and purchases also by the price of the amount. */
   private quantityFields(draft: Draft, isUnifiedAccount: boolean): Dict {
-    const { market, type, side, amount, price, trailingAmount, params } = draft;
+    const { market, type, amount, trailingAmount, params } = draft;
+    if (market.spot && type === 'market') return this.spotMarketSize(draft, isUnifiedAccount);
+    const isWhole = trailingAmount !== undefined || this.orderEndpoint(params) === exitEndpoint;
+    return isWhole ? {} : { qty: amount };
+  }
+
+  /** A market order on spot may be sized in money: by its `cost`, and a purchase by the price of the amount, too. */
+  private spotMarketSize({ market, side, amount, price, params }: Draft, isUnifiedAccount: boolean): Dict {
     const cost = this.safeString(params, 'cost');
-    const isInCoins = params.marketUnit === 'baseCoin';
-    const hasCost = cost !== undefined || (price !== undefined && !isInCoins);
-    if (!market.spot || type !== 'market') {
-      const isWhole = trailingAmount !== undefined || this.orderEndpoint(params) === exitEndpoint;
-      return isWhole ? {} : { qty: amount };
+    if (side === 'buy') {
+      const namesSum = cost !== undefined || (price !== undefined && params.marketUnit !== 'baseCoin');
+      const option = 'createMarketBuyOrderRequiresPrice';
+      const [requiresPrice] = this.handleOptionAndParams(params, 'createOrder', option, false);
+      if (namesSum || (requiresPrice && !isUnifiedAccount)) {
+        const [total] = this.marketBuyCost(amount, price, { cost, [option]: true });
+        return { qty: this.getCost(market.symbol, total) };
+      }
+    } else if (cost !== undefined) {
+      if (!isUnifiedAccount) this.refuseUnreadParameters('createOrder', { cost });
+      return { marketUnit: 'quoteCoin', qty: this.getCost(market.symbol, cost) };
     }
-    if (isUnifiedAccount && !(side === 'buy' && hasCost)) {
-      return cost === undefined
-        ? { marketUnit: 'baseCoin', qty: amount }
-        : { marketUnit: 'quoteCoin', qty: this.getCost(market.symbol, cost) };
-    }
-    if (side !== 'buy') {
-      this.refuseUnreadParameters('createOrder', { cost });
-      return { qty: amount };
-    }
-    const option = 'createMarketBuyOrderRequiresPrice';
-    const [requiresPrice] = this.handleOptionAndParams(params, 'createOrder', option, false);
-    if (!requiresPrice && !hasCost) return { qty: amount };
-    const [total] = this.marketBuyCost(amount, price, { cost, [option]: true });
-    return { qty: this.getCost(market.symbol, total) };
+    return isUnifiedAccount ? { marketUnit: 'baseCoin', qty: amount } : { qty: amount };
   }
 
   private trailingFields({ market, price, trailingAmount, params }: Draft): Dict {
@@ -345,9 +352,10 @@ export class BybitOrders extends BybitMarketData {
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
-    const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
-      this.createOrderRequest(symbol, type, side, amount, price, own, isUnifiedAccount),
-    );
+    const requests = orders.map(({ symbol, type, side, amount, price, params: own }) => {
+      this.refusePositionExits('createOrders', own);
+      return this.createOrderRequest(symbol, type, side, amount, price, own, isUnifiedAccount);
+    });
     const batch = this.batchOf('createOrders', orders, requests, params);
     const response = await this.privatePostV5OrderCreateBatch(batch);
     return this.requireOrderIds(this.parseOrders(this.batchEntries(response)));
@@ -367,7 +375,7 @@ export class BybitOrders extends BybitMarketData {
     const symbols = orders.map(({ symbol }) => symbol);
     const [first] = this.marketSymbols(symbols, undefined, false, true, true);
     const shared = this.refuseUnreadParameters(operation, params);
-    const [category, query] = this.getBybitType(operation, this.market(first), shared);
+    const [category, query] = this.categoryOfOrder(this.market(first), shared);
     if (category === 'inverse' && this.keepsInverseApart()) {
       throw new NotSupported(`${this.id} ${operation} does not allow inverse orders for non UTA2.0 account`);
     }
@@ -402,7 +410,7 @@ export class BybitOrders extends BybitMarketData {
   ): Dict {
     const market = this.market(symbol);
     const [identity, others] = this.orderIdentity(id, params);
-    const [category, query] = this.getBybitType('editOrderRequest', market, others);
+    const [category, query] = this.categoryOfOrder(market, others);
     const request: Dict = {
       symbol: market.id,
       ...identity,

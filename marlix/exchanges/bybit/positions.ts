@@ -54,7 +54,7 @@ export class BybitPositions extends BybitFunds {
     }
     const [symbol] = wanted;
     if (this.wantsPages('fetchPositions', params)) {
-      return this.followCursor('fetchPositions', symbol, undefined, undefined, params, 200);
+      return this.fetchPagesByCursor('fetchPositions', symbol, undefined, undefined, params, 200);
     }
     const market = this.marketOrNull(symbol);
     const [category, query] = this.getBybitType('fetchPositions', market, params);
@@ -201,7 +201,7 @@ export class BybitPositions extends BybitFunds {
   override async fetchMyLiquidations(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyLiquidations', params)) {
-      return this.followCursor('fetchMyLiquidations', symbol, since, limit, params, 100);
+      return this.fetchPagesByCursor('fetchMyLiquidations', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
     const query = { limit, ...params };
@@ -229,7 +229,7 @@ export class BybitPositions extends BybitFunds {
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingHistory', params)) {
-      return this.followCursor('fetchFundingHistory', symbol, since, limit, params, 100);
+      return this.fetchPagesByCursor('fetchFundingHistory', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
     const query = { size: limit ?? 100, limit, ...params };
@@ -377,7 +377,7 @@ export class BybitPositions extends BybitFunds {
     await this.loadMarkets();
     const operation = 'getLeverageTiersPaginated';
     if (this.wantsPages(operation, params)) {
-      return this.followCursor(operation, symbol, undefined, undefined, params, 100);
+      return this.fetchPagesByCursor(operation, symbol, undefined, undefined, params, 100);
     }
     const market = this.marketOrNull(symbol);
     const [category, query] = this.handleSubTypeAndParams(operation, market, params, 'linear');
@@ -472,11 +472,7 @@ export class BybitPositions extends BybitFunds {
   override async fetchBorrowInterest(code?: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const range = {
-      currency: currency?.id,
-      startTime: since,
-      limit: limit && Math.min(limit, 50),
-    };
+    const range = { currency: currency?.id, startTime: since, limit };
     const [request, query] = this.handleUntilOption('endTime', range, params);
     const response = await this.privateGetV5AccountBorrowHistory({ ...request, ...query });
     const interests = this.parseBorrowInterests(this.safeList(response.result, 'list', []));

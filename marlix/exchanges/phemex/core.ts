@@ -23,6 +23,22 @@ const postsWithQuery = new Set([
   'phemex-withdraw/wallets/api/createWithdraw',
 ]);
 
+/** Of a span of time the exchange gives the newest records. Many lists have no fields for times. */
+const listRules = {
+  fetchClosedOrders: { most: 200, picks: 'since' },
+  fetchConvertTradeHistory: { most: 200, picks: 'since' },
+  fetchDeposits: { most: 200, picks: 'since until' },
+  fetchFundingHistory: { most: 200, picks: 'since until' },
+  fetchFundingRateHistory: { most: 100 },
+  fetchMyTrades: { most: 200, picks: 'since until' },
+  fetchOHLCV: { most: 2000, picks: 'since until' },
+  fetchOrders: { most: 200, picks: 'since' },
+  fetchPositionHistory: { most: 200, picks: 'since until' },
+  fetchTrades: { most: 1000, picks: 'since until' },
+  fetchTransfers: { most: 200, picks: 'since' },
+  fetchWithdrawals: { most: 200, picks: 'since until' },
+};
+
 const groupsAt = (host: string) => ({
   v1: `${host}/v1`,
   v2: host,
@@ -50,6 +66,7 @@ export class PhemexCore extends PhemexApi {
         cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId', 'clOrdID'] },
       },
+      listRules,
       has: {
         ...supports(`
           spot swap cancelAllOrders cancelOrder createConvertTrade createOrder createReduceOnlyOrder

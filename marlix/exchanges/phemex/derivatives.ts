@@ -76,9 +76,6 @@ export class PhemexDerivatives extends PhemexPositions {
 
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchFundingHistory', symbol);
-    if (limit !== undefined && limit > 200) {
-      throw new BadRequest(`${this.id} fetchFundingHistory() limit argument cannot exceed 200`);
-    }
     const request = { symbol: market.id, limit, ...params };
     const response = this.hasPlainNumbers(market)
       ? await this.privateGetApiDataGFuturesFundingFees(request)

@@ -30,7 +30,8 @@ const transactionStatuses = {
   Cancelled: 'canceled',
 };
 
-const transferStatuses = { '3': 'rejected', '6': 'canceled', '10': 'ok', '11': 'failed' };
+/** All others are under way. */
+const endedTransfers = { '3': 'failed', '10': 'ok', '11': 'failed' };
 
 /** The exchange's numbers for the two ways between the user's own accounts. */
 const moves = { 'future to spot': 1, 'spot to future': 2 };
@@ -172,17 +173,14 @@ export class PhemexFunds extends PhemexOrderQueries {
     this.checkRequiredArgument('fetchTransfers', code, 'code');
     await this.loadMarkets();
     const currency = this.currency(code);
-    const response = await this.privateGetAssetsTransfer({
-      currency: currency.id,
-      start: since,
-      limit,
-      ...params,
-    });
+    const terms = { currency: currency.id, start: since, limit };
+    const [request, query] = this.handleUntilOption('end', terms, params);
+    const response = await this.privateGetAssetsTransfer({ ...request, ...query });
     return this.parseTransfers(this.rowsOf(response), currency, since, limit);
   }
 
   parseTransferStatus(status: Str): Str {
-    return this.translate(transferStatuses, status);
+    return status && this.safeString(endedTransfers, status, 'pending');
   }
 
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {

@@ -32,6 +32,10 @@ const typesOfPlainFills = { '1': 'market', '2': 'limit' };
 /** The deepest book that the short endpoint gives. */
 const SHORT_BOOK = 30;
 
+/** How many of the newest candles the exchange gives, and how many of a range. */
+const newestCandles = [5, 10, 50, 100, 500, 1000];
+const MOST_IN_RANGE = 2000;
+
 /** Tickers, order books, candles and trades. */
 export class PhemexMarketData extends PhemexMarkets {
   override async fetchTicker(symbol: string, params: Dict = {}) {
@@ -63,17 +67,26 @@ export class PhemexMarketData extends PhemexMarkets {
       symbol: own.symbol,
       timestamp: this.timeOf(raw, 'timestamp'),
       last: scaled.price('lastEp') ?? this.safeString(raw, 'closeRp'),
-      open: scaled.price('openEp'),
+      open: scaled.price('openEp') ?? this.safeString(raw, 'openRp'),
       high: scaled.price('highEp') ?? this.safeString(raw, 'highRp'),
       low: scaled.price('lowEp') ?? this.safeString(raw, 'lowRp'),
       bid: scaled.price('bidEp'),
       ask: scaled.price('askEp'),
-      baseVolume:
+      ...this.volumesOf(
         this.safeText(raw, 'volume') ?? scaled.value('volumeEv') ?? this.safeString(raw, 'volumeRq'),
-      quoteVolume: scaled.ratio('turnoverEv') ?? this.safeString(raw, 'turnoverRv'),
+        scaled.ratio('turnoverEv') ?? this.safeString(raw, 'turnoverRv'),
+        own,
+      ),
       info: raw,
     };
     return this.safeTicker(ticker, own);
+  }
+
+  /** Only inverse contracts are counted by their number. */
+  protected volumesOf(volume: Str, turnover: Str, market: Market) {
+    return market.inverse
+      ? this.volumesOfContracts(volume, turnover, market)
+      : { baseVolume: volume, quoteVolume: turnover };
   }
 
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
@@ -130,26 +143,26 @@ export class PhemexMarketData extends PhemexMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const takesRange = market.linear || this.hasPlainNumbers(market);
-    const [until, query] = takesRange
-      ? this.handleParamInteger2(params, 'until', 'to')
-      : [undefined, this.omit(params, 'until')];
+    const [until, query] = takesRange ? this.handleParamInteger2(params, 'until', 'to') : [undefined, params];
     const isRange = takesRange && (since ?? until) !== undefined;
-    const most = isRange ? 2000 : 1000;
+    const count = isRange
+      ? Math.min(limit ?? MOST_IN_RANGE, MOST_IN_RANGE)
+      : this.findNearestCeiling(newestCandles, limit ?? Infinity);
     const request = {
       symbol: market.id,
       resolution: this.translate(this.timeframes, timeframe),
-      limit: Math.min(limit ?? most, most),
-      ...(isRange && this.candleRange(timeframe, since, until, most)),
+      limit: count,
+      ...(isRange && this.candleRange(timeframe, since, until)),
     };
     const ofLinear = isRange ? 'publicGetMdV2KlineList' : 'publicGetMdV2KlineLast';
     const response = await this[takesRange ? ofLinear : 'publicGetMdV2Kline']({ ...request, ...query });
     return this.parseOHLCVs(this.rowsOf(response), market, timeframe, since, limit);
   }
 
-  private candleRange(timeframe: string, since: Int, until: Int, count: number) {
+  private candleRange(timeframe: string, since: Int, until: Int) {
     const from = since === undefined ? undefined : Math.round(since / 1000);
     if (until !== undefined) return { from, to: Math.round(until / 1000) };
-    return { from, to: Math.min(from! + count * this.parseTimeframe(timeframe), this.seconds()) };
+    return { from, to: Math.min(from! + MOST_IN_RANGE * this.parseTimeframe(timeframe), this.seconds()) };
   }
 
   override parseOHLCV(row: unknown[], market?: Market): OHLCV {
@@ -222,9 +235,9 @@ export class PhemexMarketData extends PhemexMarkets {
     const scaled = this.scaledFields(raw, market);
     const sum = (...keys: string[]) => this.fromEn(this.safeStringN(raw, keys), this.scaleOfSums(market));
     const fee = this.omitZero(sum('execFeeEv'));
-    const feeCurrencyId = market.spot
-      ? this.safeString(raw, 'feeCurrency')
-      : this.safeString(market.info, 'settlementCurrency');
+    const feeCurrency = market.spot
+      ? this.safeCurrencyCode(this.safeString(raw, 'feeCurrency'))
+      : market.settle;
     return {
       side: this.safeStringLower(raw, 'side'),
       type: this.parseOrderType(this.safeString(raw, 'ordType')),
@@ -233,7 +246,7 @@ export class PhemexMarketData extends PhemexMarkets {
       amount: this.safeText(raw, 'execQty') ?? scaled.value('execBaseQtyEv'),
       cost: sum('execQuoteQtyEv', 'execValueEv'),
       fee: fee
-        ? { cost: fee, rate: scaled.ratio('feeRateEr'), currency: this.safeCurrencyCode(feeCurrencyId) }
+        ? { cost: fee, rate: scaled.ratio('feeRateEr'), currency: feeCurrency }
         : { cost: this.safeString(raw, 'ptFeeRv'), currency: this.safeText(raw, 'ptFeeRv') && 'PT' },
     };
   }

@@ -16,10 +16,10 @@ export class PhemexOrderQueries extends PhemexOrders {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelAllOrders', symbol);
-    const { stop, trigger, ...query } = params;
-    const isTrigger = (stop ?? trigger) || undefined;
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
     // The exchange has spelt this flag in two ways. Where it misses it, it cancels the plain orders instead.
-    const request = { symbol: market.id, untriggerred: isTrigger, untriggered: isTrigger };
+    const flags = isTrigger ? { untriggerred: true, untriggered: true } : {};
+    const request = { symbol: market.id, ...flags };
     return [
       this.safeOrder({ info: await this.sendFor('cancelAllOrders', market, { ...request, ...query }) }),
     ];
@@ -41,8 +41,9 @@ export class PhemexOrderQueries extends PhemexOrders {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOrders', symbol);
     const currency = this.hasPlainNumbers(market) ? market.settle : undefined;
-    const request = { symbol: market.id, start: since, limit, currency };
-    const response = await this.sendFor('fetchOrders', market, { ...request, ...params });
+    const terms = { symbol: market.id, start: since, limit, currency };
+    const [request, query] = this.handleUntilOption('end', terms, params);
+    const response = await this.sendFor('fetchOrders', market, { ...request, ...query });
     return this.parseOrders(this.rowsOf(response), market, since, limit);
   }
 
@@ -62,8 +63,9 @@ export class PhemexOrderQueries extends PhemexOrders {
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const { settle, ...query } = params;
-    const request = { symbol: market?.id, start: since, limit };
+    const { settle, ...others } = params;
+    const terms = { symbol: market?.id, start: since, limit };
+    const [request, query] = this.handleUntilOption('end', terms, others);
     let response;
     if (market === undefined || this.hasPlainNumbers(market)) {
       const currency = settle ?? market?.settle ?? 'USDT';
@@ -79,19 +81,19 @@ export class PhemexOrderQueries extends PhemexOrders {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [type, query] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
-    const count = limit && Math.min(limit, MOST_TRADES);
-    const request = { symbol: market?.id, limit: count, start: since };
+    const [type, others] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
+    const terms = { symbol: market?.id, limit, start: since };
+    const [request, query] = this.handleUntilOption('end', terms, others);
     let response;
     if (type !== 'spot' && (market === undefined || this.hasPlainNumbers(market))) {
       const currency = market?.settle ?? 'USDT';
-      const ofAccount = { ...request, currency, offset: 0, limit: count ?? MOST_TRADES };
+      const ofAccount = { ...request, currency, offset: 0, limit: limit ?? MOST_TRADES };
       response = await this.privateGetExchangeOrderV2TradingList({ ...ofAccount, ...query });
     } else if (type === 'swap') {
       response = await this.privateGetExchangeOrderTrade({ ...request, tradeType: 'Trade', ...query });
     } else {
       response = await this.privateGetExchangeSpotOrderTrades({ ...request, ...query });
     }
-    return this.parseTrades(this.rowsOf(response), market, since, count);
+    return this.parseTrades(this.rowsOf(response), market, since, limit);
   }
 }

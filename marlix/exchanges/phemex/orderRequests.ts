@@ -77,11 +77,11 @@ export class PhemexOrderRequests extends PhemexBalance {
   }
 
   private spotOrderFields(terms: OrderTerms, params: Dict): Dict {
-    const { market, type, amount, price, isTrigger } = terms;
+    const { market, type, side, amount, price, isTrigger } = terms;
     const { qtyType: givenQtyType, triggerPriceType, ...others } = params;
     const cost = this.safeText(params, 'cost');
-    const namesSum = typesAtMarket.has(type) && this.valueIsDefined(cost ?? price);
-    const qtyType = givenQtyType ?? (namesSum ? 'ByQuote' : 'ByBase');
+    const sum = typesAtMarket.has(type) ? this.marketOrderCost(side, amount, price, cost) : undefined;
+    const qtyType = givenQtyType ?? (sum === undefined ? 'ByBase' : 'ByQuote');
     const isByQuote = qtyType === 'ByQuote';
     return {
       qtyType,

@@ -58,8 +58,8 @@ export class PhemexOrders extends PhemexOrderRequests {
   }
 
   /**
-   * A spot market order with a `price` or a `cost` is sized in the quote currency. On swaps a trigger needs
-   * `triggerDirection`, and `stopLoss` and `takeProfit` attach exits.
+   * A spot market order with a `cost`, and a purchase with a `price`, is sized in the quote currency. On swaps a
+   * trigger needs `triggerDirection`, and `stopLoss` and `takeProfit` attach exits.
    */
   override async createOrder(
     symbol: string,
@@ -140,6 +140,12 @@ export class PhemexOrders extends PhemexOrderRequests {
     );
   }
 
+  /** What a waiting order of a swap waits for. */
+  protected swapTriggerPrice(raw: Dict, market: Market): Str {
+    const plain = this.omitZero(this.safeString2(raw, 'stopPx', 'stopPxRp'));
+    return plain ?? this.omitZero(this.fromEp(this.safeString(raw, 'stopPxEp'), market));
+  }
+
   parseSwapOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const timeInForce = this.parseTimeInForce(this.safeString(raw, 'timeInForce'));
@@ -157,7 +163,7 @@ export class PhemexOrders extends PhemexOrderRequests {
         postOnly: timeInForce === 'PO',
         reduceOnly: raw.execInst === 'ReduceOnly' || this.safeBool(raw, 'reduceOnly'),
         price: this.safeText(raw, 'priceRp') ?? this.fromEp(this.safeString(raw, 'priceEp'), own),
-        triggerPrice: this.omitZero(this.safeString2(raw, 'stopPx', 'stopPxRp')),
+        triggerPrice: this.swapTriggerPrice(raw, own),
         takeProfitPrice: this.safeString(raw, 'takeProfitRp'),
         stopLossPrice: this.safeString(raw, 'stopLossRp'),
         amount: this.safeString2(raw, 'orderQty', 'orderQtyRq'),

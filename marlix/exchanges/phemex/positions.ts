@@ -15,6 +15,9 @@ import type {
 import { PhemexFunds } from './funds.ts';
 import { plainSettles } from './options.ts';
 
+/** An account without a position names the side "None". */
+const positionSides = { Buy: 'long', '1': 'long', Sell: 'short', '2': 'short' };
+
 /** Of the accounts with plain numbers. */
 const plainSources = ['privateGetGAccountsAccountPositions', 'privateGetGAccountsPositions'] as const;
 
@@ -65,7 +68,7 @@ export class PhemexPositions extends PhemexFunds {
 
   override async fetchPositionHistory(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchPositionHistory', symbol);
-    const request = { symbol: market.id, limit: limit && Math.min(limit, 200) };
+    const request = { symbol: market.id, limit };
     const response = await this.privateGetApiDataGFuturesClosedPosition({ ...request, ...params });
     return this.filterBySymbolSinceLimit(
       this.parsePositions(this.rowsOf(response)),
@@ -87,7 +90,7 @@ export class PhemexPositions extends PhemexFunds {
     const contracts = this.safeStringN(raw, ['size', 'sizeRq', 'closedSizeRq']);
     const direction = this.safeText(raw, 'side');
     const leverage = this.safeString2(raw, 'leverage', 'leverageRr');
-    const side = direction && (direction === 'Buy' || direction === '1' ? 'long' : 'short');
+    const side = this.safeString(positionSides, direction ?? '');
     const size = Precise.stringMul(contracts, this.safeString(own, 'contractSize'));
     const profitOfLong = Precise.stringMul(priceGain(entryPrice, markPrice, own), size);
     const profit = side === 'long' ? profitOfLong : Precise.stringNeg(profitOfLong);

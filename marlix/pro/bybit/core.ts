@@ -1,5 +1,5 @@
 import { lacks, supports } from '../../base/capabilities.ts';
-import { AuthenticationError, ExchangeError, type BaseError } from '../../base/errors.ts';
+import { AuthenticationError, ExchangeError, RateLimitExceeded, type BaseError } from '../../base/errors.ts';
 import type { Dict, Str } from '../../base/records.ts';
 import type { Ending, Topic } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
@@ -154,7 +154,11 @@ export class BybitStreamCore extends bybitRest {
     const code = String(message.code ?? message.ret_code ?? message.retCode ?? 0);
     if (code !== '0') {
       const broad = this.safeString2(message, 'retMsg', 'ret_msg');
-      return this.matchedError(`${this.id} ${this.json(message)}`, { exact: code, broad });
+      // Here this code tells of too many sessions; over REST it is about the key.
+      const exact = { ...this.exceptions.exact, 10003: RateLimitExceeded };
+      const tables = { ...this.exceptions, exact };
+      const text = `${this.id} ${this.json(message)}`;
+      return this.matchedError(text, { broad, exact: code }, ExchangeError, tables);
     }
     if (message.success !== false) return undefined;
     const reason = message.ret_msg ?? this.json(message);

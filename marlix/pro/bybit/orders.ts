@@ -1,6 +1,4 @@
-import { NotSupported } from '../../base/errors.ts';
 import type { Dict, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
-import { exitEndpoint } from '../../exchanges/bybit/orders.ts';
 import { BybitStreamAccount } from './account.ts';
 
 /** Places, changes and cancels orders over a connection of their own. */
@@ -14,11 +12,7 @@ export class BybitStreamOrders extends BybitStreamAccount {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    if (this.orderEndpoint(params) === exitEndpoint) {
-      throw new NotSupported(
-        `${this.id} createOrderWs() cannot set the trailing stop or both exits of a position: use createOrder()`,
-      );
-    }
+    this.refusePositionExits('createOrderWs', params);
     const request = this.createOrderRequest(symbol, type, side, amount, price, params, true);
     return this.requireOrderId(await this.askTrade('order.create', request, symbol), 'createOrderWs');
   }

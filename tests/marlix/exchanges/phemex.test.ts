@@ -139,7 +139,9 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
         exchange.fetchTrades('BTC/USD:BTC'),
       ]),
     dialogue: {
-      'GET /md/v2/ticker/24hr?symbol=BTCUSDT': { result: { closeRp: '90000', turnoverRv: '5' } },
+      'GET /md/v2/ticker/24hr?symbol=BTCUSDT': {
+        result: { openRp: '80000', closeRp: '90000', turnoverRv: '5' },
+      },
       'GET /md/v2/orderbook?symbol=BTCUSDT': {
         result: { orderbook_p: { bids: [['90000', '0.5']] }, sequence: 7 },
       },
@@ -160,7 +162,7 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
       },
     },
     returns: [
-      { last: 90000, quoteVolume: 5 },
+      { last: 90000, change: 10000, percentage: 12.5, quoteVolume: 5 },
       { bids: [[90000, 0.5]], nonce: 7 },
       {
         asks: [
@@ -195,6 +197,33 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
     call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 2, 100, { cost: 50 }),
     dialogue: { 'POST /spot/orders': placed },
     body: /"ordType":"Market","clOrdID":"BIKHRN087872[\da-f]{16}","qtyType":"ByQuote","quoteQtyEv":5000000000}$/,
+  },
+  'a sale is sized in coins, whatever price it names': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'market', 'sell', 2, 100, { clientOrderId: clOrdID }),
+    dialogue: { 'POST /spot/orders': placed },
+    body: {
+      symbol: 'sBTCUSDT',
+      side: 'Sell',
+      ordType: 'Market',
+      clOrdID,
+      qtyType: 'ByBase',
+      baseQtyEv: 200000000,
+    },
+  },
+  'the newest candles come in few sizes, and those since a time are picked out of all': {
+    call: (exchange) =>
+      Promise.all([
+        exchange.fetchOHLCV('BTC/USDT:USDT', '1m', undefined, 60),
+        exchange.fetchOHLCV('BTC/USDT', '1m', 60_000, 1, { until: 180_000 }),
+      ]),
+    dialogue: {
+      'GET /exchange/public/md/v2/kline/last?symbol=BTCUSDT&resolution=60&limit=100': { data: { rows: [] } },
+      'GET /exchange/public/md/v2/kline?symbol=sBTCUSDT&resolution=60&limit=1000': {
+        data: { rows: [180, 120, 60, 0].map((time) => [time, 60, 0, 1e8, 1e8, 1e8, 1e8, 1e8]) },
+      },
+    },
+    returns: [[], [[60_000, 1, 1, 1, 1, 1]]],
   },
   'no sum is sent where its scale is in doubt': {
     call: (exchange) => exchange.createOrder('SHIB/USDT', 'market', 'buy', 2, 100),
@@ -325,11 +354,12 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
         data: {
           positions: [
             { symbol: 'BTCUSD', side: 'Sell', size: 1000, avgEntryPrice: 100, markPrice: 200, leverage: -10 },
+            { symbol: 'BTCUSD', side: 'None', size: 0 },
           ],
         },
       },
     },
-    returns: [{ side: 'short', unrealizedPnl: -5, leverage: 10, marginMode: 'cross' }],
+    returns: [{ side: 'short', unrealizedPnl: -5, leverage: 10, marginMode: 'cross' }, { side: undefined }],
   },
   'cross margin is the leverage 0, whatever the caller names': {
     call: (exchange) => exchange.setMarginMode('cross', 'BTC/USD:BTC', { leverage: 10 }),
@@ -357,7 +387,7 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
   'a closed position has its profit, and its times in milliseconds': {
     call: (exchange) => exchange.fetchPositionHistory('BTC/USDT:USDT', 1694542394000),
     dialogue: {
-      'GET /api-data/g-futures/closedPosition?symbol=BTCUSDT': {
+      'GET /api-data/g-futures/closedPosition?symbol=BTCUSDT&limit=200': {
         data: { rows: [{ symbol: 'BTCUSDT', closedPnlRv: '-0.2', openedTimeNs: 1694542394835 }] },
       },
     },

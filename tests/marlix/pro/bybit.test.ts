@@ -339,6 +339,8 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
       ])),
       await exchange.editOrderWs('o2', 'BTC/USDT', 'limit', 'buy', undefined, 99),
       await failureOf(exchange.cancelOrderWs('o2', 'BTC/USDT')),
+      await failureOf(exchange.cancelOrderWs('o2', 'BTC/USDT')),
+      await failureOf(exchange.cancelOrderWs('o2', 'BTC/USDT')),
     ],
     streams: {
       [trade]: [
@@ -352,6 +354,10 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
         { gets: { op: 'order.amend', reqId: '4', retCode: 0, data: { orderId: 'o2' } } },
         orders('order.cancel', '5', { orderId: 'o2' }),
         { gets: { op: 'order.cancel', reqId: '5', retCode: 0, data: {} } },
+        orders('order.cancel', '6', { orderId: 'o2' }),
+        { gets: { op: 'order.cancel', reqId: '6', retCode: 10016, retMsg: 'Service is restarting' } },
+        orders('order.cancel', '7', { orderId: 'o2' }),
+        { gets: { op: 'order.cancel', reqId: '7', retCode: 10003, retMsg: 'Too many sessions' } },
       ],
     },
     returns: [
@@ -359,6 +365,8 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
       { id: 'o2', symbol: 'BTC/USDT' },
       { id: 'o2' },
       expect.stringMatching(/^BadResponse/),
+      expect.stringMatching(/^ExchangeNotAvailable/),
+      expect.stringMatching(/^RateLimitExceeded/),
     ],
   },
   'the exits of a position are no order': {

@@ -83,7 +83,7 @@ testStreams(phemex, { apiKey: 'key', secret: 'secret' }, markets, {
     },
     returns: {
       [spot]: { last: 100, timestamp: 5000 },
-      [inverse]: { last: 5, baseVolume: 7, quoteVolume: 1, change: undefined, percentage: undefined },
+      [inverse]: { last: 5, baseVolume: 1, quoteVolume: 7, change: undefined, percentage: undefined },
       [perpetual]: { last: 110, change: 10, percentage: 10, average: 105, baseVolume: 3, timestamp: 5000 },
     },
   },
@@ -150,8 +150,15 @@ testStreams(phemex, { apiKey: 'key', secret: 'secret' }, markets, {
         {
           gets: {
             orders_p: [
-              { orderID: 'o1', action: 'New', ordStatus: 'New', execID: 'e0', execQty: '0', stopPx: 0 },
-              { orderID: 'o2', action: 'Cancel', ordStatus: 'Canceled', execID: 'e1', execQty: '2' },
+              { orderID: 'o1', action: 'New', ordStatus: 'New', execID: 'e0', execQty: '0', stopPxRp: '90' },
+              {
+                orderID: 'o2',
+                action: 'Cancel',
+                ordStatus: 'Canceled',
+                execID: 'e1',
+                execQty: '2',
+                stopPxRp: '0',
+              },
               { orderID: 'o3', action: 'New', ordStatus: 'Filled', execID: 'e2', execQty: '2', cumQty: '2' },
             ].map((entry) => ({ ...swapOrder, transactTimeNs: timestamp, ...entry })),
           },
@@ -160,8 +167,8 @@ testStreams(phemex, { apiKey: 'key', secret: 'secret' }, markets, {
     },
     returns: [
       [
-        { id: 'o1', status: 'open', price: 100, amount: 2, triggerPrice: undefined },
-        { id: 'o2', status: 'canceled' },
+        { id: 'o1', status: 'open', price: 100, amount: 2, triggerPrice: 90 },
+        { id: 'o2', status: 'canceled', triggerPrice: undefined },
         { id: 'o3', status: 'closed', filled: 2 },
       ],
       [{ id: 'e2', order: 'o3', amount: 2, side: 'buy' }],

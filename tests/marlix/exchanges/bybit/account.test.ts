@@ -11,7 +11,7 @@ import {
   RateLimitExceeded,
 } from '../../../../marlix/base/errors.ts';
 import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
-import { now, reply, testAdapter } from '../../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../../harness.ts';
 import { answer, classic, credentials, listed, markets, unified } from './fixtures.ts';
 
 const address = '0x52908400098527886E0F7030069857D2E4169EE7';
@@ -103,6 +103,7 @@ testAdapter(bybit, credentials, undefined, {
   },
 });
 
+const nameOf = (error: Error) => error.name;
 const withdrawal = (exchange: bybit, params = {}) =>
   exchange.withdraw('USDT', 0.0000001, address, { tag: '7' }, params);
 
@@ -200,6 +201,23 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       'bybit {"retCode":131002,"retMsg":"Withdraw address chain or destination tag are not equal"}; You might also need to ensure the address is whitelisted',
     ),
   },
+  'a withdrawal may have been sent where the exchange names its own failure, and none where it names a reason':
+    {
+      call: async (exchange) => {
+        const failures = [];
+        for (let sent = 0; sent < 4; sent++) failures.push(await withdrawal(exchange).catch(nameOf));
+        return failures;
+      },
+      dialogue: {
+        'POST /v5/asset/withdraw/create': inTurn(
+          { retCode: 131001, retMsg: 'openapi svc error' },
+          { retCode: 131201, retMsg: '' },
+          { retCode: 131230, retMsg: 'Please try again later' },
+          { retCode: 131001, retMsg: 'openapi svc error: the amount exceeds your available balance' },
+        ),
+      },
+      returns: ['ExchangeNotAvailable', 'ExchangeNotAvailable', 'ExchangeNotAvailable', 'InsufficientFunds'],
+    },
   'a key without the needed permissions learns which ones': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: { 'GET /v5/account/wallet-balance?accountType=UNIFIED': { retCode: 10005 } },
@@ -275,7 +293,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     settings: classic,
     call: (exchange) => exchange.fetchLedger('USDT', 1700000000000),
     dialogue: {
-      'GET /v5/account/contract-transaction-log?coin=USDT&start_date=2023-11-14': listed({
+      'GET /v5/account/contract-transaction-log?coin=USDT&start_date=2023-11-14&limit=50': listed({
         coin: 'USDT',
         type: 'Commission',
         amount: '-5',

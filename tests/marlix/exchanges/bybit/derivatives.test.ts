@@ -1,4 +1,9 @@
-import { ArgumentsRequired, BadRequest, NotSupported } from '../../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  ExchangeError,
+  NotSupported,
+} from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
 import { testAdapter } from '../../harness.ts';
@@ -217,5 +222,12 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       accountType: 'eb_convert_uta',
     },
     returns: { id: 'q1', fromCurrency: 'USDT', toCurrency: 'BTC', toAmount: 0.001, timestamp: 7 },
+  },
+  'a conversion that failed is no conversion': {
+    call: (exchange) => exchange.createConvertTrade('q1', 'USDT', 'BTC', 100),
+    dialogue: {
+      'POST /v5/asset/exchange/convert-execute': answer({ quoteTxId: 'q1', exchangeStatus: 'failure' }),
+    },
+    throws: new ExchangeError(),
   },
 });

@@ -213,6 +213,29 @@ testAdapter(bybit, credentials, markets, {
     },
     returns: [{ symbol: 'BTC/USDT:USDT', fundingRate: 0.0001, timestamp: 28800000 }],
   },
+  'candles since a time end with the last one that is wanted, whatever later end is given': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USDT', '1m', 60_000, 3, { until: 3_600_000 }),
+    dialogue: {
+      'GET /v5/market/kline?symbol=BTCUSDT&category=spot&start=60000&limit=3&end=239999&interval=1': listed([
+        '60000',
+        '1',
+        '4',
+        '1',
+        '2',
+        '5',
+      ]),
+    },
+    returns: [[60000, 1, 4, 1, 2, 5]],
+  },
+  'the oldest trades since a time are picked out of the whole page': {
+    call: (exchange) => exchange.fetchTrades('BTC/USDT', 2, 1, { until: 3 }),
+    dialogue: {
+      'GET /v5/market/recent-trade?symbol=BTCUSDT&category=spot&limit=60': listed(
+        ...[4, 3, 2, 1].map((time) => ({ execId: `t${time}`, time: String(time), price: '1', size: '1' })),
+      ),
+    },
+    returns: [{ id: 't2' }],
+  },
   'the order book of a spot market': {
     call: (exchange) => exchange.fetchOrderBook('BTC/USDT'),
     dialogue: {

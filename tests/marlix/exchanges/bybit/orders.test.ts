@@ -91,6 +91,28 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     marketUnit: 'baseCoin',
     qty: '2',
   }),
+  'an order goes to the market of its symbol, and to no other of the same id': {
+    call: (exchange) => {
+      const terms = ['BTC/USDT', 'market', 'buy', 100, undefined] as const;
+      const calls = [
+        exchange.createOrder(...terms, { type: 'margin' }),
+        exchange.createOrder(...terms, { type: 'swap' }),
+        exchange.createOrder(...terms, { category: 'linear' }),
+        exchange.createOrder('BTC/USDT:USDT', 'market', 'buy', 1, undefined, { subType: 'inverse' }),
+        exchange.createOrders([{ symbol: 'BTC/USDT', type: 'market', side: 'buy', amount: 1 }], {
+          type: 'swap',
+        }),
+        exchange.editOrder('o1', 'BTC/USDT', 'limit', 'buy', 1, 100, { type: 'margin' }),
+        exchange.cancelOrder('o1', 'BTC/USDT', { type: 'swap' }),
+        exchange.cancelAllOrders('BTC/USDT', { category: 'linear' }),
+        exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 100, { type: 'spot', isLeverage: 1 }),
+      ];
+      return Promise.all(calls.map((call) => Promise.resolve(call).catch((error: Error) => error.name)));
+    },
+    dialogue: { 'POST /v5/order/create': answer({ orderId: 'o1' }) },
+    body: { ...spot, side: 'Buy', orderType: 'Limit', price: '100', qty: '1', isLeverage: 1 },
+    returns: [...Array.from({ length: 8 }, () => 'NotSupported'), { id: 'o1' }],
+  },
   'a trigger order waits for the price to fall': places(
     [
       ...(['BTC/USDT:USDT', 'market', 'sell', 1, undefined] as const),
@@ -329,7 +351,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
   'closed orders with all that they tell': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDT:USDT', 5, 10, { until: 9 }),
     dialogue: {
-      'GET /v5/order/history?symbol=BTCUSDT&category=linear&limit=10&startTime=5&endTime=9&orderStatus=Filled':
+      'GET /v5/order/history?symbol=BTCUSDT&category=linear&limit=50&startTime=5&endTime=9&orderStatus=Filled':
         listed({
           symbol: 'BTCUSDT',
           orderId: 'o1',
