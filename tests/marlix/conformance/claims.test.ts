@@ -56,15 +56,6 @@ test.each(['exchanges', 'pro'] as const)('the registry of %s is in alphabetical 
   expect(ids).toEqual(ids.toSorted());
 });
 
-const cures = {
-  identity:
-    'the class and `id` are named like the file; `pro: true` stands in the REST description if there are streams',
-  claims: 'claimed in `has`, but only refused: write the operation, or take the claim back with lacks()',
-  errors: 'the error tables map to classes of base/errors.ts',
-  pages:
-    'listRules.fetchOrders needs `most`, the largest page: the base picks open or closed orders out of it',
-};
-
 const streamingIds = new Set(entriesOf('pro').map(([id]) => id));
 
 describe.each(await probesOf('exchanges'))('%s', (id, { ExchangeClass }) => {
@@ -80,7 +71,10 @@ describe.each(await probesOf('exchanges'))('%s', (id, { ExchangeClass }) => {
 
   test('has a working body for every operation that it claims', async () => {
     const broken = await brokenClaims(exchange, (name) => !isStreamed(name));
-    expect(broken, cures.claims).toEqual([]);
+    expect(
+      broken,
+      'claimed in `has`, but only refused: write the operation, or take the claim back with lacks()',
+    ).toEqual([]);
   });
 
   test('tells how many orders a page holds, where other lists are picked out of it', () => {
@@ -94,7 +88,7 @@ describe.each(await probesOf('exchanges'))('%s', (id, { ExchangeClass }) => {
     const strangers = errorClassesIn([exchange.exceptions, exchange.httpExceptions]).filter(
       (entry) => !(typeof entry === 'function' && entry.prototype instanceof BaseError),
     );
-    expect(strangers, cures.errors).toEqual([]);
+    expect(strangers, 'the error tables map to classes of base/errors.ts').toEqual([]);
   });
 });
 
@@ -108,6 +102,9 @@ describe.each(await probesOf('pro'))('%s streams', (id, { ExchangeClass: Streami
   test('have a working body for everything that they claim', async () => {
     const base = new Exchange();
     const broken = await brokenClaims(exchange, (name) => isStreamed(name) && !base.offers(name));
-    expect(broken, cures.claims).toEqual([]);
+    expect(
+      broken,
+      'claimed in `has`, but only refused: write the operation, or take the claim back with lacks()',
+    ).toEqual([]);
   });
 });

@@ -20,21 +20,22 @@ describe.each(probes)('%s', (_name, probe) => {
   );
 
   test.each(operations)('%s reports no order as placed without proof', async (operation) => {
-    const cure = 'the record must pass requireOrderId, which raises where the answer names no order';
-    expect(await proofFaults(probe, operation), cure).toEqual([]);
+    const faults = await proofFaults(probe, operation);
+    expect(faults, 'requireOrderId must see the record: it raises where the answer names no order').toEqual(
+      [],
+    );
   });
 
   test.runIf(exchange.offers('createOrder'))('takes market orders unless its fixture says no', async () => {
     const takes = await takesMarketOrders(placerOf(probe, 'createOrder'), markets);
-    const cure = takes
-      ? 'market orders go out: `hasNoMarketOrders` must leave the fixture'
-      : 'no market order goes out: the fixture must say `hasNoMarketOrders: true`, or lacks markets or params';
-    expect(takes, cure).toBe(!fixture.hasNoMarketOrders);
+    expect(
+      takes,
+      '`hasNoMarketOrders: true` stands in the fixture if no market order goes out, and only then',
+    ).toBe(!fixture.hasNoMarketOrders);
   });
 
   test('never sends a cost as a quantity', async () => {
-    const cure = 'createOrder must read `cost`, or refuse it';
-    expect(await costFaults(probe), cure).toEqual([]);
+    expect(await costFaults(probe), 'createOrder must read `cost`, or refuse it').toEqual([]);
   });
 
   test('cancels by id only with an id', async () => {
