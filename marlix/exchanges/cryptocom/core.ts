@@ -31,6 +31,18 @@ export class CryptocomCore extends CryptocomApi {
         cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId', 'client_oid'] },
       },
+      // Of a window that holds more, the exchange gives the newest.
+      listRules: {
+        fetchDeposits: { most: 200, picks: 'since' },
+        fetchLedger: { most: 100, picks: 'code since' },
+        fetchMyTrades: { most: 100, picks: 'since' },
+        fetchOHLCV: { most: 300 },
+        fetchOrders: { most: 100, picks: 'since' },
+        fetchTrades: { most: 150, picks: 'since' },
+        fetchWithdrawals: { most: 200, picks: 'since' },
+      },
+      // Most plain refusals come with it.
+      statusesOfRefusals: [500],
       has: {
         ...supports(`
           spot margin swap future option cancelAllOrders cancelOrder cancelOrders cancelOrdersForSymbols
