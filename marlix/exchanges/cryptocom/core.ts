@@ -136,7 +136,7 @@ export class CryptocomCore extends CryptocomApi {
       .join('');
   }
 
-  /** Every answer carries a code, so one without it comes from something in between. */
+  /** Every answer carries a code, so one without it comes from something in between, whose status tells. */
   override handleErrors(
     httpCode: number,
     reason: string,
@@ -147,6 +147,7 @@ export class CryptocomCore extends CryptocomApi {
     response: any,
   ): unknown {
     const code = this.safeString(response, 'code');
+    if (code === undefined && httpCode >= 500) return undefined;
     if (code !== '0') this.throwMatchedException(`${this.id} ${responseBody}`, { exact: code });
     return undefined;
   }

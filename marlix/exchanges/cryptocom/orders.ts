@@ -239,17 +239,19 @@ export class CryptocomOrders extends CryptocomMarketData {
 
   /** A list of waiting orders has an endpoint of its own, as a single one has. */
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    const { contingency_type = 'LIST', ...query } = this.refuseUnreadParameters('createOrders', params);
+    const {
+      contingency_type = 'LIST',
+      marginMode,
+      margin,
+      ...query
+    } = this.refuseUnreadParameters('createOrders', params);
     await this.loadMarkets();
     const entries = orders.map((order) =>
-      this.createAdvancedOrderRequest(
-        order.symbol,
-        order.type,
-        order.side,
-        order.amount,
-        order.price,
-        order.params,
-      ),
+      this.createAdvancedOrderRequest(order.symbol, order.type, order.side, order.amount, order.price, {
+        marginMode,
+        margin,
+        ...order.params,
+      }),
     );
     const isWaiting = contingency_type === 'LIST' && entries.some((entry) => this.isWaiting(entry));
     if (isWaiting && !entries.every((entry) => this.isWaiting(entry))) {

@@ -2,6 +2,7 @@ import {
   AuthenticationError,
   BadRequest,
   ExchangeError,
+  ExchangeNotAvailable,
   NotSupported,
 } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
@@ -158,6 +159,13 @@ testAdapter(cryptocom, credentials, markets, {
     call: (exchange) => exchange.fetchOrder('1'),
     dialogue: { 'POST /exchange/v1/private/get-order-detail': '<html>' },
     throws: new ExchangeError('cryptocom <html>'),
+  },
+  'it leaves open what became of an order': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'market', 'sell', 1),
+    dialogue: {
+      'POST /exchange/v1/private/create-order': reply({ status: 500, body: '<html>Internal Server Error' }),
+    },
+    throws: new ExchangeNotAvailable(''),
   },
   'the sandbox has no announcements': {
     call: (exchange) => {

@@ -165,7 +165,7 @@ testAdapter(cryptocom, credentials, markets, {
     throws: new NotSupported('cryptocom createOrders() cannot place waiting orders together with others'),
   },
   'an order on margin does not become a plain one in a list': {
-    call: (exchange) => exchange.createOrders([limitSale({ margin: true })]),
+    call: (exchange) => exchange.createOrders([limitSale()], { marginMode: 'cross' }),
     dialogue: {},
     throws: new NotSupported('cryptocom createOrders() does not support orders on margin'),
   },
