@@ -219,7 +219,7 @@ export class cryptocom extends cryptocomRest {
   /** The parameter `clientOrderId` may stand for the id; the symbol is not used. */
   override async cancelOrderWs(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isWaiting, query] = this.handleTriggerAndParams(params);
     const request = this.cancelOrderRequest(id, query);
     return this.askAboutOrder('cancelOrderWs', methodFor('cancel-order', isWaiting), request);
   }
@@ -228,7 +228,7 @@ export class cryptocom extends cryptocomRest {
   override async cancelAllOrdersWs(symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isWaiting, query] = this.handleTriggerAndParams(params);
     const request = { ...query, ...(market && { instrument_name: market.id }) };
     const answer = await this.watchPrivateRequest(methodFor('cancel-all-orders', isWaiting), request);
     this.requireOrderProof(this.safeString(answer, 'code') === '0', 'cancelAllOrdersWs');

@@ -189,15 +189,19 @@ export class krakenfutures extends krakenfuturesRest {
 
   parseWsTicker(raw: Dict, market?: Market): Ticker {
     const own = this.marketOf(this.safeString(raw, 'product_id'), market);
+    const open = this.safeString(raw, 'open');
     const ticker = {
       symbol: own.symbol,
       timestamp: this.safeInteger(raw, 'time') ?? this.timeOf(raw, 'lastTime'),
+      high: this.safeString(raw, 'high'),
+      low: this.safeString(raw, 'low'),
+      open,
       last: this.safeString(raw, 'last'),
       bid: this.safeString(raw, 'bid'),
       bidVolume: this.safeString(raw, 'bid_size'),
       ask: this.safeString(raw, 'ask'),
       askVolume: this.safeString(raw, 'ask_size'),
-      percentage: this.safeString(raw, 'change'),
+      percentage: open === undefined ? this.safeString(raw, 'change') : undefined,
       // That of an inverse market is counted in dollars.
       baseVolume: own.inverse ? undefined : this.safeString(raw, 'volume'),
       quoteVolume: this.safeString(raw, 'volumeQuote'),
@@ -359,7 +363,7 @@ export class krakenfutures extends krakenfuturesRest {
       symbol: own.symbol,
       type: this.safeString(raw, 'type'),
       side: this.safeBool(raw, 'buy') ? 'buy' : 'sell',
-      takerOrMaker: this.safeString(raw, 'fill_type'),
+      takerOrMaker: this.parseRole(this.safeString(raw, 'fill_type')),
       price: this.safeString(raw, 'price'),
       amount: this.safeString(raw, 'qty'),
       fee: {

@@ -31,6 +31,18 @@ export class CryptocomCore extends CryptocomApi {
         cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId', 'client_oid'] },
       },
+      // Of a window that holds more, the exchange gives the newest.
+      listRules: {
+        fetchDeposits: { most: 200, picks: 'since' },
+        fetchLedger: { most: 100, picks: 'code since' },
+        fetchMyTrades: { most: 100, picks: 'since' },
+        fetchOHLCV: { most: 300 },
+        fetchOrders: { most: 100, picks: 'since' },
+        fetchTrades: { most: 150, picks: 'since' },
+        fetchWithdrawals: { most: 200, picks: 'since' },
+      },
+      // Most plain refusals come with it.
+      statusesOfRefusals: [500],
       has: {
         ...supports(`
           spot margin swap future option cancelAllOrders cancelOrder cancelOrders cancelOrdersForSymbols
@@ -124,7 +136,7 @@ export class CryptocomCore extends CryptocomApi {
       .join('');
   }
 
-  /** Every answer carries a code, so one without it comes from something in between. */
+  /** Every answer carries a code, so one without it comes from something in between, whose status tells. */
   override handleErrors(
     httpCode: number,
     reason: string,
@@ -135,6 +147,7 @@ export class CryptocomCore extends CryptocomApi {
     response: any,
   ): unknown {
     const code = this.safeString(response, 'code');
+    if (code === undefined && httpCode >= 500) return undefined;
     if (code !== '0') this.throwMatchedException(`${this.id} ${responseBody}`, { exact: code });
     return undefined;
   }

@@ -1,6 +1,7 @@
 import { errorTable } from '../../base/errorTable.ts';
 
 export const errorCodes = errorTable({
+  DuplicateOrderId: '204',
   InvalidOrder:
     '213 219 314 315 325 415 30006 30007 30008 30009 30013 30014 30016 30017 30023 30024 30025 43003 43004 43005',
   BadRequest:
@@ -8,11 +9,11 @@ export const errorCodes = errorTable({
   PermissionDenied: '10002 10003 10005',
   AuthenticationError: '40101 40103 40104',
   InvalidNonce: '10007 40102',
-  InsufficientFunds: '306 20002',
-  ExchangeError: '10001 50001',
+  InsufficientFunds: '306 321 20002',
+  ExchangeNotAvailable: '50001',
   AccountNotEnabled: '20005',
   BadSymbol: '30003',
-  OrderNotFound: '40401',
+  OrderNotFound: '316 40401',
   DDoSProtection: '10006',
   RequestTimeout: '40801',
   RateLimitExceeded: '42901',

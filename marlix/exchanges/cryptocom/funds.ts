@@ -38,6 +38,8 @@ const ledgerEntryTypes = {
   WITHDRAW_FEE: 'fee',
   WITHDRAW: 'withdrawal',
   DEPOSIT: 'deposit',
+  ONCHAIN_WITHDRAWAL: 'withdrawal',
+  ONCHAIN_DEPOSIT: 'deposit',
   ROLLBACK_WITHDRAW: 'rollback',
   ROLLBACK_DEPOSIT: 'rollback',
   FUNDING: 'fee',

@@ -13,6 +13,9 @@ import type {
 } from '../../base/records.ts';
 import { CryptocomCore } from './core.ts';
 
+const MOST_CANDLES = 300;
+const WEEK = 7 * 86_400_000;
+
 const marketTypes = { CCY_PAIR: 'spot', PERPETUAL_SWAP: 'swap', FUTURE: 'future', WARRANT: 'option' };
 
 /** Currencies, markets and their prices; the balance of the account. */
@@ -77,7 +80,7 @@ export class CryptocomMarketData extends CryptocomCore {
       type: type ?? 'spot',
       margin: this.safeBool(raw, 'margin_buy_enabled') || this.safeBool(raw, 'margin_sell_enabled'),
       active: this.safeBool(raw, 'tradable'),
-      contractSize: this.safeNumber(raw, 'contract_size'),
+      contractSize: this.safeNumber(raw, 'contract_size', type === 'spot' ? undefined : 1),
       expiry: this.safeIntegerOmitZero(raw, 'expiry_timestamp_ms'),
       strike: this.safeNumber(raw, 'strike'),
       optionType: this.safeStringLower(raw, 'put_call'),
@@ -128,26 +131,20 @@ export class CryptocomMarketData extends CryptocomCore {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchOHLCV', params)) {
-      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 300);
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
     }
     const market = this.market(symbol);
-    const count = limit && Math.min(limit, 300);
-    const [request, query] = this.handleUntilOption(
-      'end_ts',
-      {
-        instrument_name: market.id,
-        timeframe: this.translate(this.timeframes, timeframe),
-        count,
-        end_ts: this.milliseconds(),
-      },
-      params,
-    );
-    if (since !== undefined) {
-      const lengthMs = this.parseTimeframe(timeframe) * 1000;
-      request.start_ts = since - lengthMs;
-      if (count) request.end_ts = since + count * lengthMs;
-    }
-    const { result } = await this.v1PublicGetPublicGetCandlestick({ ...request, ...query });
+    const terms = { defaultLimit: MOST_CANDLES, cutsLongRange: true };
+    const { start, end, count, query } = this.candleWindow(timeframe, since, limit, params, terms);
+    const { result } = await this.v1PublicGetPublicGetCandlestick({
+      instrument_name: market.id,
+      timeframe: this.translate(this.timeframes, timeframe),
+      count: since === undefined ? limit : count,
+      // The exchange leaves out the candle that begins there.
+      start_ts: since === undefined ? undefined : start - this.parseTimeframe(timeframe) * 1000,
+      end_ts: end,
+      ...query,
+    });
     return this.parseOHLCVs(this.safeList(result, 'data', []), market, timeframe, since, limit);
   }
 
@@ -176,13 +173,17 @@ export class CryptocomMarketData extends CryptocomCore {
       return this.fetchPaginatedCallDynamic('fetchTrades', symbol, since, limit, params);
     }
     const market = this.market(symbol);
-    const [request, query] = this.handleUntilOption(
-      'end_ts',
-      { instrument_name: market.id, start_ts: since, count: limit },
-      params,
-    );
+    const [end_ts, query] = this.endOfWeek(since, params);
+    const request = { instrument_name: market.id, start_ts: since, end_ts, count: limit };
     const { result } = await this.v1PublicGetPublicGetTrades({ ...request, ...query });
     return this.parseTrades(this.safeList(result, 'data', []), market, since, limit);
+  }
+
+  /** Where a list of trades ends, which spans a week at most, and the parameters without the caller's own end. */
+  protected endOfWeek(since: Int, params: Dict): [end: Int, params: Dict] {
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    const last = since === undefined ? Infinity : since + WEEK;
+    return [last < (until ?? this.milliseconds()) ? last : until, query];
   }
 
   /** Public trades have short names for what the account's own call by long ones. */

@@ -30,14 +30,20 @@ const timeInForceIds = { GTC: 'GOOD_TILL_CANCEL', IOC: 'IMMEDIATE_OR_CANCEL', FO
 
 const referencePrices = { last: 'LAST_PRICE', mark: 'MARK_PRICE', index: 'INDEX_PRICE' };
 
+/** What the exchange calls orders that wait for a price: with a limit, and at the market. */
+const waitingTypes = {
+  stopLoss: ['STOP_LIMIT', 'STOP_LOSS'],
+  takeProfit: ['TAKE_PROFIT_LIMIT', 'TAKE_PROFIT'],
+};
+type Purpose = keyof typeof waitingTypes;
+const purposes = Object.keys(waitingTypes) as Purpose[];
+
+const plainTypes = ['LIMIT', 'MARKET'];
 const limitTypes = ['LIMIT', 'STOP_LIMIT', 'TAKE_PROFIT_LIMIT'];
-const marketTypes = ['MARKET', 'STOP_LOSS', 'TAKE_PROFIT'];
-/** Those of both kinds that wait for a price. */
-const waitingTypes = ['STOP_LIMIT', 'TAKE_PROFIT_LIMIT', 'STOP_LOSS', 'TAKE_PROFIT'];
+const isMarketBuy = ({ type, side }: Dict) => type === 'MARKET' && side === 'BUY';
+
 /** What `spot_margin` says, by the type of market; it is not sent for contracts. */
 const accounts = { spot: 'SPOT', margin: 'MARGIN' };
-const isMarketBuy = (type: OrderType, side: OrderSide) =>
-  side === 'buy' && marketTypes.includes(type.toUpperCase());
 
 const consumedKeys = [
   'postOnly',
@@ -55,7 +61,9 @@ const consumedKeys = [
 
 type OrderCall =
   | 'CreateOrder'
+  | 'CreateOrderList'
   | 'CancelOrder'
+  | 'CancelOrderList'
   | 'CancelAllOrders'
   | 'GetOrderDetail'
   | 'GetOpenOrders'
@@ -84,7 +92,7 @@ export class CryptocomOrders extends CryptocomMarketData {
   }
 
   protected isWaiting(request: Dict): boolean {
-    return waitingTypes.includes(request.type);
+    return Object.values(waitingTypes).flat().includes(request.type);
   }
 
   createOrderRequest(
@@ -98,31 +106,28 @@ export class CryptocomOrders extends CryptocomMarketData {
     const market = this.market(symbol);
     const [marginMode, ofMarket] = this.customHandleMarginModeAndParams('createOrder', params);
     const [marketType, query] = this.handleMarketTypeAndParams('createOrder', market, ofMarket);
-    const [request, rest] = this.orderTerms(market, type, side, price, query);
+    const [terms, rest] = this.orderTerms(market, type, side, price, query);
     const isOnMargin = marginMode !== undefined || marketType === 'margin' || rest.spot_margin === 'MARGIN';
-    const isWaiting = this.isWaiting(request);
-    if (isWaiting && (isOnMargin || rest.notional)) {
-      throw new NotSupported(
-        `${this.id} createOrder() does not support waiting orders on margin or with a notional`,
-      );
+    if (this.isWaiting(terms)) {
+      if (isOnMargin || rest.notional) {
+        throw new NotSupported(
+          `${this.id} createOrder() does not support waiting orders on margin or with a notional`,
+        );
+      }
+      const others = this.refuseUnreadParameters('createOrder', rest);
+      return { ...terms, quantity: this.amountToPrecision(symbol, amount), ...others };
     }
-    const takesCost = !isWaiting && market.spot && isMarketBuy(type, side);
-    const cost = takesCost ? this.safeString(rest, 'cost') : undefined;
-    const account = this.safeString(accounts, isOnMargin ? 'margin' : marketType);
-    const others = this.refuseUnreadParameters(
-      'createOrder',
-      cost === undefined ? rest : this.omit(rest, 'cost'),
-    );
-    return {
-      ...request,
-      quantity: cost === undefined ? this.amountToPrecision(market.symbol, amount) : undefined,
-      notional: this.costToPrecision(market.symbol, cost),
-      spot_margin: isWaiting ? undefined : account,
-      ...others,
-    };
+    const spot_margin = this.safeString(accounts, isOnMargin ? 'margin' : marketType);
+    const cost = market.spot && isMarketBuy(terms) ? this.safeString(rest, 'cost') : undefined;
+    const size =
+      cost === undefined
+        ? { quantity: this.amountToPrecision(symbol, amount) }
+        : { notional: this.costToPrecision(symbol, cost) };
+    const others = cost === undefined ? rest : this.omit(rest, 'cost');
+    return { ...terms, ...size, spot_margin, ...this.refuseUnreadParameters('createOrder', others) };
   }
 
-  /** One entry of a list of orders, where a market buy names what it may spend. */
+  /** One entry of a list of orders, where a market buy names what it may spend. One that waits is as if it were alone. */
   createAdvancedOrderRequest(
     symbol: string,
     type: OrderType,
@@ -132,17 +137,22 @@ export class CryptocomOrders extends CryptocomMarketData {
     params: Dict = {},
   ): Dict {
     const market = this.market(symbol);
-    const [request, query] = this.orderTerms(market, type, side, price, params);
-    if (!isMarketBuy(type, side)) {
-      const others = this.refuseUnreadParameters('createOrders', query);
-      return { ...request, quantity: this.amountToPrecision(market.symbol, amount), ...others };
+    const [marginMode, query] = this.customHandleMarginModeAndParams('createOrder', params);
+    if (marginMode !== undefined) {
+      throw new NotSupported(`${this.id} createOrders() does not support orders on margin`);
     }
-    const [cost, rest] = this.marketBuyCost(amount, price, query, {
+    const [terms, rest] = this.orderTerms(market, type, side, price, query);
+    if (this.isWaiting(terms)) return this.createOrderRequest(symbol, type, side, amount!, price, params);
+    if (!isMarketBuy(terms)) {
+      const others = this.refuseUnreadParameters('createOrders', rest);
+      return { ...terms, quantity: this.amountToPrecision(symbol, amount), ...others };
+    }
+    const [cost, unread] = this.marketBuyCost(amount, price, rest, {
       costKeys: ['cost', 'notional'],
       costPlace: '(quote quantity) in the amount argument',
     });
-    const others = this.refuseUnreadParameters('createOrders', rest);
-    return { ...request, notional: this.costToPrecision(market.symbol, cost), ...others };
+    const others = this.refuseUnreadParameters('createOrders', unread);
+    return { ...terms, notional: this.costToPrecision(symbol, cost), ...others };
   }
 
   /** What a single order and an entry of a list have in common, and the parameters that it leaves. */
@@ -175,44 +185,46 @@ export class CryptocomOrders extends CryptocomMarketData {
 
   /** The exchange's type of the order, and the price that sets it off. */
   private triggerTerms(market: Market, type: OrderType, side: OrderSide, price: Num, params: Dict): Dict {
-    const upperType = type.toUpperCase();
-    const trigger = this.safeStringN(params, ['stopPrice', 'triggerPrice', 'ref_price']);
-    const stopLoss = this.safeString(params, 'stopLossPrice');
-    const referencePrice = trigger ?? stopLoss ?? this.safeString(params, 'takeProfitPrice');
-    if (referencePrice === undefined) return { type: upperType };
-    this.refuseSeveralTriggers('createOrder', { ...params, triggerPrice: trigger });
-    const limitPrice = this.numberToString(price);
-    const isBelow = Precise.stringLt(limitPrice, trigger);
-    const [direction] = this.handleTriggerDirectionAndParams(params, undefined, true);
-    // A purchase that waits for the price to fall takes profit, as does a sale that waits for it to rise.
-    const takesProfit =
-      direction !== undefined
-        ? (side === 'buy') === (direction === 'descending')
-        : trigger === undefined
-          ? stopLoss === undefined
-          : (side === 'buy') === isBelow;
-    const [limitType, marketType] = takesProfit
-      ? ['TAKE_PROFIT_LIMIT', 'TAKE_PROFIT']
-      : ['STOP_LIMIT', 'STOP_LOSS'];
-    const fitting = limitTypes.includes(upperType) ? limitType : marketType;
-    const isPlain = upperType === 'LIMIT' || upperType === 'MARKET';
-    // The exchange's own waiting types say which way they wait, unless the parameters say it too.
-    const isTold = direction !== undefined || trigger === undefined;
-    const isWaiting = [...limitTypes, ...marketTypes].includes(upperType);
-    if (!isPlain && upperType !== fitting && (isTold || !isWaiting)) {
+    const ownType = type.toUpperCase();
+    const triggerPrice = this.safeStringN(params, ['stopPrice', 'triggerPrice', 'ref_price']);
+    const referencePrice = triggerPrice ?? this.safeString2(params, 'stopLossPrice', 'takeProfitPrice');
+    if (referencePrice === undefined) return { type: ownType };
+    this.refuseSeveralTriggers('createOrder', { ...params, triggerPrice });
+    const purpose = this.purposeOfOrder(ownType, side, this.numberToString(price), triggerPrice, params);
+    const [withLimit, atMarket] = waitingTypes[purpose];
+    const fittingType = limitTypes.includes(ownType) ? withLimit : atMarket;
+    if (!plainTypes.includes(ownType) && ownType !== fittingType) {
       throw new NotSupported(`${this.id} createOrder() does not support ${type} orders with this trigger`);
     }
-    const isToldByPrice = upperType === 'LIMIT' && (isBelow || Precise.stringGt(limitPrice, trigger));
-    if (isPlain && side !== 'buy' && !isTold && !isToldByPrice) {
-      throw new NotSupported(
-        `${this.id} createOrder() cannot tell which way a sale with a triggerPrice waits: pass triggerDirection, or stopLossPrice or takeProfitPrice instead`,
-      );
-    }
     return {
-      type: isPlain ? fitting : upperType,
+      type: fittingType,
       ref_price: this.priceToPrecision(market.symbol, referencePrice),
       ref_price_type: this.translate(referencePrices, params.triggerPriceType),
     };
+  }
+
+  /** What an order waits for: the parameters say it, else the exchange's own type, else where the limit lies. */
+  private purposeOfOrder(
+    type: string,
+    side: OrderSide,
+    price: Str,
+    triggerPrice: Str,
+    params: Dict,
+  ): Purpose {
+    const [ifRising, ifFalling] =
+      side === 'buy' ? (['stopLoss', 'takeProfit'] as const) : (['takeProfit', 'stopLoss'] as const);
+    const [direction] = this.handleTriggerDirectionAndParams(params, undefined, true);
+    if (direction !== undefined) return direction === 'ascending' ? ifRising : ifFalling;
+    if (triggerPrice === undefined) return params.stopLossPrice === undefined ? 'takeProfit' : 'stopLoss';
+    const ofType = purposes.find((purpose) => waitingTypes[purpose].includes(type));
+    if (ofType !== undefined) return ofType;
+    const limit = type === 'LIMIT' ? price : undefined;
+    if (Precise.stringLt(limit, triggerPrice)) return ifFalling;
+    // A purchase that does not tell waits for the rise.
+    if (Precise.stringGt(limit, triggerPrice) || side === 'buy') return ifRising;
+    throw new NotSupported(
+      `${this.id} createOrder() cannot tell which way a sale with a triggerPrice waits: pass triggerDirection, or stopLossPrice or takeProfitPrice instead`,
+    );
   }
 
   /** The parameter `margin` asks for cross margin as well, the only mode there is. */
@@ -225,27 +237,31 @@ export class CryptocomOrders extends CryptocomMarketData {
     return [marginMode ?? (isOnMargin ? 'cross' : undefined), rest];
   }
 
+  /** A list of waiting orders has an endpoint of its own, as a single one has. */
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    const query = this.refuseUnreadParameters('createOrders', params);
+    const {
+      contingency_type = 'LIST',
+      marginMode,
+      margin,
+      ...query
+    } = this.refuseUnreadParameters('createOrders', params);
     await this.loadMarkets();
     const entries = orders.map((order) =>
-      this.createAdvancedOrderRequest(
-        order.symbol,
-        order.type,
-        order.side,
-        order.amount,
-        order.price,
-        order.params,
-      ),
+      this.createAdvancedOrderRequest(order.symbol, order.type, order.side, order.amount, order.price, {
+        marginMode,
+        margin,
+        ...order.params,
+      }),
     );
-    const { contingency_type = 'LIST', ...rest } = query;
-    // Plain lists have a name of their own for the price that sets an order off.
-    const order_list =
-      contingency_type === 'LIST'
-        ? entries.map((entry) => ({ trigger_price: entry.ref_price, ...entry }))
-        : entries;
-    const request = { contingency_type, order_list, ...rest };
-    const response = await this.v1PrivatePostPrivateCreateOrderList(request);
+    const isWaiting = contingency_type === 'LIST' && entries.some((entry) => this.isWaiting(entry));
+    if (isWaiting && !entries.every((entry) => this.isWaiting(entry))) {
+      throw new NotSupported(`${this.id} createOrders() cannot place waiting orders together with others`);
+    }
+    const request = isWaiting
+      ? // Lists also know the price that sets an order off by a name of their own.
+        { order_list: entries.map((entry) => ({ trigger_price: entry.ref_price, ...entry })), ...query }
+      : { contingency_type, order_list: entries, ...query };
+    const response = await this.askForOrders('CreateOrderList', isWaiting, request);
     const listId = this.safeString(response.result, 'list_id');
     if (listId !== undefined) return [this.safeOrder({ id: listId, info: response })];
     return this.requireOrderIds(this.parseOrders(this.safeList(response, 'result', [])));
@@ -290,7 +306,7 @@ export class CryptocomOrders extends CryptocomMarketData {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isWaiting, query] = this.handleTriggerAndParams(params);
     const request = this.cancelOrderRequest(id, query);
     const { result } = await this.askForOrders('CancelOrder', isWaiting, request);
     return this.requireOrderId(this.parseOrder(result, market), 'cancelOrder');
@@ -302,7 +318,7 @@ export class CryptocomOrders extends CryptocomMarketData {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isWaiting, query] = this.handleTriggerAndParams(params);
     const request = { instrument_name: this.marketOrNull(symbol)?.id, ...query };
     const response = await this.askForOrders('CancelAllOrders', isWaiting, request);
     return [this.safeOrder({ info: response })];
@@ -322,18 +338,20 @@ export class CryptocomOrders extends CryptocomMarketData {
   }
 
   private async cancelOrderList(orders: CancellationRequest[], params: Dict): Promise<Dict[]> {
-    const entries = orders.map(({ id, symbol }) => ({
-      instrument_name: this.marketId(symbol),
+    const [isWaiting, query] = this.handleTriggerAndParams(params);
+    const plainTerms = { contingency_type: 'LIST' };
+    const order_list = orders.map(({ id, symbol }) => ({
+      instrument_name: isWaiting ? undefined : this.marketId(symbol),
       order_id: String(id),
     }));
-    const request = { contingency_type: 'LIST', order_list: entries, ...params };
-    return this.safeList(await this.v1PrivatePostPrivateCancelOrderList(request), 'result', []);
+    const request = { ...(!isWaiting && plainTerms), order_list, ...query };
+    return this.safeList(await this.askForOrders('CancelOrderList', isWaiting, request), 'result', []);
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isWaiting, query] = this.handleTriggerAndParams(params);
     const { result } = await this.askForOrders('GetOrderDetail', isWaiting, { order_id: id, ...query });
     return this.parseFoundOrder(result, market);
   }
@@ -341,7 +359,7 @@ export class CryptocomOrders extends CryptocomMarketData {
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isWaiting, query] = this.handleTriggerAndParams(params);
     const request = { instrument_name: market?.id, ...query };
     const { result } = await this.askForOrders('GetOpenOrders', isWaiting, request);
     return this.parseOrders(this.safeList(result, 'data', []), market, since, limit);
@@ -350,10 +368,10 @@ export class CryptocomOrders extends CryptocomMarketData {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchOrders', params)) {
-      return this.fetchPaginatedCallDynamic('fetchOrders', symbol, since, limit, params, 100);
+      return this.fetchPaginatedCallDynamic('fetchOrders', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
-    const [isWaiting, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isWaiting, query] = this.handleTriggerAndParams(params);
     const request = this.historyRequest(market, since, limit, query);
     const { result } = await this.askForOrders('GetOrderHistory', isWaiting, request);
     return this.parseOrders(this.safeList(result, 'data', []), market, since, limit);
@@ -362,11 +380,12 @@ export class CryptocomOrders extends CryptocomMarketData {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyTrades', params)) {
-      return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, params, 100);
+      return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
-    const request = this.historyRequest(market, since, limit, params);
-    const { result } = await this.v1PrivatePostPrivateGetTrades(request);
+    const [end_time, query] = this.endOfWeek(since, params);
+    const request = { instrument_name: market?.id, start_time: since, limit, end_time };
+    const { result } = await this.v1PrivatePostPrivateGetTrades({ ...request, ...query });
     return this.parseTrades(this.safeList(result, 'data', []), market, since, limit);
   }
 

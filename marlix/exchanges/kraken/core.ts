@@ -31,6 +31,10 @@ export class KrakenCore extends KrakenApi {
       handleContentTypeApplicationZip: true,
       precisionMode: TICK_SIZE,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'cl_ord_id', 'userref'] } },
+      listRules: {
+        fetchOHLCV: { most: 720, picks: 'until' },
+        fetchTrades: { most: 1000, picks: 'until' },
+      },
       has: {
         ...supports(`
           spot margin cancelAllOrders cancelAllOrdersAfter cancelOrder cancelOrders createDepositAddress
@@ -149,9 +153,13 @@ export class KrakenCore extends KrakenApi {
     return cuts.find((cut) => quotes.has(this.safeCurrencyCode(id.slice(cut)))) ?? usual;
   }
 
-  /** `since` and the parameter `until` in whole seconds that include them, and the params without the latter. */
+  /**
+   * `since` and the parameter `until` in whole seconds that include them, and the params without the latter. Pages are
+   * counted from the newest record, so a range with a start has an end, too: a new one would move them all.
+   */
   protected rangeInSeconds(since: Int, params: Dict): [range: Dict, params: Dict] {
-    const until = this.safeInteger2(params, 'until', 'till');
+    const now = since === undefined ? undefined : this.exchangeMilliseconds();
+    const until = this.safeInteger2(params, 'until', 'till', now);
     const range = {
       start: since === undefined ? undefined : this.parseToInt(since / 1000),
       end: until === undefined ? undefined : this.parseToInt(until / 1000) + 1,
@@ -203,7 +211,9 @@ export class KrakenCore extends KrakenApi {
     // Beside orders that were placed, the refused ones of a batch come back as rejected.
     const entries: Dict[] = this.safeList(this.safeDict(response, 'result'), 'orders', []);
     const refusals = entries.map((entry) => this.safeString(entry, 'error'));
-    const refusal = refusals.every(Boolean) ? refusals[0] : undefined;
+    // One that leaves open whether its order was placed must not hide behind another.
+    const lost = refusals.find((text) => this.statusOfRefusal(text) === undefined);
+    const refusal = refusals.every(Boolean) ? (lost ?? refusals[0]) : undefined;
     if (refusal !== undefined) this.throwMatchedException(message, { exact: refusal, broad: refusal });
     return undefined;
   }

@@ -15,13 +15,13 @@ export const errorCodes = errorTable({
     'EFunding:Unknown asset',
   ],
   AuthenticationError: ['EAPI:Invalid key', 'EAPI:Invalid signature', 'ESession:Invalid session'],
-  PermissionDenied: ['EGeneral:Permission denied'],
-  AccountSuspended: ['ETrade:User Locked'],
+  PermissionDenied: ['EGeneral:Permission denied', 'EAccount:Invalid permissions'],
+  AccountSuspended: ['ETrade:User Locked', 'EAuth:Account temporary disabled'],
   InvalidAddress: ['EFunding:Unknown withdraw key'],
-  InsufficientFunds: ['EFunding:Invalid amount', 'EOrder:Insufficient funds'],
+  InsufficientFunds: ['EFunding:Invalid amount', 'EOrder:Insufficient funds', 'EOrder:Margin level too low'],
+  OrderNotFound: ['EOrder:Unknown order'],
   InvalidOrder: [
     'EGeneral:Invalid arguments:price',
-    'EOrder:Unknown order',
     'EOrder:Invalid price:Invalid price argument',
     'EOrder:Order minimum not met',
   ],
@@ -32,13 +32,9 @@ export const errorCodes = errorTable({
     'EOrder:Rate limit exceeded',
     'EGeneral:Temporary lockout',
     'EGeneral:Too many requests',
+    'EAuth:Too many requests',
   ],
-  ExchangeNotAvailable: [
-    'EService:Unavailable',
-    'EService:Busy',
-    'EDatabase:Internal error',
-    'EGeneral:Internal error',
-  ],
+  ExchangeNotAvailable: ['EService:Unavailable', 'EService:Busy'],
   OnMaintenance: ['EService:Market in post_only mode', 'EService:Market in cancel_only mode'],
 });
 

@@ -46,11 +46,9 @@ export class KrakenFunds extends KrakenOrders {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const [range, query] = this.rangeInSeconds(since, params);
-    const result = await this.pageFrom(since, { asset: currency?.id, ...range, ...query }, (request) =>
-      this.privatePostLedgers(request),
-    );
-    const entries = this.addKeyInArrayItems(this.safeDict(result, 'ledger', {}), 'id');
-    return this.parseLedger(entries, currency, since, limit);
+    const request = { asset: currency?.id, ...range, ...query };
+    const entries = await this.recordsFrom('ledger', since, request, (page) => this.privatePostLedgers(page));
+    return this.parseLedger(this.addKeyInArrayItems(entries, 'id'), currency, since, limit);
   }
 
   override async fetchLedgerEntry(id: string, code?: Str, params: Dict = {}) {

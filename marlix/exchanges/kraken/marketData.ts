@@ -84,7 +84,7 @@ export class KrakenMarketData extends KrakenCore {
       precision: {
         amount: this.amountStep(base, this.safeTickSize(raw, 'lot_decimals')),
         price: this.safeNumber(raw, 'tick_size', quoteStep),
-        cost: quoteStep,
+        cost: this.safeTickSize(raw, 'cost_decimals') ?? quoteStep,
       },
       limits: {
         leverage: { min: 1, max: this.safeNumber(leverages, leverages.length - 1, 1) },
@@ -171,7 +171,7 @@ export class KrakenMarketData extends KrakenCore {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchOHLCV', params)) {
-      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 720);
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
     }
     const market = this.market(symbol);
     const interval = this.translate(this.timeframes, timeframe);

@@ -70,26 +70,42 @@ export class KrakenOrderQueries extends KrakenMarketData {
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
     const [range, query] = this.rangeInSeconds(since, params);
     const closetime = since === undefined ? undefined : 'open';
-    const result = await this.pageFrom(
+    const request = { ...range, closetime, ...this.withOwnReference(query) };
+    const parse = (orders: Dict) => this.parseOrders(orders, market, since, limit);
+    const orders = await this.recordsFrom(
+      'closed',
       since,
-      { ...range, closetime, ...this.withOwnReference(query) },
-      (request) => this.privatePostClosedOrders(request),
+      request,
+      (page) => this.privatePostClosedOrders(page),
+      (found) => !market || parse(found).length >= (limit ?? 1),
     );
-    return this.parseOrders(result?.closed, this.marketOrNull(symbol), since, limit);
+    return parse(orders);
   }
 
-  /** The newest records come first: those from a start on begin on the last page. */
-  protected async pageFrom(
+  /**
+   * The newest records come first, a page at a time and of all markets. Those from a start on begin on the last page;
+   * newer ones follow until there are enough.
+   */
+  protected async recordsFrom(
+    key: string,
     since: Int,
     request: Dict,
     ask: (request: Dict) => Promise<Dict>,
-  ): Promise<Dict | undefined> {
+    areEnough: (records: Dict) => boolean = () => true,
+  ): Promise<Dict> {
     const { result } = await ask(request);
-    const count = this.safeInteger(result, 'count', 0);
-    if (since === undefined || count <= PAGE_SIZE || request.ofs !== undefined) return result;
-    return (await ask({ ...request, ofs: count - PAGE_SIZE })).result;
+    const newest: Dict = this.safeDict(result, key, {});
+    if (since === undefined || request.ofs !== undefined) return newest;
+    let records: Dict = {};
+    for (let ofs = this.safeInteger(result, 'count', 0) - PAGE_SIZE; ofs > 0; ofs -= PAGE_SIZE) {
+      const older = await ask({ ...request, ofs });
+      records = { ...records, ...this.safeDict(older.result, key) };
+      if (areEnough(records)) return records;
+    }
+    return { ...records, ...newest };
   }
 
   private withOwnReference(params: Dict): Dict {
@@ -118,12 +134,18 @@ export class KrakenOrderQueries extends KrakenMarketData {
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    const market = this.marketOrNull(symbol);
     const [range, query] = this.rangeInSeconds(since, params);
-    const result = await this.pageFrom(since, { ...range, ...query }, (request) =>
-      this.privatePostTradesHistory(request),
+    const parse = (trades: Dict) =>
+      this.parseTrades(this.addKeyInArrayItems(trades, 'id'), market, since, limit);
+    const trades = await this.recordsFrom(
+      'trades',
+      since,
+      { ...range, ...query },
+      (page) => this.privatePostTradesHistory(page),
+      (found) => !market || parse(found).length >= (limit ?? 1),
     );
-    const trades = this.addKeyInArrayItems(this.safeDict(result, 'trades', {}), 'id');
-    return this.parseTrades(trades, this.marketOrNull(symbol), since, limit);
+    return parse(trades);
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -195,6 +217,13 @@ export class KrakenOrderQueries extends KrakenMarketData {
     const candidates = waits ? [second] : [first ?? words.price, ...ofRecord, second];
     return {
       price: candidates.find((text) => text && isPrice.test(text) && this.omitZero(text)),
+      ...this.exitPrices(type, trigger),
+    };
+  }
+
+  /** What an order of this type waits for. */
+  protected exitPrices(type: string, trigger: Str): { takeProfitPrice: Str; stopLossPrice: Str } {
+    return {
       takeProfitPrice: type.startsWith('take') ? trigger : undefined,
       stopLossPrice: type.startsWith('stop') ? trigger : undefined,
     };

@@ -1,4 +1,4 @@
-import { BadRequest, InvalidOrder, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { BadRequest, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Num, Order, OrderRequest, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { KrakenOrderQueries } from './orderQueries.ts';
 
@@ -243,8 +243,8 @@ export class KrakenOrders extends KrakenOrderQueries {
       const response = await this.privatePostCancelOrder({ ...this.idOfRequest(userref, query), ...rest });
       return this.parseCancellation('cancelOrder', response);
     } catch (cause) {
-      const answer = cause instanceof InvalidOrder ? cause.message.slice(this.id.length + 1) : '';
-      if (!answer.includes('EOrder:Unknown order')) throw cause;
+      if (!(cause instanceof OrderNotFound)) throw cause;
+      const answer = cause.message.slice(this.id.length + 1);
       throw new OrderNotFound(`${this.id} cancelOrder() error ${answer}`, { cause });
     }
   }

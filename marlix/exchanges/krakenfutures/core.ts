@@ -29,6 +29,8 @@ export class KrakenfuturesCore extends KrakenfuturesApi {
         types: 'any',
         idParameters: { cancelOrder: ['clientOrderId', 'cliOrdId'], cancelOrders: ['clientOrderIds'] },
       },
+      // All of them come at once.
+      listRules: { fetchFundingRateHistory: { most: Infinity, picks: 'until' } },
       moneyOperations: ['transferOut'],
       has: {
         ...supports(`

@@ -30,6 +30,8 @@ export class KrakenfuturesMarketData extends KrakenfuturesMarkets {
       {
         symbol: own.symbol,
         timestamp: this.timeOf(raw, 'lastTime'),
+        high: this.safeString(raw, 'high24h'),
+        low: this.safeString(raw, 'low24h'),
         open,
         last,
         average: Precise.stringDiv(Precise.stringAdd(open, last), '2'),
@@ -67,15 +69,21 @@ export class KrakenfuturesMarketData extends KrakenfuturesMarkets {
         MOST_CANDLES,
       );
     }
-    const { price = 'trade', ...query } = params;
-    const terms = { defaultLimit: MOST_CANDLES, maxLimit: MOST_CANDLES, inSeconds: true };
-    const { start, end, count } = this.candleWindow(timeframe, since, limit, {}, terms);
-    const isBounded = since !== undefined || limit !== undefined;
+    const { price = 'trade', ...rest } = params;
+    const { start, end, count, until, query } = this.candleWindow(timeframe, since, limit, rest, {
+      defaultLimit: MOST_CANDLES,
+      maxLimit: MOST_CANDLES,
+      inSeconds: true,
+      cutsLongRange: true,
+      endsInLastCandle: since !== undefined,
+      stopsAtNow: true,
+    });
+    const isBounded = since !== undefined || limit !== undefined || until !== undefined;
     const response = await this.chartsGetPriceTypeSymbolInterval({
       symbol: market.id,
       price_type: price,
       interval: this.translate(this.timeframes, timeframe),
-      ...(isBounded && { from: start, to: since === undefined ? end : Math.min(end - 1, this.seconds()) }),
+      ...(isBounded && { from: start, to: end }),
       ...query,
     });
     const candles = this.safeRecords(response, 'candles');
@@ -125,8 +133,7 @@ export class KrakenfuturesMarketData extends KrakenfuturesMarkets {
     const price = this.safeText(raw, 'price');
     const amount = this.safeStringN(raw, ['size', 'amount', 'quantity'], '0');
     const cost = this.worthOf(amount, price, own);
-    const fillType = this.safeString(raw, 'fillType', '');
-    const takerOrMaker = takerOrder ? 'taker' : ['taker', 'maker'].find((role) => fillType.includes(role));
+    const takerOrMaker = takerOrder ? 'taker' : this.parseRole(this.safeString(raw, 'fillType'));
     // The exchange tells no fee: it is estimated from the market's rate.
     const rate = takerOrMaker && this.safeString(own, takerOrMaker);
     return this.safeTrade(
@@ -148,6 +155,11 @@ export class KrakenfuturesMarketData extends KrakenfuturesMarkets {
       },
       own,
     );
+  }
+
+  /** Some fills have neither: those of a liquidation, for instance. "takerAfterEdit" is a taker. */
+  protected parseRole(fillType: Str): Str {
+    return ['taker', 'maker'].find((role) => fillType?.startsWith(role));
   }
 
   parseOrderType(type: Str): Str {

@@ -1,6 +1,6 @@
 import { OrderNotFound } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Dict, Int, Order, Str } from '../../base/records.ts';
+import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { KrakenfuturesBalance } from './balance.ts';
 
 /** The events of the history that end an order without filling it, with the status that it then has. */
@@ -75,7 +75,7 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const events = await this.fetchOrderEvents({ since }, params);
+    const events = await this.fetchOrderEvents(market, since, params);
     const orders = events.flatMap((event) => this.orderFilledBy(event) ?? []);
     return this.parseOrders(
       orders.map((order) => ({ ...order, status: 'closed' })),
@@ -100,7 +100,7 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const events = await this.fetchOrderEvents({ from: since }, params);
+    const events = await this.fetchOrderEvents(market, since, params);
     const orders = events.flatMap((event) =>
       Object.entries(endingEvents).flatMap(([name, status]) => {
         const order = this.safeDict(event[name], 'order');
@@ -110,12 +110,13 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
     return this.parseOrders(orders, market, since, limit);
   }
 
-  private async fetchOrderEvents(range: Dict, params: Dict): Promise<Dict[]> {
-    const [isTrigger, query] = this.handleParamBool2(params, 'trigger', 'stop');
-    const request = { ...range, ...query };
+  private async fetchOrderEvents(market: Market | undefined, since: Int, params: Dict): Promise<Dict[]> {
+    const [isTrigger, rest] = this.handleTriggerAndParams(params);
+    const sort = since === undefined ? undefined : 'asc';
+    const [request, query] = this.handleUntilOption('before', { tradeable: market?.id, since, sort }, rest);
     const response = isTrigger
-      ? await this.historyGetTriggers(request)
-      : await this.historyGetOrders(request);
+      ? await this.historyGetTriggers({ ...request, ...query })
+      : await this.historyGetOrders({ ...request, ...query });
     return this.safeRecords(response, 'elements').map((element) => this.safeDict(element, 'event', {}));
   }
 

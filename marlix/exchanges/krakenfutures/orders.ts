@@ -36,6 +36,14 @@ const orderStatuses = {
 const presentForms = ['new', 'order', 'orderTrigger'];
 const priorForms = ['orderPriorExecution', 'orderPriorEdit'];
 
+/** An order as an answer shows it. */
+interface ShownOrder {
+  order: Dict;
+  price: Str;
+  /** The record is older than the executions beside it, and does not count them. */
+  isPrior: boolean;
+}
+
 /** Places and changes orders, and reads what the exchange tells of them. */
 export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
   override async createOrder(
@@ -112,15 +120,13 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
     if (ownStatus && this.safeList(raw, 'orderEvents')?.length === 0) return this.rejectedOrder(raw, market);
 
     const events = this.safeRecords(raw, 'orderEvents');
-    const first =
-      events.find((event) => this.safeDictN(event, [...presentForms, ...priorForms])) ?? events.at(-1);
-    const present = this.safeDictN(first, presentForms);
-    const prior = present ? undefined : this.safeDictN(first, priorForms);
-    const order = present ?? prior ?? raw;
+    const shown = this.orderShownBy(events, raw);
+    const { order } = shown;
     const own = this.marketOf(this.safeString2(order, 'symbol', 'tradeable'), market);
     const ownType = this.safeStringLower2(order, 'type', 'orderType');
     const type = this.parseOrderType(ownType);
     const trades = this.parseTrades(events.filter((event) => event.type === 'EXECUTION'));
+    const progress = this.progressOf(shown, trades);
     const status = this.isRejected(raw) ? 'rejected' : this.parseOrderStatus(ownStatus);
     return this.safeOrder(
       {
@@ -135,11 +141,13 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
         postOnly: ownType === 'post',
         reduceOnly: this.safeBool2(order, 'reduceOnly', 'reduce_only'),
         side: this.safeStringLower2(order, 'side', 'direction'),
-        price: (present ? undefined : this.safeText(first, 'price')) ?? this.safeString(order, 'limitPrice'),
+        price: shown.price,
         triggerPrice:
           this.safeString2(order, 'triggerPrice', 'stopPrice') ??
           this.safeString(order.priceTriggerOptions, 'triggerPrice'),
-        ...this.progressOf(order, status, trades, prior !== undefined),
+        status: this.statusAfter(status, shown, progress.filled, trades),
+        ...progress,
+        average: this.averageOf(trades),
         trades,
         info: raw,
       },
@@ -147,38 +155,49 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
     );
   }
 
-  /** A record from before the executions does not count them yet. */
-  private progressOf(order: Dict, status: Str, trades: Trade[], isPrior: boolean): Dict {
+  /** By the first event that shows it; without one, the answer itself is the order. */
+  private orderShownBy(events: Dict[], raw: Dict): ShownOrder {
+    for (const event of events) {
+      const present = this.safeDictN(event, presentForms);
+      if (present) return { order: present, price: this.safeString(present, 'limitPrice'), isPrior: false };
+      const prior = this.safeDictN(event, priorForms);
+      if (prior) return { order: prior, price: this.priceIn(event, prior), isPrior: true };
+    }
+    return { order: raw, price: this.priceIn(events.at(-1), raw), isPrior: false };
+  }
+
+  private priceIn(event: Dict | undefined, order: Dict): Str {
+    return this.safeText(event, 'price') ?? this.safeString(order, 'limitPrice');
+  }
+
+  private progressOf({ order, isPrior }: ShownOrder, trades: Trade[]) {
     const amount = this.safeText(order, 'quantity');
-    const filled = this.safeString2(order, 'filledSize', 'filled', '0');
+    const counted = this.safeString2(order, 'filledSize', 'filled', '0');
     const executed = this.sumOfTrades(trades, 'amount') ?? '0';
-    const weighted = trades.reduce<Str>(
-      (sum, trade) =>
-        Precise.stringAdd(
-          sum,
-          Precise.stringMul(this.safeString(trade, 'amount'), this.safeString(trade, 'price')),
-        ),
-      '0',
-    );
-    const total = isPrior ? Precise.stringAdd(filled, executed) : Precise.stringMax(filled, executed);
-    const isUsedUp = isPrior && trades.length > 0 && Precise.stringGe(executed, amount);
+    const left = isPrior ? Precise.stringSub(amount, executed) : undefined;
     return {
-      status: this.statusAfter(order, status, total, isUsedUp),
       amount,
-      filled: total,
-      remaining:
-        this.safeText(order, 'unfilledSize') ?? (isPrior ? Precise.stringSub(amount, executed) : undefined),
-      average: Precise.stringDiv(weighted, executed),
+      filled: isPrior ? Precise.stringAdd(counted, executed) : Precise.stringMax(counted, executed),
+      remaining: this.safeText(order, 'unfilledSize') ?? left,
     };
   }
 
-  private statusAfter(order: Dict, status: Str, filled: Str, isUsedUp: boolean): Str {
+  private statusAfter(status: Str, { order, isPrior }: ShownOrder, filled: Str, trades: Trade[]): Str {
     if (status === 'canceled' || status === 'rejected') return status;
-    if (isUsedUp) return 'closed';
+    const amount = this.safeText(order, 'quantity');
+    if (isPrior && Precise.stringGe(this.sumOfTrades(trades, 'amount'), amount)) return 'closed';
     // What is left of an immediate order does not rest.
     const hasEnded = status === 'open' && order.type === 'ioc' && Precise.stringGt(filled, '0');
     if (!hasEnded) return status;
-    return Precise.stringGe(filled, this.safeText(order, 'quantity')) ? 'closed' : 'canceled';
+    return Precise.stringGe(filled, amount) ? 'closed' : 'canceled';
+  }
+
+  /** By contracts: the cost of inverse ones is no product of price and amount. */
+  private averageOf(trades: Trade[]): Str {
+    const products = trades.map((trade) => ({
+      cost: Precise.stringMul(this.safeString(trade, 'price'), this.safeString(trade, 'amount')),
+    }));
+    return Precise.stringDiv(this.sumOfTrades(products, 'cost'), this.sumOfTrades(trades, 'amount'));
   }
 
   private parseQueriedOrder(raw: Dict, market?: Market): Order {

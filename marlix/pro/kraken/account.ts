@@ -67,6 +67,8 @@ export class KrakenStreamAccount extends KrakenStreamBooks {
     const datetime = this.safeString(raw, 'timestamp');
     const fee = this.safeString(raw, 'fee_usd_equiv');
     const cost = this.safeString(raw, 'cum_cost');
+    const type = this.safeString(raw, 'order_type');
+    const triggerPrice = this.triggerPriceOf(raw);
     return this.safeOrder({
       info: raw,
       id: this.safeString(raw, 'order_id'),
@@ -75,11 +77,14 @@ export class KrakenStreamAccount extends KrakenStreamBooks {
       datetime,
       status: this.parseOrderStatus(this.safeString(raw, 'order_status')),
       symbol: this.symbolOf(raw),
-      type: this.safeString(raw, 'order_type'),
+      type: this.parseOrderType(type),
       timeInForce: this.safeString(raw, 'time_in_force'),
+      postOnly: this.safeBool(raw, 'post_only'),
+      reduceOnly: this.safeBool(raw, 'reduce_only'),
       side: this.safeString(raw, 'side'),
       price: this.safeString(raw, 'limit_price'),
-      triggerPrice: this.triggerPriceOf(raw),
+      triggerPrice,
+      ...this.exitPrices(type ?? '', triggerPrice),
       cost,
       amount: this.safeString2(raw, 'order_qty', 'cum_qty'),
       // Until the first fill only the cost is told.

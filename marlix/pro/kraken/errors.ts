@@ -34,10 +34,9 @@ export const streamErrorTexts = errorTable({
     'EOrder:Domain rate limit exceeded',
     'Throttled',
   ],
-  ExchangeError: ['EDatabase: Internal error (to be deprecated)', 'EGeneral:Internal error[:<code>]'],
   InsufficientFunds: ['EOrder:Insufficient funds', 'EOrder:Insufficient margin'],
   OrderNotFound: ['EOrder:Unknown position', 'EOrder:Unknown order'],
-  ExchangeNotAvailable: ['EService:Deadline elapsed', 'EService:Unavailable'],
+  ExchangeNotAvailable: ['EService:Unavailable'],
   NotSupported: [
     'EService:Market in cancel_only mode',
     'EService:Market in limit_only mode',

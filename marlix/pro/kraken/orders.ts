@@ -165,8 +165,14 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
     return this.cancelByIds('cancelOrderWs', id ? [id] : [], symbol, params);
   }
 
-  /** Gives the exchange's answer as it is: for up to 50 orders it tells the `count` of those cancelled. */
+  /** Gives the exchange's answer as it is: it tells the `count` of the orders that were cancelled. */
   override async cancelOrdersWs(ids: string[], symbol?: Str, params: Dict = {}): Promise<Dict> {
+    // Each order would have an answer of its own.
+    if (ids.length > CANCELLATION_BATCH) {
+      throw new NotSupported(
+        `${this.id} cancelOrdersWs() does not support more than ${CANCELLATION_BATCH} orders at a time`,
+      );
+    }
     return this.cancelByIds('cancelOrdersWs', ids, symbol, params);
   }
 
@@ -188,7 +194,7 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
     }
     // Client ids name orders only over REST.
     this.checkRequiredArgument(methodName, ids[0], 'id');
-    return ids.length > 1 && ids.length <= CANCELLATION_BATCH
+    return ids.length > 1
       ? this.askToCancel(methodName, 'batch_cancel', { orders: ids }, params)
       : this.askToCancel(methodName, 'cancel_order', { order_id: ids }, params);
   }

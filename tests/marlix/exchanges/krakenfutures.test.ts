@@ -233,13 +233,15 @@ testAdapter(krakenfutures, credentials, markets, {
   },
   'only what is fully filled is closed': {
     call: (exchange) => exchange.fetchClosedOrders(linear, undefined, 2),
-    dialogue: { 'GET /api/history/v2/orders': history },
-    headers: signed('/api/history/v2/orders'),
+    dialogue: { 'GET /api/history/v2/orders?tradeable=PF_XBTUSD': history },
+    headers: signed('tradeable=PF_XBTUSD/api/history/v2/orders'),
     returns: [{ id: 'at once', status: 'closed' }, { id: 'later' }],
   },
   'an order that was merely placed is not cancelled': {
-    call: (exchange) => exchange.fetchCanceledOrders(linear),
-    dialogue: { 'GET /api/history/v2/orders': history },
+    call: (exchange) => exchange.fetchCanceledOrders(linear, 5, undefined, { until: 9 }),
+    dialogue: {
+      'GET /api/history/v2/orders?tradeable=PF_XBTUSD&since=5&sort=asc&before=9': history,
+    },
     returns: [{ id: 'gone', status: 'canceled', timestamp: 5, price: 90, remaining: 1.5 }],
   },
   'the fills of other markets are left out, and an inverse fee is in the coin': {
@@ -257,6 +259,10 @@ testAdapter(krakenfutures, credentials, markets, {
   'candles from a time on end just before the next page': {
     call: (exchange) => exchange.fetchMarkOHLCV(linear, '1h', 3_600_000, 2),
     dialogue: { 'GET /api/charts/v1/mark/PF_XBTUSD/1h?from=3600&to=10799': { candles: [] } },
+  },
+  'candles without a start end at a time, too': {
+    call: (exchange) => exchange.fetchOHLCV(linear, '1h', undefined, 2, { until: 36_000_000 }),
+    dialogue: { 'GET /api/charts/v1/trade/PF_XBTUSD/1h?from=28800&to=36000': { candles: [] } },
   },
   'an error is also found in the list of errors': {
     call: (exchange) => exchange.fetchOrder('o1'),

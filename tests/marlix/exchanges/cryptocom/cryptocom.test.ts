@@ -2,6 +2,7 @@ import {
   AuthenticationError,
   BadRequest,
   ExchangeError,
+  ExchangeNotAvailable,
   NotSupported,
 } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
@@ -120,7 +121,7 @@ testAdapter(cryptocom, credentials, markets, {
   'candles are asked for from one before the first': {
     call: (exchange) => exchange.fetchOHLCV('BTC/USD', '1h', 36_000_000, 1000),
     dialogue: {
-      'GET /exchange/v1/public/get-candlestick?instrument_name=BTC_USD&timeframe=1h&count=300&end_ts=1116000000&start_ts=32400000':
+      'GET /exchange/v1/public/get-candlestick?instrument_name=BTC_USD&timeframe=1h&count=300&start_ts=32400000&end_ts=1116000000':
         success({
           data: [
             { t: 36_000_000, o: '1', h: '4', l: '0.5', c: '2', v: '7' },
@@ -130,10 +131,41 @@ testAdapter(cryptocom, credentials, markets, {
     },
     returns: [[36_000_000, 1, 4, 0.5, 2, 7]],
   },
+  'and end where the caller says, or where the page does': {
+    call: async (exchange) => [
+      await exchange.fetchOHLCV('BTC/USD', '1h', 36_000_000, 10, { until: 39_600_000 }),
+      await exchange.fetchOHLCV('BTC/USD', '1h', 36_000_000),
+    ],
+    dialogue: {
+      'GET /exchange/v1/public/get-candlestick?instrument_name=BTC_USD&timeframe=1h&count=10&start_ts=32400000&end_ts=39600000':
+        success({}),
+      'GET /exchange/v1/public/get-candlestick?instrument_name=BTC_USD&timeframe=1h&count=300&start_ts=32400000&end_ts=1116000000':
+        success({}),
+    },
+  },
+  'trades come a week at a time': {
+    call: async (exchange) => [
+      await exchange.fetchTrades('BTC/USD', 1000),
+      await exchange.fetchTrades('BTC/USD', 1000, undefined, { until: 2000 }),
+    ],
+    dialogue: {
+      'GET /exchange/v1/public/get-trades?instrument_name=BTC_USD&start_ts=1000&end_ts=604801000&count=150':
+        success({}),
+      'GET /exchange/v1/public/get-trades?instrument_name=BTC_USD&start_ts=1000&end_ts=2000&count=150':
+        success({}),
+    },
+  },
   'a page from something in between is no answer': {
     call: (exchange) => exchange.fetchOrder('1'),
     dialogue: { 'POST /exchange/v1/private/get-order-detail': '<html>' },
     throws: new ExchangeError('cryptocom <html>'),
+  },
+  'it leaves open what became of an order': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'market', 'sell', 1),
+    dialogue: {
+      'POST /exchange/v1/private/create-order': reply({ status: 500, body: '<html>Internal Server Error' }),
+    },
+    throws: new ExchangeNotAvailable(''),
   },
   'the sandbox has no announcements': {
     call: (exchange) => {

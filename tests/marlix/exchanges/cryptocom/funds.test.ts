@@ -32,7 +32,7 @@ testAdapter(cryptocom, credentials, markets, {
     dialogue: {
       'POST /exchange/v1/private/get-withdrawal-history': answer(
         'private/get-withdrawal-history',
-        { currency: 'ETH', start_ts: 5 },
+        { currency: 'ETH', start_ts: 5, page_size: 200 },
         {
           withdrawal_list: [
             { id: '1', currency: 'ETH', status: '5', create_time: 6, client_wid: 'w1', address: '0xabc?7' },

@@ -1,13 +1,31 @@
 import { expect, test } from 'vitest';
 import {
   ArgumentsRequired,
+  ExchangeError,
   InsufficientFunds,
   InvalidOrder,
   NotSupported,
 } from '../../../../marlix/base/errors.ts';
+import type { Dict } from '../../../../marlix/base/records.ts';
 import { cryptocom } from '../../../../marlix/exchanges/cryptocom/index.ts';
 import { completeMarket, reply, testAdapter } from '../../harness.ts';
 import { answer, credentials, markets, success } from './fixtures.ts';
+
+const limitSale = (params: Dict = {}) => ({
+  symbol: 'BTC/USD',
+  type: 'limit',
+  side: 'sell',
+  amount: 2,
+  price: 90,
+  params,
+});
+const saleEntry = {
+  instrument_name: 'BTC_USD',
+  side: 'SELL',
+  price: '90',
+  quantity: '2',
+  broker_id: 'MARLIX',
+};
 
 testAdapter(cryptocom, credentials, markets, {
   'a post-only order is signed with its list of instructions': {
@@ -89,18 +107,22 @@ testAdapter(cryptocom, credentials, markets, {
     dialogue: { 'POST /exchange/v1/private/create-order': reply({ status: 500, body: { code: 306 } }) },
     throws: new InsufficientFunds('cryptocom {"code":306}'),
   },
-  'a list of orders names what a market buy may spend, and what sets an order off': {
+  'one that no table names is a refusal, too, whatever the HTTP status': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'market', 'sell', 1),
+    dialogue: {
+      'POST /exchange/v1/private/create-order': reply({
+        status: 500,
+        body: { code: 309, message: 'MARKET_IS_NOT_OPEN' },
+      }),
+    },
+    throws: new ExchangeError(),
+  },
+  'a list of orders names what a market buy may spend, and tells which of them may stand': {
     call: (exchange) =>
       exchange.createOrders([
         { symbol: 'BTC/USD', type: 'market', side: 'buy', amount: 2, price: 50 },
-        {
-          symbol: 'BTC/USD',
-          type: 'limit',
-          side: 'sell',
-          amount: 2,
-          price: 90,
-          params: { stopLossPrice: 95 },
-        },
+        limitSale(),
+        limitSale(),
       ]),
     dialogue: {
       'POST /exchange/v1/private/create-order-list': answer(
@@ -109,28 +131,53 @@ testAdapter(cryptocom, credentials, markets, {
           contingency_type: 'LIST',
           order_list: [
             { instrument_name: 'BTC_USD', side: 'BUY', type: 'MARKET', notional: '100', broker_id: 'MARLIX' },
-            {
-              instrument_name: 'BTC_USD',
-              side: 'SELL',
-              type: 'STOP_LIMIT',
-              ref_price: '95',
-              trigger_price: '95',
-              price: '90',
-              quantity: '2',
-              broker_id: 'MARLIX',
-            },
+            { ...saleEntry, type: 'LIMIT' },
+            { ...saleEntry, type: 'LIMIT' },
           ],
         },
         [
           { code: 0, index: 0, order_id: '1' },
           { code: 20007, index: 1, order_id: '2', message: 'INVALID_REQUEST' },
+          { code: 50001, index: 2, order_id: '3', message: 'ERR_INTERNAL' },
         ],
       ),
     },
     returns: [
       { id: '1', status: undefined },
       { id: '2', status: 'rejected' },
+      { id: '3', status: undefined },
     ],
+  },
+  'a list of waiting orders has an endpoint of its own': {
+    call: (exchange) => exchange.createOrders([limitSale({ stopLossPrice: 95 })]),
+    dialogue: {
+      'POST /exchange/v1/private/advanced/create-order-list': answer(
+        'private/advanced/create-order-list',
+        { order_list: [{ ...saleEntry, type: 'STOP_LIMIT', ref_price: '95', trigger_price: '95' }] },
+        [{ code: 0, index: 0, order_id: '1' }],
+      ),
+    },
+    returns: [{ id: '1' }],
+  },
+  'so it cannot hold others': {
+    call: (exchange) => exchange.createOrders([limitSale({ stopLossPrice: 95 }), limitSale()]),
+    dialogue: {},
+    throws: new NotSupported('cryptocom createOrders() cannot place waiting orders together with others'),
+  },
+  'an order on margin does not become a plain one in a list': {
+    call: (exchange) => exchange.createOrders([limitSale()], { marginMode: 'cross' }),
+    dialogue: {},
+    throws: new NotSupported('cryptocom createOrders() does not support orders on margin'),
+  },
+  'waiting orders are cancelled together where they were placed': {
+    call: (exchange) => exchange.cancelOrders(['1'], 'BTC/USD', { trigger: true }),
+    dialogue: {
+      'POST /exchange/v1/private/advanced/cancel-order-list': answer(
+        'private/advanced/cancel-order-list',
+        { order_list: [{ order_id: '1' }] },
+        [{ code: 0, index: 0 }],
+      ),
+    },
   },
   'a market buy in a list needs a price or a cost': {
     call: (exchange) =>
@@ -180,7 +227,7 @@ testAdapter(cryptocom, credentials, markets, {
     dialogue: {
       'POST /exchange/v1/private/get-order-history': answer(
         'private/get-order-history',
-        { instrument_name: 'BTC_USD', start_time: 5, limit: 10, end_time: 9 },
+        { instrument_name: 'BTC_USD', start_time: 5, limit: 100, end_time: 9 },
         {
           data: [
             {
@@ -262,6 +309,7 @@ test.each([
   ['limit', 'buy', 100, { triggerPrice: 110 }, { type: 'TAKE_PROFIT_LIMIT' }],
   ['limit', 'buy', 100, { stopPrice: 90 }, { type: 'STOP_LIMIT', price: '100' }],
   ['market', 'buy', undefined, { triggerPrice: 90 }, { type: 'STOP_LOSS', price: undefined }],
+  ['market', 'buy', 85, { triggerPrice: 90 }, { type: 'STOP_LOSS', price: undefined }],
   ['market', 'sell', undefined, { triggerPrice: 90, triggerDirection: 'descending' }, { type: 'STOP_LOSS' }],
   ['limit', 'sell', 100, { stopLossPrice: 90 }, { type: 'STOP_LIMIT', ref_price: '90' }],
   ['STOP_LIMIT', 'sell', 100, { triggerPrice: 90 }, { type: 'STOP_LIMIT', ref_price: '90' }],

@@ -1,6 +1,7 @@
 import {
   ArgumentsRequired,
   BadRequest,
+  ExchangeNotAvailable,
   InsufficientFunds,
   NotSupported,
   InvalidOrder,
@@ -23,6 +24,16 @@ const selling = (type: string, price: number | undefined, params: Dict, body: Di
   dialogue: placed('sell 0.5 XBTUSD @ market'),
   body: { ...sent, ...body },
   returns: { id: 'O1' },
+});
+
+/** A page of 180 orders, each opened in the second of its number. */
+const closedOrders = (pairs: { [id: string]: string }) => ({
+  result: {
+    count: 180,
+    closed: Object.fromEntries(
+      Object.entries(pairs).map(([id, pair]) => [id, { opentm: 5 + Number(id.slice(1)), descr: { pair } }]),
+    ),
+  },
 });
 
 /** Nothing is sent. */
@@ -188,6 +199,18 @@ testAdapter(kraken, credentials, markets, {
     },
     throws: new InsufficientFunds(''),
   },
+  'but no refusal hides that another order may have been placed': {
+    call: (exchange) => {
+      const order = { symbol: 'BTC/USD', type: 'limit', side: 'buy', amount: 1, price: 90 };
+      return exchange.createOrders([order, order]);
+    },
+    dialogue: {
+      'POST /0/private/AddOrderBatch': {
+        result: { orders: [{ error: 'EOrder:Insufficient funds' }, { error: 'EService:Deadline elapsed' }] },
+      },
+    },
+    throws: new ExchangeNotAvailable(''),
+  },
   'a take profit is not sent as a stop loss': {
     call: (exchange) =>
       exchange.createOrder('BTC/USD', 'take-profit', 'sell', 1, undefined, { triggerPrice: 120 }),
@@ -334,8 +357,22 @@ testAdapter(kraken, credentials, markets, {
         { result: { count: 51, trades: { T1: { ordertxid: 'O1', time: 6 } } } },
       ),
     },
-    body: { nonce: String(now + 1), start: '5', ofs: '1' },
+    body: { nonce: String(now + 1), start: '5', end: String(Math.floor(now / 1000) + 1), ofs: '1' },
     returns: [{ id: 'T1' }],
+  },
+  "one market's are looked for on newer pages, until there are enough": {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USD', 5500, 2, { until: 99_000 }),
+    dialogue: {
+      'POST /0/private/ClosedOrders': inTurn(
+        closedOrders({ O180: 'XXBTZUSD' }),
+        closedOrders({ O1: 'ETHUSDT', O2: 'XXBTZUSD' }),
+        reply({
+          expects: { body: { nonce: String(now + 2), start: '5', end: '100', closetime: 'open', ofs: '80' } },
+          body: closedOrders({ O51: 'XXBTZUSD', O52: 'XXBTZUSD' }),
+        }),
+      ),
+    },
+    returns: [{ id: 'O2' }, { id: 'O51' }],
   },
   'an order that the answer lacks': {
     call: (exchange) => exchange.fetchOrder('O1'),
