@@ -308,7 +308,7 @@ export class toobit extends toobitRest {
       side: sideOf(this.safeString(raw, 'S')),
       price: this.safeString(raw, 'p'),
       cost: this.safeString(raw, 'Z'),
-      fee: fee && { cost: fee, currency: undefined },
+      fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeText(raw, 'N')) },
     };
     return this.safeOrder(order, own);
   }

@@ -10,6 +10,16 @@ import { errorCodes } from './errors.ts';
 import { features } from './features.ts';
 import { defaultBroker, options, tradingFees } from './options.ts';
 
+/** Of a span of time the exchange gives the newest records. Trades and funding rates have no fields for times. */
+const listRules = {
+  fetchFundingRateHistory: { most: 1000, picks: 'since until' },
+  fetchLedger: { most: 1000, picks: 'code since' },
+  fetchMyTrades: { most: 1000, picks: 'since' },
+  fetchOHLCV: { most: 1000 },
+  fetchOpenOrders: { most: 1000 },
+  fetchTrades: { most: 100, picks: 'since until' },
+};
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface HashkeyApi extends Endpoints<typeof api> {}
 export class HashkeyApi extends Exchange {}
@@ -32,6 +42,7 @@ export class HashkeyCore extends HashkeyApi {
       certified: true,
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId'] } },
+      listRules,
       has: {
         ...supports(`
           spot swap cancelAllOrders cancelOrder cancelOrders createMarketBuyOrderWithCost createMarketOrder

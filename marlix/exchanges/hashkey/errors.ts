@@ -9,7 +9,6 @@ export const errorCodes = errorTable({
   RateLimitExceeded: '0003',
   PermissionDenied: `
     0104 0202 -1005 -1169 -1170 -1171 -1174 -2019 -2020 -2021 -3117 -3143 -3144 -4009 -4010`,
-  ExchangeError: '0201 -1000 -1001 -1006 -1181 -2037 -4011 -4012',
   OrderNotFound: '0211 -1143',
   InsufficientFunds: '0401 -2030 -2034 -2038 -4003',
   BadSymbol: '-100010 -100012',

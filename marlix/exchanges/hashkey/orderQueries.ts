@@ -102,7 +102,13 @@ export class HashkeyOrderQueries extends HashkeyBalance {
     const market = this.requireSwapMarket(methodName, this.marketOrNull(symbol), 'swap market orders');
     const [isTrigger, afterTrigger] = this.handleTriggerOptionAndParams(rest, methodName);
     const [subAccountId, query] = this.handleOptionAndParams(afterTrigger, methodName, 'accountId');
-    const request = { symbol: market.id, type: isTrigger ? 'STOP' : 'LIMIT', limit, subAccountId, ...query };
+    const request = {
+      symbol: market.id,
+      type: isTrigger ? 'STOP' : 'LIMIT',
+      limit: limit && Math.min(limit, 500),
+      subAccountId,
+      ...query,
+    };
     const response =
       subAccountId === undefined
         ? await this.privateGetApiV1FuturesOpenOrders(request)

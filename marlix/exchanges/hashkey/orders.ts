@@ -21,7 +21,7 @@ const orderStatuses = {
   PARTIALLY_CANCELED: 'canceled',
   CANCELED: 'canceled',
   ORDER_CANCELED: 'canceled',
-  PENDING_CANCEL: 'canceled',
+  PENDING_CANCEL: 'open',
   REJECTED: 'rejected',
 };
 

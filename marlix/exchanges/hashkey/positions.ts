@@ -33,7 +33,6 @@ export class HashkeyPositions extends HashkeyFunds {
   override parsePosition(raw: Dict, market?: Market): Position {
     return this.safePosition({
       ...positionTerms(this, raw, market),
-      realizedPnl: this.safeNumber(raw, 'realizedPnL'),
       liquidationPrice: this.safeNumber(raw, 'liquidationPrice'),
       maintenanceMargin: this.safeNumber(raw, 'minMargin'),
       marginMode: 'cross',

@@ -10,6 +10,20 @@ import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
 import { defaultBrokerId, options } from './options.ts';
 
+/** Of a span of time the exchange gives the newest records. Public lists have no fields for times. */
+const listRules = {
+  fetchClosedOrders: { most: 1000, picks: 'since' },
+  fetchDeposits: { most: 1000, picks: 'since' },
+  fetchFundingRateHistory: { most: 1000, picks: 'since until' },
+  fetchLedger: { most: 1000, picks: 'code since' },
+  fetchMyTrades: { most: 1000, picks: 'since' },
+  fetchOHLCV: { most: 1000 },
+  fetchOpenOrders: { most: 1000 },
+  fetchOrders: { most: 1000, picks: 'since' },
+  fetchTrades: { most: 60, picks: 'since until' },
+  fetchWithdrawals: { most: 1000, picks: 'since' },
+};
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface ToobitApi extends Endpoints<typeof api> {}
 export class ToobitApi extends Exchange {}
@@ -25,6 +39,7 @@ export class ToobitCore extends ToobitApi {
       rateLimit: 20,
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId'] } },
+      listRules,
       has: {
         ...supports(`
           spot swap cancelAllOrders cancelOrder cancelOrders createOrder fetchBalance fetchBidsAsks

@@ -132,16 +132,20 @@ export class ToobitFunds extends ToobitOrders {
     throw new ArgumentsRequired(`${this.id} ${methodName}() : param["network"] is required`);
   }
 
+  /** The name under which the coin lists the network. */
+  private listedChain({ code, networks }: Currency, network: string): Str {
+    const chains = Object.values<Dict>(networks ?? {});
+    return chains.find(({ id }) => this.isSameNetwork(id, network, code))?.id;
+  }
+
   override async fetchDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [given, query] = this.handleNetworkCodeAndParams(params);
     const network = this.requireNetwork('fetchDepositAddress', given);
-    const chains = Object.values<Dict>(currency.networks ?? {});
-    const listed = chains.find(({ id }) => this.isSameNetwork(id, network, currency.code));
     const response = await this.privateGetApiV1AccountDepositAddress({
       coin: currency.id,
-      chainType: listed?.id ?? this.networkCodeToId(network, code),
+      chainType: this.listedChain(currency, network) ?? this.networkCodeToId(network, code),
       ...query,
     });
     return this.parseDepositAddress(response, currency);
@@ -157,7 +161,10 @@ export class ToobitFunds extends ToobitOrders {
     };
   }
 
-  /** The parameter `network` is required, and goes out as it is written. General retry settings never repeat it. */
+  /**
+   * The parameter `network` is required; one that the coin does not list goes out as it is written. General retry
+   * settings never repeat it.
+   */
   override async withdraw(
     code: string,
     amount: number,
@@ -166,18 +173,14 @@ export class ToobitFunds extends ToobitOrders {
     params: Dict = {},
   ) {
     const sends = { tag: true, network: true };
-    const { currency, memo, network, query } = await this.prepareWithdrawal(
-      code,
-      address,
-      tag,
-      params,
-      sends,
-    );
+    const prepared = await this.prepareWithdrawal(code, address, tag, params, sends);
+    const { currency, memo, query } = prepared;
+    const network = this.requireNetwork('withdraw', prepared.network);
     const response = await this.privatePostApiV1AccountWithdraw({
       coin: currency.id,
       address,
       quantity: this.currencyToPrecision(code, amount),
-      chainType: this.requireNetwork('withdraw', network),
+      chainType: this.listedChain(currency, network) ?? network,
       clientOrderId: this.nextNonce(this.milliseconds()),
       addressExt: memo,
       ...query,

@@ -25,7 +25,12 @@ export class ToobitMarkets extends ToobitCore {
     const baseId = this.safeString(raw, 'baseAsset');
     const isSwap = raw.contractMultiplier !== undefined;
     const inverse = this.safeBool2(raw, 'isInverse', 'inverse');
-    const { precision, limits } = orderRulesOf(this, raw, '1');
+    // The filters count coins, the orders of swaps contracts.
+    const { precision, limits } = orderRulesOf(
+      this,
+      raw,
+      isSwap ? this.safeString(raw, 'contractMultiplier') : '1',
+    );
     return this.buildMarket({
       id: this.safeString(raw, 'symbol'),
       type: isSwap ? 'swap' : 'spot',

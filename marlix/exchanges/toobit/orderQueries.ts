@@ -13,11 +13,6 @@ const statusesOfCancel = new Set([
   'ORDER_CANCELED',
 ]);
 
-/** Only by their type does the exchange find the orders of swaps that wait for a trigger. */
-function waitingOrPlain({ stop, trigger, ...query }: Dict): Dict {
-  return (stop ?? trigger) ? { ...query, type: 'STOP' } : query;
-}
-
 /** Finds and cancels orders, and lists own trades. */
 export class ToobitOrderQueries extends ToobitBalance {
   /** A cancel never falls back on the default type of the options. */
@@ -27,6 +22,12 @@ export class ToobitOrderQueries extends ToobitBalance {
     throw new ArgumentsRequired(
       `${this.id} ${methodName}() requires a symbol argument or the "defaultType" parameter to be set to "spot" or "swap"`,
     );
+  }
+
+  /** Only by their type does the exchange find the orders of swaps that wait for a trigger. */
+  private waitingOrPlain(params: Dict): Dict {
+    const [isWaiting, query] = this.handleTriggerAndParams(params);
+    return isWaiting ? { ...query, type: 'STOP' } : query;
   }
 
   /** Waiting orders of swaps need the parameter `trigger`. */
@@ -40,7 +41,7 @@ export class ToobitOrderQueries extends ToobitBalance {
       : await this.privateDeleteApiV1FuturesOrder({
           ...request,
           origClientOrderId: clientOrderId,
-          ...waitingOrPlain(query),
+          ...this.waitingOrPlain(query),
         });
     if (statusesOfCancel.has(this.safeString(response, 'status', '')))
       return this.parseOrder(response, market);
@@ -78,7 +79,7 @@ export class ToobitOrderQueries extends ToobitBalance {
     const request = { orderId: id || undefined, origClientOrderId: clientOrderId };
     const response = market.spot
       ? await this.privateGetApiV1SpotOrder({ ...request, ...query })
-      : await this.privateGetApiV1FuturesOrder({ ...request, ...waitingOrPlain(query) });
+      : await this.privateGetApiV1FuturesOrder({ ...request, ...this.waitingOrPlain(query) });
     return this.parseFoundOrder(response, market);
   }
 
@@ -91,7 +92,7 @@ export class ToobitOrderQueries extends ToobitBalance {
     const response =
       type === 'spot'
         ? await this.privateGetApiV1SpotOpenOrders({ ...request, ...query })
-        : await this.privateGetApiV1FuturesOpenOrders({ ...request, ...waitingOrPlain(query) });
+        : await this.privateGetApiV1FuturesOpenOrders({ ...request, ...this.waitingOrPlain(query) });
     return this.parseOrders(response, market, since, limit);
   }
 
@@ -117,8 +118,8 @@ export class ToobitOrderQueries extends ToobitBalance {
     const [type] = this.handleMarketTypeAndParams('fetchClosedOrders', market, params);
     if (type === 'spot')
       throw new NotSupported(`${this.id} fetchClosedOrders() is not supported for spot markets`);
-    const { stop, trigger } = params;
-    const terms = { symbol: market?.id, startTime: since, limit, ...waitingOrPlain({ stop, trigger }) };
+    const [isWaiting] = this.handleTriggerAndParams(params);
+    const terms = { symbol: market?.id, startTime: since, limit, type: isWaiting ? 'STOP' : undefined };
     const [request] = this.handleUntilOption('endTime', terms, params);
     return this.parseOrders(await this.privateGetApiV1FuturesHistoryOrders(request), market, since, limit);
   }

@@ -9,7 +9,7 @@ const orderStatuses = {
   PARTIALLY_FILLED: 'open',
   FILLED: 'closed',
   ORDER_FILLED: 'closed',
-  PENDING_CANCEL: 'canceled',
+  PENDING_CANCEL: 'open',
   CANCELED: 'canceled',
   ORDER_CANCELED: 'canceled',
   REJECTED: 'canceled',

@@ -57,6 +57,7 @@ export class ToobitPositions extends ToobitFunds {
       ...positionTerms(this, raw, market),
       id: this.safeString(raw, 'id'),
       markPrice: this.safeNumber(raw, 'markPrice'),
+      liquidationPrice: this.safeNumberOmitZero(raw, 'flp'),
     });
   }
 }

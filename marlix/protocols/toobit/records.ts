@@ -127,5 +127,6 @@ export const positionTerms = (exchange: Exchange, raw: Dict, market?: Market): D
   leverage: exchange.safeInteger(raw, 'leverage'),
   initialMargin: exchange.safeNumber(raw, 'margin'),
   unrealizedPnl: exchange.safeNumber(raw, 'unrealizedPnL'),
+  realizedPnl: exchange.safeNumber(raw, 'realizedPnL'),
   info: raw,
 });

@@ -222,7 +222,7 @@ testAdapter(hashkey, credentials, markets, {
   'a ledger entry that went out has no sign': {
     call: (exchange) => exchange.fetchLedger('USDT', 1, undefined, { until: 9, flowType: 'transfer' }),
     dialogue: {
-      [`GET /api/v1/account/balanceFlow?${form('startTime=1&endTime=9&flowType=51')}`]: [
+      [`GET /api/v1/account/balanceFlow?${form('startTime=1&limit=1000&endTime=9&flowType=51')}`]: [
         { coin: 'USDT', change: '-5', total: '20', created: 2, flowTypeValue: 51 },
         { coin: 'BTC', change: '1', created: 3 },
       ],

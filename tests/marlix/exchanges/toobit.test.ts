@@ -29,14 +29,23 @@ testAdapter(toobit, credentials, undefined, {
             quoteAsset: 'USDT',
             marginToken: 'USDT',
             contractMultiplier: '0.001',
-            filters: [{ filterType: 'PRICE_FILTER', tickSize: '0.1' }],
+            filters: [
+              { filterType: 'PRICE_FILTER', tickSize: '0.1' },
+              { filterType: 'LOT_SIZE', minQty: '0.001', maxQty: '100', stepSize: '0.001' },
+            ],
           },
         ],
       },
     },
     returns: {
       [spot]: { spot: true, active: true },
-      [swap]: { base: 'BTC', linear: true, contractSize: 0.001, precision: { price: 0.1 } },
+      [swap]: {
+        base: 'BTC',
+        linear: true,
+        contractSize: 0.001,
+        precision: { amount: 1, price: 0.1 },
+        limits: { amount: { min: 1, max: 100000 } },
+      },
       USDT: { fee: 0.5, networks: { BEP20: { id: 'BSC' } } },
     },
   },
@@ -64,6 +73,14 @@ testAdapter(toobit, credentials, undefined, {
       'GET /api/v1/account/deposit/address?coin=USDT&chainType=ERC20&*': { address: '0xaddress' },
       'GET /api/v1/account/deposit/address?coin=ETH&chainType=ETH&*': { address: '0xaddress' },
     },
+  },
+  'and so is a withdrawal': {
+    call: (exchange) => exchange.withdraw('USDT', 5, '0xabc', undefined, { network: 'ETH' }),
+    dialogue: {
+      'GET /api/v1/exchangeInfo': { coins, symbols: [], contracts: [] },
+      'POST /api/v1/account/withdraw': { id: '9' },
+    },
+    body: form(`coin=USDT&address=0xabc&quantity=5&chainType=ERC20&clientOrderId=${now}`),
   },
 });
 
@@ -190,6 +207,16 @@ testAdapter(toobit, credentials, markets, {
     dialogue: { 'DELETE /api/v1/spot/order': { orderId: '1', status: 'CANCELED' } },
     body: form('symbol=BTCUSDT&clientOrderId=c1'),
   },
+  'a position tells where it is liquidated, unless that is nowhere, and what it has made': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'GET /api/v1/futures/positions?*': [
+        { symbol: 'BTC-SWAP-USDT', side: 'LONG', position: '10', flp: '12077.8', realizedPnL: '-0.018' },
+        { symbol: 'BTC-SWAP-USDT', side: 'SHORT', position: '10', flp: '0' },
+      ],
+    },
+    returns: [{ liquidationPrice: 12077.8, realizedPnl: -0.018 }, { liquidationPrice: undefined }],
+  },
   'a withdrawal takes its tag from the parameters too': {
     call: (exchange) => exchange.withdraw('USDT', 5, 'UQabc', undefined, { tag: '77', network: 'TON' }),
     dialogue: { 'POST /api/v1/account/withdraw': { id: '9', status: 2 } },
@@ -207,9 +234,9 @@ testAdapter(toobit, credentials, markets, {
     },
     returns: [{ status: 'ok' }, { status: 'pending' }, { status: 'ok' }],
   },
-  'an unknown code is told by its text': {
-    call: (exchange) => exchange.fetchOrder('1', spot),
-    dialogue: { 'GET /api/v1/spot/order?*': { code: -9, msg: 'Unknown order sent.' } },
+  'a code with many reasons is told by its text': {
+    call: (exchange) => exchange.cancelOrder('1', spot),
+    dialogue: { 'DELETE /api/v1/spot/order': { code: -2011, msg: 'Unknown order sent.' } },
     throws: new OrderNotFound(),
   },
 });

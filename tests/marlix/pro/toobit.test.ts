@@ -130,6 +130,7 @@ testStreams(toobit, { apiKey: 'key', secret: 'secret' }, markets, {
               L: '101',
               Z: '200',
               n: '0.1',
+              N: 'USDT',
               E: '8',
             },
             {
@@ -156,7 +157,7 @@ testStreams(toobit, { apiKey: 'key', secret: 'secret' }, markets, {
           price: 110,
           average: 100,
           cost: 200,
-          fee: { cost: 0.1 },
+          fee: { cost: 0.1, currency: 'USDT' },
           lastUpdateTimestamp: 8,
         },
         { id: 'o2', type: 'limit', side: 'sell', status: 'open' },
