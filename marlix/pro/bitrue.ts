@@ -300,7 +300,7 @@ export class bitrue extends BitrueStreamApi {
     const order = {
       id: this.safeString(raw, 'i'),
       clientOrderId: this.safeString(raw, 'c'),
-      timestamp: this.safeInteger(raw, 'E'),
+      timestamp: this.safeInteger(raw, 'O'),
       lastTradeTimestamp: this.safeInteger(raw, 'T'),
       symbol: own.symbol,
       type: this.translate(orderTypes, this.safeString(raw, 'o')),

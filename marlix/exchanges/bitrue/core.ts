@@ -13,6 +13,17 @@ import { exceptions } from './errors.ts';
 import { features } from './features.ts';
 import { fees, options, timeframes } from './options.ts';
 
+/** Of a span of time the exchange gives the newest records. Open orders stand among the others. */
+const listRules = {
+  fetchClosedOrders: { most: 1000, picks: 'kind since' },
+  fetchDeposits: { most: 1000, picks: 'since' },
+  fetchMyTrades: { most: 1000, picks: 'since' },
+  fetchOHLCV: { most: 1440, picks: 'since until' },
+  fetchTrades: { most: 1000, picks: 'since until' },
+  fetchTransfers: { most: 200, picks: 'since' },
+  fetchWithdrawals: { most: 1000, picks: 'since' },
+};
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitrueApi extends Endpoints<typeof api> {}
 export class BitrueApi extends Exchange {}
@@ -28,6 +39,7 @@ export class BitrueCore extends BitrueApi {
       rateLimit: 10,
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] } },
+      listRules,
       has: {
         ...supports(`
           spot swap cancelAllOrders cancelOrder createMarketBuyOrderWithCost createOrder createReduceOnlyOrder

@@ -3,7 +3,6 @@ import { InsufficientFunds, InvalidOrder, PermissionDenied } from '../../base/er
 
 const byMessage = errorTable({
   OnMaintenance: ['System is under maintenance.'],
-  ExchangeError: ['System abnormality'],
   PermissionDenied: ['You are not authorized to execute this request.', "You don't have permission."],
   AuthenticationError: ['API key does not exist'],
   OrderImmediatelyFillable: [
@@ -18,10 +17,9 @@ const byMessage = errorTable({
 });
 
 const byCode = errorTable({
-  ExchangeError: '-2010 -3010 -3015',
   AuthenticationError: '-1002 -1022 -1125 -2008 -2014 -2015',
   InsufficientFunds: '-2017 -2019 -3005 -3006 -3008 -3020 -3041 -5013 -11008 -4051 19',
-  ExchangeNotAvailable: '-1000 -1001 -1016',
+  ExchangeNotAvailable: '-1016',
   InvalidOrder: '-1013 -1112 -1166 -1160 -1156',
   RateLimitExceeded: '-1003 -1015',
   BadRequest: `
@@ -31,6 +29,7 @@ const byCode = errorTable({
   BadSymbol: '-1121',
   OrderNotFound: '-2011 -2013',
   AccountSuspended: '-3022',
+  PermissionDenied: '966000',
 });
 
 export const exceptions = {

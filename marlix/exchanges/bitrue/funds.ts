@@ -24,8 +24,10 @@ export class BitrueFunds extends BitrueOrders {
     const balance = { info: account, timestamp: this.safeInteger(account, 'updateTime') };
     for (const raw of this.recordsOf(this.safeList2(account, 'balances', 'account'))) {
       this.addBalanceEntry(balance, this.safeCurrencyCode(this.safeString2(raw, 'asset', 'marginCoin')), {
-        free: this.safeString2(raw, 'free', 'accountNormal'),
+        free: this.safeString(raw, 'free'),
         used: this.safeString2(raw, 'locked', 'accountLock'),
+        // What is locked is a part of it.
+        total: this.safeString(raw, 'accountNormal'),
       });
     }
     return this.safeBalance(balance);
@@ -36,8 +38,9 @@ export class BitrueFunds extends BitrueOrders {
     this.checkRequiredArgument('fetchDeposits', code, 'code');
     await this.loadMarkets();
     const currency = this.currency(code);
-    const request = { coin: currency.id, status: 1, startTime: since, limit, ...params };
-    const response = await this.spotV1PrivateGetDepositHistory(request);
+    const terms = { coin: currency.id, status: 1, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const response = await this.spotV1PrivateGetDepositHistory({ ...request, ...query });
     return this.parseTransactions(this.safeList(response, 'data'), currency, since, limit);
   }
 
@@ -46,8 +49,9 @@ export class BitrueFunds extends BitrueOrders {
     this.checkRequiredArgument('fetchWithdrawals', code, 'code');
     await this.loadMarkets();
     const currency = this.currency(code);
-    const request = { coin: currency.id, status: 5, startTime: since, limit, ...params };
-    const response = await this.spotV1PrivateGetWithdrawHistory(request);
+    const terms = { coin: currency.id, status: 5, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const response = await this.spotV1PrivateGetWithdrawHistory({ ...request, ...query });
     return this.parseTransactions(this.safeList(response, 'data'), currency);
   }
 
@@ -156,12 +160,7 @@ export class BitrueFunds extends BitrueOrders {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const [transferType, others] = this.handleParamString2(params, 'type', 'transferType');
-    const terms = {
-      transferType,
-      coinSymbol: currency?.id,
-      beginTime: since,
-      limit: limit && Math.min(limit, 200),
-    };
+    const terms = { transferType, coinSymbol: currency?.id, beginTime: since, limit };
     const [request, query] = this.handleUntilOption('endTime', terms, others);
     const response = await this.fapiV2PrivateGetFuturesTransferHistory({ ...request, ...query });
     return this.parseTransfers(this.safeList(response, 'data'), currency, since, limit);

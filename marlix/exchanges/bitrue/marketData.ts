@@ -85,7 +85,7 @@ export class BitrueMarketData extends BitrueMarkets {
     return this.safeTicker(ticker, market);
   }
 
-  /** The newest candles, on spot up to `params.until`; `since` only cuts them. The option `timeframes` has those of each kind. */
+  /** The exchange has no start for candles, and an end on spot alone. The option `timeframes` has those of each kind. */
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.loadMarket('fetchOHLCV', symbol);
     const period = this.getSupportedMapping(
@@ -93,8 +93,11 @@ export class BitrueMarketData extends BitrueMarkets {
       this.options.timeframes[market.swap ? 'future' : 'spot'],
     );
     if (market.swap) {
-      const request = { contractName: market.id, interval: period, limit, ...params };
-      const candles = await this[`${this.futuresGroupOf(market)}V1PublicGetKlines`](request);
+      const request = { contractName: market.id, interval: period, limit: limit && Math.min(limit, 300) };
+      const candles = await this[`${this.futuresGroupOf(market)}V1PublicGetKlines`]({
+        ...request,
+        ...params,
+      });
       return this.parseOHLCVs(candles, market, timeframe, since, limit);
     }
     const [request, query] = this.handleUntilOption(

@@ -107,8 +107,8 @@ export class BitrueMarkets extends BitrueCore {
       },
       limits: {
         amount: {
-          min: this.safeNumber(lots, 'minQty'),
-          max: this.safeNumber(lots, 'maxQty') ?? this.safeNumber(raw, 'maxValidOrder'),
+          min: this.safeNumber(lots, 'minQty') ?? this.safeNumber(raw, 'minOrderVolume'),
+          max: this.safeNumber(lots, 'maxQty') ?? this.safeNumber(raw, 'maxLimitVolume'),
         },
         price: { min: this.safeNumber(prices, 'minPrice'), max: this.safeNumber(prices, 'maxPrice') },
         cost: { min: this.safeNumber(lots, 'minVal') ?? this.safeNumber(raw, 'minOrderMoney') },

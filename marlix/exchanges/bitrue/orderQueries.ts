@@ -35,24 +35,22 @@ export class BitrueOrderQueries extends BitrueMarketData {
     return this.parseOrders(this.payloadOf(market, response), market, since, limit);
   }
 
-  /** Of spot markets only: all that are no longer open. The exchange counts the open ones toward `limit`. */
+  /** Of spot markets only: all that are no longer open. */
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchClosedOrders', symbol);
     if (!market.spot) throw new NotSupported(`${this.id} fetchClosedOrders only support spot markets`);
-    const request = { symbol: market.id, startTime: since, limit, ...params };
-    const orders = this.parseOrders(await this.spotV1PrivateGetAllOrders(request), market);
-    return this.filterBySinceLimit(
-      orders.filter(({ status }) => status !== 'open'),
-      since,
-      limit,
-    );
+    const terms = { symbol: market.id, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const orders = this.parseOrders(await this.spotV1PrivateGetAllOrders({ ...request, ...query }), market);
+    return orders.filter(({ status }) => status !== 'open');
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchMyTrades', symbol);
-    const request = { ...this.marketField(market), startTime: since, limit: limit && Math.min(limit, 1000) };
+    const terms = { ...this.marketField(market), startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
     const group = market.swap ? this.futuresGroupOf(market) : 'spot';
-    const response = await this[`${group}V2PrivateGetMyTrades`]({ ...request, ...params });
+    const response = await this[`${group}V2PrivateGetMyTrades`]({ ...request, ...query });
     return this.parseTrades(this.payloadOf(market, response), market, since, limit);
   }
 

@@ -8,8 +8,8 @@ const REQUIRES_PRICE = 'createMarketBuyOrderRequiresPrice';
 /** Places orders. */
 export class BitrueOrders extends BitrueOrderQueries {
   /**
-   * Reads `clientOrderId` and `timeInForce`; on spot also `triggerPrice`, on perpetuals `postOnly`, `reduceOnly` and
-   * `leverage` (1 unless given). A market buy of a perpetual is sized by `cost`, else by amount times price.
+   * Reads `clientOrderId` and `timeInForce`; on spot also `triggerPrice`, on perpetuals `postOnly`, `reduceOnly`,
+   * `marginMode` and `leverage` (1 unless given). A market buy of a perpetual is sized by `cost`, else by amount times price.
    */
   override async createOrder(
     symbol: string,
@@ -95,13 +95,14 @@ export class BitrueOrders extends BitrueOrderQueries {
     const cost = givenCost || (isByCost && needsPrice ? this.costOf(amount, price) : undefined);
     if (cost === undefined) this.checkRequiredArgument('createOrder', amount, 'amount');
     const size = this.costToPrecision(market.symbol, cost) ?? this.parseToNumeric(amount!);
-    const { leverage, reduceOnly, reduce_only, postOnly, post_only, timeInForce, ...rest } = query;
+    const [marginMode, terms] = this.handleMarginModeAndParams('createOrder', query);
+    const { leverage, reduceOnly, reduce_only, postOnly, post_only, timeInForce, ...rest } = terms;
     return {
       type: ownType,
       contractName: market.id,
       amount: size,
       volume: size,
-      positionType: 1,
+      positionType: marginMode === 'isolated' ? 2 : 1,
       open: String(reduceOnly ?? reduce_only) === 'true' ? 'CLOSE' : 'OPEN',
       leverage: this.parseToNumeric(leverage ?? 1),
       ...this.refuseUnreadParameters('createOrder', rest),

@@ -47,14 +47,29 @@ testAdapter(bitrue, credentials, undefined, {
         ],
       },
       'GET /fapi/v1/contracts': [
-        { symbol: 'E-BTC-USDT', side: 1, status: 1, multiplier: 0.0001, pricePrecision: 1 },
+        {
+          symbol: 'E-BTC-USDT',
+          side: 1,
+          status: 1,
+          multiplier: 0.0001,
+          pricePrecision: 1,
+          minOrderVolume: 1,
+          maxLimitVolume: 1000000,
+          maxValidOrder: 20,
+        },
       ],
       'GET /dapi/v1/contracts': [{ symbol: 'E-BTC-USD', side: 0, multiplier: -100 }],
     },
     returns: [
       {
         [spot]: { active: true, precision: { amount: 0.0001 }, limits: { cost: { min: 10 } } },
-        [linear]: { linear: true, active: true, contractSize: 0.0001, precision: { price: 0.1 } },
+        [linear]: {
+          linear: true,
+          active: true,
+          contractSize: 0.0001,
+          precision: { price: 0.1 },
+          limits: { amount: { min: 1, max: 1000000 } },
+        },
         [inverse]: { inverse: true, active: false, contractSize: 100 },
       },
       'BSC',
@@ -80,7 +95,7 @@ testAdapter(bitrue, credentials, markets, {
       },
     },
     headers: { 'x-ch-apikey': 'key', 'x-ch-ts': String(now), 'x-ch-sign': hmac(`${now}GET/dapi/v2/account`) },
-    returns: { BTC: { total: 3 } },
+    returns: { BTC: { free: 1, used: 1, total: 2 } },
   },
   'a query is signed with the path, and an empty answer is no order': {
     call: (exchange) => exchange.fetchOrder('', linear, { clientOrderId: 'c1' }),
@@ -101,9 +116,13 @@ testAdapter(bitrue, credentials, markets, {
     returns: { id: '7', symbol: inverse },
   },
   'a market buy of a perpetual is sized by its cost, and stays a market order with IOC': {
-    call: (exchange) => exchange.createOrder(linear, 'market', 'buy', 0.7, 10.019, { timeInForce: 'IOC' }),
+    call: (exchange) =>
+      exchange.createOrder(linear, 'market', 'buy', 0.7, 10.019, {
+        timeInForce: 'IOC',
+        marginMode: 'isolated',
+      }),
     dialogue: { 'POST /fapi/v2/order': placed },
-    body: { ...swapOrder, side: 'BUY', type: 'MARKET', amount: '7.01', volume: '7.01' },
+    body: { ...swapOrder, positionType: 2, side: 'BUY', type: 'MARKET', amount: '7.01', volume: '7.01' },
   },
   'a market order cannot be FOK': {
     call: (exchange) => exchange.createOrder(linear, 'market', 'sell', 1, undefined, { timeInForce: 'FOK' }),
@@ -119,16 +138,16 @@ testAdapter(bitrue, credentials, markets, {
     ),
     returns: { id: '7', timestamp: now },
   },
-  'closed orders leave out the open ones': {
-    call: (exchange) => exchange.fetchClosedOrders(spot),
+  'closed orders are found behind the open ones, from a time on': {
+    call: (exchange) => exchange.fetchClosedOrders(spot, 1, 1, { until: 3 }),
     dialogue: {
-      'GET /api/v1/allOrders?*': ['NEW', 'FILLED', 'CANCELED'].map((status, time) => ({
-        orderId: time,
-        status,
-        time,
-      })),
+      [`GET /api/v1/allOrders?${signed('&symbol=BTCUSDT&startTime=1&limit=1000&endTime=3')}`]: [
+        { orderId: 3, status: 'NEW', time: 3 },
+        { orderId: 2, status: 'CANCELED', time: 2 },
+        { orderId: 1, status: 'FILLED', time: 1 },
+      ],
     },
-    returns: [{ status: 'closed' }, { status: 'canceled' }],
+    returns: [{ id: '1', status: 'closed' }],
   },
   'a candle of a perpetual may count in seconds': {
     call: (exchange) => exchange.fetchOHLCV(linear),

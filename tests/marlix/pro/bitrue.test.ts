@@ -148,10 +148,10 @@ testStreams(bitrue, { apiKey: 'key', secret: 'secret' }, markets, {
           { passes: 30_000 },
           { sends: { event: 'pong', ts: String(now + count * 30_000) } },
         ]),
-        { gets: { e: 'executionReport', i: 7, s: 'btcusdt', X: 1 } },
+        { gets: { e: 'executionReport', i: 7, s: 'btcusdt', X: 1, E: now + 1, O: now } },
       ],
     },
-    returns: [{ id: '7', status: 'open' }],
+    returns: [{ id: '7', status: 'open', timestamp: now }],
   },
 
   'an answer without a key opens no connection': {
