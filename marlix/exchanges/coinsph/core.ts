@@ -59,6 +59,17 @@ const features = spotOnlyFeatures({
   fetchOHLCV: { limit: 1000 },
 });
 
+/** Of a span of time the exchange gives the newest records. Public trades have no fields for times. */
+const listRules = {
+  fetchClosedOrders: { most: 1000, picks: 'since' },
+  fetchDeposits: { most: 1000, picks: 'since' },
+  fetchMyTrades: { most: 1000, picks: 'since' },
+  fetchOHLCV: { most: 1000 },
+  fetchOrderTrades: { most: 1000, picks: 'since' },
+  fetchTrades: { most: 1000, picks: 'since until' },
+  fetchWithdrawals: { most: 1000, picks: 'since' },
+};
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoinsphApi extends Endpoints<typeof api> {}
 export class CoinsphApi extends Exchange {}
@@ -73,6 +84,7 @@ export class CoinsphCore extends CoinsphApi {
       version: 'v1',
       rateLimit: 500,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] } },
+      listRules,
       has: {
         ...spotOnly(),
         ...supports(`

@@ -95,8 +95,9 @@ export class coinsph extends CoinsphOrders {
   ) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { coin: currency?.id, startTime: since, limit };
-    const response = await this[`privateGetOpenapiWalletV1${kind}History`]({ ...request, ...params });
+    const terms = { coin: currency?.id, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const response = await this[`privateGetOpenapiWalletV1${kind}History`]({ ...request, ...query });
     const type = kind === 'Deposit' ? 'deposit' : 'withdrawal';
     return this.parseTransactions(response, currency, since, limit, { type });
   }

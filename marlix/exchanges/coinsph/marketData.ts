@@ -10,7 +10,7 @@ const tickerEndpoints = [
 ] as const;
 
 /** The most that a list of trades, orders or candles holds. */
-export const MAX_LIMIT = 1000;
+const MAX_LIMIT = 1000;
 
 /** Currencies, markets and what is public about them. */
 export class CoinsphMarketData extends CoinsphCore {
@@ -50,7 +50,7 @@ export class CoinsphMarketData extends CoinsphCore {
       id,
       code,
       name: this.safeString(raw, 'name'),
-      type: this.safeBool(raw, 'isLegalMoney') ? 'fiat' : 'crypto',
+      type: this.safeBool2(raw, 'legalMoney', 'isLegalMoney') ? 'fiat' : 'crypto',
       deposit: this.safeBool(raw, 'depositAllEnable'),
       withdraw: this.safeBool(raw, 'withdrawAllEnable'),
       precision: this.safeTickSize(raw, 'transferPrecision'),
@@ -159,12 +159,10 @@ export class CoinsphMarketData extends CoinsphCore {
     return this.parseOHLCVs(response, market, timeframe, since, count);
   }
 
-  /** The exchange has only its latest trades: `since` chooses among those. */
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { symbol: market.id, limit: this.valueIsDefined(since) ? MAX_LIMIT : limit };
-    const response = await this.publicGetOpenapiQuoteV1Trades({ ...request, ...params });
+    const response = await this.publicGetOpenapiQuoteV1Trades({ symbol: market.id, limit, ...params });
     return this.parseTrades(response, market, since, limit);
   }
 

@@ -1,6 +1,6 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import type { Dict, Int, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
-import { CoinsphMarketData, MAX_LIMIT } from './marketData.ts';
+import { CoinsphMarketData } from './marketData.ts';
 
 /** The exchange's types, which callers write in lower case. */
 const orderTypes = {
@@ -153,15 +153,15 @@ export class CoinsphOrders extends CoinsphMarketData {
   /** Canceled orders are among them. */
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchClosedOrders', symbol);
-    const request = this.historyRequest(market, since, limit);
-    const response = await this.privateGetOpenapiV1HistoryOrders({ ...request, ...params });
+    const request = this.historyRequest(market, since, limit, params);
+    const response = await this.privateGetOpenapiV1HistoryOrders(request);
     return this.parseOrders(response, market, since, limit);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchMyTrades', symbol);
-    const request = this.historyRequest(market, since, limit);
-    const response = await this.privateGetOpenapiV1MyTrades({ ...request, ...params });
+    const request = this.historyRequest(market, since, limit, params);
+    const response = await this.privateGetOpenapiV1MyTrades(request);
     return this.parseTrades(response, market, since, limit);
   }
 
@@ -170,9 +170,10 @@ export class CoinsphOrders extends CoinsphMarketData {
     return this.fetchMyTrades(symbol, since, limit, { orderId: id, ...params });
   }
 
-  /** From a start time on, all that fits is asked for; the caller's limit cuts the result. */
-  private historyRequest(market: Market, since: Int, limit: Int) {
-    return { symbol: market.id, startTime: since, limit: this.valueIsDefined(since) ? MAX_LIMIT : limit };
+  private historyRequest(market: Market, since: Int, limit: Int, params: Dict): Dict {
+    const terms = { symbol: market.id, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    return { ...request, ...query };
   }
 
   override parseOrder(raw: Dict, market?: Market) {

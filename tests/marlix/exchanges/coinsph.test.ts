@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { BadRequest, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
+import { BadRequest, ExchangeNotAvailable, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
 import { api } from '../../../marlix/exchanges/coinsph/endpoints.ts';
 import { coinsph } from '../../../marlix/exchanges/coinsph/index.ts';
 import { now, reply, testAdapter } from '../harness.ts';
@@ -26,7 +26,7 @@ testAdapter(coinsph, credentials, undefined, {
     dialogue: {
       [signed('GET https://api.pro.coins.ph/openapi/wallet/v1/config/getall')]: [
         { coin: 'USDT', networkList: [{ network: 'TRX', withdrawEnable: true, withdrawFee: '1' }] },
-        { coin: 'PHP', isLegalMoney: true, transferPrecision: 4 },
+        { coin: 'PHP', legalMoney: true, transferPrecision: 4 },
       ],
       'GET /openapi/v1/exchangeInfo': {
         symbols: [
@@ -162,6 +162,16 @@ testAdapter(coinsph, credentials, markets, {
       [{ side: 'sell', takerOrMaker: undefined, cost: 6 }],
       [{ side: 'buy', takerOrMaker: 'maker', cost: 9 }],
     ],
+  },
+  'an order that timed out may have been placed': {
+    call: (exchange) => exchange.createOrder('BTC/PHP', 'market', 'sell', 2),
+    dialogue: {
+      'POST /openapi/v1/order?*': reply({
+        status: 400,
+        body: { code: -1146, msg: 'Order creation timeout' },
+      }),
+    },
+    throws: new ExchangeNotAvailable(),
   },
   'candles reach back from their end': {
     call: (exchange) => exchange.fetchOHLCV('BTC/PHP', '1h', undefined, undefined, { until: 1000 * HOUR }),
