@@ -1,4 +1,4 @@
-import { BadRequest } from '../base/errors.ts';
+import { BadRequest, NotSupported } from '../base/errors.ts';
 import type { Dict, Strings } from '../base/records.ts';
 import { kucoin } from './kucoin/index.ts';
 
@@ -41,13 +41,19 @@ export class kucoinfutures extends kucoin {
     toAccount: string,
     params: Dict = {},
   ) {
+    const toType = this.parseTransferType(toAccount);
+    const leavesFutures = toType === 'TRADE' || toType === 'MAIN';
+    if (leavesFutures && !contractAccounts.has(fromAccount)) {
+      throw new NotSupported(
+        `${this.id} transfer() to ${toAccount} takes the money from the futures account, not from ${fromAccount}`,
+      );
+    }
     await this.loadMarkets();
     const currency = this.currency(code);
     const amountText = this.currencyToPrecision(code, amount);
     const request = { currency: currency.id, amount: amountText };
-    const toType = this.parseTransferType(toAccount);
     let response: Dict;
-    if (toType === 'TRADE' || toType === 'MAIN') {
+    if (leavesFutures) {
       response = await this.futuresPrivatePostTransferOut({ ...request, recAccountType: toType, ...params });
     } else if (contractAccounts.has(toAccount)) {
       const payAccountType = this.parseTransferType(fromAccount);

@@ -300,7 +300,7 @@ export class KucoinBalance extends KucoinMarketData {
     const currency = this.currencyOrNull(code);
     const [request, others] = this.handleUntilOption(
       'endAt',
-      { startAt: since, currency: currency?.id, [limitKey]: limit },
+      { startAt: since, currency: currency?.id, [limitKey]: limit && Math.min(limit, pageSize) },
       query,
     );
     const fields = { ...request, ...others };

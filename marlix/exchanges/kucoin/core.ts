@@ -30,6 +30,21 @@ const ordersOfModes = new Set(
   ['place', 'place-batch', 'cancel', 'cancel-batch'].map((action) => `{accountMode}/order/${action}`),
 );
 
+/** Of a span of time the exchange gives the newest records. Public trades have no fields for times. */
+const listRules = {
+  fetchClosedOrders: { most: 1000, picks: 'since' },
+  fetchDeposits: { most: 500, picks: 'since' },
+  fetchLedger: { most: 500, picks: 'since' },
+  fetchMyTrades: { most: 1000, picks: 'since' },
+  fetchOHLCV: { most: 1500 },
+  fetchOpenOrders: { most: 1000, picks: 'since' },
+  fetchOrdersByStatus: { most: 1000, picks: 'since' },
+  fetchOrderTrades: { most: 1000, picks: 'since' },
+  fetchTrades: { most: 100, picks: 'since until' },
+  fetchTransfers: { most: 500, picks: 'since' },
+  fetchWithdrawals: { most: 500, picks: 'since' },
+};
+
 const tradeTypes: Dict = { spot: 'SPOT', margin: 'MARGIN', swap: 'FUTURES', future: 'FUTURES' };
 
 export const isSpotType = (type: Str): boolean => type === 'spot' || type === 'margin';
@@ -56,6 +71,7 @@ export class KucoinCore extends KucoinApi {
           cancelOrders: ['clientOrderIds', 'clientOids'],
         },
       },
+      listRules,
       has: {
         ...supports(`
           spot margin swap addMargin borrowCrossMargin borrowIsolatedMargin cancelAllOrders cancelOrder

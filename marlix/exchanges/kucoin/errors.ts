@@ -9,9 +9,7 @@ export const errorCodes = {
       103000 126003 126022 126027 126028 126029 126030 126033 126034 126036 126044 130308 130309 130311
       130312 130313 130314 210014 300000 300009 300012 330005 330012 400200 400330 400350 400370 400760
       600101`,
-    ExchangeError: `
-      126000 126002 126004 126006 126007 126009 126010 126011 126015 126037 126038 126039 126041 126042
-      130102 130104 130107 130202 130310 135005 135018`,
+    DuplicateOrderId: '300018',
     InsufficientFunds: '126013 130105 130203 130301 200004 210021 230003 260100 300003 330008 600100',
     BadRequest: '400 100004 130101 130204 400100 400400 401000 408000 415000 900014',
     BadSymbol: '400000 400600',
@@ -20,7 +18,7 @@ export const errorCodes = {
       403 404 405 415 126001 126021 126045 126046 130106 130303 130304 130305 130306 130307 130315 400008
       404000`,
     RateLimitExceeded: '429 429000',
-    ExchangeNotAvailable: '500 503 500000',
+    ExchangeNotAvailable: '500 503',
     PermissionDenied: '101030 112010 126005 126047 126048 130201 130302 400303',
     InvalidAddress: '260000 260220',
     InvalidNonce: '400002',
@@ -41,7 +39,6 @@ export const errorCodes = {
       'Order size increment invalid.',
       'The quantity is below the minimum requirement.',
     ],
-    ExchangeError: ['The withdrawal amount is below the minimum requirement.'],
     InsufficientFunds: ['Unsuccessful! Exceeded the max. funds out-transfer limit'],
     BadRequest: [
       'The amount increment is invalid.',
@@ -56,6 +53,7 @@ export const errorCodes = {
 export const errorTexts = {
   'pageSize should not greater than 500': BadRequest,
   'Exceeded the access frequency': RateLimitExceeded,
+  'Too many requests': RateLimitExceeded,
   'require more permission': PermissionDenied,
   'Position does not exist': OrderNotFound,
 };

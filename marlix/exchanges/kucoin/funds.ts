@@ -64,7 +64,10 @@ export class KucoinFunds extends KucoinOrders {
         `${this.id} fetchMyTrades() requires a symbol parameter for hf or margin orders`,
       );
     }
-    const range = { symbol: market?.id, startAt: since, ...(isHf && { limit }) };
+    const size = isHf
+      ? { limit: limit && Math.min(limit, 100) }
+      : { pageSize: limit && Math.min(limit, 500) };
+    const range = { symbol: market?.id, startAt: since, ...size };
     const [withEnd, query] = this.handleUntilOption('endAt', range, rest);
     const request = { ...withEnd, tradeType: this.marginTradeType(marginMode), ...query };
     const response = await this.askForSpotTrades(isHf, marginMode, request);
@@ -84,8 +87,7 @@ export class KucoinFunds extends KucoinOrders {
   async fetchMyContractTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const pageSize = limit === undefined ? undefined : Math.min(limit, 1000);
-    const range = { symbol: market?.id, startAt: since, pageSize };
+    const range = { symbol: market?.id, startAt: since, pageSize: limit };
     const [request, query] = this.handleUntilOption('endAt', range, params);
     const response = await this.futuresPrivateGetFills({ ...request, ...query });
     return this.parseTrades(this.rowsOf(response), market, since, limit);
@@ -100,7 +102,7 @@ export class KucoinFunds extends KucoinOrders {
         `${this.id} fetchMyTrades() requires a symbol parameter for uta spot or margin trades`,
       );
     }
-    const range = { symbol: market?.id, startAt: since, pageSize: limit };
+    const range = { symbol: market?.id, startAt: since, pageSize: limit && Math.min(limit, 100) };
     const [request, query] = this.handleUntilOption('endAt', range, rest);
     const terms = this.utaTerms(market?.contract ?? true, query, 'fetchMyTrades');
     const response = await this.utaPrivateGetAccountModeOrderExecution({ ...request, ...terms });

@@ -299,7 +299,7 @@ export class KucoinMargin extends KucoinDerivatives {
       return {
         tier: this.safeInteger2(raw, 'level', 'tier'),
         symbol: market.symbol,
-        currency: market.base,
+        currency: market.settle,
         minNotional: this.safeNumber2(raw, 'minRiskLimit', 'minSize'),
         maxNotional: this.safeNumber2(raw, 'maxRiskLimit', 'maxSize'),
         maintenanceMarginRate: this.safeNumber2(raw, 'maintainMargin', 'maintainMarginRate'),

@@ -1,4 +1,10 @@
-import { ArgumentsRequired, BadRequest, InvalidOrder, type ErrorClass } from '../../base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  InvalidOrder,
+  NotSupported,
+  type ErrorClass,
+} from '../../base/errors.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { isSpotType } from './core.ts';
 import {
@@ -7,6 +13,7 @@ import {
   queriesByClientId,
   queriesById,
   spotOrderKind,
+  type SpotOrderKind,
 } from './orderEndpoints.ts';
 import { KucoinOrderRecords } from './orderRecords.ts';
 
@@ -94,10 +101,8 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
   private spotPlacement(methodName: string, params: Dict) {
     const [isHf, afterHf] = this.handleHfAndParams(params);
     const [given, afterMode] = this.handleMarginModeAndParams(methodName, afterHf);
-    const isStop = this.safeBool2(afterMode, 'stop', 'trigger', false);
-    const tradeType = this.safeString(afterMode, 'tradeType', '');
+    const [isStop, { tradeType = '', ...query }] = this.handleTriggerAndParams(afterMode);
     const marginMode: Str = given ?? this.safeString(marginModesOfTrades, tradeType);
-    const query = this.omit(afterMode, 'stop', 'trigger', 'tradeType');
     return [{ isStop, isMargin: marginMode !== undefined, isHf, marginMode }, query] as const;
   }
 
@@ -162,8 +167,9 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
 
   override async cancelAllContractOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const request = { symbol: this.marketOrNull(symbol)?.id, ...this.omit(params, 'stop', 'trigger') };
-    const { data } = this.safeValue2(params, 'stop', 'trigger')
+    const [isStop, query] = this.handleTriggerAndParams(params);
+    const request = { symbol: this.marketOrNull(symbol)?.id, ...query };
+    const { data } = isStop
       ? await this.futuresPrivateDeleteStopOrders(request)
       : await this.futuresPrivateDeleteOrders(request);
     return [this.safeOrder({ info: data })];
@@ -175,20 +181,21 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       throw new ArgumentsRequired(`${this.id} cancelAllOrders() requires a symbol argument for uta endpoint`);
     }
     const market = this.market(symbol);
-    const isTrigger = this.safeBool2(params, 'trigger', 'stop', false);
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
     const response = await this.utaPrivatePostAccountModeOrderCancelAll({
       symbol: market.id,
       orderFilter: isTrigger ? 'ADVANCED' : 'NORMAL',
-      ...this.utaTerms(market.contract, this.omit(params, 'trigger', 'stop'), 'cancelAllOrders'),
+      ...this.utaTerms(market.contract, query, 'cancelAllOrders'),
     });
     const orders = this.parseOrders(this.rowsOf(response), market);
-    return orders.map((order) => (order.status === 'rejected' ? order : { ...order, status: 'canceled' }));
+    return orders.map((order) => (this.isRefused(order.info) ? order : { ...order, status: 'canceled' }));
   }
 
   /** Classic accounts have batches for contracts alone; there spot orders go through the unified endpoint too. */
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const [isUta, query] = await this.handleUtaAndParams('cancelOrders', params);
+    const [isUta, afterUta] = await this.handleUtaAndParams('cancelOrders', params);
+    const [isTrigger, query] = this.handleTriggerAndParams(afterUta);
     const clientIds: string[] = [this.safeValue2(query, 'clientOrderIds', 'clientOids', [])].flat();
     const rest = this.omit(query, 'clientOrderIds', 'clientOids');
     const market = this.marketOrNull(symbol);
@@ -201,6 +208,11 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       );
     }
     const byClientId = clientIds.map((clientOid) => ({ symbol: market?.id, clientOid }));
+    if (isTrigger && !isUta && market?.spot) {
+      throw new NotSupported(
+        `${this.id} cancelOrders() cannot cancel trigger orders: cancel them one by one`,
+      );
+    }
     if (market !== undefined && (isUta || !market.contract)) {
       const mode = isUta ? 'unified' : 'classic';
       const response = await this.utaPrivatePostAccountModeOrderCancelBatch({
@@ -291,14 +303,23 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       plain: 'privateGetOrders',
     } as const;
     const request = { symbol: market?.id, tradeType: this.marginTradeType(marginMode, 'TRADE') };
-    const limitKey = kind === 'hf' || kind === 'margin' ? 'limit' : 'pageSize';
-    const [range, query] = this.handleUntilOption('endAt', { startAt: since, [limitKey]: limit }, rest);
+    const [range, query] = this.handleUntilOption(
+      'endAt',
+      { startAt: since, ...this.spotPageSize(kind, isActive, limit) },
+      rest,
+    );
     const filters = {
       ...(!placement.isMargin && { status: state }),
       ...(!(kind === 'margin' && isActive) && range),
     };
     const response = await this[endpoint[kind]]({ ...request, ...filters, ...query });
     return this.parseOrders(this.rowsOf(response), market, since, limit);
+  }
+
+  /** High-frequency accounts get all of their open orders at once. */
+  private spotPageSize(kind: SpotOrderKind, isActive: boolean, limit: Int): Dict {
+    if (kind !== 'hf' && kind !== 'margin') return { pageSize: limit && Math.min(limit, 500) };
+    return isActive ? {} : { limit: limit && Math.min(limit, 100) };
   }
 
   async fetchContractOrdersByStatus(
@@ -311,14 +332,14 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const state = this.translate(exchangeStates, status);
-    const isStop = this.safeBool2(params, 'stop', 'trigger', false);
+    const [isStop, others] = this.handleTriggerAndParams(params);
     if (isStop && state !== 'active') {
       throw new BadRequest(`${this.id} fetchOrdersByStatus() can only fetch untriggered stop orders`);
     }
     const [request, query] = this.handleUntilOption(
       'endAt',
       { symbol: market?.id, startAt: since, pageSize: limit, status: isStop ? undefined : state },
-      this.omit(params, 'stop', 'trigger'),
+      others,
     );
     const response = isStop
       ? await this.futuresPrivateGetStopOrders({ ...request, ...query })
@@ -342,7 +363,8 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
         `${this.id} fetchOrdersByStatus() requires a symbol argument for spot and margin markets when using uta endpoint`,
       );
     }
-    const [range, others] = this.handleUntilOption('endAt', { startAt: since, pageSize: limit }, rest);
+    const span = { startAt: since, pageSize: limit && Math.min(limit, 200) };
+    const [range, others] = this.handleUntilOption('endAt', span, rest);
     const terms = this.utaTerms(isContract, others, 'fetchUtaOrdersByStatus', 'fetchOrdersByStatus');
     const request = { symbol: market?.id, ...range, ...terms };
     const state = this.safeString(exchangeStates, status.toLowerCase(), status.toLowerCase());

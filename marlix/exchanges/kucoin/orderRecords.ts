@@ -26,11 +26,14 @@ export class KucoinOrderRecords extends KucoinAccounts {
       : ownMarket.contract
         ? this.parseContractOrder(raw, market)
         : this.parseSpotOrder(raw, market);
-    // In the answer to a batch every entry tells whether it was accepted.
+    return this.isRefused(raw) ? { ...order, status: this.statusOfRefusal(raw, ownMarket) } : order;
+  }
+
+  /** In the answer to a batch every entry tells whether it was accepted. */
+  protected isRefused(raw: Dict): boolean {
     const code = this.safeString(raw, 'code', '200');
-    if (this.safeBool(raw, 'success') === false || (code !== '200' && code !== '200000'))
-      order.status = 'rejected';
-    return order;
+    const isAccepted = code === '200' || code === '200000';
+    return !isAccepted || raw.success === false || raw.status === 'fail';
   }
 
   parseSpotOrder(raw: Dict, given?: Market): Order {
@@ -66,7 +69,6 @@ export class KucoinOrderRecords extends KucoinAccounts {
   private statusOfSpotOrder(raw: Dict): Str {
     const status = this.safeString(raw, 'status');
     const isActive = this.safeBool2(raw, 'isActive', 'active');
-    if (status === 'fail') return 'rejected';
     // An open order may have been cancelled in part.
     if (isActive) return 'open';
     if (this.safeBool(raw, 'cancelExist')) return 'canceled';

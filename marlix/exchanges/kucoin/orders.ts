@@ -468,6 +468,7 @@ export class KucoinOrders extends KucoinOrderQueries {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    if (market.contract) throw new NotSupported(`${this.id} editOrder() supports spot orders only`);
     const refusal = 'editOrder() requires an id argument or clientOrderId parameter';
     const [reference, others] = this.orderReference(id, params, refusal);
     const query = this.refuseUnreadParameters('editOrder', others);

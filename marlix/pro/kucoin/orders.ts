@@ -33,14 +33,14 @@ export class KucoinStreamOrders extends KucoinStreamBooks {
     const market = this.marketOrNull(symbol);
     const [isUta, afterUta] = await this.handleUtaAndParams('watchOrders', params);
     const [type, afterType] = this.handleMarketTypeAndParams('watchOrders', market, afterUta);
-    const rest = this.omit(afterType, 'stop', 'trigger');
+    const [isTrigger, rest] = this.handleTriggerAndParams(afterType);
     if (isUta) {
       const fields = { channel: market ? 'order' : 'orderAll', symbol: market?.id, tradeType: 'UNIFIED' };
       return this.watchRecords<Order>('orders', symbol, since, limit, async (feeds) =>
         this.subscribePrivateUta(await this.getUtaUrl(), feeds, fields, rest),
       );
     }
-    const kind = this.safeBool2(params, 'stop', 'trigger') ? 'triggerOrders' : 'orders';
+    const kind = isTrigger ? 'triggerOrders' : 'orders';
     const isContract = this.isForContracts(type, market);
     const channel = orderChannels[isContract ? 'contract' : 'spot'][kind];
     return this.watchRecords<Order>(kind, symbol, since, limit, (feeds) =>

@@ -4,6 +4,7 @@ import {
   BadResponse,
   InvalidAddress,
   InvalidOrder,
+  NotSupported,
   RateLimitExceeded,
 } from '../../../../marlix/base/errors.ts';
 import { kucoin } from '../../../../marlix/exchanges/kucoin/index.ts';
@@ -253,7 +254,7 @@ testAdapter(kucoin, credentials, markets, {
   'old deposits are asked for and stamped in seconds': {
     call: (exchange) => exchange.fetchDeposits('BTC', Date.UTC(2018, 0), 5, { until: Date.UTC(2018, 1) }),
     dialogue: {
-      'GET /api/v1/hist-deposits?currency=BTC&pageSize=5&startAt=1514764800&endAt=1517443200': success({
+      'GET /api/v1/hist-deposits?currency=BTC&pageSize=500&startAt=1514764800&endAt=1517443200': success({
         items: [
           { currency: 'BTC', createAt: 1515000000, amount: '1', walletTxId: 'hash@address', isInner: true },
         ],
@@ -360,6 +361,11 @@ testAdapter(kucoinfutures, credentials, markets, {
     call: (exchange) => exchange.transfer('USDT', 5, 'future', 'funding'),
     dialogue: { 'POST https://api-futures.kucoin.com/api/v3/transfer-out': success({ applyId: 't1' }) },
     body: { currency: 'USDT', amount: '5', recAccountType: 'MAIN' },
+  },
+  'but no others': {
+    call: (exchange) => exchange.transfer('USDT', 5, 'funding', 'spot'),
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'contracts are the usual markets': {
     call: (exchange) => exchange.fetchBidsAsks(),

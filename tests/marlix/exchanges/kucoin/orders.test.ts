@@ -210,10 +210,14 @@ testAdapter(kucoin, credentials, markets, {
     dialogue: {
       'POST https://api-futures.kucoin.com/api/v1/orders/multi': success([
         { symbol: 'XBTUSDTM', orderId: 'o1', code: '300003', msg: 'Balance insufficient' },
+        { symbol: 'XBTUSDTM', clientOid: 'c2', code: '500000', msg: 'Internal Server Error' },
       ]),
     },
     body: [{ ...contractOrder, side: 'buy' }],
-    returns: [{ id: 'o1', symbol: 'BTC/USDT:USDT', status: 'rejected' }],
+    returns: [
+      { id: 'o1', symbol: 'BTC/USDT:USDT', status: 'rejected' },
+      { clientOrderId: 'c2', status: undefined },
+    ],
   },
   'a batch does not mix spot and contracts': {
     call: (exchange) =>
@@ -252,6 +256,16 @@ testAdapter(kucoin, credentials, markets, {
       ],
     },
     returns: [{ id: 'o1' }, { id: 'o2', status: 'rejected' }],
+  },
+  'but not those that wait': {
+    call: (exchange) => exchange.cancelOrders(['o1'], 'BTC/USDT', { trigger: true }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'an order of a contract is not looked for on spot to be changed': {
+    call: (exchange) => exchange.editOrder('o1', 'BTC/USDT:USDT', 'limit', 'buy', 2, 9),
+    dialogue: {},
+    throws: new NotSupported('kucoin editOrder() supports spot orders only'),
   },
   'contract orders are cancelled together with a body': {
     call: (exchange) => exchange.cancelOrders(['o1']),
@@ -306,10 +320,10 @@ testAdapter(kucoin, credentials, markets, {
       ...(await exchange.fetchOpenOrders('BTC/USDT:USDT')),
     ],
     dialogue: {
-      'GET /api/v1/orders?symbol=BTC-USDT&tradeType=TRADE&status=active': success({
+      'GET /api/v1/orders?symbol=BTC-USDT&tradeType=TRADE&status=active&pageSize=500': success({
         items: [{ id: 'o1', isActive: true, cancelExist: true }],
       }),
-      'GET /api/v1/orders?symbol=XBTUSDTM&status=active': success({
+      'GET /api/v1/orders?symbol=XBTUSDTM&pageSize=1000&status=active': success({
         items: [{ id: 'o2', symbol: 'XBTUSDTM', isActive: true, cancelExist: true }],
       }),
     },
@@ -378,6 +392,13 @@ testAdapter(kucoin, credentials, markets, {
       { side: 'short', contracts: 3, notional: 300, initialMarginPercentage: 0.1, marginMode: 'isolated' },
       { side: undefined, contracts: 0 },
     ],
+  },
+  'a risk limit is in the currency that settles': {
+    call: (exchange) => exchange.fetchMarketLeverageTiers('BTC/USDT:USDT'),
+    dialogue: {
+      'GET /api/v1/contracts/risk-limit/XBTUSDTM': success([{ level: 1, maxRiskLimit: 100000 }]),
+    },
+    returns: [{ tier: 1, currency: 'USDT', maxNotional: 100000 }],
   },
   'leverage of a contract is set for cross margin': {
     call: (exchange) => exchange.setLeverage(5, 'BTC/USDT:USDT'),
