@@ -15,7 +15,7 @@ import type {
 import { transactionStatuses as commonStatuses } from '../../protocols/htx/spot.ts';
 import { HtxPositions } from './positions.ts';
 
-const transactionStatuses = { ...commonStatuses, verifying: 'pending' };
+const transactionStatuses = { ...commonStatuses, verifying: 'pending', 'risk-action-fail': 'failed' };
 
 const transferStatuses = { success: 'ok', pending: 'pending', failed: 'failed' };
 

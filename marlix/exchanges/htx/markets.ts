@@ -177,7 +177,7 @@ export class HtxMarkets extends HtxCore {
       taker: 0.0005,
       contractSize,
       precision: { price: this.safeNumber(raw, 'price_tick'), amount: 1 },
-      limits: isLinear ? { amount: { min: contractSize } } : { cost: { min: contractSize } },
+      limits: isLinear ? { amount: { min: 1 } } : { cost: { min: contractSize } },
     };
   }
 

@@ -77,6 +77,8 @@ const inverseConditionalStatuses: { [state: string]: string } = {
   '4': 'closed',
   '5': 'canceled',
   '6': 'canceled',
+  '8': 'canceled',
+  '9': 'canceling',
   '10': 'canceled',
   '11': 'canceled',
 };
@@ -407,7 +409,7 @@ export class HtxOrderQueries extends HtxMarketData {
         amount: isByCost ? undefined : this.safeString2(raw, 'volume', 'amount'),
         filled: filled ?? this.safeString(raw, 'trade_volume', isInverseConditional ? '0' : undefined),
         reduceOnly: reduceOnly === undefined ? undefined : Boolean(reduceOnly),
-        status: this.refusalCodeOf(raw) ? 'rejected' : status,
+        status: this.refusalCodeOf(raw) ? this.statusOfRefusal(raw) : status,
         fee: this.feeOfOrder(raw, feeCost, side, orderMarket),
         trades: this.safeList(raw, 'trades'),
       },

@@ -159,10 +159,10 @@ testAdapter(htx, settings, markets, {
     },
     returns: { id: '8' },
   },
-  'a batch that is accepted in part returns the refused orders too': {
+  'a batch that is accepted in part returns the refused orders too, and one whose outcome is open': {
     call: (exchange) =>
       exchange.createOrders(
-        [1, 2].map((amount) => ({
+        [1, 2, 3].map((amount) => ({
           symbol: 'BTC/USD:BTC',
           type: 'limit',
           side: 'buy',
@@ -173,11 +173,14 @@ testAdapter(htx, settings, markets, {
       ),
     dialogue: {
       'POST /swap-api/v1/swap_batchorder?*': ok({
-        errors: [{ index: 2, err_code: 1047, err_msg: 'Insufficient margin' }],
+        errors: [
+          { index: 2, err_code: 1047, err_msg: 'Insufficient margin' },
+          { index: 3, err_code: 1004, err_msg: 'System busy. Please try again later.' },
+        ],
         success: [{ order_id: 8, index: 1 }],
       }),
     },
-    returns: [{ id: '8' }, { status: 'rejected', symbol: 'BTC/USD:BTC' }],
+    returns: [{ id: '8' }, { status: 'rejected', symbol: 'BTC/USD:BTC' }, { status: undefined }],
   },
   'a spot batch with one refusal': {
     call: (exchange) =>
