@@ -5,8 +5,6 @@ import { idParameters } from './core.ts';
 import { HtxOrders } from './orders.ts';
 
 const inverseCancelConditions = {
-  trigger: 'trigger',
-  stop: 'trigger',
   stopLossTakeProfit: 'tpsl',
   stopLoss: 'tpsl',
   takeProfit: 'tpsl',

@@ -47,7 +47,7 @@ export class HtxCore extends HtxApi {
       certified: true,
       pro: true,
       orderRules: { types: 'any', cancelsTriggersApart: true, idParameters },
-      // Lists since a time hold the newest records from then on.
+      // Of the records since a time, the exchange gives the newest.
       listRules: {
         fetchTrades: { most: 2000, picks: 'since until' },
         fetchMyTrades: { most: 500, picks: 'since' },

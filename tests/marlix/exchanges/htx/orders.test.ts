@@ -415,6 +415,8 @@ describe('orders that would be filled at once, or otherwise than asked, are not 
       { order_price_type: 'optimal_20', trigger_type: 'le', order_price: undefined },
     ],
     ['BTC/USD:BTC', 'market', { stopLossPrice: 9 }, { sl_order_price_type: 'optimal_20' }],
+    ['BTC/USD:BTC', 'market', { hedged: true, stopLossPrice: 9 }, { direction: 'sell', offset: 'close' }],
+    ['BTC/USD:BTC', 'market', { hedged: true, reduceOnly: true }, { direction: 'sell', offset: 'close' }],
     ['BTC/USDT:USDT', 'limit', { stopLoss: { ...waiting, price: 8 } }, { sl_type: 'limit' }],
     ['BTC/USDT:USDT', 'limit', { stopLoss: waiting }, { sl_type: undefined }],
   ])('%s %s %o is sent as %o', (symbol, type, params, sent) => {
