@@ -23,6 +23,7 @@ import type {
 import {
   allOrderStates,
   checkEnvelope,
+  checkOrderOfRefusal,
   feeOfTrade,
   fillOfOrder,
   foldBalanceParts,
@@ -30,7 +31,6 @@ import {
   readCandle,
   readOrderBook,
   readTradingLimits,
-  refuseMissingOrder,
   sideAndType,
   signInQuery,
   spotErrorCodes,
@@ -562,7 +562,7 @@ export class bittrade extends BittradeApi {
 
   override handleErrors(...answer: Parameters<BittradeApi['handleErrors']>) {
     const [, , url, , , body, response] = answer;
-    refuseMissingOrder(url, response, `${this.id} ${body}`);
+    checkOrderOfRefusal(url, response, `${this.id} ${body}`);
     return super.handleErrors(...answer);
   }
 

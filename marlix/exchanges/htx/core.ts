@@ -4,7 +4,7 @@ import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Market } from '../../base/records.ts';
-import { checkEnvelope, refuseMissingOrder, signInQuery, timeframes } from '../../protocols/htx/spot.ts';
+import { checkEnvelope, checkOrderOfRefusal, signInQuery, timeframes } from '../../protocols/htx/spot.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -172,7 +172,7 @@ export class HtxCore extends HtxApi {
 
   override handleErrors(...answer: Parameters<HtxApi['handleErrors']>) {
     const [, , url, , , body, response] = answer;
-    refuseMissingOrder(url, response, `${this.id} ${body}`);
+    checkOrderOfRefusal(url, response, `${this.id} ${body}`);
     return super.handleErrors(...answer);
   }
 

@@ -1,6 +1,6 @@
 // The spot protocol, signed in the query, with answers as { status, data }: htx and bittrade.
 import { errorTable } from '../../base/errorTable.ts';
-import { BadSymbol, ExchangeError, OnMaintenance, OrderNotFound } from '../../base/errors.ts';
+import { BadSymbol, CancelPending, ExchangeError, OnMaintenance, OrderNotFound } from '../../base/errors.ts';
 import type { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
@@ -81,6 +81,7 @@ export const transactionStatuses = {
 };
 
 const missingRecords = ['not-found', 'base-not-found'];
+const CANCELLING = '10';
 
 interface PrivateRequest {
   method: string;
@@ -117,10 +118,12 @@ export function signInQuery(exchange: Exchange, request: PrivateRequest): Signed
   };
 }
 
-/** The record that is missing is an order where the address names one. */
-export function refuseMissingOrder(url: string, response: unknown, message: string): void {
+/** What the code of a refusal leaves open about an order. */
+export function checkOrderOfRefusal(url: string, response: unknown, message: string): void {
+  // A record that is missing is an order where the address names one.
   const isMissing = missingRecords.includes(safeString(response, 'err-code', ''));
   if (isMissing && url.includes('/order/orders/')) throw new OrderNotFound(message);
+  if (safeString(response, 'order-state') === CANCELLING) throw new CancelPending(message);
 }
 
 export function checkEnvelope(exchange: Exchange, response: Dict, message: string): void {

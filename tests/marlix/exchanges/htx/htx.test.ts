@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest';
 import {
   AuthenticationError,
   BadRequest,
+  CancelPending,
   type ErrorClass,
   ExchangeError,
   ExchangeNotAvailable,
@@ -446,34 +447,27 @@ test('the relay finds the hosts of spot and of contracts', () => {
 
 describe('refusals', () => {
   const exchange = new htx();
+  const missing = { status: 'error', 'err-code': 'base-not-found' };
+  const cancelling = { status: 'error', 'err-code': 'order-orderstate-error', 'order-state': 10 };
+  const unsigned = { code: 1003, message: 'invalid signature' };
+  const failed = { code: 1003, message: 'Abnormal redis operation.' };
   const abnormal = { status: 'error', err_code: 1108, err_msg: 'Abnormal service. Please try again later.' };
   const refused = { err_code: 1047, err_msg: 'Insufficient margin available.' };
   const busy = { err_code: 1004, err_msg: 'System busy. Please try again later.' };
-  const batch = { status: 'ok', data: { errors: [refused, busy], success: [] } };
-  const cases: [name: string, path: string, answer: Dict, ErrorType: ErrorClass][] = [
-    ['a record', '/v1/order/orders/7', { status: 'error', 'err-code': 'base-not-found' }, OrderNotFound],
+  const cases: [path: string, answer: Dict, ErrorType: ErrorClass][] = [
+    ['/v1/order/orders/7', missing, OrderNotFound],
+    ['/v1/margin/orders/7/repay', missing, ExchangeError],
+    ['/v1/order/orders/7/submitcancel', cancelling, CancelPending],
+    ['/v2/account/transfer', unsigned, AuthenticationError],
+    ['/v5/trade/order', failed, ExchangeNotAvailable],
+    ['/swap-api/v1/swap_order', abnormal, ExchangeNotAvailable],
     [
-      'of a loan',
-      '/v1/margin/orders/7/repay',
-      { status: 'error', 'err-code': 'base-not-found' },
-      ExchangeError,
-    ],
-    [
-      'a signature',
-      '/v2/account/transfer',
-      { code: 1003, message: 'invalid signature' },
-      AuthenticationError,
-    ],
-    [
-      'a failure',
-      '/v5/trade/order',
-      { code: 1003, message: 'Abnormal redis operation.' },
+      '/swap-api/v1/swap_batchorder',
+      { status: 'ok', data: { errors: [refused, busy], success: [] } },
       ExchangeNotAvailable,
     ],
-    ['another', '/v5/trade/order', abnormal, ExchangeNotAvailable],
-    ['a batch', '/swap-api/v1/swap_batchorder', batch, ExchangeNotAvailable],
   ];
-  test.each(cases)('%s: %s', async (_name, path, answer, ErrorType) => {
+  test.each(cases)('%s %o', async (path, answer, ErrorType) => {
     const response = { status: 200, statusText: '', headers: {}, text: async () => JSON.stringify(answer) };
     const { error } = await outcomeOf(() =>
       exchange.handleRestResponse(response as HttpResponse, `https://htx.test${path}`, 'POST'),
