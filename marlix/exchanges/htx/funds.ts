@@ -280,7 +280,7 @@ export class HtxFunds extends HtxPositions {
     const accountId = await this.fetchAccountIdByType('spot', undefined, undefined, afterPaginate);
     const [request, query] = this.handleUntilOption(
       'endTime',
-      { accountId, currency: currency?.id, startTime: since, limit },
+      { accountId, currency: currency?.id, startTime: since, endTime: this.endOfWindow(since, 10), limit },
       afterPaginate,
     );
     const response = await this.spotPrivateGetV2AccountLedger({ ...request, ...query });

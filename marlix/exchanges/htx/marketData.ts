@@ -183,8 +183,9 @@ export class HtxMarketData extends HtxPages {
     const [type, afterType] = this.handleMarketTypeAndParams('fetchMyTrades', market, afterPaginate);
     let response: Dict;
     if (type === 'spot') {
-      const start = { symbol: market?.id, size: limit, 'start-time': since };
-      const [request, query] = this.handleUntilOption('end-time', start, afterType);
+      const range = { 'start-time': since, 'end-time': this.endOfWindow(since, 2) };
+      const ofMarket = { symbol: market?.id, size: limit, ...range };
+      const [request, query] = this.handleUntilOption('end-time', ofMarket, afterType);
       response = await this.spotPrivateGetV1OrderMatchresults({ ...request, ...query });
     } else {
       this.checkRequiredArgument('fetchMyTrades', market, 'symbol');

@@ -337,6 +337,20 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
     },
     returns: [[[hour, 1, 4, 1, 2, 5]], [{ 0: hour }, { 0: 2 * hour }]],
   },
+  'a window that begins long ago ends as soon as the exchange wants it to': {
+    call: async (exchange) => [
+      await exchange.fetchMyTrades('BTC/USDT', now - 72 * hour),
+      await exchange.fetchMyTrades('BTC/USDT', now - hour),
+    ],
+    dialogue: {
+      [`GET /v1/order/matchresults?*&end-time=${now - 24 * hour}&size=500&start-time=${now - 72 * hour}&*`]: {
+        status: 'ok',
+        data: [],
+      },
+      [`GET /v1/order/matchresults?*A05&size=500&start-time=${now - hour}&*`]: { status: 'ok', data: [] },
+    },
+    returns: [[], []],
+  },
   'the newest records since a time are cut from a whole page': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', now - hour, 1),
     dialogue: {
