@@ -79,7 +79,8 @@ export class OkxStreamOrders extends OkxStreamAccount {
 
   private async marketOfCancel(methodName: string, symbol: Str, params: Dict): Promise<Market> {
     if (!symbol) throw new BadRequest(`${this.id} ${methodName}() requires a symbol argument`);
-    if (params.stop || params.trigger || params.trailing || params.algoId) {
+    const [isTrigger] = this.handleTriggerAndParams(params);
+    if (isTrigger || params.trailing || params.algoId) {
       throw new NotSupported(`${this.id} ${methodName}() does not support algo orders`);
     }
     await this.loadMarkets();

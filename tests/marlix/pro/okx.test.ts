@@ -136,6 +136,16 @@ testStreams(okx, credentials, numbered, {
       { [spot]: { bid: 98 } },
     ],
   },
+  'the days of candles begin at midnight in UTC': {
+    call: (exchange) => exchange.watchOHLCVForSymbols([[spot, '1d']]),
+    streams: {
+      [at('business')]: [
+        subscribes(on('candle1Dutc')),
+        push(on('candle1Dutc'), [ts, '1', '4', '1', '2', '5', '6', '7', '1']),
+      ],
+    },
+    returns: { [spot]: { '1d': [[Number(ts), 1, 4, 1, 2, 5]] } },
+  },
   'candles come from the business address, and can be subscribed again under the name that they have there': {
     call: async (exchange) => [
       await exchange.watchOHLCV(spot, '1h'),
