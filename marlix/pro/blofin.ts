@@ -132,8 +132,8 @@ export class blofin extends blofinRest {
 
   /** The parameter `trigger: true` means trigger orders; they are kept apart, in `triggerOrders`. */
   override async watchOrdersForSymbols(symbols: string[], since?: Int, limit?: Int, params: Dict = {}) {
-    const channel = this.safeBool2(params, 'stop', 'trigger') ? 'orders-algo' : 'orders';
-    const query = this.omit(params, 'stop', 'trigger');
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
+    const channel = isTrigger ? 'orders-algo' : 'orders';
     return this.watchRecords<Order>(listOf(channel), symbols, since, limit, (feeds) =>
       this.watchMultipleWrapper(false, channel, 'watchOrdersForSymbols', feeds, query),
     );
