@@ -1,5 +1,5 @@
 import { lacks, supports } from '../base/capabilities.ts';
-import { ArgumentsRequired, ExchangeError, NotSupported } from '../base/errors.ts';
+import { ArgumentsRequired, NotSupported } from '../base/errors.ts';
 import type { Dict, FundingRate, Int, Market, Order, Str, Strings, Ticker } from '../base/records.ts';
 import type { BookUpdate } from '../base/ws/bookUpdates.ts';
 import type { Feed } from '../base/ws/feeds.ts';
@@ -197,7 +197,7 @@ export class blofin extends blofinRest {
   override handleMessage(client: StreamClient, message: any) {
     const { event, arg } = message;
     // An error does not tell what it answers.
-    if (event === 'error') throw new ExchangeError(`${this.id} error: ${this.json(message)}`);
+    if (event === 'error') throw this.refusalError(`${this.id} error: ${this.json(message)}`);
     if (event === 'login' || event === 'subscribe') {
       this.answerRequest(client, event === 'login' ? 'authenticated' : arg && nameOf(arg));
       return;

@@ -55,6 +55,7 @@ const listRules = {
   fetchMyTrades: { most: 100, picks: 'since' },
   fetchOrderTrades: { most: 100, picks: 'since' },
   fetchTrades: { most: 500, picks: 'since until' },
+  fetchOHLCV: { most: 300 },
   fetchFundingRateHistory: { most: 100, picks: 'since until' },
   fetchLedger: { most: 100, picks: 'since' },
   fetchDeposits: { most: 50, picks: 'since' },

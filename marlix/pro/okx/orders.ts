@@ -89,18 +89,12 @@ export class OkxStreamOrders extends OkxStreamAccount {
 
   private async askAboutOrder(methodName: string, op: string, market: Market, request: Dict, params?: Dict) {
     const reply = await this.askPrivately(op, [inMarket(market, request)], params);
-    const raw = this.firstOf(reply);
-    // A batch of one that is refused has not "partly succeeded".
-    if ((this.textOf(raw, 'sCode') ?? '0') !== '0')
-      this.checkResponse({ ...reply, code: '1' }, `${this.id} ${this.json(reply)}`);
-    return this.requireOrderId(this.parseOrder(raw, market), methodName);
+    return this.requireOrderId(this.parseOrder(this.firstOf(reply), market), methodName);
   }
 
   private async askPrivately(op: string, args: Dict[], params: Dict = {}): Promise<Dict> {
     await this.authenticate();
-    const reply = await this.ask(this.getUrl('private', 'private'), (id) => ({ op, args, ...params, id }));
-    this.checkResponse(reply, `${this.id} ${this.json(reply)}`);
-    return reply;
+    return this.ask(this.getUrl('private', 'private'), (id) => ({ op, args, ...params, id }));
   }
 }
 

@@ -359,6 +359,7 @@ testStreams(okx, credentials, numbered, {
         await failureOf(buy()),
         await failureOf(exchange.cancelOrderWs('o1', spot)),
         await exchange.cancelOrdersWs(['o1', 'o2'], swap),
+        await failureOf(buy()),
       ];
     },
     streams: {
@@ -379,6 +380,8 @@ testStreams(okx, credentials, numbered, {
         },
         asks(5, 'batch-cancel-orders', { instIdCode: 7, ordId: 'o1' }, { instIdCode: 7, ordId: 'o2' }),
         reply('2', { ordId: 'o1', sCode: '0' }, { ordId: 'o2', sCode: '51400' }),
+        asks(6, 'batch-orders', { instIdCode: 7, ...purchase }),
+        reply('2', { ordId: '', sCode: '64007', sMsg: 'Failed due to WebSocket internal error.' }),
       ],
     },
     returns: [
@@ -386,6 +389,7 @@ testStreams(okx, credentials, numbered, {
       expect.stringMatching(/^InsufficientFunds/),
       expect.stringMatching(/^BadRequest/),
       [{ id: 'o1' }, { id: 'o2', status: 'rejected' }],
+      expect.stringMatching(/^ExchangeNotAvailable/),
     ],
   },
   'algo orders are neither placed nor cancelled over the socket': {
