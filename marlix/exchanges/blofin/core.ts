@@ -44,6 +44,7 @@ export class BlofinCore extends BlofinApi {
         idParameters: { cancelOrder: ['clientOrderId'], cancelOrders: ['clientOrderId', 'tpslId'] },
       },
       listRules,
+      pageCursor: { received: 'oldestId', sent: 'after' },
       has: {
         ...supports(`
           swap cancelOrder cancelOrders closePosition createOrder createOrders

@@ -109,17 +109,7 @@ export class BlofinMarketData extends BlofinCore {
     const market = this.market(symbol);
     const [method, query] = this.handleMethodAndParams(params, 'fetchTrades', ['publicGetMarketTrades']);
     if (this.wantsPages('fetchTrades', query)) {
-      return this.fetchPaginatedCallCursor(
-        'fetchTrades',
-        symbol,
-        since,
-        limit,
-        params,
-        'oldestId',
-        'after',
-        undefined,
-        100,
-      );
+      return this.fetchPagesByCursor('fetchTrades', symbol, since, limit, params);
     }
     const response = await this[method]({ instId: market.id, limit, ...query });
     // `after` leads to older trades, but parsing puts the newest one last.

@@ -31,6 +31,8 @@ const termsByType = {
   conditional: { type: 'trigger' },
 };
 
+const idKeys = ['tpslId', 'orderId', 'algoId'];
+
 /** Trigger orders ("algo") and the stops of positions ("tpsl") wait apart from the plain orders. */
 const listMethods = {
   fetchOpenOrders: {
@@ -162,7 +164,7 @@ export class BlofinOrders extends BlofinOrderRequests {
   ): Promise<Order[]> {
     await this.loadMarkets();
     if (this.wantsPages('fetchOpenOrders', params)) {
-      return this.fetchPaginatedCallDynamic('fetchOpenOrders', symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchOpenOrders', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
     const orders = await this.listOrders('fetchOpenOrders', { instId: market?.id, limit }, params);
@@ -178,7 +180,7 @@ export class BlofinOrders extends BlofinOrderRequests {
   ): Promise<Order[]> {
     await this.loadMarkets();
     if (this.wantsPages('fetchClosedOrders', params)) {
-      return this.fetchPaginatedCallDynamic('fetchClosedOrders', symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchClosedOrders', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
     const terms = { instId: market?.id, limit, begin: since };
@@ -195,7 +197,8 @@ export class BlofinOrders extends BlofinOrderRequests {
     const method = kind ? methods[kind] : usual;
     const ofKind = method === methods.algo && { orderType: 'trigger' };
     const response = await this[method]({ ...ofKind, ...request, ...query });
-    return this.safeList(response, 'data', []);
+    const orders = this.safeList(response, 'data', []);
+    return this.withPageCursor(orders, 'oldestId', this.safeStringN(orders.at(-1), idKeys));
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
@@ -221,7 +224,7 @@ export class BlofinOrders extends BlofinOrderRequests {
   }
 
   override parseOrder(raw: Dict, given?: Market): Order {
-    const id = this.safeStringN(raw, ['tpslId', 'orderId', 'algoId']);
+    const id = this.safeStringN(raw, idKeys);
     const clientOrderId = this.safeText(raw, 'clientOrderId');
     if (this.isRefusal(raw)) return this.rejectedOrder(raw, given, id, clientOrderId);
     const market = this.safeMarket(this.safeString(raw, 'instId'), given, '-');

@@ -98,6 +98,7 @@ export class DeepcoinCore extends DeepcoinApi {
       pro: true,
       orderRules: { types: ['limit', 'market', 'post_only', 'ioc'] },
       listRules,
+      pageCursor: { received: 'oldestId', sent: 'after' },
       has: {
         ...supports(`
           spot margin swap cancelAllOrders cancelOrder cancelOrders closePosition createLimitBuyOrder

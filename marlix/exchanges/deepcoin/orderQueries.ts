@@ -97,13 +97,15 @@ export class DeepcoinOrderQueries extends DeepcoinOrders {
       );
     }
     if (this.wantsPages(operation, params))
-      return this.fetchPaginatedCallDynamic(operation, symbol, since, limit, params);
+      return this.fetchPagesByCursor(operation, symbol, since, limit, params);
     const [instType, query] = this.instrumentTypeAndParams(methodName, market, rest, 'spot');
     const request = { instId: market?.id, instType, limit, ...query };
     const response = isTrigger
       ? await this.privateGetDeepcoinTradeTriggerOrdersHistory(request)
       : await this.privateGetDeepcoinTradeOrdersHistory(request);
-    return this.parseOrders(this.safeRecords(response, 'data'), market, since, limit);
+    const orders = this.safeRecords(response, 'data');
+    const oldestId = this.safeString(orders.at(-1), 'ordId');
+    return this.parseOrders(this.withPageCursor(orders, 'oldestId', oldestId), market, since, limit);
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -371,6 +371,17 @@ testAdapter(blofin, credentials, markets, {
     },
     returns: [{ side: 'short', contracts: 2 }],
   },
+  'pages of trigger orders go back from the oldest id': {
+    call: (exchange) =>
+      exchange.fetchOpenOrders(symbol, undefined, undefined, { trigger: true, paginate: true }),
+    dialogue: {
+      'GET /api/v1/trade/orders-algo-pending?orderType=trigger&instId=BTC-USDT&limit=100': ok(
+        [3, 2].map((createTime) => ({ algoId: String(createTime), instId: 'BTC-USDT', createTime })),
+      ),
+      'GET /api/v1/trade/orders-algo-pending?orderType=trigger&instId=BTC-USDT&limit=100&after=2': ok([]),
+    },
+    returns: [{ id: '3' }, { id: '2' }],
+  },
   'funding rates from a start on end before the newest ones': {
     call: (exchange) => exchange.fetchFundingRateHistory(symbol, 28_800_000, 1, { until: 1e12 }),
     dialogue: {

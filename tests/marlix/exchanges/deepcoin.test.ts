@@ -201,6 +201,18 @@ testAdapter(deepcoin, credentials, markets, {
     dialogue: {},
     throws: new NotSupported('deepcoin cancelOrders() cannot cancel trigger orders alone'),
   },
+  'pages of past orders go back from the oldest id': {
+    call: (exchange) => exchange.fetchClosedOrders(swap, undefined, undefined, { paginate: true }),
+    dialogue: {
+      'GET /deepcoin/trade/orders-history?instId=BTC-USDT-SWAP&instType=SWAP&limit=100&state=filled': ok([
+        { ordId: '3', cTime: '1757917143' },
+        { ordId: '2', cTime: '1749695677' },
+      ]),
+      'GET /deepcoin/trade/orders-history?instId=BTC-USDT-SWAP&instType=SWAP&limit=100&state=filled&after=2':
+        ok([]),
+    },
+    returns: [{ id: '3' }, { id: '2' }],
+  },
   'what became of an order that waited shows in the time of its trigger': {
     call: async (exchange) => {
       const orders = await exchange.fetchCanceledAndClosedOrders(swap, undefined, undefined, {
