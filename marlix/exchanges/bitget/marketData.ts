@@ -165,7 +165,7 @@ export class BitgetMarketData extends BitgetMarkets {
         order: this.safeString(raw, 'orderId'),
         symbol: own.symbol,
         timestamp: this.safeIntegerN(raw, ['cTime', 'ts', 'createdTime']),
-        side: this.safeStringLower(raw, 'side'),
+        side: this.sideOf(raw),
         type: this.safeString(raw, 'orderType'),
         takerOrMaker: this.safeString(raw, 'tradeScope'),
         price: this.safeStringN(raw, ['priceAvg', 'price', 'execPrice']),
@@ -380,7 +380,8 @@ export class BitgetMarketData extends BitgetMarkets {
       return {
         tier: this.safeInteger2(raw, 'level', 'tier'),
         symbol: this.marketOfRecord(raw, market, 'contract').symbol,
-        currency: this.safeCurrencyCode(this.safeString2(raw, 'coin', 'baseCoin')) ?? market?.base,
+        currency:
+          this.safeCurrencyCode(this.safeString2(raw, 'coin', 'baseCoin')) ?? market?.settle ?? market?.base,
         minNotional,
         maxNotional,
         maintenanceMarginRate: this.safeNumberN(raw, ['keepMarginRate', 'maintainMarginRate', 'mmr']),
