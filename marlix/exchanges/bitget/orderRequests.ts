@@ -44,7 +44,6 @@ const utaExits = {
 };
 
 const USUAL_TRIGGER_TYPE = 'mark_price';
-/** The prices that a trigger of the classic account watches. */
 const triggerTypes = { last: 'fill_price', mark: 'mark_price' };
 const REQUIRES_PRICE = 'createMarketBuyOrderRequiresPrice';
 
@@ -67,14 +66,13 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     }
     const [triggers, afterTriggers] = this.handleTriggers(route.query, 'callbackRatio');
     this.checkOneTrigger('createOrder', triggers);
-    const [triggerType = USUAL_TRIGGER_TYPE, afterType] = this.handleTriggerPriceType(
+    const isWaiting = this.isWaiting(triggers);
+    const [triggerType = USUAL_TRIGGER_TYPE, afterType] = this.handleTriggerType(
       'createOrder',
+      triggers,
       afterTriggers,
-      'triggerType',
-      triggerTypes,
     );
     const { force: givenForce, hedged, oneWayMode, ...afterFlags } = afterType;
-    const isWaiting = this.isWaiting(triggers);
     if (isWaiting) this.refuseTermsOfWaiting(givenForce, afterFlags);
     const [force, rest] = this.handleForce(type, afterFlags, givenForce);
     const [clientOid, others] = this.handleParamString2(rest, 'clientOid', 'clientOrderId');
@@ -338,12 +336,7 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
   private contractEditFields(terms: Terms, givenParams: Dict): [fields: Dict, params: Dict] {
     const { market, amount, price } = terms;
     const { triggerPrice, stopLossPrice, takeProfitPrice, trailingPercent } = terms.triggers;
-    const [triggerType, params] = this.handleTriggerPriceType(
-      'editOrder',
-      givenParams,
-      'triggerType',
-      triggerTypes,
-    );
+    const [triggerType, params] = this.handleTriggerType('editOrder', terms.triggers, givenParams);
     const newSize = this.amountToPrecision(market.symbol, amount);
     if (trailingPercent !== undefined) {
       const [newTriggerPrice, query] = this.handleTrailingStart('editOrder', terms, params);
@@ -389,6 +382,12 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
       trailingPercent: this.safeString2(params, 'trailingPercent', ratioKey),
     };
     return [triggers, this.omit(params, Object.keys(triggers), 'stopPrice', ratioKey)];
+  }
+
+  /** The price that a waiting order of the classic account watches. */
+  private handleTriggerType(methodName: string, triggers: Triggers, params: Dict): [Str, params: Dict] {
+    if (!this.isWaiting(triggers)) return [undefined, this.omit(params, 'triggerPriceType', 'triggerType')];
+    return this.handleTriggerPriceType(methodName, params, 'triggerType', triggerTypes);
   }
 
   private isWaiting(triggers: Triggers): boolean {

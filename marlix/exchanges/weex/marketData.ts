@@ -100,10 +100,8 @@ export class WeexMarketData extends WeexMarkets {
     const response = market.spot
       ? await this.publicGetApiV3MarketDepth(request)
       : await this.contractGetCapiV3MarketDepth(request);
-    return {
-      ...this.parseOrderBook(response, market.symbol),
-      nonce: this.safeInteger(response, 'lastUpdateId'),
-    };
+    const book = this.cutOrderBook(this.parseOrderBook(response, market.symbol), limit);
+    return { ...book, nonce: this.safeInteger(response, 'lastUpdateId') };
   }
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
