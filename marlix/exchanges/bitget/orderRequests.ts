@@ -414,8 +414,11 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
   }
 
   /** The exchange has no field for them, and would place the order without. */
-  private refuseTermsOfWaiting(force: Str, { postOnly, timeInForce }: Dict): void {
-    this.refuseUnreadParameters('createOrder', { postOnly, timeInForce: force ?? timeInForce });
+  private refuseTermsOfWaiting(force: Str, params: Dict): void {
+    this.refuseUnreadParameters('createOrder', {
+      postOnly: this.safeBool2(params, 'postOnly', 'post_only'),
+      timeInForce: force ?? params.timeInForce,
+    });
   }
 
   /** The price from which a trailing order follows the market. */

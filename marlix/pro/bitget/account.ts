@@ -29,7 +29,7 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [isTrigger, afterTrigger] = this.isTriggerOrder(params);
+    const [isTrigger, afterTrigger] = this.handleTriggerAndParams(params);
     const { uta, type, instType, rest } = this.accountRouteOf('watchOrders', market, afterTrigger);
     const [givenMode, query] = this.handleMarginModeAndParams('watchOrders', rest);
     // A contract has a margin mode too, but its orders never come on the channels of margin.
