@@ -65,6 +65,15 @@ export class GateCore extends GateApi {
           cancelOrdersForSymbols: ['clientOrderId', 'text'],
         },
       },
+      listRules: {
+        fetchOpenOrders: { picks: 'until' },
+        fetchOrdersByStatus: { picks: 'until' },
+        fetchClosedOrders: { picks: 'until' },
+        fetchMyTrades: { most: 1000 },
+        fetchTrades: { most: 1000 },
+        fetchSettlementHistory: { most: 1000, picks: 'symbol' },
+        fetchDeposits: { most: 500 },
+      },
       has: {
         ...supports(`
           sandbox spot margin swap future option addMargin closePosition fetchOrdersByStatus
