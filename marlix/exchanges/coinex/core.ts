@@ -42,6 +42,7 @@ export class CoinexCore extends CoinexApi {
         fetchTrades: untimed,
         fetchOHLCV: untimed,
         fetchMyTrades: { most: 1000 },
+        fetchFundingRateHistory: { most: 1000 },
       },
       has: {
         ...supports(`

@@ -239,7 +239,7 @@ testAdapter(coinex, credentials, markets, {
     exchange.createOrders([limitOrder(swap, { reduceOnly: true }), limitOrder(swap)]),
   ),
   'the entries of a batch are read from their data or from themselves; others are refused or open': {
-    call: (exchange) => exchange.createOrders(Array(4).fill(limitOrder(spot))),
+    call: (exchange) => exchange.createOrders(Array.from({ length: 4 }, () => limitOrder(spot))),
     dialogue: {
       'POST /v2/spot/batch-order': ok([
         { code: 0, data: { order_id: 1 } },
@@ -289,7 +289,7 @@ testAdapter(coinex, credentials, markets, {
       ),
       'GET /v2/spot/pending-order?limit=1000&market=BTCUSDT&market_type=SPOT': ok([]),
       'GET /v2/spot/depth?market=BTCUSDT&limit=10&interval=0': ok({
-        depth: { bids: Array(10).fill(['9', '1']) },
+        depth: { bids: Array.from({ length: 10 }, () => ['9', '1']) },
       }),
     },
     returns: [[{ id: '2' }], [], 6],
