@@ -1,5 +1,6 @@
 import type { BrowserContext, Page, Route } from 'playwright-core';
 import { describe, test } from 'vitest';
+import { unclearAnswers } from '../../world/services/bybit.ts';
 import type { Fault, WorldState } from '../../world/state.ts';
 import { expectAccessible, expectAnswer, shareBrowser, startTallora, tab, type Tallora } from './tallora.ts';
 
@@ -130,6 +131,22 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     expect(await logAfterReload()).toEqual(unclear);
     await page.getByRole('button', { name: 'Verlauf leeren' }).click();
     expect(await logAfterReload()).toEqual([]);
+  });
+
+  test('a payment that Bybit makes and calls an error is not made again', async ({
+    expect,
+    onTestFinished,
+  }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { faults, withdrawals } = world.state;
+    const page = await openArmed(open, world.state);
+    const retCode = 131201;
+    const error = { retCode, retMsg: unclearAnswers[retCode], result: {} };
+    faults.bybit = { instead: error, isCarriedOut: true, path: 'withdraw' };
+    await page.getByRole('button', { name: sendLabel }).click();
+    await expect.poll(() => logOf(page).allInnerTexts()).toEqual([expect.stringMatching('Aufbuchen unklar')]);
+    await page.getByText('Letzte Aufbuchung ist noch unterwegs').waitFor();
+    expect(withdrawals).toHaveLength(1);
   });
 
   const schedules = Array.from({ length: 6 }, (_, index) => index + 1);

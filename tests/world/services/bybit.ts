@@ -13,6 +13,17 @@ const success = (result: object) => ({
   time: Date.now(),
 });
 
+/** After these answers a withdrawal may be under way. */
+export const unclearAnswers: Record<number, string> = {
+  10000: 'Server Timeout',
+  10016: 'Server error.',
+  131001: 'openapi svc error',
+  131003: 'Internal error',
+  131200: 'Service error',
+  131201: 'Internal error',
+  131230: 'The system is busy, please try again later',
+};
+
 const withdrawalFee = 0.5;
 const chains = ['BASE', 'SOL', 'ARBI'];
 
@@ -118,7 +129,7 @@ export const bybit: ExchangeService = {
       if (/\.\d{5}/.test(amount)) throw refusal(131002, 'The amount scale more than 4.');
       const order = { asset: coin, amount: Number(amount), address, network: chain, requestId };
       const withdrawal = withdraw(state, account, { ...order, fee: withdrawalFee });
-      if (!withdrawal) throw refusal(131212, 'User insufficient balance.');
+      if (!withdrawal) throw refusal(131212, 'Insufficient balance');
       return success({ id: withdrawal.id });
     },
   },
