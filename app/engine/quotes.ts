@@ -114,7 +114,7 @@ function firstQuote(
 ): Omit<AssetQuote, 'fetchedAt'> | undefined {
   for (const exchange of holders) {
     const quotes = sources.get(exchange);
-    const price = quotes && priceInUsd(asset, quotes, rates.EUR, { BTC: rates.BTC, ETH: rates.ETH });
+    const price = quotes && priceInUsd(asset, quotes, rates.EUR, rates);
     if (!price) continue;
     const { usd: priceUsd, changePct24h } = price;
     const priceIn = (fiat: 'EUR' | 'CHF' | 'GBP') =>
