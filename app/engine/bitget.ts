@@ -18,6 +18,8 @@ const concernsCredentials = /40037|40006|40013|40014|Passphrase fehlt| 401| 403/
 
 const availableFields = ['available', 'crossedMaxAvailable', 'maxTransferOut'];
 const equityFields = ['accountEquity', 'usdtEquity', 'equity', 'totalEquity', 'balance'];
+/** Where the margin is a coin, `usdtEquity` is not an amount of it. */
+const coinEquityFields = equityFields.filter((field) => field !== 'usdtEquity');
 
 /** The balances of one Bitget account, wallet by wallet. */
 export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
@@ -25,7 +27,8 @@ export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise
     signedBitgetGet(connection, path, parameters);
   const readFutures = async (productType: string) => {
     const accounts: Dict[] = (await read('/api/v2/mix/account/accounts', { productType })) ?? [];
-    return accounts.map(parseFuturesAccount);
+    const fields = productType === 'COIN-FUTURES' ? coinEquityFields : equityFields;
+    return accounts.map((account) => parseFuturesAccount(account, fields));
   };
 
   const classicParts = {
@@ -120,8 +123,8 @@ export async function signedBitgetGet(
 export const signBitgetPayload = (secret: string, payload: string): string =>
   hmac(payload, secret, sha256, 'base64');
 
-function parseFuturesAccount(account: Dict): AssetBalance {
-  const total = firstNonZero(account, equityFields);
+function parseFuturesAccount(account: Dict, totalFields: string[]): AssetBalance {
+  const total = firstNonZero(account, totalFields);
   const free = firstNonZero(account, availableFields);
   const asset = String(account.marginCoin ?? account.coin ?? 'USDT');
   return { asset, free, locked: lockedPart(total, free), total, walletType: 'futures' };

@@ -116,6 +116,28 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     expect(await page.getByText('Ohne handelbares Paar').count()).toBe(0);
   });
 
+  test('coins, cash and rests have the value that they have', async ({ onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { bitget, bybit, kraken } = world.state.accounts;
+    const nothing = { spot: {}, funding: {}, futures: {}, earn: {}, margin: {} };
+    Object.assign(world.state.prices, { PEPE: 0.0000116, SHIB: 0.0000232 });
+    bybit!.wallets = { ...nothing, spot: { BTC: 0.1, PEPE: 1e8, SHIB: 1e8 } };
+    kraken!.wallets = { ...nothing, spot: { CHF: 5000, GBP: 1000 } };
+    bitget!.wallets = { ...nothing, futures: { BTC: 0.000000004 } };
+    const page = await open([bybit!, kraken!, bitget!]);
+
+    await shown(page, '14.724,14 €');
+    expect((await rowsOf(page, /^Assets/)).map((row) => row.replace(/ (Spot|Futures)$/, ''))).toEqual([
+      'CHF FIAT 5.000 1,08 € / Stk 5.387,93 €',
+      expect.stringMatching(/^BTC 0,1 51\.724,14 € .* 5\.172,41 €$/),
+      expect.stringMatching(/^SHIB 100\.000\.000 .* 2\.000,00 €$/),
+      'GBP FIAT 1.000 1,16 € / Stk 1.163,79 €',
+      expect.stringMatching(/^PEPE 100\.000\.000 .* 1\.000,00 €$/),
+    ]);
+    await page.getByRole('button', { name: 'CHF' }).click();
+    await shown(page, 'CHF 13.664,00');
+  });
+
   test('the stored portfolio is there before anything answers, and nothing jumps', async ({
     onTestFinished,
   }) => {
