@@ -25,8 +25,10 @@ export function planTopUp(
   rate: CardRate,
   now: number,
 ): TopUpPlan {
+  // An earlier balance may have been spent since.
+  const readBalances = balances.filter(({ unread }) => !unread);
   const chooseAmong = (list: ConnectionRecord[]) =>
-    chooseTopUpSource(balances, list, card?.eure, config.soll);
+    chooseTopUpSource(readBalances, list, card?.eure, config.soll);
   // A dry run compares all exchanges. Real money leaves only those with an adapter, so they come first then.
   const payers = isDryRun ? [] : connections.filter(({ exchange }) => hasAdapter(exchange));
   const source = chooseAmong(payers) ?? chooseAmong(connections);

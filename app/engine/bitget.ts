@@ -8,6 +8,7 @@ import {
   ownAmounts,
   readParts,
   reportedFailures,
+  unreadAfter,
 } from './balanceParts.ts';
 import { withoutSecrets } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
@@ -15,6 +16,7 @@ import { serviceUrl } from './serviceUrls.ts';
 import { timedFetch } from './timedFetch.ts';
 
 const concernsCredentials = /40037|40006|40013|40014|Passphrase fehlt| 401| 403/;
+const refusesKey = /\b400(06|09|1[1-4]|18|3[6-8])\b|Passphrase fehlt| 401: [^<]/;
 
 const availableFields = ['available', 'crossedMaxAvailable', 'maxTransferOut'];
 const equityFields = ['accountEquity', 'usdtEquity', 'equity', 'totalEquity', 'balance'];
@@ -82,7 +84,7 @@ export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise
   });
   void traceOverview(connection);
   const errors = reportedFailures(failures, concernsCredentials, connection);
-  return createSnapshot(connection, balances.filter(isHolding), errors);
+  return createSnapshot(connection, balances.filter(isHolding), errors, unreadAfter(failures, refusesKey));
 }
 
 /** The `data` of the answer. */

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { exchanges } from '../../world/services/index.ts';
+import { exchanges, services } from '../../world/services/index.ts';
 import {
   cardOf,
   connect,
@@ -173,7 +173,9 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     world.state.faults.bitpanda = { instead: 401, path: 'balances' };
     const page = await open([binance!, bitget!, bitpanda!]);
 
-    await page.getByText(/^⚠️ Kurse nicht abrufbar — binance: .*500\. Betroffene Bestände bleiben/).waitFor();
+    await page
+      .getByText(/^⚠️ Kurse nicht abrufbar — binance: .*500\. Es gelten die letzten bekannten Kurse\.$/)
+      .waitFor();
     await page.getByText(/^⚠️ onetrading .*401/).waitFor();
     expect(await page.getByText('Ohne handelbares Paar').count()).toBe(0);
     expect(await rowsOf(page, /^Assets/)).toContain('BNB 4 — — Spot');
@@ -181,9 +183,59 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
 
     // Nothing that could be read is not the same as nothing.
     Object.assign(world.state.faults, { binance: { instead: 500 }, bitget: { instead: 'html' } });
-    await page.getByRole('button', { name: 'Jetzt aktualisieren' }).click();
-    await page.getByText('Keine Balances gefunden.').waitFor();
-    await shown(page, '—');
+    const other = await open([binance!, bitget!, bitpanda!]);
+    await other.getByText('Keine Balances gefunden.').waitFor();
+    await shown(other, '—');
+  });
+
+  test('what cannot be read keeps its last balance and price, unless the key was refused', async ({
+    onTestFinished,
+  }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { accounts, faults } = world.state;
+    const { binance, bybit, kraken } = accounts;
+    const nothing = { spot: {}, funding: {}, futures: {}, earn: {}, margin: {} };
+    binance!.wallets = { ...nothing, spot: { SOL: 40 } };
+    bybit!.wallets = { ...nothing, spot: { USDC: 1160 } };
+    kraken!.wallets = { ...nothing, spot: { BTC: 0.1 } };
+    const page = await open([binance!, bybit!, kraken!]);
+    const refresh = () => page.getByRole('button', { name: 'Jetzt aktualisieren' }).click();
+    const linesOf = (name: string) =>
+      page.getByText(new RegExp(`^ℹ️ ${name}: angezeigt wird der Stand von \\d`));
+    await shown(page, '11.344,83 €');
+
+    await page.context().setOffline(true);
+    await refresh();
+    for (const { exchange } of [binance!, bybit!, kraken!]) await linesOf(`Mein ${exchange}`).waitFor();
+    await page
+      .getByText(/^⚠️ Kurse nicht abrufbar — .*\. Es gelten die letzten bekannten Kurse\.$/)
+      .waitFor();
+    await shown(page, '11.344,83 €');
+    await expectAccessible(page);
+
+    // The server runs, but reaches nobody.
+    await page.context().setOffline(false);
+    for (const name of Object.keys(services)) faults[name] = { instead: 'drop' };
+    await page.reload();
+    await page.getByText('socket hang up').first().waitFor();
+    await linesOf('Mein bybit').waitFor();
+    await page.getByText('Kurse nicht abrufbar').waitFor();
+    await shown(page, '11.344,83 €');
+    await tab(page, 'Karte').click();
+    await page.getByText('Keine Quelle gefunden.').waitFor();
+    await tab(page, 'Verbindungen').click();
+    await page.getByRole('button', { name: 'Erneut testen' }).first().click();
+    await page.getByText('✗ Fehler').waitFor();
+    await tab(page, 'Dashboard').click();
+
+    for (const name of Object.keys(services)) faults[name] = undefined;
+    kraken!.key = 'another key';
+    // An emptied account with a closed wallet is empty.
+    binance!.wallets = nothing;
+    faults.binance = { instead: 401, path: 'funding' };
+    await refresh();
+    await shown(page, '1.000,00 €');
+    expect(await page.getByText('angezeigt wird der Stand').count()).toBe(0);
   });
 
   test('after a crash, the app comes back with everything', async ({ onTestFinished }) => {
