@@ -16,6 +16,8 @@ export interface TopUpPlan {
 export interface Portfolio {
   balances: BalanceSnapshot[];
   connections: ConnectionRecord[];
+  /** New balances are under way. */
+  isRefreshing?: boolean;
 }
 
 export function planTopUp(

@@ -149,6 +149,30 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     expect(withdrawals).toHaveLength(1);
   });
 
+  test('a due top-up goes out though the tab opens before the balances are there', async ({
+    expect,
+    onTestFinished,
+  }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { accounts, card, faults, withdrawals } = world.state;
+    faults.bybit = { delayMs: 1500, path: 'wallet-balance' };
+    const page = await open([accounts.bybit!]);
+    await page.evaluate((evm) => {
+      const settings = { bleap_evm: evm, bleap_trocken: '0', bleap_auto: '1' };
+      for (const [key, text] of Object.entries(settings)) localStorage.setItem(key, text);
+    }, card.evm);
+    await page.reload();
+    await tab(page, 'Karte').click();
+    await expect.poll(() => withdrawals, { timeout: 30_000 }).toHaveLength(1);
+    const whatItDoes =
+      'Solange der Tab „Karte“ ausgewählt ist, prüft die App alle 10 Minuten und bucht bei Bedarf auf. Nächste Prüfung in 10 Min. In den anderen Tabs und bei geschlossener App passiert nichts.';
+    await page.getByText(whatItDoes).waitFor();
+    await page.getByRole('button', { name: 'Automatik stoppen' }).click();
+    await page
+      .getByText(/prüft die App alle 10 Minuten selbsttätig, solange der Tab „Karte“ ausgewählt/)
+      .waitFor();
+  });
+
   const schedules = Array.from({ length: 6 }, (_, index) => index + 1);
   test.for(schedules)(
     'is paid for once, whatever happens in two windows (%i)',
