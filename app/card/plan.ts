@@ -29,11 +29,9 @@ export function planTopUp(
 ): TopUpPlan {
   // An earlier balance may have been spent since.
   const readBalances = balances.filter(({ unread }) => !unread);
-  const chooseAmong = (list: ConnectionRecord[]) =>
-    chooseTopUpSource(readBalances, list, card?.eure, config.soll);
-  // A dry run compares all exchanges. Real money leaves only those with an adapter, so they come first then.
-  const payers = isDryRun ? [] : connections.filter(({ exchange }) => hasAdapter(exchange));
-  const source = chooseAmong(payers) ?? chooseAmong(connections);
+  // A dry run compares all exchanges. Real money leaves only those with an adapter.
+  const payers = isDryRun ? connections : connections.filter(({ exchange }) => hasAdapter(exchange));
+  const source = chooseTopUpSource(readBalances, payers, card?.eure, config.soll);
   if (!source || !card) return { source };
   return { source, decision: decideFromEuros(card, config, source, rate, history, now) };
 }

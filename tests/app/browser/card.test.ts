@@ -173,6 +173,27 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
       .waitFor();
   });
 
+  test('nobody is led to an exchange that the app cannot withdraw from', async ({
+    expect,
+    onTestFinished,
+  }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { accounts, card } = world.state;
+    const page = await open([accounts.binance!], 390);
+    await page.evaluate((evm) => localStorage.setItem('bleap_evm', evm), card.evm);
+    await tab(page, 'Karte').click();
+    await page.getByText('Quelle: Binance').waitFor();
+    const advice =
+      'Aufbuchen kann die App zurzeit nur von Bybit. Gib dem Schlüssel von Binance kein Auszahlungsrecht.';
+    await page.getByText(advice).waitFor();
+    await page.getByRole('button', { name: 'Scharf schalten — echtes Geld' }).click();
+    const need =
+      'Keine Quelle gefunden. Der Knopf „Jetzt aufbuchen“ bleibt deshalb gesperrt. Es braucht freie USDC auf einem verbundenen Bybit-Konto. Prüfe im Tab „Verbindungen“, ob es verbunden ist und Guthaben anzeigt.';
+    await page.getByText(need).waitFor();
+    expect(await page.getByRole('button', { name: sendLabel }).isDisabled()).toBe(true);
+    await expectAccessible(page);
+  });
+
   const schedules = Array.from({ length: 6 }, (_, index) => index + 1);
   test.for(schedules)(
     'is paid for once, whatever happens in two windows (%i)',

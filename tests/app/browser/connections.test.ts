@@ -27,6 +27,12 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     const { world, open } = await startTallora(onTestFinished);
     const page = await open();
     await tab(page, 'Verbindungen').click();
+    for (const note of [
+      'Dafür braucht der Schlüssel von Bybit das Recht Withdraw — ',
+      'Ein Schlüssel genügt für beides. Ein Konto, das zweimal verbunden ist, zählt doppelt.',
+    ]) {
+      await page.getByText(note).waitFor();
+    }
     const label = page.getByLabel('Bezeichnung');
     await page.getByLabel('Exchange').selectOption('KuCoin');
     expect(await label.inputValue()).toBe('KuCoin');
