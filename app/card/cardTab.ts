@@ -118,13 +118,15 @@ export function createCardTab(surroundings = usualSurroundings) {
   }
 
   function setPortfolio(newest: Portfolio): void {
+    // The next refresh may have begun before this one ended.
+    const isDelivered = newest.balances !== portfolio.balances;
     portfolio = newest;
-    if (newest.isRefreshing) return;
+    if (newest.isRefreshing && !isDelivered) return;
     for (const goOn of awaitingBalances) goOn();
     awaitingBalances = [];
   }
 
-  /** Waits until no balances are under way. */
+  /** Waits for the balances that are under way. */
   const balancesRead = () =>
     new Promise<void>((goOn) => {
       if (portfolio.isRefreshing) awaitingBalances.push(goOn);

@@ -1,7 +1,7 @@
 import { ExchangeNotAvailable, RequestTimeout } from '../../marlix/base/errors.ts';
 import { randomBytes } from '../../marlix/base/support/random.ts';
 import { connectAdapter } from '../engine/adapters.ts';
-import { messageOf, withoutSecrets } from '../engine/failures.ts';
+import { messageOf, withoutSecrets, withoutWebPage } from '../engine/failures.ts';
 import type { ConnectionRecord } from '../engine/records.ts';
 import { explainBybitWithdrawError } from './bybitErrors.ts';
 
@@ -49,7 +49,7 @@ export async function withdrawViaAdapter(
     const { id } = await adapter.withdraw(asset, amount, destination, undefined, params);
     return { ok: true, id };
   } catch (error) {
-    const roh = withoutSecrets(messageOf(error), connection);
+    const roh = withoutWebPage(withoutSecrets(messageOf(error), connection));
     const hasLeft = adapter?.last_request_url?.includes(withdrawalPath) ?? false;
     return {
       ok: false,

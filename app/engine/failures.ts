@@ -7,7 +7,8 @@ export const messageOf = (error: unknown): string => (error instanceof Error ? e
 /** Networks in between answer with whole web pages, which say nothing in a message. */
 const webPage = /:?\s*<(!doctype|html)\b.*/is;
 
-export const withoutWebPage = (text: string): string => text.replace(webPage, '');
+export const withoutWebPage = (text: string): string =>
+  text.replace(webPage, ': keine lesbare Antwort der Börse');
 
 /** Whether the exchange itself turned the key away. */
 export const isKeyRefused = (error: unknown): boolean =>

@@ -27,7 +27,9 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
 
     await page.getByLabel('Max. je Aufbuchung (€)').fill('300');
     await page
-      .getByText('Eine volle Aufbuchung kostet 300,43 € (Sollstand 300 € plus 0,43 € Gebühr)')
+      .getByText(
+        'Eine volle Aufbuchung kostet 300,43 € (Sollstand 300 € plus 0,43 € Gebühr). „Max. je Aufbuchung“ steht auf 300 €.',
+      )
       .waitFor();
     await page.getByRole('button', { name: 'Auf 346 € / 1202 € setzen' }).click();
     const limits = ['Max. je Aufbuchung (€)', 'Max. pro Tag (€)'].map((name) =>
@@ -102,6 +104,33 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     },
   );
 
+  test('a refused top-up says what helps', async ({ expect, onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const page = await openArmed(open, world.state);
+    for (const [retCode, retMsg, advice] of [
+      [
+        131212,
+        'Insufficient balance',
+        'Zu wenig auszahlbares Guthaben auf Bybit. Was als Sicherheit dient oder gerade erst eingegangen ist, zahlt Bybit noch nicht aus.',
+      ],
+      [
+        10005,
+        'Permission denied, please check your API key permissions.',
+        'Aktiviere in Bybit die Berechtigung „Withdraw“ und trag als feste IP die öffentliche IP dieses Rechners ein.',
+      ],
+      [
+        10010,
+        "Unmatched IP, please check your API key's bound IP addresses.",
+        'Es muss die öffentliche IP dieses Rechners eingetragen sein — darüber laufen alle Aufrufe der App.',
+      ],
+    ] as const) {
+      world.state.faults.bybit = { instead: { retCode, retMsg, result: {} }, path: 'withdraw' };
+      await page.getByRole('button', { name: sendLabel }).click();
+      await page.getByRole('alert').filter({ hasText: advice }).waitFor();
+    }
+    expect(world.state.withdrawals).toEqual([]);
+  });
+
   test('a top-up whose answer nobody saw stands in the log as unclear', async ({
     expect,
     onTestFinished,
@@ -144,8 +173,8 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     const error = { retCode, retMsg: unclearAnswers[retCode], result: {} };
     faults.bybit = { instead: error, isCarriedOut: true, path: 'withdraw' };
     await page.getByRole('button', { name: sendLabel }).click();
-    await expect.poll(() => logOf(page).allInnerTexts()).toEqual([expect.stringMatching('Aufbuchen unklar')]);
     await page.getByText('Letzte Aufbuchung ist noch unterwegs').waitFor();
+    expect(await logOf(page).allInnerTexts()).toEqual([expect.stringMatching('Aufbuchen unklar')]);
     expect(withdrawals).toHaveLength(1);
   });
 

@@ -166,7 +166,7 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
 
   test('failures are named, and cost only what they concern', async ({ onTestFinished }) => {
     const { world, open } = await startTallora(onTestFinished);
-    const { binance, bitget, bitpanda } = world.state.accounts;
+    const { binance, bitget, bitpanda, cryptocom } = world.state.accounts;
     bitget!.wallets = { ...bitget!.wallets, spot: { BTC: 1 }, futures: {}, earn: {}, margin: {} };
     binance!.wallets.spot = { BNB: 4 };
     world.state.faults.binance = { instead: 500, path: 'ticker' };
@@ -182,8 +182,9 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     await expectAccessible(page);
 
     // Nothing that could be read is not the same as nothing.
-    Object.assign(world.state.faults, { binance: { instead: 500 }, bitget: { instead: 'html' } });
-    const other = await open([binance!, bitget!, bitpanda!]);
+    Object.assign(world.state.faults, { binance: { instead: 500 }, cryptocom: { instead: 'html' } });
+    const other = await open([binance!, cryptocom!, bitpanda!]);
+    await other.getByText('⚠️ cryptocom: keine lesbare Antwort der Börse').waitFor();
     await other.getByText('Keine Balances gefunden.').waitFor();
     await shown(other, '—');
   });

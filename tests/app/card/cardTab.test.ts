@@ -54,7 +54,7 @@ test('the check waits for the balances that are under way', async () => {
   const check = tab.runAutoCheck();
   await new Promise(setImmediate);
   expect(orders).toEqual([]);
-  tab.setPortfolio(portfolio);
+  tab.setPortfolio({ ...portfolio, isRefreshing: true });
   await check;
   expect(orders).toHaveLength(1);
 });

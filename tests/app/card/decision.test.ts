@@ -66,7 +66,7 @@ const cases: Record<string, Case> = {
   'more than is left for today': {
     euros: 0,
     history: { tag: today, summeHeute: 500 },
-    is: 'Diese Aufbuchung kostet 348.50 (348.00 für die Karte plus 0.5 Gebühr), heute sind aber nur noch 312.00 von 812 übrig. Erhöhe „Max. pro Tag" auf mindestens 849.',
+    is: 'Diese Aufbuchung kostet 348.50 (348.00 für die Karte plus 0.5 Gebühr), heute sind aber nur noch 312.00 von 812 übrig. Erhöhe „Max. pro Tag“ auf mindestens 849.',
   },
   'yesterday does not count': {
     euros: 0,

@@ -107,7 +107,7 @@ const cases: Record<string, Case> = {
   },
   'a page of a gateway': {
     fault: { instead: 'html', path: 'withdraw' },
-    logs: expect.stringMatching(/^Aufbuchen unklar — /),
+    logs: expect.stringMatching(/^Aufbuchen unklar — bybit.*: keine lesbare Antwort der Börse\. Sieh/),
     isBooked: true,
   },
   'a request that arrives twice': {

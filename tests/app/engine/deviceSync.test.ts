@@ -165,7 +165,7 @@ test('a file that is no backup is refused before anything changes', async () => 
     [JSON.stringify({ ...encrypt({ connections: {} }), magic }), 'Das ist keine Tallora-Sicherung.'],
     [
       JSON.stringify({ ...encrypt({ connections: [] }), magic, salt: 'AAAA' }),
-      'Falsches Passwort — die Datei liess sich nicht entschluesseln.',
+      'Falsches Passwort — die Datei ließ sich nicht entschlüsseln.',
     ],
   ];
   for (const [text, message] of cases) await expect(importBackup(text, password)).rejects.toThrow(message);
@@ -174,7 +174,7 @@ test('a file that is no backup is refused before anything changes', async () => 
 });
 
 test.each([
-  ['   ', 'Nimm vier Woerter, die'],
+  ['   ', 'Nimm vier Wörter, die'],
   ['elf-zeichen ', 'Noch 1 Zeichen.'],
   ['mein-PassWort-1', 'Dieses Passwort steht'],
   ['aaaaaaaaaaaa', 'Immer dasselbe Zeichen'],

@@ -263,10 +263,10 @@ const failures: Record<string, Failure> = {
     message: 'Unified: Bitget /api/v3/account/assets 40200: Server upgrade',
     unread: 'failed',
   },
-  'a web page in place of an answer is left out': {
+  'a web page in place of an answer is called that': {
     exchange: 'bitget',
     answers: { ...emptyBitget, [assets]: errorPage(502, '<!DOCTYPE html>\n<html>Bad gateway') },
-    message: 'Spot: Bitget /api/v2/spot/account/assets 502',
+    message: 'Spot: Bitget /api/v2/spot/account/assets 502: keine lesbare Antwort der Börse',
     unread: 'failed',
   },
   'Bitget: without a passphrase nothing is sent': {
