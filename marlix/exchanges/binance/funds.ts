@@ -13,6 +13,7 @@ const fiatStatuses = {
   Processing: 'pending',
   Failed: 'failed',
   Successful: 'ok',
+  Finished: 'ok',
   Refunding: 'canceled',
   Refunded: 'canceled',
   'Refund Failed': 'failed',

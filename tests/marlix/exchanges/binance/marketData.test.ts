@@ -148,13 +148,14 @@ testAdapter(binance, credentials, markets, {
   "a trade has its taker's side, and the sale of an option no negative amount": {
     call: async (exchange) => [
       ...(await exchange.fetchTrades(linear, 1000, 2000)),
-      ...(await exchange.fetchTrades(option, 1000)),
+      ...(await exchange.fetchTrades(option, 1000, 1, { until: 2500 })),
     ],
     dialogue: {
-      'GET /fapi/v1/aggTrades?symbol=BTCUSDT&startTime=1000&endTime=3601000&limit=1000': [
+      'GET /fapi/v1/aggTrades?symbol=BTCUSDT&startTime=1000&limit=1000': [
         { a: 5, p: '10', q: '2', T: 2000, m: true },
       ],
-      'GET /eapi/v1/trades?symbol=BTC-250328-60000-C': [
+      'GET /eapi/v1/trades?symbol=BTC-250328-60000-C&limit=500': [
+        { id: 7, symbol: 'BTC-250328-60000-C', price: '10', qty: '0.1', side: 1, time: 3000 },
         {
           id: 6,
           symbol: 'BTC-250328-60000-C',
