@@ -63,10 +63,10 @@ export class tokocrypto extends TokocryptoApi {
       version: 'v1',
       orderRules: { types: 'any' },
       listRules: {
-        fetchClosedOrders: { most: 1000 },
+        fetchClosedOrders: { most: 1000, picks: 'until' },
         fetchMyTrades: { most: 1000 },
-        fetchOpenOrders: { most: 1000 },
-        fetchOrders: { most: 1000 },
+        fetchOpenOrders: { most: 1000, picks: 'until' },
+        fetchOrders: { most: 1000, picks: 'until' },
         fetchTrades: { most: 1000, picks: 'since until' },
       },
       has: {

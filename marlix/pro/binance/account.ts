@@ -177,7 +177,7 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
   }
 
   /** Portfolio margin has letters of its own for a conditional order, and does not tell what was filled. */
-  private parseWsStrategy(raw: Dict): Order {
+  parseWsStrategy(raw: Dict): Order {
     const { si: i, st: o, os: X, T: O, ut: T } = raw;
     const order = this.parseWsOrder({ ps: 'BOTH', ...raw, i, o, X, O, T });
     return { ...this.withoutFill(order), info: raw };
