@@ -126,7 +126,7 @@ export class AsterMarketData extends AsterMarkets {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const until = this.safeInteger(params, 'until');
+    const until = this.safeInteger2(params, 'until', 'till');
     const kind = since === undefined && until === undefined ? 'Trades' : 'AggTrades';
     // Both times are taken only if they lie less than an hour apart: else later trades are cut from the answer.
     const isOpenEnded = since !== undefined && until !== undefined && until - since >= HOUR;

@@ -134,7 +134,7 @@ testAdapter(binance, credentials, markets, {
   'inverse candles get an end and count their volume in coins; those of the index are asked by pair': {
     call: async (exchange) => {
       await exchange.fetchIndexOHLCV(inverse, '1h', now - 1000);
-      return exchange.fetchOHLCV(inverse, '1h', 1000, 100);
+      return exchange.fetchOHLCV(inverse, '1h', 1000, 100, { until: now });
     },
     dialogue: {
       [`GET /dapi/v1/indexPriceKlines?interval=1h&limit=500&pair=BTCUSD&startTime=${now - 1000}&endTime=${now}`]:
@@ -144,6 +144,15 @@ testAdapter(binance, credentials, markets, {
       ],
     },
     returns: [[3600000, 1, 4, 0.5, 2, 2.5]],
+  },
+  'a book of futures has a depth that the exchange lists, and the levels that were asked for': {
+    call: async (exchange) => (await exchange.fetchOrderBook(linear, 6)).bids.length,
+    dialogue: {
+      'GET /fapi/v1/depth?symbol=BTCUSDT&limit=10': {
+        bids: Array.from({ length: 10 }, (_, i) => [`${i + 1}`, '1']),
+      },
+    },
+    returns: 6,
   },
   "a trade has its taker's side, and the sale of an option no negative amount": {
     call: async (exchange) => [

@@ -391,18 +391,20 @@ testAdapter(binance, credentials, markets, {
     body: /&orders=\[\{[^}]+,"timeInForce":"GTC","postOnly":true,"clientOrderId":"c","newOrderRespType":"RESULT"\}\]&/,
     returns: [{ id: '1', postOnly: true }],
   },
-  'a refused entry keeps its place in a batch': {
-    call: (exchange) => exchange.createOrders([entry, entry]),
+  'a refused entry keeps its place in a batch, and one that may have been placed is not refused': {
+    call: (exchange) => exchange.createOrders([entry, entry, entry]),
     dialogue: {
       'POST /fapi/v1/batchOrders': [
         { ...placed, updateTime: 5, timeInForce: 'GTX' },
         { code: -2019, msg: 'Margin is insufficient.' },
+        { code: -1007, msg: 'Timeout waiting for response from backend server.' },
       ],
     },
     body: /&batchOrders=\[\{"symbol":"BTCUSDT","side":"BUY","type":"LIMIT","quantity":"2","price":"100",/,
     returns: [
       { id: '1', symbol: linear, timeInForce: 'PO', postOnly: true },
       { status: 'rejected', symbol: linear },
+      { status: undefined, symbol: linear },
     ],
   },
   'and in a batch of cancels, whose ids go as JSON lists': {
