@@ -71,29 +71,33 @@ const report = (others: Dict) => ({
 });
 const fill = (t: number, n: string, N: string) =>
   report({ x: 'TRADE', X: 'PARTIALLY_FILLED', t, l: '1', L: '100', z: t, n, N });
-/** As the futures tell it, with all its members. */
-const futuresFill = (others: Dict) => ({
-  e: 'ORDER_TRADE_UPDATE',
-  E,
-  T: E,
-  o: {
-    ...{ s: 'BTCUSDT', c: 'mine', S: 'SELL', o: 'LIMIT', f: 'GTC', q: '3', p: '100', ap: '100', sp: '0' },
-    ...{
-      x: 'TRADE',
-      X: 'PARTIALLY_FILLED',
-      i: 7,
-      l: '1',
-      z: '1',
-      L: '100',
-      N: 'USDT',
-      n: '0.01',
-      T: E,
-      t: 5,
-    },
-    ...{ b: '0', a: '9.91', m: true, R: false, ps: 'BOTH', rp: '0', V: 'EXPIRE_TAKER', pm: 'NONE', gtd: 0 },
-    ...others,
-  },
-});
+/** With all the members that every one has. */
+const futuresFill = (others: Dict) => {
+  const order = {
+    s: 'BTCUSDT',
+    c: 'mine',
+    S: 'SELL',
+    o: 'LIMIT',
+    f: 'GTC',
+    q: '3',
+    p: '100',
+    ap: '100',
+    i: 7,
+  };
+  const filled = {
+    x: 'TRADE',
+    X: 'PARTIALLY_FILLED',
+    l: '1',
+    z: '1',
+    L: '100',
+    N: 'USDT',
+    n: '0.01',
+    T: E,
+    t: 5,
+  };
+  const rest = { sp: '0', b: '0', a: '9.91', m: true, R: false, ps: 'BOTH', rp: '0', V: 'NONE', gtd: 0 };
+  return { e: 'ORDER_TRADE_UPDATE', E, T: E, o: { ...order, ...filled, ...rest, ...others } };
+};
 const accountUpdate = (P: Dict[], others: Dict = {}) => ({
   gets: { e: 'ACCOUNT_UPDATE', E, a: { B: [{ a: 'USDT', wb: '50' }], P }, ...others },
 });

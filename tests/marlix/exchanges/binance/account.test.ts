@@ -28,6 +28,8 @@ const short = {
 };
 const long = { symbol: 'BTCUSD_PERP', positionAmt: '10', entryPrice: '50000', notionalValue: '0.02' };
 
+const owed = { totalWalletBalance: '12', crossMarginBorrowed: '6', crossMarginInterest: '0.5' };
+
 testAdapter(binance, credentials, markets, {
   'each balance is read as the account that was asked, whatever the margin mode of the options': {
     settings: { options: { defaultMarginMode: 'isolated' } },
@@ -47,10 +49,7 @@ testAdapter(binance, credentials, markets, {
         assets: [{ asset: 'BTC', availableBalance: '1', initialMargin: '2', marginBalance: '4' }],
       },
       [signed('GET /papi/v1/balance')]: [
-        {
-          ...{ asset: 'USDT', umWalletBalance: '5', umUnrealizedPNL: '1', totalWalletBalance: '12' },
-          ...{ crossMarginBorrowed: '6', crossMarginInterest: '0.5' },
-        },
+        { ...owed, asset: 'USDT', umWalletBalance: '5', umUnrealizedPNL: '1' },
         { asset: 'BTC', umWalletBalance: '5', umUnrealizedPNL: '-1' },
         { asset: 'ETH', umWalletBalance: '5', umUnrealizedPNL: '' },
       ],
