@@ -25,9 +25,9 @@ function capabilities() {
       fetchBidsAsks fetchCurrencies fetchFundingHistory fetchFundingIntervals fetchFundingRate
       fetchFundingRateHistory fetchFundingRates fetchIndexOHLCV fetchLastPrices fetchLedger fetchLeverages
       fetchMarginAdjustmentHistory fetchMarginModes fetchMarkets fetchMarkOHLCV fetchMyTrades fetchOHLCV
-      fetchOpenOrder fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchPositionMode fetchPositions fetchPositionsRisk
-      fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee reduceMargin setLeverage setMarginMode
-      setPositionMode signIn transfer withdraw`),
+      fetchOpenOrder fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchPositionMode fetchPositions
+      fetchPositionsRisk fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee reduceMargin setLeverage
+      setMarginMode setPositionMode signIn transfer withdraw`),
     ...emulates('fetchClosedOrders fetchFundingInterval fetchLeverage fetchMarginMode'),
   };
 }

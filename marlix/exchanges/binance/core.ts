@@ -76,6 +76,7 @@ export class BinanceCore extends BinanceApi {
         fetchMyTrades: { most: 1000 },
         fetchOrders: { most: 1000 },
         fetchOrderTrades: { most: 1000 },
+        fetchSettlementHistory: { most: 100, picks: 'symbol' },
         fetchTransfers: { most: 100, picks: 'code' },
       },
       moneyOperations: ['futuresTransfer', 'createGiftCode', 'redeemGiftCode'],

@@ -62,6 +62,7 @@ const contractTypes = {
 };
 
 const wordsOfSuccess = new Set(['success', 'The operation of cancel all open order is done.']);
+
 /** Where a page of orders is shorter than the others' 1000. */
 const shorterPages: Partial<Record<Account, number>> = {
   inverse: 100,

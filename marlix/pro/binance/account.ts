@@ -166,12 +166,12 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
   override parseWsOrder(raw: Dict): Order {
     // A conditional order has finished once the order that it placed has ended, filled or not.
     const isCut = raw.X === 'FINISHED' && Precise.stringLt(raw.aq, raw.q);
-    // Of a trailing stop, the stop price means nothing.
-    const isTrailing = [raw.o, raw.ot].includes('TRAILING_STOP_MARKET');
+    // Of these, the stop price means nothing. Under portfolio margin, plain orders have one, too.
+    const hasNoStop = /^(LIMIT|MARKET|TRAILING_STOP_MARKET)$/.test(raw.ot ?? raw.o);
     return parseOrderEvent(this, raw, this.marketOfOrder(raw), {
       type: this.parseOrderTypeByMarket(this.safeStringLower(raw, 'o'), 'ps' in raw ? 'contract' : 'spot'),
       status: isCut ? 'canceled' : this.parseOrderStatus(this.safeString(raw, 'X')),
-      ...(isTrailing && { triggerPrice: undefined }),
+      ...(hasNoStop && { triggerPrice: undefined }),
       ...(raw.o === 'LIMIT_MAKER' && { postOnly: true }),
     });
   }

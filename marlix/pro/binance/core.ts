@@ -213,8 +213,8 @@ export class BinanceStreamCore extends binanceRest {
   /** A request is refused by the same codes as over REST. */
   override getExceptionsByUrl(url: string, kind: 'exact' | 'broad'): Dict {
     const addresses = this.entriesOf(this.urls.api.ws?.['ws-api']);
-    const [type] = addresses.find(([, address]) => address === url) ?? [];
-    const line = this.safeString(lines, type!);
+    const [type = ''] = addresses.find(([, address]) => address === url) ?? [];
+    const line = this.safeString(lines, type);
     return line ? this.safeDict(this.exceptions[line], kind, {}) : super.getExceptionsByUrl(url, kind);
   }
 

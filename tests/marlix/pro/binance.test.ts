@@ -519,7 +519,7 @@ testStreams(binance, credentials, markets, {
         },
       ],
       'wss://fstream.binance.com/pm/ws/both': [
-        { gets: { ...futuresFill({ st: 'C_TAKE_PROFIT', si: 12893 }), fs: 'UM', i: '' } },
+        { gets: { ...futuresFill({ st: 'C_TAKE_PROFIT', si: 12893, sp: '90' }), fs: 'UM', i: '' } },
       ],
     },
     returns: [7, 7].map((id) => ({
@@ -529,6 +529,7 @@ testStreams(binance, credentials, markets, {
       status: 'open',
       filled: 1,
       remaining: 2,
+      triggerPrice: undefined,
       fee: { cost: 0.01, currency: 'USDT' },
     })),
   },
