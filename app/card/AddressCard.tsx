@@ -8,7 +8,7 @@ export function AddressCard({ tab, state }: { tab: CardTab; state: CardTabState 
     <section className="card">
       <h2>Empfangsadressen</h2>
       <p className="muted">
-        Aus der Bleap-App unter „Einzahlen". Die <code>0x…</code>-Adresse gilt für Base und Arbitrum
+        Aus der Bleap-App unter „Einzahlen“. Die <code>0x…</code>-Adresse gilt für Base und Arbitrum
         gemeinsam.
       </p>
       <label className="field">

@@ -56,6 +56,6 @@ function statusOf({ state, records, plan, hasConnections }: TopUpView): string |
       : 'Kartenstand wird noch gelesen — einen Moment.';
   }
   if (!hasConnections) return 'Keine Börse verbunden — öffne den Tab „Verbindungen“.';
-  if (plan.decision) return plan.decision.handeln ? undefined : plan.decision.grund;
-  return 'Auf keiner verbundenen Börse liegt USDT oder USDC, das nach Solana, Base oder Arbitrum ausgezahlt werden kann.';
+  // Where there is no source, its own line says what it needs.
+  return plan.decision?.handeln === false ? plan.decision.grund : undefined;
 }

@@ -23,8 +23,8 @@ export function LimitsWarning({ config, fee }: { config: TopUpConfig; fee: numbe
       <p>
         <Sign emoji="⚠️" /> Deine Grenzen sind zu eng: Eine volle Aufbuchung kostet {formatCardAmount(full)} €
         (Sollstand {soll} € plus {formatCardAmount(fee)} € Gebühr).
-        {maxJeAuszahlung < full && ` „Max. je Aufbuchung" steht auf ${maxJeAuszahlung} €.`}
-        {maxProTag < full && ` „Max. pro Tag" steht auf ${maxProTag} €.`} So kommt nie eine Aufbuchung
+        {maxJeAuszahlung < full && ` „Max. je Aufbuchung“ steht auf ${maxJeAuszahlung} €.`}
+        {maxProTag < full && ` „Max. pro Tag“ steht auf ${maxProTag} €.`} So kommt nie eine Aufbuchung
         zustande.
       </p>
       <div className="actions">

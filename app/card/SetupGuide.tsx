@@ -1,12 +1,21 @@
 import { useState } from 'react';
+import { Sign } from '../screens/Sign.tsx';
 import { CopyValueRow } from './CopyValueRow.tsx';
 import { setupGuides } from './setupGuides.ts';
+import { nameOf } from './topUpTexts.ts';
 
 /** What to set up at the exchange so that it pays out to the card. */
 export function ExchangeSetupGuide({ exchange, evm }: { exchange: string; evm: string }) {
   const [isOpen, setIsOpen] = useState(false);
   const guide = setupGuides[exchange]?.(evm);
-  if (!guide) return null;
+  if (!guide) {
+    return (
+      <p className="notice">
+        <Sign emoji="ℹ️" /> Aufbuchen kann die App zurzeit nur von Bybit. Gib dem Schlüssel von{' '}
+        {nameOf(exchange)} kein Auszahlungsrecht.
+      </p>
+    );
+  }
   const { name, schritte } = guide;
   return (
     <section className="card foldable">

@@ -8,9 +8,8 @@ export function SourceLine({ source }: { source: TopUpCandidate | undefined }) {
   if (!source) {
     return (
       <p className="notice">
-        <Sign emoji="⚠️" /> Keine Quelle gefunden. Der Knopf „Jetzt aufbuchen" bleibt deshalb gesperrt. Es
-        braucht eine verbundene Börse mit <strong>USDT oder USDC</strong>, die nach Solana, Base oder Arbitrum
-        auszahlt — derzeit Binance, Bitget oder Bybit. Prüfe im Tab „Verbindungen", ob die Börse verbunden ist
+        <Sign emoji="⚠️" /> Keine Quelle gefunden. Der Knopf „Jetzt aufbuchen“ bleibt deshalb gesperrt. Es
+        braucht freie USDC auf einem verbundenen Bybit-Konto. Prüfe im Tab „Verbindungen“, ob es verbunden ist
         und Guthaben anzeigt.
       </p>
     );

@@ -45,12 +45,12 @@ export function AutomationSwitch({ isOn }: { isOn: boolean }) {
     >
       {isOn ? (
         <>
-          Beim Öffnen der App wird sofort geprüft und bei Bedarf aufgebucht, danach alle 10 Minuten erneut.{' '}
+          Solange der Tab „Karte“ ausgewählt ist, prüft die App alle 10 Minuten und bucht bei Bedarf auf.{' '}
           <Countdown />
-          Bei geschlossener App passiert nichts — eine Webseite darf im Hintergrund nicht arbeiten.
+          In den anderen Tabs und bei geschlossener App passiert nichts.
         </>
       ) : (
-        'Du buchst derzeit von Hand auf. Schaltest du die Automatik ein, prüft die App bei jedem Öffnen und danach alle 10 Minuten selbsttätig.'
+        'Du buchst derzeit von Hand auf. Schaltest du die Automatik ein, prüft die App alle 10 Minuten selbsttätig, solange der Tab „Karte“ ausgewählt ist.'
       )}
     </SwitchBlock>
   );

@@ -50,11 +50,11 @@ const explanations: [Test, string][] = [
   ],
   [
     names('insufficient', 'balance', 'not enough'),
-    'Zu wenig auszahlbares Guthaben. Auf Bybit liegt es im Unified-Konto — buche es einmal ins Funding-Konto um.',
+    'Zu wenig auszahlbares Guthaben auf Bybit. Was als Sicherheit dient oder gerade erst eingegangen ist, zahlt Bybit noch nicht aus.',
   ],
   [
     both(names('withdraw'), names('permission')),
-    `Der API-Schlüssel darf nicht auszahlen. Aktiviere in Bybit die Berechtigung „Withdraw“ und trag die feste IP ${relayAddressText} ein.`,
+    `Der API-Schlüssel darf nicht auszahlen. Aktiviere in Bybit die Berechtigung „Withdraw“ und trag als feste IP ${relayAddressText} ein.`,
   ],
   [
     both(names('ip'), names('not allow', 'whitelist', 'unmatched')),

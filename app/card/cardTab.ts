@@ -73,6 +73,7 @@ export function createCardTab(surroundings = usualSurroundings) {
   let running: { of: string; result: Promise<CardReading | undefined> } | undefined;
   let rateFetch: Promise<void> | undefined;
   let rateAskedAt = 0;
+  let awaitingBalances: (() => void)[] = [];
 
   function change(changes: Partial<CardTabState>): void {
     state = { ...state, ...changes };
@@ -116,6 +117,22 @@ export function createCardTab(surroundings = usualSurroundings) {
     rateFetch = fetchRate().then((found) => change({ rate: found ?? { ...state.rate, source: '' } }));
   }
 
+  function setPortfolio(newest: Portfolio): void {
+    // The next refresh may have begun before this one ended.
+    const isDelivered = newest.balances !== portfolio.balances;
+    portfolio = newest;
+    if (newest.isRefreshing && !isDelivered) return;
+    for (const goOn of awaitingBalances) goOn();
+    awaitingBalances = [];
+  }
+
+  /** Waits for the balances that are under way. */
+  const balancesRead = () =>
+    new Promise<void>((goOn) => {
+      if (portfolio.isRefreshing) awaitingBalances.push(goOn);
+      else goOn();
+    });
+
   const plan = (lists = portfolio) => planTopUp(lists, store.getState(), state.reading, state.rate, now());
 
   async function carryOut(
@@ -137,6 +154,7 @@ export function createCardTab(surroundings = usualSurroundings) {
     if (Math.abs(now() - rateAskedAt) > longestRateAgeMs) refreshRate();
     const reading = await readCardBalance();
     await rateFetch;
+    await balancesRead();
     if (!isOpen || !reading || reading.fehler.length > 0 || !store.getState().isAutomatic) return;
     await carryOut(plan(), true);
   }
@@ -147,7 +165,7 @@ export function createCardTab(surroundings = usualSurroundings) {
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
-    setPortfolio: (newest: Portfolio) => void (portfolio = newest),
+    setPortfolio,
     editAddress(address: string): void {
       isAddressEdited = true;
       change({ address });

@@ -98,7 +98,7 @@ export function decideTopUp(
   if (!(sum <= maxProTag)) {
     const rest = round6(maxProTag - spentToday);
     return no(
-      `${cost}, heute sind aber nur noch ${two(rest)} von ${maxProTag} übrig. Erhöhe „Max. pro Tag" auf mindestens ${Math.ceil(sum)}.`,
+      `${cost}, heute sind aber nur noch ${two(rest)} von ${maxProTag} übrig. Erhöhe „Max. pro Tag“ auf mindestens ${Math.ceil(sum)}.`,
     );
   }
   if (!(belastung <= frei)) {

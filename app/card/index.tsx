@@ -1,5 +1,4 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import type { BalanceSnapshot, ConnectionRecord } from '../engine/records.ts';
 import { whileOpen } from '../engine/whileOpen.ts';
 import { AddressCard } from './AddressCard.tsx';
 import { BalanceCard } from './BalanceCard.tsx';
@@ -7,6 +6,7 @@ import { cardStore, withoutEntry } from './cardStore.ts';
 import { createCardTab } from './cardTab.ts';
 import { GetCardGuide } from './GetCardGuide.tsx';
 import { LogCard } from './LogCard.tsx';
+import type { Portfolio } from './plan.ts';
 import { ExchangeSetupGuide } from './SetupGuide.tsx';
 import { TopUpCard } from './TopUpCard.tsx';
 import { useMinutesPassed } from './useMinutesPassed.ts';
@@ -14,7 +14,7 @@ import { useMinutesPassed } from './useMinutesPassed.ts';
 const checkEveryMs = 10 * 60_000;
 
 /** The payment card: its balance, and how it is kept filled. */
-export function CardScreen(portfolio: { balances: BalanceSnapshot[]; connections: ConnectionRecord[] }) {
+export function CardScreen(portfolio: Portfolio) {
   const [tab] = useState(() => createCardTab());
   const state = useSyncExternalStore(tab.subscribe, tab.getState);
   const records = useSyncExternalStore(cardStore.subscribe, cardStore.getState);

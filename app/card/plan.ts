@@ -16,6 +16,8 @@ export interface TopUpPlan {
 export interface Portfolio {
   balances: BalanceSnapshot[];
   connections: ConnectionRecord[];
+  /** New balances are under way. */
+  isRefreshing?: boolean;
 }
 
 export function planTopUp(
@@ -25,11 +27,11 @@ export function planTopUp(
   rate: CardRate,
   now: number,
 ): TopUpPlan {
-  const chooseAmong = (list: ConnectionRecord[]) =>
-    chooseTopUpSource(balances, list, card?.eure, config.soll);
-  // A dry run compares all exchanges. Real money leaves only those with an adapter, so they come first then.
-  const payers = isDryRun ? [] : connections.filter(({ exchange }) => hasAdapter(exchange));
-  const source = chooseAmong(payers) ?? chooseAmong(connections);
+  // An earlier balance may have been spent since.
+  const readBalances = balances.filter(({ unread }) => !unread);
+  // A dry run compares all exchanges. Real money leaves only those with an adapter.
+  const payers = isDryRun ? connections : connections.filter(({ exchange }) => hasAdapter(exchange));
+  const source = chooseTopUpSource(readBalances, payers, card?.eure, config.soll);
   if (!source || !card) return { source };
   return { source, decision: decideFromEuros(card, config, source, rate, history, now) };
 }

@@ -16,7 +16,7 @@ export interface SetupGuide {
 
 const ipRelease = [{ label: 'IP-Freigabe', wert: relayOutgoingAddress, hint: relayAddressText }];
 
-/** What each exchange needs before it pays out to the card's address for Base and Arbitrum. */
+/** What an exchange needs before it pays out to the card's address for Base and Arbitrum. Others cannot pay yet. */
 export const setupGuides: Record<string, (evm: string) => SetupGuide> = {
   bybit: (evm) => ({
     name: 'Bybit',
@@ -41,52 +41,6 @@ export const setupGuides: Record<string, (evm: string) => SetupGuide> = {
       {
         titel: 'Wartezeit abwarten',
         text: 'Nach dem Eintragen sperrt Bybit die Adresse üblicherweise 24 Stunden. Vorher schlägt jede Auszahlung mit „address chain … not equal“ fehl, obwohl alles richtig eingetragen ist.',
-      },
-    ],
-  }),
-  binance: (evm) => ({
-    name: 'Binance',
-    schritte: [
-      {
-        titel: 'API-Schlüssel darf auszahlen',
-        wo: 'Profil → API-Verwaltung → Bearbeiten',
-        text: '„Enable Withdrawals“ aktivieren. Binance erlaubt das nur mit IP-Beschränkung — trag diese Adresse ein.',
-        werte: ipRelease,
-      },
-      {
-        titel: 'Adresse in die Auszahlungsliste',
-        wo: 'Wallet → Auszahlungsadressen (Address Management)',
-        text: 'Adresse hinzufügen und das Häkchen „Whitelist“ setzen. Ist die Whitelist im Konto aktiv, sind API-Auszahlungen ausschließlich an diese Adressen möglich — genau das ist der Schutz.',
-        werte: [
-          { label: 'Münze', wert: 'USDT' },
-          { label: 'Netzwerk', wert: 'Arbitrum One (ARBITRUM)' },
-          { label: 'Adresse', wert: evm },
-        ],
-      },
-      {
-        titel: 'Achtung bei USDT auf Arbitrum',
-        text: 'Prüfe vor der ersten Aufbuchung, ob deine Karte USDT auf Arbitrum annimmt. Manche Börsen führen dort eine gebrückte Variante (USDT0), die nicht überall gutgeschrieben wird. Über Solana stellt sich die Frage nicht.',
-      },
-    ],
-  }),
-  bitget: (evm) => ({
-    name: 'Bitget',
-    schritte: [
-      {
-        titel: 'API-Schlüssel darf auszahlen',
-        wo: 'Konto → API-Verwaltung → Bearbeiten',
-        text: 'Recht „Withdraw“ setzen und die IP eintragen.',
-        werte: ipRelease,
-      },
-      {
-        titel: 'Adresse ins Adressbuch',
-        wo: 'Assets → Withdraw → Address Book',
-        text: 'Münze USDC, Netzwerk Base. Bitget hat auf Base die günstigste Gebühr (0,10) — deshalb wählt die App diese Strecke, sobald dort genug liegt.',
-        werte: [
-          { label: 'Münze', wert: 'USDC' },
-          { label: 'Netzwerk', wert: 'Base' },
-          { label: 'Adresse', wert: evm },
-        ],
       },
     ],
   }),

@@ -1,6 +1,7 @@
+import { ExchangeNotAvailable, RequestTimeout } from '../../marlix/base/errors.ts';
 import { randomBytes } from '../../marlix/base/support/random.ts';
 import { connectAdapter } from '../engine/adapters.ts';
-import { messageOf, withoutSecrets } from '../engine/failures.ts';
+import { messageOf, withoutSecrets, withoutWebPage } from '../engine/failures.ts';
 import type { ConnectionRecord } from '../engine/records.ts';
 import { explainBybitWithdrawError } from './bybitErrors.ts';
 
@@ -17,11 +18,11 @@ export type WithdrawResult =
 
 const withdrawalPath = 'withdraw/create';
 
-/**
- * Server time-out, server error and inner error of Bybit: nobody knows how far the withdrawal came. The last two say
- * that it came before.
- */
-const unclearCodes = ['10000', '10016', '131003', '131082', '10014'];
+/** They say that the withdrawal came before. */
+const repeatCodes = ['131082', '10014'];
+
+/** Bybit's code 131001 brings the reason of a refusal. With nothing but this text, the exchange itself has failed. */
+const withoutReason = /"retCode":\s*"?131001\b.*"retMsg":\s*"openapi svc error\W*"/i;
 
 type Adapter = NonNullable<Awaited<ReturnType<typeof connectAdapter>>>;
 
@@ -48,13 +49,13 @@ export async function withdrawViaAdapter(
     const { id } = await adapter.withdraw(asset, amount, destination, undefined, params);
     return { ok: true, id };
   } catch (error) {
-    const roh = withoutSecrets(messageOf(error), connection);
+    const roh = withoutWebPage(withoutSecrets(messageOf(error), connection));
     const hasLeft = adapter?.last_request_url?.includes(withdrawalPath) ?? false;
     return {
       ok: false,
       fehler: explainBybitWithdrawError(roh),
       roh,
-      isUnclear: hasLeft && !isRefusal(roh),
+      isUnclear: hasLeft && !isRefusal(error, roh),
     };
   }
 }
@@ -73,8 +74,13 @@ function refuseToSendAfter(latest: number, adapter: Adapter): void {
   };
 }
 
-/** Only an answer with a result code of the exchange says that nothing was sent. */
-function isRefusal(message: string): boolean {
+/** Only an answer with a result code of the exchange says that nothing was sent, unless it tells of a failure. */
+function isRefusal(error: unknown, message: string): boolean {
   const [, code] = /"ret_?code":\s*"?(\d+)/i.exec(message) ?? [];
-  return code !== undefined && !unclearCodes.includes(code) && !/time ?out/i.test(message);
+  const isFailure =
+    error instanceof RequestTimeout ||
+    error instanceof ExchangeNotAvailable ||
+    /time ?out/i.test(message) ||
+    withoutReason.test(message);
+  return code !== undefined && !isFailure && !repeatCodes.includes(code);
 }

@@ -9,6 +9,7 @@ import { relayUrl } from './serviceUrls.ts';
  * five seconds.
  */
 const leanSettings: Record<string, Dict> = {
+  bybit: { options: { defaultType: 'spot', fetchMarkets: ['spot'] } },
   gateio: { options: { fetchMarkets: { types: ['spot'] } } },
   htx: { options: { fetchMarkets: { types: { linear: false, inverse: false } } } },
   kucoin: { options: { fetchMarkets: { types: ['spot'] } } },

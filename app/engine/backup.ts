@@ -32,7 +32,7 @@ export async function exportBackup(input: string): Promise<string> {
 export async function importBackup(text: string, password: string): Promise<{ count: number }> {
   const file = parseFile(text);
   if (file?.magic !== backupMagic || !file.salt || !file.iv || !file.ciphertext) throw new Error(noBackup);
-  const wrongPassword = 'Falsches Passwort — die Datei liess sich nicht entschluesseln.';
+  const wrongPassword = 'Falsches Passwort — die Datei ließ sich nicht entschlüsseln.';
   const payload = (await unseal(password.trim(), file, wrongPassword)) as SyncPayload | null;
   if (!Array.isArray(payload?.connections)) throw new Error(noBackup);
 

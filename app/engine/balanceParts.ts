@@ -24,7 +24,7 @@ export async function readParts(parts: Record<string, ReadPart>) {
   return { balances, failures };
 }
 
-const mainWallets = ['Spot', 'Unified'];
+const isMainWallet = ({ label }: PartFailure) => label === 'Spot' || label === 'Unified';
 
 /**
  * The failures that the user must hear of. Accounts often lack a wallet or a permission for it, so most stay quiet,
@@ -36,14 +36,22 @@ export function reportedFailures(
   connection: ConnectionRecord,
 ): string[] {
   return failures
-    .filter(({ label, error }) => mainWallets.includes(label) || concernsCredentials.test(messageOf(error)))
+    .filter((failure) => isMainWallet(failure) || concernsCredentials.test(messageOf(failure.error)))
     .map(({ label, error }) => `${label}: ${withoutSecrets(messageOf(error), connection)}`);
+}
+
+/** The main wallet decides, not whether any row came: an emptied account with one closed wallet is empty. */
+export function unreadAfter(failures: PartFailure[], refusesKey: RegExp): BalanceSnapshot['unread'] {
+  const messages = failures.filter(isMainWallet).map(({ error }) => messageOf(error));
+  if (messages.length === 0) return undefined;
+  return messages.some((message) => refusesKey.test(message)) ? 'refused' : 'failed';
 }
 
 export function createSnapshot(
   connection: ConnectionRecord,
   balances: AssetBalance[],
   errors: string[],
+  unread?: BalanceSnapshot['unread'],
 ): BalanceSnapshot {
   return {
     connectionId: connection.id,
@@ -51,6 +59,7 @@ export function createSnapshot(
     fetchedAt: new Date().toISOString(),
     balances,
     ...(errors.length > 0 && { errors: errors.map(withoutWebPage) }),
+    ...(unread && { unread }),
   };
 }
 

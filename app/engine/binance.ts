@@ -1,6 +1,13 @@
 import { hmac, sha256 } from '../../marlix/base/crypto/hash.ts';
 import type { Dict } from '../../marlix/base/records.ts';
-import { createRow, createSnapshot, type PartFailure, readParts, reportedFailures } from './balanceParts.ts';
+import {
+  createRow,
+  createSnapshot,
+  type PartFailure,
+  readParts,
+  reportedFailures,
+  unreadAfter,
+} from './balanceParts.ts';
 import { withoutSecrets } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord } from './records.ts';
 import { serviceUrl } from './serviceUrls.ts';
@@ -13,6 +20,8 @@ class BinanceError extends Error {
 
 const blockPage = /cloudfront|request blocked|<!doctype|<html/i;
 const concernsCredentials = /-2015|Invalid API-key| 401| 403/;
+/** Binance also answers with 403 where it only wants fewer requests. */
+const refusesKey = /-(1002|1022|2008|2014|2015)\b| 401:/;
 
 /** The balances of one Binance account, wallet by wallet. */
 export async function fetchBinanceSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
@@ -52,7 +61,7 @@ export async function fetchBinanceSnapshot(connection: ConnectionRecord): Promis
   if (failures.some(isBlocked)) {
     errors.push('Binance Futures/Earn am Web nicht abrufbar (Geoblock) — in der nativen App enthalten.');
   }
-  return createSnapshot(connection, balances.filter(isHolding), errors);
+  return createSnapshot(connection, balances.filter(isHolding), errors, unreadAfter(failures, refusesKey));
 }
 
 /** Every parameter travels in the query, those of a POST as well. */

@@ -8,6 +8,7 @@ import {
   ownAmounts,
   readParts,
   reportedFailures,
+  unreadAfter,
 } from './balanceParts.ts';
 import { withoutSecrets } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
@@ -15,9 +16,12 @@ import { serviceUrl } from './serviceUrls.ts';
 import { timedFetch } from './timedFetch.ts';
 
 const concernsCredentials = /40037|40006|40013|40014|Passphrase fehlt| 401| 403/;
+const refusesKey = /\b400(06|09|1[1-4]|18|3[6-8])\b|Passphrase fehlt| 401: [^<]/;
 
 const availableFields = ['available', 'crossedMaxAvailable', 'maxTransferOut'];
 const equityFields = ['accountEquity', 'usdtEquity', 'equity', 'totalEquity', 'balance'];
+/** Where the margin is a coin, `usdtEquity` is not an amount of it. */
+const coinEquityFields = equityFields.filter((field) => field !== 'usdtEquity');
 
 /** The balances of one Bitget account, wallet by wallet. */
 export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
@@ -25,7 +29,8 @@ export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise
     signedBitgetGet(connection, path, parameters);
   const readFutures = async (productType: string) => {
     const accounts: Dict[] = (await read('/api/v2/mix/account/accounts', { productType })) ?? [];
-    return accounts.map(parseFuturesAccount);
+    const fields = productType === 'COIN-FUTURES' ? coinEquityFields : equityFields;
+    return accounts.map((account) => parseFuturesAccount(account, fields));
   };
 
   const classicParts = {
@@ -79,7 +84,7 @@ export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise
   });
   void traceOverview(connection);
   const errors = reportedFailures(failures, concernsCredentials, connection);
-  return createSnapshot(connection, balances.filter(isHolding), errors);
+  return createSnapshot(connection, balances.filter(isHolding), errors, unreadAfter(failures, refusesKey));
 }
 
 /** The `data` of the answer. */
@@ -120,8 +125,8 @@ export async function signedBitgetGet(
 export const signBitgetPayload = (secret: string, payload: string): string =>
   hmac(payload, secret, sha256, 'base64');
 
-function parseFuturesAccount(account: Dict): AssetBalance {
-  const total = firstNonZero(account, equityFields);
+function parseFuturesAccount(account: Dict, totalFields: string[]): AssetBalance {
+  const total = firstNonZero(account, totalFields);
   const free = firstNonZero(account, availableFields);
   const asset = String(account.marginCoin ?? account.coin ?? 'USDT');
   return { asset, free, locked: lockedPart(total, free), total, walletType: 'futures' };

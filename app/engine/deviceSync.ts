@@ -46,7 +46,7 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
   async function objectToNewState(password: string): Promise<string | undefined> {
     const connections = await readConnections(storage);
     if (!connections.length) {
-      return 'Unter diesem Passwort liegt keine Sicherung — und lokal ist nichts vorhanden. Pruefe das Passwort. Es wurde nichts hochgeladen und nichts ueberschrieben.';
+      return 'Unter diesem Passwort liegt keine Sicherung — und lokal ist nichts vorhanden. Prüfe das Passwort. Es wurde nichts hochgeladen und nichts überschrieben.';
     }
     const { ok, hinweis } = checkSyncPassword(password);
     return ok ? undefined : hinweis;

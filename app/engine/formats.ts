@@ -37,6 +37,16 @@ export function formatPercent(value: number | null | undefined): string {
   return isNumber(value) ? `${value >= 0 ? '+' : ''}${twoDecimals.format(value)}%` : '—';
 }
 
+const time = new Intl.DateTimeFormat('de-DE', { timeStyle: 'short' });
+const dateAndTime = new Intl.DateTimeFormat('de-DE', { dateStyle: 'short', timeStyle: 'short' });
+
+/** "von 14:05 Uhr"; of another day, "vom 03.01.26, 14:05 Uhr". */
+export function formatMoment(moment: string, now = new Date()): string {
+  const date = new Date(moment);
+  const isToday = date.toDateString() === now.toDateString();
+  return `${isToday ? `von ${time.format(date)}` : `vom ${dateAndTime.format(date)}`} Uhr`;
+}
+
 export const formatShare = (percent: number): string => `${upToOneDecimal.format(percent)}%`;
 
 /** What one unit costs in the currency; 0 when that is not known. */

@@ -46,11 +46,14 @@ export function priceInUsd(
   asset: string,
   quotes: QuoteMap,
   eurRate: number | undefined,
-  crossRates: Pick<DollarRates, 'BTC' | 'ETH'>,
+  crossRates: Omit<DollarRates, 'EUR'>,
 ): DollarPrice | undefined {
   if (stablecoins.has(asset)) return inDollars(quotes.get(`${asset}/USDT`) ?? { last: 1 }, 1);
-  if (asset === 'EUR') return eurRate ? { usd: eurRate } : undefined;
-  const rates: DollarRates = { EUR: eurRate, ...crossRates };
+  const rates: DollarRates = { ...crossRates, EUR: eurRate };
+  if (asset === 'EUR' || asset === 'CHF' || asset === 'GBP') {
+    const usd = rates[asset];
+    return usd ? { usd } : undefined;
+  }
   for (const currency of quoteOrder) {
     const quote = quotes.get(`${asset}/${currency}`);
     if (!quote || currency === 'GBP' || currency === 'CHF') continue;

@@ -25,8 +25,6 @@ export async function fetchBitgetQuotes(): Promise<QuoteMap> {
   return quotes;
 }
 
-const optionSymbol = /:.*-[CP]$/;
-
 export async function fetchAdapterQuotes(exchange: string): Promise<QuoteMap> {
   const adapter = await createAdapter(exchange);
   if (!adapter) throw new Error(`${exchange}: keine MARLIX-Klasse`);
@@ -34,11 +32,10 @@ export async function fetchAdapterQuotes(exchange: string): Promise<QuoteMap> {
   const tickers = await adapter.fetchTickers();
   const quotes: QuoteMap = new Map();
   for (const [symbol, ticker] of Object.entries(tickers)) {
-    if (markets[symbol]?.active === false || optionSymbol.test(symbol)) continue;
-    // A contract's price serves as that of the coin.
-    const [pair = ''] = symbol.toUpperCase().split(':');
+    // A contract has a price of its own, which may be that of a thousand coins.
+    if (markets[symbol]?.active === false || symbol.includes(':')) continue;
     const last = ticker.last ?? ticker.close;
-    addQuote(quotes, pair, Number(last), ticker.percentage, ticker.timestamp);
+    addQuote(quotes, symbol.toUpperCase(), Number(last), ticker.percentage, ticker.timestamp);
   }
   return quotes;
 }

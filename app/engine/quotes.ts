@@ -54,6 +54,19 @@ export async function collectQuotes(snapshots: BalanceSnapshot[]): Promise<Valua
   return { quotes, failed, unpriced };
 }
 
+/** Adds the last known prices of coins whose exchange tells none now. */
+export function withLastQuotes(
+  { quotes, failed, unpriced }: ValuationResult,
+  last: AssetQuote[],
+  snapshots: BalanceSnapshot[],
+): ValuationResult {
+  const silent = new Set(failed.map(({ exchange }) => exchange));
+  const affected = sumHoldings(snapshots.filter(({ exchange }) => silent.has(exchange)));
+  const kept = last.filter(({ asset }) => unpriced.includes(asset) && affected.has(asset));
+  const stillUnpriced = unpriced.filter((asset) => kept.every((quote) => quote.asset !== asset));
+  return { quotes: [...quotes, ...kept], failed, unpriced: stillUnpriced };
+}
+
 function sumHoldings(snapshots: BalanceSnapshot[]): Holdings {
   const holdings: Holdings = new Map();
   for (const { exchange, balances } of snapshots) {
@@ -114,7 +127,7 @@ function firstQuote(
 ): Omit<AssetQuote, 'fetchedAt'> | undefined {
   for (const exchange of holders) {
     const quotes = sources.get(exchange);
-    const price = quotes && priceInUsd(asset, quotes, rates.EUR, { BTC: rates.BTC, ETH: rates.ETH });
+    const price = quotes && priceInUsd(asset, quotes, rates.EUR, rates);
     if (!price) continue;
     const { usd: priceUsd, changePct24h } = price;
     const priceIn = (fiat: 'EUR' | 'CHF' | 'GBP') =>

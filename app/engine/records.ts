@@ -52,6 +52,11 @@ export interface BalanceSnapshot {
   balances: AssetBalance[];
   /** Absent when nothing failed. */
   errors?: string[];
+  /**
+   * Set when the account's main wallet could not be read: the exchange refused the key, something else failed, or, after
+   * such a failure, the balance of an earlier fetch was kept.
+   */
+  unread?: 'refused' | 'failed' | 'kept';
 }
 
 /** What the user is told about something that they asked for. */

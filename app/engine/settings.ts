@@ -14,7 +14,7 @@ export const cardProviderUrl = env.VITE_CARD_PROVIDER_URL || '';
 export const bybitWebHost = env.VITE_BYBIT_WEB_HOST || 'www.bybit.com';
 export const relayOutgoingAddress = env.VITE_RELAY_OUTGOING_ADDRESS || '';
 /** What texts call that address. */
-export const relayAddressText = relayOutgoingAddress || 'öffentliche IP dieses Rechners';
+export const relayAddressText = relayOutgoingAddress || 'die öffentliche IP dieses Rechners';
 
 /** The phone's page has no server of its own: its relay stands elsewhere, and these services are called directly. */
 export const phone = {

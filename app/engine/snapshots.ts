@@ -1,7 +1,7 @@
 import { readAdapterRows } from './adapterRows.ts';
 import { connectAdapter } from './adapters.ts';
 import { createSnapshot } from './balanceParts.ts';
-import { messageOf, withoutSecrets } from './failures.ts';
+import { isKeyRefused, messageOf, withoutSecrets } from './failures.ts';
 import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
 
 export interface ConnectionTestResult {
@@ -40,7 +40,8 @@ async function fetchSnapshot(connection: ConnectionRecord): Promise<BalanceSnaps
   try {
     return await fetchFrom(connection);
   } catch (error) {
-    return createSnapshot(connection, [], [withoutSecrets(messageOf(error), connection)]);
+    const unread = isKeyRefused(error) ? 'refused' : 'failed';
+    return createSnapshot(connection, [], [withoutSecrets(messageOf(error), connection)], unread);
   }
 }
 
@@ -55,7 +56,7 @@ export async function testConnection(connection: ConnectionRecord): Promise<Conn
 export async function fetchAdapterSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
   const { exchange } = connection;
   const adapter = await connectAdapter(connection);
-  if (!adapter) return createSnapshot(connection, [], [`${exchange} nicht unterstützt`]);
+  if (!adapter) return createSnapshot(connection, [], [`${exchange} nicht unterstützt`], 'failed');
   const balance = await adapter.fetchBalance();
   return createSnapshot(connection, readAdapterRows(exchange, adapter, balance), []);
 }

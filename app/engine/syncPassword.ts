@@ -23,22 +23,19 @@ export function checkSyncPassword(input: string): PasswordCheck {
   const password = input.trim();
   const missing = minimumLength - password.length;
   const objections: [applies: boolean, hinweis: string][] = [
-    [!password, 'Nimm vier Woerter, die nur du zusammenbringst — z. B. Mulde-Fichtena-Dienstag-4.'],
+    [!password, 'Nimm vier Wörter, die nur du zusammenbringst — z. B. Mulde-Fichtena-Dienstag-4.'],
     [
       missing > 0,
-      `Noch ${missing} Zeichen. Laenge schuetzt hier mehr als Sonderzeichen — vier Woerter sind leichter zu merken und schwerer zu raten.`,
+      `Noch ${missing} Zeichen. Länge schützt hier mehr als Sonderzeichen — vier Wörter sind leichter zu merken und schwerer zu raten.`,
     ],
     [
       commonPasswords.some((common) => password.toLowerCase().includes(common)),
-      'Dieses Passwort steht in jeder Rateliste. Nimm vier eigene Woerter.',
+      'Dieses Passwort steht in jeder Rateliste. Nimm vier eigene Wörter.',
     ],
-    [
-      new Set(password).size === 1,
-      'Immer dasselbe Zeichen zaehlt wie ein einziges. Nimm vier eigene Woerter.',
-    ],
-    [/^\d+$/.test(password), 'Nur Ziffern sind schnell durchprobiert. Nimm vier eigene Woerter.'],
+    [new Set(password).size === 1, 'Immer dasselbe Zeichen zählt wie ein einziges. Nimm vier eigene Wörter.'],
+    [/^\d+$/.test(password), 'Nur Ziffern sind schnell durchprobiert. Nimm vier eigene Wörter.'],
   ];
   const objection = objections.find(([applies]) => applies);
   if (objection) return { ok: false, hinweis: objection[1] };
-  return { ok: true, hinweis: 'Gut — dieses Passwort haelt einem Durchprobieren stand.' };
+  return { ok: true, hinweis: 'Gut — dieses Passwort hält einem Durchprobieren stand.' };
 }

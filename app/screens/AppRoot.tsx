@@ -52,7 +52,7 @@ export function AppRoot() {
         )}
         {connections && tab === 'card' && (
           <Suspense>
-            <CardScreen balances={balances} connections={connections} />
+            <CardScreen balances={balances} connections={connections} isRefreshing={isRefreshing} />
           </Suspense>
         )}
         {connections && tab === 'settings' && (

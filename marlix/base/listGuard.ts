@@ -75,11 +75,12 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const { since, limit } = terms;
       const until = endOf(params);
       const { most, picks } = ruleOf(this, name, isOfBase);
+      const isPaged = this.wantsPages(name, params);
       const isPicked =
-        !this.wantsPages(name, params) &&
-        picks.some((word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]));
-      if (isPicked || (name === 'fetchOpenOrders' && !isGiven(limit))) terms.limit = most ?? limit;
-      else if (isGiven(limit) && !this.wantsPages(name, params)) terms.limit = Math.min(limit, most ?? limit);
+        !isPaged && picks.some((word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]));
+      const wantsWholePage = isPicked || (name === 'fetchOpenOrders' && !isGiven(limit) && !isPaged);
+      if (wantsWholePage) terms.limit = most ?? limit;
+      else if (isGiven(limit) && !isPaged) terms.limit = Math.min(limit, most ?? limit);
 
       const answer = await operation.apply(this, [...Object.values(terms), asListCall(params, call)]);
       if (!Array.isArray(answer)) return answer;

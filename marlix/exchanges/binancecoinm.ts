@@ -6,7 +6,11 @@ export const binancecoinmDescription = {
   id: 'binancecoinm',
   name: 'Binance COIN-M',
   has: futuresOnly,
-  options: { fetchMarkets: { types: ['inverse'] }, defaultSubType: 'inverse' },
+  options: {
+    fetchMarkets: { types: ['inverse'] },
+    defaultSubType: 'inverse',
+    accountsByType: { swap: 'CMFUTURE', future: 'CMFUTURE' },
+  },
 };
 
 /** Binance's inverse futures on their own. */

@@ -392,11 +392,14 @@ export class aster extends asterRest {
   override parseWsOrder(raw: Dict, market?: Market): Order {
     // What a trailing stop waits for is its activation price.
     const isTrailing = [raw.o, raw.ot].includes('TRAILING_STOP_MARKET');
-    return parseOrderEvent(this, raw, this.marketOfEvent(raw, market), {
+    // Spot may tell 0 for the time of creation.
+    const event = { ...raw, O: this.safeIntegerOmitZero(raw, 'O') };
+    const order = parseOrderEvent(this, event, this.marketOfEvent(raw, market), {
       type: this.parseOrderType(this.safeStringUpper(raw, 'o')),
       status: this.parseOrderStatus(this.safeString(raw, 'X')),
       ...(isTrailing && { triggerPrice: this.safeString(raw, 'AP') }),
     });
+    return { ...order, info: raw };
   }
 
   private typeOn({ url }: StreamClient): 'spot' | 'swap' {

@@ -1,5 +1,5 @@
 import { lacks, supports } from '../base/capabilities.ts';
-import { ArgumentsRequired, ExchangeError, NotSupported } from '../base/errors.ts';
+import { ArgumentsRequired, NotSupported } from '../base/errors.ts';
 import type { Dict, FundingRate, Int, Market, Order, Str, Strings, Ticker } from '../base/records.ts';
 import type { BookUpdate } from '../base/ws/bookUpdates.ts';
 import type { Feed } from '../base/ws/feeds.ts';
@@ -132,8 +132,8 @@ export class blofin extends blofinRest {
 
   /** The parameter `trigger: true` means trigger orders; they are kept apart, in `triggerOrders`. */
   override async watchOrdersForSymbols(symbols: string[], since?: Int, limit?: Int, params: Dict = {}) {
-    const channel = this.safeBool2(params, 'stop', 'trigger') ? 'orders-algo' : 'orders';
-    const query = this.omit(params, 'stop', 'trigger');
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
+    const channel = isTrigger ? 'orders-algo' : 'orders';
     return this.watchRecords<Order>(listOf(channel), symbols, since, limit, (feeds) =>
       this.watchMultipleWrapper(false, channel, 'watchOrdersForSymbols', feeds, query),
     );
@@ -197,7 +197,7 @@ export class blofin extends blofinRest {
   override handleMessage(client: StreamClient, message: any) {
     const { event, arg } = message;
     // An error does not tell what it answers.
-    if (event === 'error') throw new ExchangeError(`${this.id} error: ${this.json(message)}`);
+    if (event === 'error') throw this.refusalError(`${this.id} error: ${this.json(message)}`);
     if (event === 'login' || event === 'subscribe') {
       this.answerRequest(client, event === 'login' ? 'authenticated' : arg && nameOf(arg));
       return;

@@ -13,7 +13,6 @@ const errorCodes = errorTable({
   AuthenticationError: '21001 21002 31001 31002',
   RequestTimeout: '23001 33001',
   RateLimitExceeded: '23002 33002',
-  ExchangeError: '24001 34001',
   ExchangeNotAvailable: '24002 34002',
 });
 
@@ -156,9 +155,10 @@ export class coinex extends coinexRest {
 
   /** With the parameter `trigger` it subscribes the trigger orders; both kinds are kept in one list. */
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const method = this.safeBool2(params, 'trigger', 'stop') ? 'stop.subscribe' : 'order.subscribe';
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
+    const method = isTrigger ? 'stop.subscribe' : 'order.subscribe';
     return this.watchRecords<Order>('orders', symbol, since, limit, (feeds) =>
-      this.watchPrivate('watchOrders', method, feeds, this.omit(params, 'trigger', 'stop')),
+      this.watchPrivate('watchOrders', method, feeds, query),
     );
   }
 
@@ -333,6 +333,7 @@ export class coinex extends coinexRest {
       triggerPrice: this.safeString(raw, 'trigger_price'),
       amount: this.safeString(raw, 'amount'),
       filled: this.safeString(raw, 'filled_amount'),
+      cost: this.safeString(raw, 'filled_value'),
       remaining: this.safeString2(raw, 'unfilled_amount', 'unfill_amount'),
       status: status === 'finish' ? this.finalStatusOf(raw) : this.translate(orderStatuses, status),
       fee: this.feeOf(raw, own, ['fee', 'quote_ccy_fee']),

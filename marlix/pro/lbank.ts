@@ -10,6 +10,7 @@ import { replyToPing } from '../protocols/streams/pingReply.ts';
 const KEY_VALID_MS = 3_300_000;
 /** As milliseconds this is in 1973, so a smaller time is one in seconds. */
 const EARLIEST_MS = 1e11;
+const bookDepths = [10, 50, 100];
 /** Times that name no zone are so far ahead of UTC. */
 const ZONE_OFFSET_MS = 8 * 3_600_000;
 
@@ -107,7 +108,7 @@ export class lbank extends lbankRest {
     const subscribe = ([feed]: MarketFeed[]) =>
       this.watchPublic(
         { ...feed!, snapshot: 'always' },
-        { subscribe: 'depth', depth: limit },
+        { subscribe: 'depth', depth: this.findNearestCeiling(bookDepths, limit) },
         this.omit(params, 'aggregation'),
       );
     return this.watchBooks('orderbook', symbol, limit, subscribe, params);
@@ -116,9 +117,9 @@ export class lbank extends lbankRest {
   override async fetchOrderBookWs(symbol: string, limit: Int = 100, params: Dict = {}): Promise<OrderBook> {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { request: 'depth', depth: limit, pair: market.id };
+    const depth = this.findNearestCeiling(bookDepths, limit);
+    const request = { request: 'depth', depth, pair: market.id };
     const book = await this.askFor<OrderBook>(`fetchOrderbook:${market.symbol}`, request, params);
-    // A deeper frame of the subscription may have come first.
     return this.cutOrderBook(book, limit);
   }
 

@@ -18,7 +18,6 @@ import type { Ending, Feed, MarketFeed, Stream, Topic } from '../base/ws/feeds.t
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { RequestId } from '../base/ws/topicTable.ts';
 import { woo as wooRest } from '../exchanges/woo/index.ts';
-import { takeTriggerFlag } from '../protocols/woo/rowsAndAlgoOrders.ts';
 
 const TOPICS_PER_MESSAGE = 20;
 const KEY_VALID_MS = 86_400_000;
@@ -107,9 +106,8 @@ export class woo extends wooRest {
         `${this.id} watchOHLCV timeframe argument must be ${streamedTimeframes.join(', ')}`,
       );
     }
-    const interval = this.translate(this.timeframes, timeframe);
     return this.watchCandles('ohlcv', symbol, timeframe, since, limit, (feeds) =>
-      this.watchPublic(feeds, 'kline', params, interval),
+      this.watchPublic(feeds, 'kline', params, timeframe),
     );
   }
 
@@ -124,7 +122,7 @@ export class woo extends wooRest {
 
   /** The parameter `trigger: true` means algo orders. */
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const [isAlgo, rest] = takeTriggerFlag(params);
+    const [isAlgo, rest] = this.handleTriggerAndParams(params);
     const stream = isAlgo ? 'orders/algo' : 'orders';
     return this.watchRecords<Order>(stream, symbol, since, limit, (feeds) =>
       this.watchReports(feeds, isAlgo, rest),
@@ -133,7 +131,7 @@ export class woo extends wooRest {
 
   /** The parameter `trigger: true` means the trades of algo orders. */
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const [isAlgo, rest] = takeTriggerFlag(params);
+    const [isAlgo, rest] = this.handleTriggerAndParams(params);
     return this.watchRecords<Trade>('myTrades', symbol, since, limit, (feeds) =>
       this.watchReports(feeds, isAlgo, rest),
     );
@@ -308,7 +306,7 @@ export class woo extends wooRest {
   handleOHLCV(client: StreamClient, { data }: Dict) {
     const values = ['o', 'h', 'l', 'c', 'v'].map((key) => this.safeNumber(data, key));
     const candle = [this.safeInteger(data, 'st'), ...values] as OHLCV;
-    this.keepCandles(client, 'ohlcv', this.safeSymbol(data.s), this.findTimeframe(data.t), [candle]);
+    this.keepCandles(client, 'ohlcv', this.safeSymbol(data.s), data.t, [candle]);
   }
 
   /** Updates are known by their times: each names that of the one before. */
@@ -387,6 +385,7 @@ export class woo extends wooRest {
     const own = this.safeMarket(this.safeString(raw, 's'), market);
     const timestamp = this.safeInteger(raw, 'ts');
     const fee = this.safeText(raw, 'tf');
+    const type = this.safeStringLower(raw, 't');
     return this.safeOrder(
       {
         id: this.safeString2(raw, 'aid', 'oid'),
@@ -395,7 +394,8 @@ export class woo extends wooRest {
         lastTradeTimestamp: timestamp,
         status: this.parseOrderStatus(this.safeString2(raw, 'as', 'ss')),
         symbol: own.symbol,
-        type: this.safeStringLower(raw, 't'),
+        type,
+        timeInForce: this.parseTimeInForce(type),
         side: this.safeStringLower(raw, 'sd'),
         reduceOnly: this.safeBool(raw, 'ro'),
         price: this.safeString(raw, 'px'),

@@ -29,6 +29,9 @@ const handlers = {
   position: 'handlePosition',
 } as const;
 
+/** As milliseconds this is in 1973, so a smaller time is one in seconds. */
+const EARLIEST_MS = 1e11;
+
 const tokenRefusals = ['invalid_listen_key', 'token expire'];
 
 /** XT has a public and a private connection for spot, and two more for contracts. Both kinds share their market ids. */
@@ -249,7 +252,7 @@ export class xt extends xtRest {
     } else if (event === undefined) {
       this.handleSubscriptionStatus(client, message);
     } else if (data && Object.hasOwn(handlers, topic)) {
-      const isOwnTrade = topic === 'trade' && (data.oi ?? data.orderId) !== undefined;
+      const isOwnTrade = topic === 'trade' && isPrivate(client);
       this[isOwnTrade ? 'handleMyTrades' : handlers[topic as keyof typeof handlers]](client, message);
     }
   }
@@ -287,7 +290,15 @@ export class xt extends xtRest {
   /** A trade may name its market in capitals. */
   private tradesOn(client: StreamClient, raw: Dict): Trade[] {
     const market = this.marketOn(client, raw);
-    return market ? [{ ...this.parseTrade({ ...raw, s: market.id }, market), info: raw }] : [];
+    if (!market) return [];
+    const t = this.timeOf(raw, 't', 'time', 'timestamp');
+    return [{ ...this.parseTrade({ ...raw, s: market.id, t }, market), info: raw }];
+  }
+
+  /** Contracts tell the times of the account in seconds. */
+  private timeOf(raw: Dict, ...keys: string[]): Int {
+    const time = this.safeIntegerN(raw, keys);
+    return time !== undefined && time < EARLIEST_MS ? time * 1000 : time;
   }
 
   handleOHLCV(client: StreamClient, { data }: Dict) {
@@ -326,7 +337,7 @@ export class xt extends xtRest {
       {
         id: this.safeString2(raw, 'i', 'orderId'),
         clientOrderId: this.safeString2(raw, 'ci', 'clientOrderId'),
-        timestamp: this.safeInteger2(raw, 'ct', 'createTime'),
+        timestamp: this.timeOf(raw, 'ct', 'createdTime', 'createTime'),
         symbol: own.symbol,
         type: this.safeStringLower2(raw, 'tp', 'orderType'),
         side: this.safeStringLower2(raw, 'sd', 'orderSide'),
@@ -343,9 +354,10 @@ export class xt extends xtRest {
     );
   }
 
+  /** The account of spot also tells of the one on margin. */
   handleBalance(client: StreamClient, { data }: Dict) {
     const code = this.safeCurrencyCode(this.safeString2(data, 'c', 'coin'));
-    if (code === undefined) return;
+    if (code === undefined || data.z === 'LEVER') return;
     const entry = {
       free: this.safeString(data, 'availableBalance'),
       used: this.safeString(data, 'f') ?? this.marginsOf(data),
@@ -369,6 +381,9 @@ export class xt extends xtRest {
 
 const kindOn = ({ url }: StreamClient): Kind =>
   Object.values(paths.spot).some((path) => url.endsWith(`/${path}`)) ? 'spot' : 'contract';
+
+const isPrivate = ({ url }: StreamClient) =>
+  Object.values(paths).some((path) => url.endsWith(`/${path.private}`));
 
 function topicMessage(method: string, { name, kind }: HeldTopic, id: RequestId) {
   return { method: kind === 'spot' ? method : method.toUpperCase(), id: `${id}${name}`, params: [name] };

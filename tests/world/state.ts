@@ -43,6 +43,8 @@ export interface Fault {
    * "repeat" lets the request arrive twice, as from a client that has lost its connection.
    */
   instead?: 'drop' | 'lose' | 'repeat' | 'html' | 401 | 500 | object;
+  /** The request is carried out before the answer in its place is sent. */
+  isCarriedOut?: true;
   /** Strikes only requests whose path contains this text. */
   path?: string;
 }

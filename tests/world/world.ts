@@ -59,15 +59,16 @@ async function serve(state: WorldState, message: IncomingMessage, response: Serv
   };
 
   const fault = state.faults[name];
-  const { delayMs, instead } = fault && path.includes(fault.path ?? '') ? fault : {};
+  const { delayMs, instead, isCarriedOut } = fault && path.includes(fault.path ?? '') ? fault : {};
   if (delayMs) await sleep(delayMs, undefined, { ref: false });
+
+  const work = () => (name === 'control' ? control(state, request) : carryOut(state, name, request));
+  if (isCarriedOut || instead === 'repeat') outcomeOf(work);
   if (instead === 'drop') return void response.destroy();
   if (instead === 'html') return void response.writeHead(403, { 'content-type': 'text/html' }).end(blockPage);
   if (typeof instead === 'number') return void response.writeHead(instead).end(STATUS_CODES[instead]);
   if (typeof instead === 'object') return void response.end(JSON.stringify(instead));
 
-  const work = () => (name === 'control' ? control(state, request) : carryOut(state, name, request));
-  if (instead === 'repeat') outcomeOf(work);
   const { status, answer } = outcomeOf(work);
   if (instead === 'lose') return void response.destroy();
   response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(answer));

@@ -32,7 +32,9 @@ export function Dashboard({ connections, balances, loading, isSyncOn, onRefresh,
   const { quotes, failure, withoutPair, isPending } = useQuotes(balances);
   const assets = useMemo(() => valueAssets(balances, quotes, currency), [balances, quotes, currency]);
   // Where nothing could be read, nobody knows whether nothing is held.
-  const isAnythingRead = balances.some((snapshot) => snapshot.balances.length > 0 || !snapshot.errors);
+  const isAnythingRead = balances.some(
+    ({ unread, balances: rows }) => !unread || unread === 'kept' || rows.length > 0,
+  );
   const total = isAnythingRead ? totalValue(assets) : undefined;
   const [exchanges, wallets] = useMemo(
     () => [distribution(assets, 'byExchange', total ?? 0), distribution(assets, 'byWallet', total ?? 0)],
@@ -64,7 +66,12 @@ export function Dashboard({ connections, balances, loading, isSyncOn, onRefresh,
         onCurrency={setCurrency}
       />
       {cardTile}
-      <Warnings balances={balances} quoteFailure={failure} withoutPair={withoutPair} />
+      <Warnings
+        connections={connections}
+        balances={balances}
+        quoteFailure={failure}
+        withoutPair={withoutPair}
+      />
       {isPending && (loading || balances.length > 0) ? (
         <div className="card placeholder" />
       ) : (

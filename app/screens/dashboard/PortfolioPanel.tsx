@@ -64,7 +64,8 @@ function Change({ change }: { change: number | undefined }) {
   );
 }
 
-function updateTime([first]: BalanceSnapshot[]): string {
-  if (!first) return '—';
-  return new Date(first.fetchedAt).toLocaleTimeString('de-DE', { hour: '2-digit', minute: '2-digit' });
+function updateTime(balances: BalanceSnapshot[]): string {
+  const newest = balances.find(({ unread }) => unread !== 'kept') ?? balances[0];
+  if (!newest) return '—';
+  return new Date(newest.fetchedAt).toLocaleTimeString('de-DE', { hour: '2-digit', minute: '2-digit' });
 }

@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
-import { type AssetQuote, collectQuotes } from '../../engine/quotes.ts';
+import { useEffect, useRef, useState } from 'react';
+import { type AssetQuote, collectQuotes, withLastQuotes } from '../../engine/quotes.ts';
 import type { BalanceSnapshot } from '../../engine/records.ts';
 import { createRunOrder } from '../../engine/runOrder.ts';
 import { assetsWithoutPair } from '../../engine/valuation.ts';
@@ -30,6 +30,7 @@ function lastPrices(): Prices {
 export function useQuotes(balances: BalanceSnapshot[]): Prices {
   const [prices, setPrices] = useState(lastPrices);
   const [runs] = useState(createRunOrder);
+  const lastQuotes = useRef(prices.quotes);
   const isAnythingHeld = balances.some((snapshot) => snapshot.balances.length > 0);
 
   useEffect(() => {
@@ -37,8 +38,10 @@ export function useQuotes(balances: BalanceSnapshot[]): Prices {
     const run = runs.start();
 
     async function collect() {
-      const { quotes, failed, unpriced } = await collectQuotes(balances);
+      const found = await collectQuotes(balances);
       if (!runs.deliver(run)) return;
+      const { quotes, failed, unpriced } = withLastQuotes(found, lastQuotes.current, balances);
+      lastQuotes.current = quotes;
       const withoutPair = assetsWithoutPair({ failed, unpriced }, balances);
       rememberQuotes(quotes);
       rememberWithoutPair(withoutPair);

@@ -23,11 +23,11 @@ function capabilities() {
     ...supports(`
       spot swap addMargin cancelAllOrders cancelOrder cancelOrders createOrder createOrders fetchBalance
       fetchBidsAsks fetchCurrencies fetchFundingHistory fetchFundingIntervals fetchFundingRate
-      fetchFundingRateHistory fetchFundingRates fetchLastPrices fetchLedger fetchLeverages
-      fetchMarginAdjustmentHistory fetchMarginModes fetchMarkets fetchMyTrades fetchOHLCV fetchOpenOrder
-      fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchPositionMode fetchPositions fetchPositionsRisk
-      fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee reduceMargin setLeverage setMarginMode
-      setPositionMode signIn transfer withdraw`),
+      fetchFundingRateHistory fetchFundingRates fetchIndexOHLCV fetchLastPrices fetchLedger fetchLeverages
+      fetchMarginAdjustmentHistory fetchMarginModes fetchMarkets fetchMarkOHLCV fetchMyTrades fetchOHLCV
+      fetchOpenOrder fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchPositionMode fetchPositions
+      fetchPositionsRisk fetchTicker fetchTickers fetchTime fetchTrades fetchTradingFee reduceMargin setLeverage
+      setMarginMode setPositionMode signIn transfer withdraw`),
     ...emulates('fetchClosedOrders fetchFundingInterval fetchLeverage fetchMarginMode'),
   };
 }
@@ -48,6 +48,11 @@ export class AsterCore extends AsterApi {
           cancelOrder: ['clientOrderId', 'origClientOrderId'],
           cancelOrders: ['origClientOrderIdList'],
         },
+      },
+      listRules: {
+        fetchLedger: { most: MOST_ENTRIES, picks: 'code' },
+        fetchOrders: { most: MOST_ENTRIES },
+        fetchTrades: { most: MOST_ENTRIES },
       },
       has: capabilities(),
       timeframes: Object.fromEntries(timeframes.map((timeframe) => [timeframe, timeframe])),

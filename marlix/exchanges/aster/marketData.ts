@@ -15,6 +15,7 @@ import { AsterMarkets } from './markets.ts';
 
 const depths = [5, 10, 20, 50, 100, 500, 1000];
 const MOST_CANDLES = 1500;
+const HOUR = 3_600_000;
 
 /** Tickers, books, trades and candles. */
 export class AsterMarketData extends AsterMarkets {
@@ -98,7 +99,8 @@ export class AsterMarketData extends AsterMarkets {
     const market = this.market(symbol);
     const request = { symbol: market.id, limit: limit && this.findNearestCeiling(depths, limit), ...params };
     const response = await this[`${this.serviceOf(market)}PublicGetV3Depth`](request);
-    return this.parseOrderBook(response, market.symbol, this.safeInteger(response, 'T'));
+    const book = this.parseOrderBook(response, market.symbol, this.safeInteger(response, 'T'));
+    return this.cutOrderBook(book, limit);
   }
 
   /** Reads `params.price` ("mark", "index") and `until`. */
@@ -120,12 +122,18 @@ export class AsterMarketData extends AsterMarkets {
     return this.parseOHLCVs(response, market, timeframe, since, limit);
   }
 
-  /** With `since`, the trades of one order at one price come as one. */
+  /** With `since` or `params.until`, the trades of one order at one price come as one. */
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const kind = since === undefined ? 'Trades' : 'AggTrades';
-    const request = { symbol: market.id, ...this.rangeQuery(since, limit, params) };
+    const until = this.safeInteger2(params, 'until', 'till');
+    const kind = since === undefined && until === undefined ? 'Trades' : 'AggTrades';
+    // Both times are taken only if they lie less than an hour apart: else later trades are cut from the answer.
+    const isOpenEnded = since !== undefined && until !== undefined && until - since >= HOUR;
+    const range = isOpenEnded
+      ? { startTime: since, limit, ...params }
+      : this.rangeQuery(since, limit, params);
+    const request = { symbol: market.id, ...range };
     const response = await this[`${this.serviceOf(market)}PublicGetV3${kind}`](request);
     return this.parseTrades(response, market, since, limit);
   }

@@ -110,15 +110,16 @@ export class BinanceBalance extends BinanceMarkets {
     const cmUnrealizedPNL = this.safeText(raw, 'cmUnrealizedPNL') ?? '0';
     if (type === 'linear') return this.walletWithProfit(field('umWalletBalance'), umUnrealizedPNL);
     if (type === 'inverse') return this.walletWithProfit(field('cmWalletBalance'), cmUnrealizedPNL);
+    const debt = this.sumOf(raw, 'crossMarginBorrowed', 'crossMarginInterest');
     if (type !== 'margin') {
       const profits = Precise.stringAdd(umUnrealizedPNL, cmUnrealizedPNL);
-      return { total: Precise.stringAdd(field('totalWalletBalance'), profits) };
+      return { total: Precise.stringAdd(field('totalWalletBalance'), profits), debt };
     }
     return {
       free: field('crossMarginFree'),
       used: field('crossMarginLocked'),
       total: field('crossMarginAsset'),
-      debt: this.sumOf(raw, 'crossMarginBorrowed', 'crossMarginInterest'),
+      debt,
     };
   }
 

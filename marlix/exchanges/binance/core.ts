@@ -68,6 +68,17 @@ export class BinanceCore extends BinanceApi {
           cancelOrders: ['clientOrderIds', 'origClientOrderIdList'],
         },
       },
+      listRules: {
+        fetchCanceledAndClosedOrders: { most: 1000, picks: 'kind' },
+        fetchCanceledOrders: { most: 1000, picks: 'kind' },
+        fetchClosedOrders: { most: 1000, picks: 'kind' },
+        fetchLedger: { most: 1000, picks: 'code' },
+        fetchMyTrades: { most: 1000 },
+        fetchOrders: { most: 1000 },
+        fetchOrderTrades: { most: 1000 },
+        fetchSettlementHistory: { most: 100, picks: 'symbol' },
+        fetchTransfers: { most: 100, picks: 'code' },
+      },
       moneyOperations: ['futuresTransfer', 'createGiftCode', 'redeemGiftCode'],
       has: {
         ...supports(`

@@ -115,15 +115,17 @@ export class BinanceDerivatives extends BinanceLeverage {
   }
 
   override async fetchSettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const [market, query] = await this.optionsOnly('fetchSettlementHistory', symbol, params);
-    const request = { underlying: market && market.baseId + market.quoteId, startTime: since, limit };
+    const [market, others] = await this.optionsOnly('fetchSettlementHistory', symbol, params);
+    const terms = { underlying: market && market.baseId + market.quoteId, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, others);
     const response = await this.eapiPublicGetExerciseHistory({ ...request, ...query });
     return this.parseSettlements(response, market, since, limit);
   }
 
   override async fetchMySettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const [market, query] = await this.optionsOnly('fetchMySettlementHistory', symbol, params);
-    const request = { symbol: market?.id, startTime: since, limit };
+    const [market, others] = await this.optionsOnly('fetchMySettlementHistory', symbol, params);
+    const terms = { symbol: market?.id, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, others);
     const response = await this.eapiPrivateGetExerciseRecord({ ...request, ...query });
     return this.parseSettlements(response, market, since, limit);
   }

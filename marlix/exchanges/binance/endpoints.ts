@@ -823,6 +823,9 @@ export const api = {
       'cm/openOrder': 1,
       'cm/openOrders': { cost: 1, noSymbol: 40 },
       'cm/allOrders': 20,
+      'um/algo/algoOrder': 1,
+      'um/algo/openAlgoOrders': { cost: 1, noSymbol: 40 },
+      'um/algo/allAlgoOrders': 5,
       'um/conditional/openOrder': 1,
       'um/conditional/openOrders': { cost: 1, noSymbol: 40 },
       'um/conditional/orderHistory': 1,
@@ -884,6 +887,7 @@ export const api = {
     },
     post: {
       'um/order': 1,
+      'um/algo/order': 1,
       'um/conditional/order': 1,
       'cm/order': 1,
       'cm/conditional/order': 1,
@@ -912,6 +916,8 @@ export const api = {
     },
     delete: {
       'um/order': 1,
+      'um/algo/order': 1,
+      'um/algo/allOpenOrders': 1,
       'um/conditional/order': 1,
       'um/allOpenOrders': 1,
       'um/conditional/allOpenOrders': 1,

@@ -18,7 +18,7 @@ const spot = errorTable({
     -5006 -5008 -6007 -6008 -6011 -6014 -6019 -10017 -10029 -10030 -10031 -10034 -10039 -10040 -10043 -10044
     -10045 -10046 -11008 -13000 -13001 -13002 -13004 -13005 -13006 -18002 -18003 -18004 -18006 -18007 -21004`,
   OperationFailed: `
-    -1004 -1008 -3000 -3007 -3029 -3037 -3044 -4027 -4031 -4037 -4038 -4041 -4045 -4060 -5010 -5012 -10001
+    -1004 -3000 -3007 -3029 -3037 -3044 -4027 -4031 -4037 -4038 -4041 -4045 -4060 -5010 -5012 -10001
     -10015 -10016 -10023 -10025 -10032 -10041 -21006 -21007`,
   PermissionDenied: `
     -3043 -3999 -4007 -4008 -4010 -4012 -4015 -4016 -4017 -4035 -4036 -4039 -4044 -6003 -6017 -10047 -13003
@@ -41,8 +41,8 @@ const linear = errorTable({
     -4209 -5024 -5025 -5026 -5027`,
   PermissionDenied: `
     -1005 -1011 -1109 -2017 -4080 -4087 -4088 -4192 -4202 -4203 -4205 -4206 -4400 -4401 -4402 -4403`,
-  OperationFailed: '-1008 -2012 -2020 -2023 -4078 -5041',
-  InvalidOrder: '-2022 -2026 -4116 -4136 -4164',
+  OperationFailed: '-2012 -2023 -4078 -5041',
+  InvalidOrder: '-2022 -2026 -4136 -4164',
   InsufficientFunds: '-2018 -2019 -2024',
   BadSymbol: '-1126 -4144',
   OrderNotFillable: '-5021 -5022',
@@ -58,14 +58,14 @@ const inverse = errorTable({
   BadSymbol: '-1110 -4087',
   InsufficientFunds: '-2018 -2019',
   InvalidOrder: '-2022 -2026',
-  OperationFailed: '-2020 -2023',
+  OperationFailed: '-2023',
   AuthenticationError: '-1109',
   OrderImmediatelyFillable: '-2021',
 });
 
 const option = errorTable({
   ExchangeError: `
-    -1003 -1004 -1006 -1007 -1010 -1013 -1108 -1112 -1114 -2011 ${range(-4006, -4012)} ${range(-4014, -4028)}
+    -1003 -1004 -1010 -1013 -1108 -1112 -1114 -2011 ${range(-4006, -4012)} ${range(-4014, -4028)}
     ${range(-4031, -4054)} ${range(-4056, -4089)} ${range(-4091, -4099)} ${range(-4101, -4110)}
     ${range(-4112, -4139)} ${range(-4141, -4150)} -20121 -20124 -20130 -20132 -20194 -20195 -20196 -20198
     -20204`,
@@ -84,14 +84,14 @@ const portfolioMargin = errorTable({
     -4138 -4139 -4141 -4165`,
   OperationRejected: '-2024 -2025 -2027 -2028 -4072 -4076 -4077 -4118 -4131 -4161',
   InvalidOrder: '-1014 -2010 -2022 -2026 -4061 -4164 -4183 -4184 -4408',
-  OperationFailed: '-1000 -1008 -1099 -2016 -2023 -4078 -5028',
+  OperationFailed: '-1000 -1099 -2016 -2023 -4078 -5028',
   InsufficientFunds: '-2018 -2019',
   PermissionDenied: '-1002 -1005 -1011 -4056 -4057 -4080 -4087 -4088',
   BadSymbol: '-1110 -1121 -4144',
-  ExchangeError: '-1001 -1010 -1013',
+  ExchangeError: '-1010 -1013',
   NotSupported: '-1016 -1020 -4084',
   OrderImmediatelyFillable: '-2021 -4140 -4142',
-  OrderNotFillable: '-2020 -5021 -5022',
+  OrderNotFillable: '-5021 -5022',
   BadResponse: '-1006 -1007',
   RateLimitExceeded: '-1003 -5041',
   OrderNotFound: '-2013',
@@ -105,7 +105,9 @@ const commonCodes = errorTable({
   OperationRejected: `
     -1004 -4019 -4032 -4045 -4046 -4047 -4048 -4052 -4054 -4059 -4061 -4067 -4068 -4083 -20198`,
   AuthenticationError: '-1002 -1022 -1125 -2014 -2015 -4056 -4057',
-  OperationFailed: '-1000 -1001 -1006 -1010 -1112',
+  OperationFailed: '-1000 -1001 -1006 -1008 -1010 -1112',
+  OrderNotFillable: '-2020',
+  DuplicateOrderId: '-4116',
   OrderImmediatelyFillable: '-4142',
   BadSymbol: '-1108 -1121 -20121',
   InsufficientFunds: '-4050 -4051',
@@ -123,6 +125,7 @@ const messages = errorTable({
   ],
   OperationRejected: ['This type of sub-account exceeds the maximum number limit'],
   AuthenticationError: ['API key does not exist'],
+  DuplicateOrderId: ['Duplicate order sent.'],
   OperationFailed: ['System abnormality'],
   PermissionDenied: [
     'You are not authorized to execute this request.',

@@ -13,6 +13,7 @@ const fiatStatuses = {
   Processing: 'pending',
   Failed: 'failed',
   Successful: 'ok',
+  Finished: 'ok',
   Refunding: 'canceled',
   Refunded: 'canceled',
   'Refund Failed': 'failed',
@@ -281,7 +282,7 @@ export class BinanceFunds extends BinanceOrders {
       );
     };
     const from = fromAccount ?? this.handleType('fetchTransfers', {})[0];
-    const to = toAccount ?? (from === 'future' ? 'spot' : 'future');
+    const to = toAccount ?? (this.isLinear(from) ? 'spot' : 'future');
     return `${walletOf(from, 'fromAccount')}_${walletOf(to, 'toAccount')}`;
   }
 

@@ -7,6 +7,7 @@ import type {
   LastPrice,
   Market,
   OHLCV,
+  OrderBook,
   Str,
   Strings,
   Ticker,
@@ -18,6 +19,7 @@ import type { ProductLine, Routes, Side } from './routing.ts';
 
 const HOUR = 3_600_000;
 const MOST_CANDLES = 1000;
+const MOST_OPTION_TRADES = 500;
 
 const books: Routes<ProductLine> = {
   spot: 'publicGetDepth',
@@ -37,6 +39,14 @@ const bestQuotes: Routes<Side | 'spot'> = {
   spot: 'publicGetTickerBookTicker',
   linear: 'fapiPublicGetTickerBookTicker',
   inverse: 'dapiPublicGetTickerBookTicker',
+};
+
+const depthsOfFutures = [5, 10, 20, 50, 100, 500, 1000];
+/** On spot, any depth will do. */
+const depths: { [Line in ProductLine]?: number[] } = {
+  linear: depthsOfFutures,
+  inverse: depthsOfFutures,
+  option: [10, 20, 50, 100, 500, 1000],
 };
 
 const lastPrices: Routes<Side | 'spot'> = {
@@ -90,10 +100,20 @@ export class BinanceMarketData extends BinanceBalance {
     const response =
       rpi === true && line === 'linear'
         ? await this.fapiPublicGetRpiDepth({ symbol: market.id, limit: 1000, ...query })
-        : await this[books[line]]({ symbol: market.id, limit, ...query });
-    const book = this.parseOrderBook(response, market.symbol, this.safeInteger(response, 'T'));
+        : await this[books[line]]({ symbol: market.id, limit: this.depthOf(line, limit), ...query });
+    return this.parseBookOfDepth(response, market, limit);
+  }
+
+  /** The smallest that the exchange lists, and that holds all the wanted levels. */
+  protected depthOf(line: ProductLine, limit: Int): Int {
+    const listed = depths[line];
+    return listed && limit ? this.findNearestCeiling(listed, limit) : limit;
+  }
+
+  protected parseBookOfDepth(response: unknown, { symbol }: Market, limit: Int): OrderBook {
+    const book = this.parseOrderBook(response, symbol, this.safeInteger(response, 'T'));
     book.nonce = this.safeInteger2(response, 'lastUpdateId', 'u');
-    return book;
+    return this.cutOrderBook(book, limit);
   }
 
   /** With `params.rolling` a spot ticker covers the exchange's `windowSize`, not 24 hours. */
@@ -266,17 +286,21 @@ export class BinanceMarketData extends BinanceBalance {
     const [until, { price, ...query }] = this.handleParamInteger(params, 'until');
     const isRange = since !== undefined && until !== undefined;
     const count = Math.min(limit ?? (isRange ? MOST_CANDLES : 500), MOST_CANDLES);
-    // Without an end, an inverse contract would get its latest candles.
+    // Of an inverse contract the latest candles before the end would come.
     const reach =
       market.inverse && since
-        ? Math.min(this.milliseconds(), since + count * this.parseTimeframe(timeframe) * 1000 - 1)
+        ? Math.min(
+            this.milliseconds(),
+            since + count * this.parseTimeframe(timeframe) * 1000 - 1,
+            until ?? Infinity,
+          )
         : undefined;
     const request = {
       interval: this.safeString(this.timeframes, timeframe, timeframe),
       limit: count,
       ...(price === 'index' ? { pair: market.id.split('_')[0] } : { symbol: market.id }),
       startTime: since,
-      endTime: until ?? reach,
+      endTime: reach ?? until,
     };
     const ofPrice = market.option ? undefined : candlesByPrice.get(price);
     const endpoint = ofPrice?.[market.inverse ? 'inverse' : 'linear'] ?? candles[this.lineOf(market)];
@@ -295,26 +319,44 @@ export class BinanceMarketData extends BinanceBalance {
     ];
   }
 
-  /** From `since` on one hour is asked for, unless `params.until` ends it. */
+  /** On spot, one hour from `since` on is asked for, unless `params.until` ends it. */
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
     await this.loadMarkets();
     if (this.wantsPages('fetchTrades', params)) {
       return this.fetchPaginatedCallDynamic('fetchTrades', symbol, since, limit, params);
     }
     const market = this.market(symbol);
-    const [until, others] = this.handleParamInteger(params, 'until');
+    if (market.option) return this.fetchOptionTrades(market, since, limit, params);
+    const isOfFutures = market.contract;
+    // Futures take both times only if they lie less than an hour apart: else later trades are cut from the answer.
+    const isOpenEnded =
+      isOfFutures && since !== undefined && this.safeInteger(params, 'until', Infinity) - since >= HOUR;
+    const [until, others] = isOpenEnded ? [undefined, params] : this.handleParamInteger(params, 'until');
     const usualMethod = this.safeString(this.options, 'fetchTradesMethod', '');
     const [method, query] = this.handleParamString2(others, 'fetchTradesMethod', 'method', usualMethod);
     const mostOfFutures = method.includes('GetHistoricalTrades') ? 500 : 1000;
-    const range = { startTime: since, endTime: until ?? (since === undefined ? undefined : since + HOUR) };
+    const usualEnd = since === undefined || isOpenEnded ? undefined : since + HOUR;
+    const range = { startTime: since, endTime: until ?? usualEnd };
     const request = {
       symbol: market.id,
-      ...(!market.option && range),
-      limit: limit && (market.swap || market.future) ? Math.min(limit, mostOfFutures) : limit,
+      ...range,
+      limit: limit && isOfFutures ? Math.min(limit, mostOfFutures) : limit,
     };
     const [, endpoint] = contractTrades.find(([line, name]) => market[line] || method === name) ?? [];
     const response = await this[endpoint ?? 'publicGetAggTrades']({ ...request, ...query });
     return this.parseTrades(response, market, since, limit);
+  }
+
+  /** The exchange gives only the latest ones: those of a certain time are picked out of the largest page. */
+  private async fetchOptionTrades(market: Market, since: Int, limit: Int, params: Dict): Promise<Trade[]> {
+    const [until, query] = this.handleParamInteger(params, 'until');
+    const isTimed = since !== undefined || until !== undefined;
+    const request = { symbol: market.id, limit: isTimed ? MOST_OPTION_TRADES : limit };
+    const response = await this.eapiPublicGetTrades({ ...request, ...query });
+    const trades = this.parseTrades(response, market).filter(
+      ({ timestamp }) => !(timestamp! > (until ?? Infinity)),
+    );
+    return this.filterBySinceLimit(trades, since, limit);
   }
 
   /** Reads public, aggregated and own trades of every product line. */

@@ -22,6 +22,7 @@ import {
   pastStrategies,
   type Keeper,
 } from './orderRoutes.ts';
+import type { Account } from './routing.ts';
 
 const DAY = 86_400_000;
 const WEEK = 7 * DAY;
@@ -61,7 +62,15 @@ const contractTypes = {
 };
 
 const wordsOfSuccess = new Set(['success', 'The operation of cancel all open order is done.']);
-const triggerFlags = ['stop', 'trigger', 'conditional'];
+
+/** Where a page of orders is shorter than the others' 1000. */
+const shorterPages: Partial<Record<Account, number>> = {
+  inverse: 100,
+  portfolioInverse: 100,
+  margin: 500,
+  portfolioMargin: 500,
+};
+
 const clientIdKeys = ['origClientOrderId', 'clientOrderId', 'newClientStrategyId', 'clientAlgoId'];
 
 /** A conditional order has placed another one by then. */
@@ -160,8 +169,10 @@ export class BinanceOrderQueries extends BinanceMarketData {
     return this.requireOrderIds(orders, operation);
   }
 
-  protected handleTriggerFlag(params: Dict): [isTrigger: boolean, params: Dict] {
-    return [triggerFlags.some((name) => params[name] === true), this.omit(params, triggerFlags)];
+  /** Here waiting orders are also called "conditional". */
+  override handleTriggerAndParams(params: Dict): [boolean, Dict] {
+    const [isTrigger, { conditional, ...query }] = super.handleTriggerAndParams(params);
+    return [isTrigger || conditional === true, query];
   }
 
   /** A client id takes the place of the id; what both are called depends on where the order is kept. */
@@ -176,7 +187,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOrder', symbol);
-    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const [isTrigger, others] = this.handleTriggerAndParams(params);
     const { account, isIsolated, query } = this.orderRoute('fetchOrder', market, others);
     const request = {
       symbol: market.id,
@@ -201,7 +212,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
     if (line === 'option' || line === 'spot') {
       throw new NotSupported(`${this.id} fetchOpenOrder() does not support ${line} markets`);
     }
-    const [isTrigger, others] = this.handleTriggerFlag(this.omit(params, 'type'));
+    const [isTrigger, others] = this.handleTriggerAndParams(this.omit(params, 'type'));
     const { account, query } = this.futuresRoute('fetchOpenOrder', line, others);
     const response = await this[endpointOf(oneOpenOrder, account, isTrigger)]({
       symbol: market.id,
@@ -219,9 +230,11 @@ export class BinanceOrderQueries extends BinanceMarketData {
     if (this.wantsPages('fetchOrders', params)) {
       return this.fetchPaginatedCallDynamic('fetchOrders', symbol, since, limit, params);
     }
-    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const [isTrigger, others] = this.handleTriggerAndParams(params);
     const route = this.orderRoute('fetchOrders', market, others);
-    const terms = { symbol: market.id, startTime: since, limit, isIsolated: route.isIsolated };
+    const most = isTrigger ? undefined : shorterPages[route.account];
+    const count = limit && Math.min(limit, most ?? limit);
+    const terms = { symbol: market.id, startTime: since, limit: count, isIsolated: route.isIsolated };
     const [request, query] = this.handleUntilOption('endTime', terms, route.query);
     const response = await this[endpointOf(allOrders, route.account, isTrigger)]({ ...request, ...query });
     return this.parseOrders(response, market, since, limit);
@@ -235,7 +248,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
         `${this.id} fetchOpenOrders() WARNING: fetching open orders without specifying a symbol has stricter rate limits (10 times more for spot, 40 times more for other markets) compared to requesting with symbol argument. To acknowledge this warning, set ${this.id}.options["warnOnFetchOpenOrdersWithoutSymbol"] = false to suppress this warning message.`,
       );
     }
-    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const [isTrigger, others] = this.handleTriggerAndParams(params);
     const [type, afterType] = market
       ? this.handleParamString(others, 'type', this.typeOfOrders(market))
       : this.handleType('fetchOpenOrders', others);
@@ -278,13 +291,15 @@ export class BinanceOrderQueries extends BinanceMarketData {
     params: Dict,
   ): Promise<Order[]> {
     this.checkRequiredArgument(operation, symbol, 'symbol');
-    const orders = await this.fetchOrders(symbol, since, undefined, params);
+    // Where pages are joined, a limit would count the orders of other states, too.
+    const count = this.wantsPages('fetchOrders', params) ? undefined : limit;
+    const orders = await this.fetchOrders(symbol, since, count, params);
     return this.filterBySinceLimit(this.filterByArray(orders, 'status', statuses, false), since, limit);
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrder', symbol);
-    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const [isTrigger, others] = this.handleTriggerAndParams(params);
     const { account, isIsolated, query } = this.orderRoute('cancelOrder', market, others);
     const clientOrderId = this.safeStringN(query, clientIdKeys);
     const response = await this[endpointOf(cancellingOne, account, isTrigger)]({
@@ -318,7 +333,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelAllOrders', symbol);
-    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const [isTrigger, others] = this.handleTriggerAndParams(params);
     const { account, isIsolated, query } = this.orderRoute('cancelAllOrders', market, others);
     const endpoint = cancellingAll[isTrigger ? 'trigger' : 'plain'][account];
     if (endpoint === undefined) {
@@ -337,7 +352,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrders', symbol);
     if (!market.contract) throw new BadRequest(`${this.id} cancelOrders is only supported for swap markets.`);
-    const [isTrigger, others] = this.handleTriggerFlag(params);
+    const [isTrigger, others] = this.handleTriggerAndParams(params);
     const { account, isPortfolio, query } = this.orderRoute('cancelOrders', market, others);
     if (isTrigger || (account !== 'linear' && account !== 'inverse')) {
       const kind = isTrigger ? 'trigger' : isPortfolio ? 'portfolio margin' : market.type;
@@ -380,16 +395,15 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const [until, query] = this.handleParamInteger2(route.query, 'until', 'endTime');
     // Linear contracts tell one week at most.
     const isLongAgo = market?.linear && since !== undefined && this.milliseconds() - since >= WEEK;
-    const count = limit && (type === 'option' || market?.contract) ? Math.min(limit, 1000) : limit;
     const response = await this[ownTrades[route.account]]({
       symbol: market?.id,
       startTime: since,
       endTime: until ?? (isLongAgo ? since + WEEK : undefined),
-      limit: count,
+      limit,
       isIsolated: route.isIsolated,
       ...query,
     });
-    return this.parseTrades(response, this.marketOnLine(line, market), since, count);
+    return this.parseTrades(response, this.marketOnLine(line, market), since, limit);
   }
 
   /** The conversions of small remains into BNB, of all assets. `params.type` names the account. */

@@ -3,7 +3,7 @@ import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { BinanceOrderQueries } from './orderQueries.ts';
 import { keeperOf } from './orderRoutes.ts';
-import type { Account } from './routing.ts';
+import type { Account, OrderRoute } from './routing.ts';
 
 type Field = 'quantity' | 'price' | 'timeInForce' | 'stop';
 
@@ -40,6 +40,28 @@ const closingTypes = new Set(['STOP_MARKET', 'TAKE_PROFIT_MARKET', 'TRAILING_STO
 
 /** What the exchange calls the prices that a stop can watch. */
 const workingTypes = { mark: 'MARK_PRICE', last: 'CONTRACT_PRICE' };
+
+/** What the keepers of an order call the same things. */
+const fieldNames = {
+  book: {
+    type: 'type',
+    clientOrderId: 'newClientOrderId',
+    stopPrice: 'stopPrice',
+    activationPrice: 'activationPrice',
+  },
+  algo: {
+    type: 'type',
+    clientOrderId: 'clientAlgoId',
+    stopPrice: 'triggerPrice',
+    activationPrice: 'activatePrice',
+  },
+  strategy: {
+    type: 'strategyType',
+    clientOrderId: 'newClientStrategyId',
+    stopPrice: 'stopPrice',
+    activationPrice: 'activationPrice',
+  },
+};
 
 const stopKeys = ['stopLossPrice', 'triggerPrice', 'stopPrice'];
 const trailingKeys = ['trailingPercent', 'callbackRate', 'trailingDelta'];
@@ -82,66 +104,83 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
   ): Dict {
     const market = this.market(symbol);
     if (market.option && type === 'market') throw this.invalidType(symbol, type);
-    const { account, isPortfolio, isOnMargin, isIsolated, query } = this.orderRoute(
-      'createOrder',
-      market,
-      params,
-    );
+    const route = this.orderRoute('createOrder', market, params);
     const draft = this.withTrigger(
-      this.draftOf('createOrder', market, type, side, amount, price, query),
+      this.draftOf('createOrder', market, type, side, amount, price, route.query),
       symbol,
     );
     this.checkOrderType(draft, symbol);
     const order = this.withPostOnly(draft);
-    const keeper = keeperOf(account, this.isConditionalOrder(params));
-    const isAlgo = keeper === 'algo';
-    const [{ stopPrice, ...size }, afterSize] = this.sizeFields(order);
-    const [selfTradePreventionMode, afterPrevention] = this.handleSelfTradePrevention(account, afterSize);
-    const isOfFutures = market.swap || market.future;
-    const [workingType, { hedged, icebergAmount, ...others }] = isOfFutures
-      ? this.handleWorkingType(afterPrevention)
-      : [undefined, afterPrevention];
-    const isReducing = this.safeString(others, 'reduceOnly') === 'true';
-    const isHedged = hedged === true && isOfFutures;
-    const isExit = this.safeString2(params, 'stopLossPrice', 'takeProfitPrice') !== undefined;
-    const isClosing = isReducing || isExit || this.safeString(others, 'closePosition') === 'true';
-    const idKeys = ['clientAlgoId', 'newClientOrderId', 'clientOrderId'];
-    const brokerKind = market.spot ? 'spot' : market.swap && market.linear ? 'swap' : 'inverse';
-    const clientIdName = {
-      book: market.option ? 'clientOrderId' : 'newClientOrderId',
-      algo: 'clientAlgoId',
-      strategy: 'newClientStrategyId',
-    }[keeper];
+    const names = fieldNames[keeperOf(route.account, this.isConditionalOrder(params))];
     const { activationPrice, ...trailing } = order.trailing ?? {};
-    // On margin and in hedge mode another field says that an order reduces.
-    const isReworded = isOnMargin || isHedged;
-    const rest = this.omit(others, idKeys, isReworded && isReducing ? 'reduceOnly' : []);
-    const ownNames = isReworded ? ['timeInForce'] : ['timeInForce', 'reduceOnly'];
+    const isExit = this.safeString2(params, 'stopLossPrice', 'takeProfitPrice') !== undefined;
+    const [{ stopPrice, ...size }, afterSize] = this.sizeFields(order);
+    const [clientOrderId, afterId] = this.handleClientOrderId(market, afterSize);
+    const [purpose, afterPurpose] = this.handlePurpose(order, route, isExit, afterId);
+    const [conditions, rest] = this.handleConditions(market, route.account, afterPurpose);
     return {
       symbol: market.id,
       side: side.toUpperCase(),
-      [keeper === 'strategy' ? 'strategyType' : 'type']: order.type,
+      [names.type]: order.type,
       ...this.withoutAbsent({
         ...size,
-        [isAlgo ? 'triggerPrice' : 'stopPrice']: stopPrice,
+        [names.stopPrice]: stopPrice,
         ...trailing,
-        [isAlgo ? 'activatePrice' : 'activationPrice']: activationPrice,
+        [names.activationPrice]: activationPrice,
         postOnly: order.postOnly,
-        [clientIdName]: this.safeStringN(others, idKeys) ?? this.generateClientOrderId(brokerKind),
+        [market.option ? 'clientOrderId' : names.clientOrderId]: clientOrderId,
         newOrderRespType:
-          market.spot && !isPortfolio
+          market.spot && !route.isPortfolio
             ? this.safeString(this.options.newOrderRespType, type, 'FULL')
             : 'RESULT',
-        sideEffectType: isOnMargin && isReducing ? 'AUTO_REPAY' : undefined,
-        isIsolated,
-        // A sale that closes belongs to the long position.
-        positionSide: isHedged ? ((side === 'buy') === isClosing ? 'SHORT' : 'LONG') : undefined,
-        workingType,
-        selfTradePreventionMode,
-        icebergQty: market.spot ? this.amountToPrecision(market.symbol, icebergAmount) : undefined,
+        ...purpose,
+        ...conditions,
       }),
-      ...this.withoutAbsent(this.refuseUnreadParameters('createOrder', rest, ...ownNames)),
+      ...this.withoutAbsent(this.refuseUnreadParameters('createOrder', rest, 'timeInForce', 'reduceOnly')),
     };
+  }
+
+  private handleClientOrderId(market: Market, params: Dict): [clientOrderId: string, params: Dict] {
+    const keys = ['clientAlgoId', 'newClientOrderId', 'clientOrderId'];
+    const brokerKind = market.spot ? 'spot' : market.swap && market.linear ? 'swap' : 'inverse';
+    const given = this.safeStringN(params, keys);
+    return [given ?? this.generateClientOrderId(brokerKind), this.omit(params, keys)];
+  }
+
+  /** Whether the order opens or closes. On margin and in hedge mode, other fields than `reduceOnly` say so. */
+  private handlePurpose(
+    { market, side }: Draft,
+    { isOnMargin, isIsolated }: OrderRoute,
+    isExit: boolean,
+    { hedged, ...params }: Dict,
+  ): [fields: Dict, params: Dict] {
+    const isHedged = hedged === true && (market.swap || market.future);
+    if (!isOnMargin && !isHedged) return [{}, params];
+    const { reduceOnly, ...query } = params;
+    const isReducing = String(reduceOnly) === 'true';
+    if (!isReducing) this.refuseUnreadParameters('createOrder', { reduceOnly });
+    const isClosing = isReducing || isExit || this.safeString(query, 'closePosition') === 'true';
+    const fields = {
+      sideEffectType: isOnMargin && isReducing ? 'AUTO_REPAY' : undefined,
+      isIsolated,
+      // A sale that closes belongs to the long position.
+      positionSide: isHedged ? ((side === 'buy') === isClosing ? 'SHORT' : 'LONG') : undefined,
+    };
+    return [fields, query];
+  }
+
+  /** The price that a stop watches, what becomes of a trade with oneself, and how much of the order shows. */
+  private handleConditions(market: Market, account: Account, params: Dict): [fields: Dict, params: Dict] {
+    const [workingType, others] =
+      market.swap || market.future
+        ? this.handleTriggerPriceType('createOrder', params, 'workingType', workingTypes)
+        : [undefined, params];
+    const [selfTradePreventionMode, { icebergAmount, ...query }] = this.handleSelfTradePrevention(
+      account,
+      others,
+    );
+    const icebergQty = market.spot ? this.amountToPrecision(market.symbol, icebergAmount) : undefined;
+    return [{ workingType, selfTradePreventionMode, icebergQty }, query];
   }
 
   /** Cancels the old order and places the new one, or stops at the first failure. */
@@ -238,13 +277,6 @@ export class BinanceOrderRequests extends BinanceOrderQueries {
       );
     }
     return [mode?.toUpperCase(), query];
-  }
-
-  private handleWorkingType(params: Dict): [workingType: Str, params: Dict] {
-    const [priceType, query] = this.handleParamString(params, 'triggerPriceType');
-    const workingType = this.safeString(workingTypes, priceType!);
-    if (priceType === undefined || workingType !== undefined) return [workingType, query];
-    throw new NotSupported(`${this.id} createOrder() does not support the triggerPriceType ${priceType}`);
   }
 
   /** An order waits for one thing only. A plain trigger price counts as a stop loss. */

@@ -12,7 +12,7 @@ export type Keeper = 'book' | 'algo' | 'strategy';
 const triggerKeepers: { [Name in Account]?: Keeper } = {
   linear: 'algo',
   inverse: 'algo',
-  portfolioLinear: 'strategy',
+  portfolioLinear: 'algo',
   portfolioInverse: 'strategy',
 };
 
@@ -33,7 +33,7 @@ export const placing: OrderRoutes = {
   trigger: {
     linear: 'fapiPrivatePostAlgoOrder',
     inverse: 'dapiPrivatePostAlgoOrder',
-    portfolioLinear: 'papiPostUmConditionalOrder',
+    portfolioLinear: 'papiPostUmAlgoOrder',
     portfolioInverse: 'papiPostCmConditionalOrder',
   },
 };
@@ -59,14 +59,13 @@ export const oneOrder: OrderRoutes = {
   trigger: {
     linear: 'fapiPrivateGetAlgoOrder',
     inverse: 'dapiPrivateGetAlgoOrder',
-    portfolioLinear: 'papiGetUmConditionalOpenOrder',
+    portfolioLinear: 'papiGetUmAlgoAlgoOrder',
     portfolioInverse: 'papiGetCmConditionalOpenOrder',
   },
 };
 
 /** Where those are that no longer wait. All others stay where they were. */
 export const pastStrategies: Partial<Routes> = {
-  portfolioLinear: 'papiGetUmConditionalOrderHistory',
   portfolioInverse: 'papiGetCmConditionalOrderHistory',
 };
 
@@ -84,7 +83,7 @@ export const allOrders: OrderRoutes = {
   trigger: {
     linear: 'fapiPrivateGetAllAlgoOrders',
     inverse: 'dapiPrivateGetAllAlgoOrders',
-    portfolioLinear: 'papiGetUmConditionalAllOrders',
+    portfolioLinear: 'papiGetUmAlgoAllAlgoOrders',
     portfolioInverse: 'papiGetCmConditionalAllOrders',
   },
 };
@@ -103,7 +102,7 @@ export const openOrders: OrderRoutes = {
   trigger: {
     linear: 'fapiPrivateGetOpenAlgoOrders',
     inverse: 'dapiPrivateGetOpenAlgoOrders',
-    portfolioLinear: 'papiGetUmConditionalOpenOrders',
+    portfolioLinear: 'papiGetUmAlgoOpenAlgoOrders',
     portfolioInverse: 'papiGetCmConditionalOpenOrders',
   },
 };
@@ -132,7 +131,7 @@ export const cancellingOne: OrderRoutes = {
   trigger: {
     linear: 'fapiPrivateDeleteAlgoOrder',
     inverse: 'dapiPrivateDeleteAlgoOrder',
-    portfolioLinear: 'papiDeleteUmConditionalOrder',
+    portfolioLinear: 'papiDeleteUmAlgoOrder',
     portfolioInverse: 'papiDeleteCmConditionalOrder',
   },
 };
@@ -151,7 +150,7 @@ export const cancellingAll: OrderRoutes = {
   trigger: {
     linear: 'fapiPrivateDeleteAlgoOpenOrders',
     inverse: 'dapiPrivateDeleteAlgoOpenOrders',
-    portfolioLinear: 'papiDeleteUmConditionalAllOpenOrders',
+    portfolioLinear: 'papiDeleteUmAlgoAllOpenOrders',
     portfolioInverse: 'papiDeleteCmConditionalAllOpenOrders',
   },
 };

@@ -65,6 +65,13 @@ export class BinanceRouting extends BinanceCore {
     return market.option ? 'option' : (this.sideOfMarket(market) ?? 'spot');
   }
 
+  /** Of the codes that mean something else on another line, those of this one count. */
+  protected override errorTables(market?: Market): Dict {
+    const { exact, broad } = this.exceptions;
+    const own = market && this.exceptions[this.lineOf(market)];
+    return { exact: { ...exact, ...own?.exact }, broad };
+  }
+
   /** The parameter `type`, else the option of the operation where that is a text, else `defaultType`. */
   protected handleType(operation: string, params: Dict, usual = 'spot'): [type: string, params: Dict] {
     const own = this.options[operation];

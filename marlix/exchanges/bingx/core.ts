@@ -1,7 +1,13 @@
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { errorTable } from '../../base/errorTable.ts';
-import { BadRequest, InsufficientFunds, NotSupported } from '../../base/errors.ts';
+import {
+  BadRequest,
+  ExchangeNotAvailable,
+  InsufficientFunds,
+  NotSupported,
+  OrderNotFound,
+} from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Market, Str } from '../../base/records.ts';
@@ -19,21 +25,46 @@ const errorCodes = {
   ...errorTable({
     BadRequest: '400 404 80001 80014 100204 100400 100437 109400',
     AuthenticationError: '401 100001 100412 100413',
-    PermissionDenied: '403 418 100419',
+    PermissionDenied: '403 418 100004 100419',
     DDoSProtection: '429',
-    RateLimitExceeded: '109429',
-    ExchangeError: '500 504 100440 100503',
-    OperationFailed: '100410 100500',
-    // The order is still being processed.
-    RequestTimeout: '109423',
+    RateLimitExceeded: '100410 109429',
+    ExchangeNotAvailable: '500 109701',
+    OperationFailed: '100500',
+    // 109423: the order is still being processed.
+    RequestTimeout: '504 109423',
     InsufficientFunds: '80012 100202 101204 101206 101212 101253',
     BadSymbol: '100421 109425',
     OrderNotFound: '80016 80017 109421 109422',
     AccountSuspended: '100414',
     InvalidOrder: '110425',
+    DuplicateOrderId: '101481 109201',
   }),
   'illegal transferType': BadRequest,
   'Insufficient assets': InsufficientFunds,
+};
+
+/** What tells more than the code beside it, which has other meanings as well. */
+const errorTexts = {
+  'Order does not exist': OrderNotFound,
+  'system is busy': ExchangeNotAvailable,
+};
+
+/** Of a span of time the exchange gives the newest records. */
+const listRules = {
+  fetchCanceledAndClosedOrders: { most: 1000, picks: 'since' },
+  fetchCanceledOrders: { most: 1000, picks: 'kind' },
+  fetchClosedOrders: { most: 1000, picks: 'kind' },
+  fetchDeposits: { most: 1000, picks: 'since' },
+  fetchFundingHistory: { most: 1000, picks: 'since' },
+  fetchFundingRateHistory: { most: 1000, picks: 'since' },
+  fetchMyLiquidations: { most: 100, picks: 'since' },
+  fetchMyTrades: { most: 1000, picks: 'since' },
+  fetchOHLCV: { most: 1440 },
+  fetchOrders: { most: 1000, picks: 'since' },
+  fetchPositionHistory: { most: 100, picks: 'since' },
+  fetchTrades: { most: 100, picks: 'since until' },
+  fetchTransfers: { most: 100, picks: 'code since' },
+  fetchWithdrawals: { most: 1000, picks: 'since' },
 };
 
 const timeframes = '1m 3m 5m 15m 30m 1h 2h 4h 6h 12h 1d 3d 1w 1M'.split(' ');
@@ -63,6 +94,7 @@ export class BingxCore extends BingxApi {
         types: 'any',
         idParameters: { cancelOrder: ['clientOrderId', 'clientOrderID'], cancelOrders: ['clientOrderIds'] },
       },
+      listRules,
       has: {
         ...supports(`
           spot swap addMargin cancelAllOrders cancelAllOrdersAfter cancelOrder cancelOrders closeAllPositions
@@ -130,7 +162,7 @@ export class BingxCore extends BingxApi {
         networks: { ARBITRUM: 'ARB', MATIC: 'POLYGON', ZKSYNC: 'ZKSYNCERA', AVAXC: 'AVAX-C', HBAR: 'HEDERA' },
       },
       features,
-      exceptions: { exact: errorCodes, broad: {} },
+      exceptions: { exact: errorCodes, broad: errorTexts },
     });
   }
 
@@ -193,7 +225,7 @@ export class BingxCore extends BingxApi {
     const transferError = this.safeText(response, 'transferErrorMsg');
     if (transferError === undefined && (code === undefined || code === '0')) return;
     const text = transferError ?? this.safeText(response, 'msg');
-    this.throwMatchedException(message, { exact: [text, code], broad: text });
+    this.throwMatchedException(message, { broad: text, exact: [text, code] });
   }
 
   protected familyOf(market: Market): Family {

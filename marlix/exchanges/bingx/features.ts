@@ -1,16 +1,16 @@
 import { marketFeatures } from '../../base/features.ts';
 
-const anyPriceType = { last: true, mark: true, index: true };
+const watchedPrices = { last: true, mark: true, index: false };
 
 export const features = {
   defaultForLinear: marketFeatures({
     sandbox: true,
     createOrder: {
       triggerPrice: true,
-      triggerPriceType: anyPriceType,
+      triggerPriceType: watchedPrices,
       stopLossPrice: true,
       takeProfitPrice: true,
-      attachedStopLossTakeProfit: { triggerPriceType: anyPriceType, price: true },
+      attachedStopLossTakeProfit: { triggerPriceType: watchedPrices, price: true },
       timeInForce: { IOC: true, FOK: true, PO: true },
       hedged: true,
       trailing: true,

@@ -182,16 +182,18 @@ export class BingxFunds extends BingxOrderQueries {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { coin: currency?.id, startTime: since, limit, ...params };
-    const response = await this.spotV3PrivateGetCapitalDepositHisrec(request);
+    const terms = { coin: currency?.id, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const response = await this.spotV3PrivateGetCapitalDepositHisrec({ ...request, ...query });
     return this.parseTransactions(response, currency, since, limit, { type: 'deposit' });
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { coin: currency?.id, startTime: since, limit, ...params };
-    const response = await this.spotV3PrivateGetCapitalWithdrawHistory(request);
+    const terms = { coin: currency?.id, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const response = await this.spotV3PrivateGetCapitalWithdrawHistory({ ...request, ...query });
     return this.parseTransactions(response, currency, since, limit, { type: 'withdrawal' });
   }
 

@@ -21,6 +21,9 @@ const tickerEndpoints = {
   inverse: 'cswapV1PublicGetMarketTicker',
 } as const;
 
+/** The depths that the books of swaps have. */
+const swapDepths = [5, 10, 20, 50, 100, 500, 1000];
+
 const orderSides = { BUY: 'buy', SELL: 'sell', SHORT: 'sell', LONG: 'buy', ask: 'sell', bid: 'buy' };
 
 /** Candles, trades, books and prices. */
@@ -33,6 +36,8 @@ export class BingxMarketData extends BingxMarkets {
     params: Dict = {},
   ): Promise<OHLCV[]> {
     await this.loadMarkets();
+    const market = this.market(symbol);
+    const pageSize = market.inverse ? 1000 : 1440;
     if (this.wantsPages('fetchOHLCV', params)) {
       return this.fetchPaginatedCallDeterministic(
         'fetchOHLCV',
@@ -41,10 +46,9 @@ export class BingxMarketData extends BingxMarkets {
         limit,
         timeframe,
         params,
-        1440,
+        pageSize,
       );
     }
-    const market = this.market(symbol);
     const { price, until, ...query } = params;
     if (price === 'mark' && !market.linear) {
       throw new NotSupported(`${this.id} fetchOHLCV() has mark prices for linear swaps only`);
@@ -55,7 +59,7 @@ export class BingxMarketData extends BingxMarkets {
       symbol: market.id,
       interval: this.translate(this.timeframes, timeframe),
       startTime: since === undefined ? undefined : Math.max(since - 1, 0),
-      limit,
+      limit: limit && Math.min(limit, pageSize),
       endTime: until,
       ...query,
     });
@@ -142,9 +146,10 @@ export class BingxMarketData extends BingxMarkets {
     const [type, query] = this.handleMarketTypeAndParams('fetchOrderBook', market, params);
     const swapFamily = market.inverse ? 'inverse' : 'linear';
     const endpoint = bookEndpoints[type === 'spot' ? 'spot' : swapFamily];
-    const { data } = await this[endpoint]({ symbol: market.id, limit, ...query });
+    const depth = limit && !market.spot ? this.findNearestCeiling(swapDepths, limit) : limit;
+    const { data } = await this[endpoint]({ symbol: market.id, limit: depth, ...query });
     const book = this.parseOrderBook(data, market.symbol, this.safeInteger2(data, 'T', 'ts'));
-    return { ...book, nonce: this.safeInteger(data, 'lastUpdateId') };
+    return { ...this.cutOrderBook(book, limit), nonce: this.safeInteger(data, 'lastUpdateId') };
   }
 
   override async fetchTicker(symbol: string, params: Dict = {}) {

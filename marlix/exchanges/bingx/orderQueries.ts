@@ -155,13 +155,18 @@ export class BingxOrderQueries extends BingxOrders {
   }
 
   override async fetchCanceledAndClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.fetchPastOrders(undefined, symbol, since, limit, params);
+  }
+
+  /** Only the history of spot can be told which state is wanted. */
+  private async fetchPastOrders(status: Str, symbol: Str, since: Int, limit: Int, params: Dict) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [isStandard, afterStandard] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'standard');
     const [chosen, rest] = this.handleListAndParams('fetchClosedOrders', market, afterStandard);
     const list = isStandard ? 'standard' : chosen;
     const { until, ...query } = rest;
-    const terms = this.historyTerms(list, since, limit, until);
+    const terms = { ...this.historyTerms(list, since, limit, until), ...(list === 'spot' && { status }) };
     const response = await this[historyEndpoints[list]]({ symbol: market?.id, ...terms, ...query });
     return this.parseOrders(this.safeList2(response.data, 'orders', 'list'), market, since, limit);
   }
@@ -169,7 +174,7 @@ export class BingxOrderQueries extends BingxOrders {
   /** Of swaps, the exchange tells the orders of one week at most. */
   private historyTerms(list: keyof typeof historyEndpoints, since: Int, limit: Int, until: Int): Dict {
     if (list === 'standard') return {};
-    if (list === 'spot') return { pageSize: limit, startTime: since, endTime: until };
+    if (list === 'spot') return { pageSize: limit && Math.min(limit, 100), startTime: since, endTime: until };
     const now = this.milliseconds();
     if (list === 'twap')
       return { pageIndex: 1, pageSize: limit ?? 100, startTime: since ?? 1, endTime: until ?? now };
@@ -180,7 +185,7 @@ export class BingxOrderQueries extends BingxOrders {
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.filterBy(
-      await this.fetchCanceledAndClosedOrders(symbol, since, limit, params),
+      await this.fetchPastOrders('FILLED', symbol, since, limit, params),
       'status',
       'closed',
     );

@@ -18,6 +18,9 @@ const spotExitTypes = { LIMIT: 'TAKE_STOP_LIMIT', MARKET: 'TAKE_STOP_MARKET' };
 const stopLossTypes = { LIMIT: 'STOP', MARKET: 'STOP_MARKET' };
 const takeProfitTypes = { LIMIT: 'TAKE_PROFIT', MARKET: 'TAKE_PROFIT_MARKET' };
 
+/** What the trigger of a swap order watches. */
+const watchedPrices = { last: 'CONTRACT_PRICE', mark: 'MARK_PRICE' };
+
 const pricedSwapTypes = new Set(['LIMIT', 'TRIGGER_LIMIT', 'STOP', 'TAKE_PROFIT']);
 
 /** Builds the requests for new orders, without sending them. */
@@ -92,9 +95,15 @@ export class BingxOrderRequests extends BingxBalance {
 
   private swapFields(draft: Draft, params: Dict): Dict {
     const { market, type, side, amount, price } = draft;
+    const [workingType, afterPriceType] = this.handleTriggerPriceType(
+      'createOrder',
+      params,
+      'workingType',
+      watchedPrices,
+    );
     const [trigger, stopLossPrice, takeProfitPrice, others] = this.handleTriggerPricesAndParams(
       market.symbol,
-      params,
+      afterPriceType,
     );
     const {
       trailingAmount,
@@ -123,6 +132,7 @@ export class BingxOrderRequests extends BingxBalance {
       type: stopPrice ? this.translate(trigger ? triggerTypes : exitTypes, type) : type,
       price: pricedSwapTypes.has(type) ? this.priceField(market, price) : undefined,
       stopPrice: this.asNumber(stopPrice),
+      workingType,
       ...(this.isTrailing(params) && !stopPrice && this.trailingFields(type, params)),
       stopLoss: this.attachedExit(draft, 'stopLoss', stopLoss, stopLossTypes),
       takeProfit: this.attachedExit(draft, 'takeProfit', takeProfit, takeProfitTypes),
@@ -164,11 +174,12 @@ export class BingxOrderRequests extends BingxBalance {
     const exit = this.isDictionary(given) ? given : { triggerPrice: given };
     const triggerPrice = this.safeString2(exit, 'triggerPrice', 'stopPrice');
     this.checkRequiredArgument('createOrder', triggerPrice, `${name}.triggerPrice`);
-    if (exit.workingType === undefined && this.safeString(exit, 'priceType', 'mark') !== 'mark') {
-      throw new NotSupported(
-        `${this.id} createOrder() does not support the priceType of ${name}, use its workingType`,
-      );
-    }
+    const [workingType = 'MARK_PRICE'] = this.handleTriggerPriceType(
+      'createOrder',
+      { triggerPriceType: exit.priceType, ...exit },
+      'workingType',
+      watchedPrices,
+    );
     const quantity = this.safeNumber2(exit, 'quantity', 'amount');
     if (quantity !== undefined && quantity !== Number(amount)) {
       throw new NotSupported(`${this.id} createOrder() does not support a quantity of its own for ${name}`);
@@ -177,7 +188,7 @@ export class BingxOrderRequests extends BingxBalance {
     const type = this.safeStringUpper(exit, 'type', 'LIMIT');
     return this.json({
       stopPrice: this.priceField(market, triggerPrice),
-      workingType: this.safeString(exit, 'workingType', 'MARK_PRICE'),
+      workingType,
       type: this.translate(types, type === 'LIMIT' && price === undefined ? 'MARKET' : type),
       price,
     });

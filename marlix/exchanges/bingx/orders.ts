@@ -35,10 +35,13 @@ const orderStatuses = {
   PARTIALLY_FILLED: 'open',
   PARTIALLYFILLED: 'open',
   RUNNING: 'open',
+  CANCELING: 'open',
   FILLED: 'closed',
   CANCELED: 'canceled',
   CANCELLED: 'canceled',
   FAILED: 'canceled',
+  PARTIALLYFILLEDANDRESIDUEFAILED: 'canceled',
+  PARTIALLYFILLEDANDRESIDUECANCELLED: 'canceled',
   EXPIRED: 'expired',
 };
 
@@ -104,7 +107,7 @@ export class BingxOrders extends BingxOrderRequests {
       : await this.swapV2PrivatePostTradeBatchOrders({ batchOrders: this.json(requests) });
     const results = this.safeRecords(response.data, 'orders').map((raw, index) => {
       const order = this.parseOrder(raw, markets[index]);
-      return order.id ? order : { ...order, status: 'rejected' };
+      return order.id ? order : { ...order, status: this.statusOfRefusal(raw, markets[index]) };
     });
     return this.requireOrderIds(results);
   }
@@ -175,8 +178,8 @@ export class BingxOrders extends BingxOrderRequests {
         id: this.omitZero(this.safeStringN(order, ['orderId', 'i', 'mainOrderId'])),
         clientOrderId: this.safeStringN(order, ['clientOrderID', 'clientOrderId', 'origClientOrderId', 'c']),
         symbol: own.symbol,
-        timestamp: this.safeIntegerN(order, ['time', 'transactTime', 'E', 'createdTime']),
-        lastTradeTimestamp: this.safeInteger2(order, 'updateTime', 'T'),
+        timestamp: this.safeIntegerN(order, ['time', 'transactTime', 'O', 'E', 'createdTime']),
+        lastTradeTimestamp: this.safeInteger2(order, 'updateTime', 'T') || undefined,
         lastUpdateTimestamp: this.safeInteger(order, 'updateTime'),
         type: this.parseOrderType(type),
         timeInForce,
@@ -185,7 +188,7 @@ export class BingxOrders extends BingxOrderRequests {
         price: this.safeString2(order, 'price', 'p'),
         ...this.stopPricesOf(order, type),
         average: this.safeString2(order, 'avgPrice', 'ap'),
-        cost: this.safeString(order, 'cummulativeQuoteQty'),
+        cost: this.safeString2(order, 'cummulativeQuoteQty', 'Z'),
         amount: this.safeStringN(order, ['origQty', 'q', 'quantity', 'totalAmount']),
         filled: this.safeString2(order, 'executedQty', 'z'),
         status: this.parseOrderStatus(this.safeStringUpperN(order, ['status', 'X', 'orderStatus'])),

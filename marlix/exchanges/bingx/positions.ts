@@ -84,6 +84,7 @@ export class BingxPositions extends BingxFunds {
       notional: this.safeNumber(raw, 'positionValue'),
       entryPrice: this.safeNumber2(raw, 'avgPrice', 'entryPrice'),
       markPrice: this.safeNumber(raw, 'markPrice'),
+      liquidationPrice: this.safeNumberOmitZero(raw, 'liquidationPrice'),
       unrealizedPnl: this.safeNumber(raw, 'unrealizedProfit'),
       realizedPnl: this.safeNumber(raw, 'realisedProfit'),
       initialMargin: this.safeNumber(raw, 'initialMargin'),

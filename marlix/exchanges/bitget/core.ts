@@ -1,6 +1,6 @@
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ArgumentsRequired, BadRequest, ExchangeError } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
@@ -8,7 +8,7 @@ import type { Dict, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
-import { options, timeframes } from './options.ts';
+import { listRules, options, timeframes } from './options.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitgetApi extends Endpoints<typeof api> {}
@@ -63,6 +63,7 @@ export class BitgetCore extends BitgetApi {
         cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId', 'clientOid'] },
       },
+      listRules,
       has: {
         ...supports(`
           spot margin swap future addMargin borrowCrossMargin borrowIsolatedMargin cancelAllOrders cancelOrder
@@ -111,10 +112,7 @@ export class BitgetCore extends BitgetApi {
       },
       options,
       features,
-      exceptions: {
-        exact: { ...errorCodes, ...errorTexts },
-        broad: { 'invalid size, valid range': ExchangeError },
-      },
+      exceptions: { exact: { ...errorCodes, ...errorTexts }, broad: {} },
     });
   }
 
@@ -272,6 +270,12 @@ export class BitgetCore extends BitgetApi {
         (this.safeText(raw, 'symbol') ?? market.id) === market.id &&
         (this.kindOfRecord(raw) ?? kind) === kind,
     );
+  }
+
+  /** What the exchange itself settles or repays has a side of its own, such as "liquidation_buy". */
+  protected sideOf(raw: Dict): Str {
+    const side = this.safeString(raw, 'side');
+    return side?.match(/buy|sell/i)?.[0].toLowerCase() ?? side;
   }
 
   protected kindOfRecord(raw: Dict): 'spot' | 'contract' | undefined {

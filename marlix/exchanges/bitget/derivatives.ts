@@ -13,6 +13,8 @@ import type {
 } from '../../base/records.ts';
 import { BitgetConversions } from './conversions.ts';
 
+const MOST_CLASSIC_RATES = 100;
+
 const CURRENT_RATE = 'publicMixGetV2MixMarketCurrentFundRate';
 const FUNDING_TIME = 'publicMixGetV2MixMarketFundingTime';
 
@@ -81,7 +83,6 @@ export class BitgetDerivatives extends BitgetConversions {
     });
   }
 
-  /** The exchange takes no time: `since` only sorts out. */
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const operation = 'fetchFundingRateHistory';
     this.checkRequiredArgument(operation, symbol, 'symbol');
@@ -89,7 +90,15 @@ export class BitgetDerivatives extends BitgetConversions {
     const market = this.market(symbol);
     const { isUta, productType, query } = this.routeOf(operation, market, params);
     if (!isUta && this.wantsPages(operation, params)) {
-      return this.fetchPaginatedCallIncremental(operation, symbol, since, limit, params, 'pageNo', 100);
+      return this.fetchPaginatedCallIncremental(
+        operation,
+        symbol,
+        since,
+        limit,
+        params,
+        'pageNo',
+        MOST_CLASSIC_RATES,
+      );
     }
     const response = isUta
       ? await this.publicUtaGetV3MarketHistoryFundRate({
@@ -100,7 +109,7 @@ export class BitgetDerivatives extends BitgetConversions {
         })
       : await this.publicMixGetV2MixMarketHistoryFundRate({
           symbol: market.id,
-          pageSize: limit,
+          pageSize: limit && Math.min(limit, MOST_CLASSIC_RATES),
           productType,
           ...query,
         });
@@ -185,7 +194,7 @@ export class BitgetDerivatives extends BitgetConversions {
     return this.safeOpenInterest(interest, market);
   }
 
-  /** Of a spot market, that of margin trading. `since` and `limit` have no effect. */
+  /** Of a spot market, that of margin trading. */
   override async fetchLongShortRatioHistory(
     symbol?: Str,
     timeframe?: Str,
@@ -199,7 +208,7 @@ export class BitgetDerivatives extends BitgetConversions {
       market.swap || market.future
         ? await this.publicMixGetV2MixMarketAccountLongShort(request)
         : await this.publicMarginGetV2MarginMarketLongShortRatio(request);
-    return this.parseLongShortRatioHistory(this.listOf(response), market);
+    return this.parseLongShortRatioHistory(this.listOf(response), market, since, limit);
   }
 
   override parseLongShortRatio(raw: Dict, market?: Market): LongShortRatio {

@@ -14,6 +14,9 @@ import type {
 import { BitgetBalance } from './balance.ts';
 import { NINETY_DAYS_MS } from './core.ts';
 
+const MOST_SPOT_BILLS = 500;
+const MOST_CONTRACT_BILLS = 100;
+
 const transactionMethods = {
   fetchDeposits: 'privateSpotGetV2SpotWalletDepositRecords',
   fetchWithdrawals: 'privateSpotGetV2SpotWalletWithdrawalRecords',
@@ -264,15 +267,13 @@ export class BitgetFunds extends BitgetBalance {
       return this.fetchPaginatedCallCursor('fetchLedger', code, since, limit, params, received, sent);
     }
     const currency = this.currencyOrNull(code);
-    const [request, query] = this.handleUntilOption(
-      'endTime',
-      { coin: currency?.id, startTime: since, limit },
-      rest,
-    );
-    const response =
-      type === 'spot'
-        ? await this.privateSpotGetV2SpotAccountBills({ ...request, ...query })
-        : await this.privateMixGetV2MixAccountBill({ ...request, symbol: market?.id, productType, ...query });
+    const isSpot = type === 'spot';
+    const page = limit && Math.min(limit, isSpot ? MOST_SPOT_BILLS : MOST_CONTRACT_BILLS);
+    const terms = { coin: currency?.id, startTime: since, limit: page };
+    const [request, query] = this.handleUntilOption('endTime', terms, rest);
+    const response = isSpot
+      ? await this.privateSpotGetV2SpotAccountBills({ ...request, ...query })
+      : await this.privateMixGetV2MixAccountBill({ ...request, symbol: market?.id, productType, ...query });
     return this.parseLedger(this.listOf(response, 'bills'), currency, since, limit);
   }
 
@@ -292,7 +293,11 @@ export class BitgetFunds extends BitgetBalance {
         type: this.parseLedgerType(this.safeString(raw, 'businessType')),
         amount: Precise.stringAbs(change),
         after: this.safeString(raw, 'balance'),
-        fee: { currency: own.code, cost: this.safeString2(raw, 'fees', 'fee') },
+        // That of contracts is below zero when it was paid.
+        fee: {
+          currency: own.code,
+          cost: this.safeText(raw, 'fees') ?? Precise.stringNeg(this.safeText(raw, 'fee')),
+        },
       },
       own,
     );

@@ -146,8 +146,11 @@ export class BitgetMargin extends BitgetPositions {
     }
     const market = this.marketOrNull(symbol);
     const currency = this.currencyOrNull(code);
-    const request = { coin: currency?.id, limit, ...params };
-    const records = await this.fetchMarginHistory('fetchBorrowInterest', market, since, request);
+    const [request, query] = this.handleUntilOption('endTime', { coin: currency?.id, limit }, params);
+    const records = await this.fetchMarginHistory('fetchBorrowInterest', market, since, {
+      ...request,
+      ...query,
+    });
     return this.filterByCurrencySinceLimit(
       this.parseBorrowInterests(records, market),
       currency?.code,

@@ -17,6 +17,11 @@ import type {
 import { DAY_MS, NINETY_DAYS_MS } from './core.ts';
 import { BitgetMarkets } from './markets.ts';
 
+/** Books of contracts come so many levels deep, or whole. */
+const contractDepths = [1, 5, 15, 50];
+const MOST_SPOT_LEVELS = 150;
+const MOST_UTA_LEVELS = 200;
+
 const USUAL_CANDLES = 100;
 const MOST_CANDLES = 1000;
 const MOST_HISTORY_CANDLES = 200;
@@ -39,15 +44,23 @@ export class BitgetMarketData extends BitgetMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { isUta, productType, query } = this.routeOf('fetchOrderBook', market, params);
-    const request = { symbol: market.id, limit };
+    const request = { symbol: market.id, limit: this.depthFor(limit, market, isUta) };
     let response;
     if (isUta)
       response = await this.publicUtaGetV3MarketOrderbook({ ...request, category: productType, ...query });
     else if (market.spot) response = await this.publicSpotGetV2SpotMarketOrderbook({ ...request, ...query });
     else response = await this.publicMixGetV2MixMarketMergeDepth({ ...request, productType, ...query });
-    const book = this.firstOf(response);
+    const raw = this.firstOf(response);
     const [bidsKey, asksKey] = isUta ? ['b', 'a'] : ['bids', 'asks'];
-    return this.parseOrderBook(book, market.symbol, this.safeInteger(book, 'ts'), bidsKey, asksKey);
+    const book = this.parseOrderBook(raw, market.symbol, this.safeInteger(raw, 'ts'), bidsKey, asksKey);
+    return this.cutOrderBook(book, limit);
+  }
+
+  private depthFor(limit: Int, market: Market, isUta: boolean): number | 'max' | undefined {
+    if (!limit) return undefined;
+    if (isUta) return Math.min(limit, MOST_UTA_LEVELS);
+    if (market.spot) return Math.min(limit, MOST_SPOT_LEVELS);
+    return contractDepths.find((depth) => depth >= limit) ?? 'max';
   }
 
   override async fetchTicker(symbol: string, params: Dict = {}) {
@@ -165,7 +178,7 @@ export class BitgetMarketData extends BitgetMarkets {
         order: this.safeString(raw, 'orderId'),
         symbol: own.symbol,
         timestamp: this.safeIntegerN(raw, ['cTime', 'ts', 'createdTime']),
-        side: this.safeStringLower(raw, 'side'),
+        side: this.sideOf(raw),
         type: this.safeString(raw, 'orderType'),
         takerOrMaker: this.safeString(raw, 'tradeScope'),
         price: this.safeStringN(raw, ['priceAvg', 'price', 'execPrice']),
@@ -255,6 +268,7 @@ export class BitgetMarketData extends BitgetMarkets {
     const { start, end, count, until } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: USUAL_CANDLES,
       maxLimit: limit === undefined ? USUAL_CANDLES : this.mostCandles(market, timeframe),
+      cutsLongRange: limit !== undefined,
     });
     const now = this.milliseconds();
     const last = Math.min(end, now);
@@ -380,7 +394,8 @@ export class BitgetMarketData extends BitgetMarkets {
       return {
         tier: this.safeInteger2(raw, 'level', 'tier'),
         symbol: this.marketOfRecord(raw, market, 'contract').symbol,
-        currency: this.safeCurrencyCode(this.safeString2(raw, 'coin', 'baseCoin')) ?? market?.base,
+        currency:
+          this.safeCurrencyCode(this.safeString2(raw, 'coin', 'baseCoin')) ?? market?.settle ?? market?.base,
         minNotional,
         maxNotional,
         maintenanceMarginRate: this.safeNumberN(raw, ['keepMarginRate', 'maintainMarginRate', 'mmr']),

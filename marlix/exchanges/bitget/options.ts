@@ -107,6 +107,27 @@ const utcPeriods = {
   '1M': '1Mutc',
 };
 
+/** Every list gives the newest records of its range. Those of margin trading have the longest pages. */
+export const listRules = {
+  fetchBorrowInterest: { most: 500, picks: 'since' },
+  fetchCanceledAndClosedOrders: { most: 500, picks: 'since' },
+  fetchCanceledOrders: { most: 500, picks: 'kind' },
+  fetchClosedOrders: { most: 500, picks: 'kind' },
+  fetchConvertTradeHistory: { most: 100, picks: 'code since' },
+  fetchDeposits: { most: 100, picks: 'since' },
+  fetchFundingHistory: { most: 100, picks: 'kind' },
+  fetchFundingRateHistory: { most: 200, picks: 'since until' },
+  fetchLedger: { most: 500, picks: 'code since' },
+  fetchLongShortRatioHistory: { picks: 'since until' },
+  fetchMyLiquidations: { most: 500, picks: 'symbol since' },
+  fetchMyTrades: { most: 500, picks: 'since' },
+  fetchOpenOrders: { most: 100, picks: 'since' },
+  fetchPositionsHistory: { most: 100, picks: 'symbols since' },
+  fetchTrades: { most: 1000, picks: 'since until' },
+  fetchTransfers: { most: 500, picks: 'since' },
+  fetchWithdrawals: { most: 100, picks: 'since' },
+};
+
 /** What is offered. Requests take their names from the option `timeframes`. */
 export const timeframes = {
   ...minutes,

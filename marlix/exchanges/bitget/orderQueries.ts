@@ -1,12 +1,13 @@
-import { NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { ExchangeError, ExchangeNotAvailable, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Bool, Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import type { Bool, Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import { NINETY_DAYS_MS, SUCCESS, type Route } from './core.ts';
 import { BitgetFunds } from './funds.ts';
 
 /** Where an order stands. Each place has endpoints of its own, and most have others for trigger orders. */
 type Place = 'uta' | 'contract' | 'spot' | 'isolated' | 'cross';
-type MethodsByPlace = { [Name in Place]: readonly [plain: string, trigger?: string] };
+type ClassicPlace = Exclude<Place, 'uta'>;
+type MethodsByPlace = { [Name in ClassicPlace]: readonly [plain: string, trigger?: string] };
 
 const cancelMethods = {
   uta: ['privateUtaPostV3TradeCancelOrder', 'privateUtaPostV3TradeCancelStrategyOrder'],
@@ -32,14 +33,12 @@ const cancelAllMethods = {
 
 const listMethods = {
   fetchOpenOrders: {
-    uta: ['privateUtaGetV3TradeUnfilledOrders', 'privateUtaGetV3TradeUnfilledStrategyOrders'],
     contract: ['privateMixGetV2MixOrderOrdersPending', 'privateMixGetV2MixOrderOrdersPlanPending'],
     spot: ['privateSpotGetV2SpotTradeUnfilledOrders', 'privateSpotGetV2SpotTradeCurrentPlanOrder'],
     isolated: ['privateMarginGetV2MarginIsolatedOpenOrders'],
     cross: ['privateMarginGetV2MarginCrossedOpenOrders'],
   },
   fetchCanceledAndClosedOrders: {
-    uta: ['privateUtaGetV3TradeHistoryOrders', 'privateUtaGetV3TradeHistoryStrategyOrders'],
     contract: ['privateMixGetV2MixOrderOrdersHistory', 'privateMixGetV2MixOrderOrdersPlanHistory'],
     spot: ['privateSpotGetV2SpotTradeHistoryOrders', 'privateSpotGetV2SpotTradeHistoryPlanOrder'],
     isolated: ['privateMarginGetV2MarginIsolatedHistoryOrders'],
@@ -48,7 +47,6 @@ const listMethods = {
 } as const satisfies { [operation: string]: MethodsByPlace };
 
 const fillMethods = {
-  uta: 'privateUtaGetV3TradeFills',
   contract: 'privateMixGetV2MixOrderFills',
   spot: 'privateSpotGetV2SpotTradeFills',
   isolated: 'privateMarginGetV2MarginIsolatedFills',
@@ -63,12 +61,14 @@ const orderStatuses = {
   partially_fill: 'open',
   partially_filled: 'open',
   live: 'open',
+  executing: 'open',
   triggered: 'closed',
   full_fill: 'closed',
   filled: 'closed',
   executed: 'closed',
   fail_trigger: 'rejected',
   fail_execute: 'rejected',
+  reject: 'rejected',
   cancel: 'canceled',
   cancelled: 'canceled',
   canceled: 'canceled',
@@ -80,12 +80,27 @@ const successCodes = new Set([SUCCESS, '0']);
 /** Any of these parameters chooses a product. */
 const productParameters = ['type', 'defaultType', 'subType', 'defaultSubType', 'productType', 'category'];
 
-/** The most that the unified account gives at a time. It is asked for where the market is picked out here. */
-const FULL_PAGE = 100;
-
 const oppositeSides = { buy: 'sell', sell: 'buy' };
 
 const isOnMargin = (place: Place): place is 'isolated' | 'cross' => place === 'isolated' || place === 'cross';
+
+const FULL_PAGE = 100;
+const FULL_PAGE_ON_MARGIN = 500;
+
+const pageAt = (place: Place, limit: Int): Int =>
+  limit && Math.min(limit, isOnMargin(place) ? FULL_PAGE_ON_MARGIN : FULL_PAGE);
+
+/** For lists of the unified account that know no market: it is picked out here. */
+const wholePageFor = (market: Market | undefined, limit: Int) => ({
+  limit: market ? FULL_PAGE : pageAt('uta', limit),
+});
+
+/** The list of exits that wait tells neither their status nor their side. */
+const asOpenExit = (order: Order): Order => ({
+  ...order,
+  status: 'open',
+  side: order.side ?? (order.info.posSide === 'long' ? 'sell' : 'buy'),
+});
 
 /** Finds and cancels orders, and lists their fills. `trigger` and `trailing` ask for orders that wait. */
 export class BitgetOrderQueries extends BitgetFunds {
@@ -182,16 +197,16 @@ export class BitgetOrderQueries extends BitgetFunds {
   }
 
   private waitingFlags(params: Dict) {
-    return {
-      isTrigger: Boolean(this.safeValue2(params, 'stop', 'trigger')),
-      isTrailing: Boolean(params.trailing),
-      query: this.omit(params, 'stop', 'trigger', 'trailing'),
-    };
+    const [isTrigger, { trailing, ...query }] = this.handleTriggerAndParams(params);
+    return { isTrigger, isTrailing: Boolean(trailing), query };
   }
 
-  protected placeOf({ isUta, marginMode }: Route, isSpot: boolean): Place {
-    if (isUta) return 'uta';
-    return isSpot ? ((marginMode as Place | undefined) ?? 'spot') : 'contract';
+  protected placeOf(route: Route, isSpot: boolean): Place {
+    return route.isUta ? 'uta' : this.classicPlaceOf(route, isSpot);
+  }
+
+  private classicPlaceOf({ marginMode }: Route, isSpot: boolean): ClassicPlace {
+    return isSpot ? ((marginMode as ClassicPlace | undefined) ?? 'spot') : 'contract';
   }
 
   protected checkMarketType(methodName: string, place: Place, type: string): void {
@@ -265,71 +280,98 @@ export class BitgetOrderQueries extends BitgetFunds {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const route = this.typedRouteOf(operation, market, params);
-    const isSpot = route.type === 'spot';
     if (this.wantsPages(operation, params)) {
-      const [received, sent] = this.cursorFieldsOf(route, isSpot);
+      const [received, sent] = this.cursorFieldsOf(route, route.type === 'spot');
       return this.fetchPaginatedCallCursor(operation, symbol, since, limit, params, received, sent);
     }
-    const place = this.placeOf(route, isSpot);
-    const { isTrigger, isTrailing, query: rest } = this.waitingFlags(route.query);
-    const isPlan = isTrigger || (place === 'contract' && (isTrailing || rest.planType !== undefined));
-    const isHistory = operation === 'fetchCanceledAndClosedOrders';
-    const isSpotPlanHistory = isHistory && isPlan && place === 'spot';
-    if (isSpotPlanHistory) this.checkRequiredArgument(operation, symbol, 'symbol');
+    if (!route.isUta) return this.fetchClassicOrders(operation, market, route, since, limit);
+    return operation === 'fetchOpenOrders'
+      ? this.fetchUtaOpenOrders(market, route, since, limit, params)
+      : this.fetchUtaPastOrders(market, route, since, limit);
+  }
+
+  private async fetchClassicOrders(
+    operation: keyof typeof listMethods,
+    market: Market | undefined,
+    route: Route & { type: string },
+    since: Int,
+    limit: Int,
+  ): Promise<Order[]> {
+    const usualKind = route.type === 'spot' ? 'spot' : 'contract';
+    const place = this.classicPlaceOf(route, usualKind === 'spot');
+    const { isTrigger, isTrailing, query } = this.waitingFlags(route.query);
+    const isPlan = isTrigger || (place === 'contract' && (isTrailing || query.planType !== undefined));
+    const isOfPastSpotPlans = operation !== 'fetchOpenOrders' && isPlan && place === 'spot';
+    if (isOfPastSpotPlans) this.checkRequiredArgument(operation, market, 'symbol');
     const now = this.milliseconds();
-    const startTime = since ?? (isOnMargin(place) || isSpotPlanHistory ? now - NINETY_DAYS_MS : undefined);
-    const takesClientId = place === 'contract' || isOnMargin(place);
-    const [name, others] = takesClientId ? this.handleOrderName(undefined, rest) : [{}, rest];
-    const isUtaPlan = place === 'uta' && isPlan;
-    const isOfAllMarkets = isHistory && isUtaPlan;
-    const chosenCategory = isHistory
-      ? route.category
-      : this.categoryOfOpenOrders(route, market, isPlan, params);
+    const needsStart = isOnMargin(place) || isOfPastSpotPlans;
+    const startTime = since ?? (needsStart ? now - NINETY_DAYS_MS : undefined);
+    const [name, others] = place === 'spot' ? [{}, query] : this.handleOrderName(undefined, query);
     const terms = {
-      symbol: isOfAllMarkets ? undefined : market?.id,
-      category: place === 'uta' ? chosenCategory : undefined,
+      symbol: market?.id,
       ...(place === 'contract' && { productType: route.productType }),
       ...(place === 'contract' && isPlan && { planType: isTrailing ? 'track_plan' : 'normal_plan' }),
       startTime,
-      endTime: isSpotPlanHistory ? now : undefined,
-      limit: isOfAllMarkets && market ? FULL_PAGE : limit,
+      endTime: isOfPastSpotPlans ? now : undefined,
+      limit: pageAt(place, limit),
       ...name,
     };
-    const [request, query] = this.handleUntilOption('endTime', terms, others);
+    const [request, rest] = this.handleUntilOption('endTime', terms, others);
     const [plainMethod, planMethod = plainMethod] = listMethods[operation][place];
-    const response = await this[isPlan ? planMethod : plainMethod]({ ...request, ...query });
-
-    const records = this.listOf(response, 'list', 'orderList', 'entrustedList');
-    const isOfContracts = place === 'uta' ? this.kindOfRecord(request) !== 'spot' : !isSpot;
-    const orders = (place === 'uta' ? this.recordsOfMarket(records, market) : records).map((raw) => {
-      const order = this.parseOrder(
-        raw,
-        this.marketOfRecord(raw, market, isOfContracts ? 'contract' : 'spot'),
-      );
-      return isUtaPlan && !isHistory ? this.asOpenExit(order) : order;
-    });
+    const response = await this[isPlan ? planMethod : plainMethod]({ ...request, ...rest });
+    const orders = this.ordersIn(this.listOf(response, 'orderList', 'entrustedList'), market, usualKind);
     return this.cutToMarket(orders, market, startTime, limit);
   }
 
-  /** On the unified account, which lists those of all products at once unless the caller chooses one. */
-  private categoryOfOpenOrders(
-    { type, marginMode, category }: Route & { type: string },
+  /** Those of all products at once, unless the caller chooses one. */
+  private async fetchUtaOpenOrders(
     market: Market | undefined,
-    isPlan: boolean,
+    { type, marginMode, category: usualCategory, query }: Route & { type: string },
+    since: Int,
+    limit: Int,
     params: Dict,
-  ): Str {
-    const isChosen = market ?? marginMode ?? this.safeStringN(params, productParameters);
-    if (isChosen === undefined && !isPlan) return undefined;
-    return type === 'spot' && marginMode ? 'MARGIN' : category;
+  ): Promise<Order[]> {
+    const { isTrigger, query: rest } = this.waitingFlags(query);
+    const isChosen = Boolean(market ?? marginMode ?? this.safeStringN(params, productParameters));
+    const chosenCategory = type === 'spot' && marginMode ? 'MARGIN' : usualCategory;
+    const category = isChosen || isTrigger ? chosenCategory : undefined;
+    const method = isTrigger
+      ? 'privateUtaGetV3TradeUnfilledStrategyOrders'
+      : 'privateUtaGetV3TradeUnfilledOrders';
+    const terms = { symbol: market?.id, category, startTime: since, limit: pageAt('uta', limit) };
+    const [request, others] = this.handleUntilOption('endTime', terms, rest);
+    const orders = this.utaOrdersIn(await this[method]({ ...request, ...others }), market, category);
+    return this.cutToMarket(isTrigger ? orders.map(asOpenExit) : orders, market, since, limit);
   }
 
-  /** The list of exits that wait tells neither their status nor their side. */
-  private asOpenExit(order: Order): Order {
-    return {
-      ...order,
-      status: 'open',
-      side: order.side ?? (order.info.posSide === 'long' ? 'sell' : 'buy'),
+  private async fetchUtaPastOrders(
+    market: Market | undefined,
+    { category, query }: Route,
+    since: Int,
+    limit: Int,
+  ): Promise<Order[]> {
+    const { isTrigger, query: rest } = this.waitingFlags(query);
+    const method = isTrigger
+      ? 'privateUtaGetV3TradeHistoryStrategyOrders'
+      : 'privateUtaGetV3TradeHistoryOrders';
+    const terms = {
+      category,
+      startTime: since,
+      // The list of exits knows no market.
+      ...(isTrigger ? wholePageFor(market, limit) : { symbol: market?.id, limit: pageAt('uta', limit) }),
     };
+    const [request, others] = this.handleUntilOption('endTime', terms, rest);
+    const orders = this.utaOrdersIn(await this[method]({ ...request, ...others }), market, category);
+    return this.cutToMarket(orders, market, since, limit);
+  }
+
+  private utaOrdersIn(response: Dict, market: Market | undefined, category: Str): Order[] {
+    const records = this.recordsOfMarket(this.listOf(response, 'list'), market);
+    return this.ordersIn(records, market, this.kindOfRecord({ category }) ?? 'contract');
+  }
+
+  private ordersIn(records: Dict[], market: Market | undefined, usualKind: 'spot' | 'contract'): Order[] {
+    return records.map((raw) => this.parseOrder(raw, this.marketOfRecord(raw, market, usualKind)));
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -342,26 +384,34 @@ export class BitgetOrderQueries extends BitgetFunds {
       const [received, sent] = this.cursorFieldsOf(route, isSpot);
       return this.fetchPaginatedCallCursor('fetchMyTrades', symbol, since, limit, params, received, sent);
     }
-    const place = this.placeOf(route, isSpot);
+    if (route.isUta) return this.fetchUtaTrades(market, route, since, limit, params);
+    const place = this.classicPlaceOf(route, isSpot);
     const terms = {
-      symbol: place === 'uta' ? undefined : market?.id,
+      symbol: market?.id,
       productType: place === 'contract' ? route.productType : undefined,
       startTime: since ?? (isOnMargin(place) ? this.milliseconds() - NINETY_DAYS_MS : undefined),
-      limit: place === 'uta' && market ? FULL_PAGE : limit,
+      limit: pageAt(place, limit),
     };
     const [request, query] = this.handleUntilOption('endTime', terms, route.query);
-    // Those of a pair may be of two categories. Without one, the unified account lists the fills of all products.
-    const usualCategory = market?.contract ? route.category : undefined;
-    const category =
-      place === 'uta' ? this.safeString2(params, 'productType', 'category', usualCategory) : undefined;
-    const response = await this[fillMethods[place]]({ ...request, category, ...query });
-    const fills = this.listOf(response, 'list', 'fillList', 'fills');
-    return this.parseTrades(
-      place === 'uta' ? this.recordsOfMarket(fills, market) : fills,
-      market,
-      since,
-      limit,
-    );
+    const response = await this[fillMethods[place]]({ ...request, ...query });
+    return this.parseTrades(this.listOf(response, 'fillList', 'fills'), market, since, limit);
+  }
+
+  /** Those of a pair may be of two categories. Without one, the exchange lists the fills of all products. */
+  private async fetchUtaTrades(
+    market: Market | undefined,
+    { category: usualCategory, query }: Route,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<Trade[]> {
+    const ofContract = market?.contract ? usualCategory : undefined;
+    const category = this.safeString2(params, 'productType', 'category', ofContract);
+    const terms = { category, startTime: since, ...wholePageFor(market, limit) };
+    const [request, rest] = this.handleUntilOption('endTime', terms, query);
+    const response = await this.privateUtaGetV3TradeFills({ ...request, ...rest });
+    const fills = this.recordsOfMarket(this.listOf(response, 'list'), market);
+    return this.parseTrades(fills, market, since, limit);
   }
 
   /** The entries of the answer to a batch: those that were carried out, then the others as rejected orders. */
@@ -385,7 +435,8 @@ export class BitgetOrderQueries extends BitgetFunds {
     const failure = this.failuresOf(response)[0] ?? entries.find((raw) => this.isRefusal(raw));
     if (failure === undefined) return;
     const exact = ['errorCode', 'code', 'errorMsg', 'msg'].map((key) => this.safeString(failure, key));
-    this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact });
+    const Unnamed = this.statusOfRefusal(failure) === 'rejected' ? ExchangeError : ExchangeNotAvailable;
+    this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact }, Unnamed);
   }
 
   private resultsOf(response: Dict): Dict[] {
@@ -417,11 +468,8 @@ export class BitgetOrderQueries extends BitgetFunds {
     if (this.isRefusal(raw)) return this.parseRefusal(raw, market);
     const own = this.marketOfRecord(raw, market, raw.posSide ? 'contract' : 'spot');
     const text = (...keys: string[]) => this.safeStringN(raw, keys);
-    const reduceOnly = this.reduceOnlyOf(raw);
-    // With positions on both sides, an order that closes one names the side that opened it.
-    const side = reduceOnly && raw.posMode === 'hedge_mode' ? this.oppositeOf(text('side')) : text('side');
+    const side = this.sideOfOrder(raw);
     const type = text('orderType');
-    const timeInForce = text('force', 'timeInForce')?.toUpperCase();
     const updated = this.safeInteger2(raw, 'uTime', 'updatedTime');
     return this.safeOrder(
       {
@@ -449,8 +497,8 @@ export class BitgetOrderQueries extends BitgetFunds {
           : { amount: text('baseSize'), filled: text('size'), cost: text('amount') }),
         // The size of a market buy is what it may spend.
         ...(!own.contract && side === 'buy' && type === 'market' && { amount: text('baseVolume') }),
-        timeInForce: timeInForce === 'POST_ONLY' ? 'PO' : timeInForce,
-        reduceOnly,
+        timeInForce: this.timeInForceOf(raw),
+        reduceOnly: this.reduceOnlyOf(raw),
         triggerPrice: text('triggerPrice'),
         takeProfitPrice: text('presetStopSurplusPrice', 'stopSurplusTriggerPrice', 'takeProfit'),
         stopLossPrice: text('presetStopLossPrice', 'stopLossTriggerPrice', 'stopLoss'),
@@ -466,6 +514,17 @@ export class BitgetOrderQueries extends BitgetFunds {
   protected reduceOnlyOf(fields: Dict): Bool {
     const word = this.safeText(fields, 'reduceOnly');
     return word === undefined ? undefined : !/^(no|false|0)$/i.test(word);
+  }
+
+  /** With positions on both sides, an order that closes one names the side that opened it. */
+  protected sideOfOrder(raw: Dict): Str {
+    const side = this.sideOf(raw);
+    return this.reduceOnlyOf(raw) && raw.posMode === 'hedge_mode' ? this.oppositeOf(side) : side;
+  }
+
+  protected timeInForceOf(raw: Dict): Str {
+    const word = this.safeString2(raw, 'force', 'timeInForce')?.toUpperCase();
+    return word === 'POST_ONLY' ? 'PO' : word;
   }
 
   protected oppositeOf(side: Str): Str {

@@ -44,6 +44,7 @@ const utaExits = {
 };
 
 const USUAL_TRIGGER_TYPE = 'mark_price';
+const triggerTypes = { last: 'fill_price', mark: 'mark_price' };
 const REQUIRES_PRICE = 'createMarketBuyOrderRequiresPrice';
 
 /** Builds the requests that place and change orders. Markets must be loaded. */
@@ -65,14 +66,14 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     }
     const [triggers, afterTriggers] = this.handleTriggers(route.query, 'callbackRatio');
     this.checkOneTrigger('createOrder', triggers);
-    const {
-      force: givenForce,
-      hedged,
-      oneWayMode,
-      triggerPriceType,
-      triggerType,
-      ...afterFlags
-    } = afterTriggers;
+    const isWaiting = this.isWaiting(triggers);
+    const [triggerType = USUAL_TRIGGER_TYPE, afterType] = this.handleTriggerType(
+      'createOrder',
+      triggers,
+      afterTriggers,
+    );
+    const { force: givenForce, hedged, oneWayMode, ...afterFlags } = afterType;
+    if (isWaiting) this.refuseTermsOfWaiting(givenForce, afterFlags);
     const [force, rest] = this.handleForce(type, afterFlags, givenForce);
     const [clientOid, others] = this.handleParamString2(rest, 'clientOid', 'clientOrderId');
     const terms = { market, type, side, amount, price, triggers };
@@ -82,7 +83,7 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
       : this.contractFields(terms, route.marginMode, isHedged, others);
     // A stop loss without a price would be filled at the market.
     if (type === 'limit') this.checkRequiredArgument('createOrder', price ?? query.executePrice, 'price');
-    else if (!this.isWaiting(triggers)) this.refuseUnsentPrice('createOrder', type, price);
+    else if (!isWaiting) this.refuseUnsentPrice('createOrder', type, price);
     return {
       symbol: market.id,
       orderType: type,
@@ -90,9 +91,7 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
       force,
       clientOid,
       productType: market.spot ? undefined : route.productType,
-      triggerType: this.isWaiting(triggers)
-        ? (triggerPriceType ?? triggerType ?? USUAL_TRIGGER_TYPE)
-        : undefined,
+      triggerType: isWaiting ? triggerType : undefined,
       ...fields,
       ...this.refuseUnreadParameters('createOrder', this.omit(query, REQUIRES_PRICE)),
     };
@@ -142,7 +141,7 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
         holdSide: isHedged ? closedSide(side) : this.oppositeOf(side),
         price: undefined,
       };
-      return [{ ...size, ...exit, ...this.planPrices(terms, exitPrice) }, rest];
+      return [{ ...size, ...exit, ...this.exitPrices(terms, exitPrice) }, rest];
     }
     const [ofKind, query] = this.fieldsOfKind(terms, rest);
     const ofPosition = isHedged
@@ -236,16 +235,18 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
   }
 
   /** The fields of a stop loss or take profit that is an order of its own; none for other orders. */
-  private utaExitFields(
-    methodName: string,
-    { market, type, price, triggers }: Terms,
-    params: Dict,
-  ): Dict | undefined {
-    const { stopLossPrice, takeProfitPrice, ...unknown } = triggers;
+  private utaExitFields(methodName: string, terms: Terms, params: Dict): Dict | undefined {
+    const { market, type, price } = terms;
+    const { stopLossPrice, takeProfitPrice, ...unknown } = terms.triggers;
     this.refuseUnreadParameters(methodName, unknown);
-    this.refuseSeveralTriggers(methodName, triggers);
+    this.refuseSeveralTriggers(methodName, terms.triggers);
     if (stopLossPrice === undefined && takeProfitPrice === undefined) return undefined;
     const name = stopLossPrice === undefined ? 'takeProfit' : 'stopLoss';
+    if (isSizedByCost(terms)) {
+      throw new NotSupported(
+        `${this.id} ${methodName}() cannot buy coins at the market with ${name}Price: the exchange would count the money to spend as coins`,
+      );
+    }
     const fields = utaExits[name];
     if (!['mark', USUAL_TRIGGER_TYPE].includes(params.triggerPriceType ?? 'mark')) {
       throw new NotSupported(
@@ -281,13 +282,13 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     this.checkMarketType('editOrder', this.placeOf(route, market.spot), market.type);
     const [name, afterName] = this.handleOrderName(id, route.query);
     this.checkRequiredArgument('editOrder', name.clientOid ?? name.orderId, 'id');
-    const [triggers, { triggerType, ...rest }] = this.handleTriggers(afterName, 'newCallbackRatio');
+    const [triggers, rest] = this.handleTriggers(afterName, 'newCallbackRatio');
     this.checkOneTrigger('editOrder', triggers);
     const terms = { market, type, side, amount, price, triggers };
     const [fields, query] = route.isUta
-      ? this.utaEditFields(terms, rest)
+      ? this.utaEditFields(terms, this.omit(rest, 'triggerType'))
       : market.spot
-        ? this.spotEditFields(terms, rest)
+        ? this.spotEditFields(terms, this.omit(rest, 'triggerType', 'triggerPriceType'))
         : this.contractEditFields(terms, rest);
     return {
       ...name,
@@ -300,12 +301,8 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
   private utaEditFields(terms: Terms, params: Dict): [fields: Dict, params: Dict] {
     const { market, amount, price } = terms;
     const exit = this.utaExitFields('editOrder', terms, params);
-    // A plain order that can still be changed has a price, and counts coins.
-    const [qty, query] =
-      exit && (amount ?? params.cost) !== undefined
-        ? this.handleSize(terms, params)
-        : [this.amountToPrecision(market.symbol, amount), params];
-    return [{ qty, ...(exit ?? { price: this.priceToPrecision(market.symbol, price) }) }, query];
+    const fields = exit ?? { price: this.priceToPrecision(market.symbol, price) };
+    return [{ qty: this.amountToPrecision(market.symbol, amount), ...fields }, params];
   }
 
   private spotEditFields(terms: Terms, params: Dict): [fields: Dict, params: Dict] {
@@ -336,17 +333,20 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     return [fields, isByCost ? rest : params];
   }
 
-  private contractEditFields(terms: Terms, params: Dict): [fields: Dict, params: Dict] {
+  private contractEditFields(terms: Terms, givenParams: Dict): [fields: Dict, params: Dict] {
     const { market, amount, price } = terms;
     const { triggerPrice, stopLossPrice, takeProfitPrice, trailingPercent } = terms.triggers;
+    const [triggerType, params] = this.handleTriggerType('editOrder', terms.triggers, givenParams);
     const newSize = this.amountToPrecision(market.symbol, amount);
     if (trailingPercent !== undefined) {
       const [newTriggerPrice, query] = this.handleTrailingStart('editOrder', terms, params);
-      return [{ newSize, newTriggerPrice, newCallbackRatio: trailingPercent }, query];
+      const fields = { newSize, newTriggerPrice, newTriggerType: triggerType };
+      return [{ ...fields, newCallbackRatio: trailingPercent }, query];
     }
     const exitPrice = stopLossPrice ?? takeProfitPrice;
     if (exitPrice !== undefined) {
-      return [{ marginCoin: market.settleId, size: newSize, ...this.planPrices(terms, exitPrice) }, params];
+      const prices = this.exitPrices(terms, exitPrice);
+      return [{ marginCoin: market.settleId, size: newSize, ...prices, triggerType }, params];
     }
     const newPrice = this.priceToPrecision(market.symbol, price);
     const [exits, rest] = this.handleExits(
@@ -357,7 +357,7 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     );
     if (triggerPrice !== undefined) {
       const newTriggerPrice = this.priceToPrecision(market.symbol, triggerPrice);
-      return [{ newSize, newPrice, newTriggerPrice, ...exits }, rest];
+      return [{ newSize, newPrice, newTriggerPrice, newTriggerType: triggerType, ...exits }, rest];
     }
     if (!this.isEmpty(exits) && (newSize ?? newPrice) !== undefined) {
       throw new NotSupported(
@@ -384,6 +384,12 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     return [triggers, this.omit(params, Object.keys(triggers), 'stopPrice', ratioKey)];
   }
 
+  /** The price that a waiting order of the classic account watches. */
+  private handleTriggerType(methodName: string, triggers: Triggers, params: Dict): [Str, params: Dict] {
+    if (!this.isWaiting(triggers)) return [undefined, this.omit(params, 'triggerPriceType', 'triggerType')];
+    return this.handleTriggerPriceType(methodName, params, 'triggerType', triggerTypes);
+  }
+
   private isWaiting(triggers: Triggers): boolean {
     return Object.values(triggers).some(Boolean);
   }
@@ -400,6 +406,19 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
       triggerPrice: this.priceToPrecision(market.symbol, triggerPrice),
       executePrice: this.priceToPrecision(market.symbol, price),
     };
+  }
+
+  /** With a price to execute at, the exchange makes a limit order of an exit. */
+  private exitPrices(terms: Terms, triggerPrice: string) {
+    return this.planPrices(terms.type === 'market' ? { ...terms, price: undefined } : terms, triggerPrice);
+  }
+
+  /** The exchange has no field for them, and would place the order without. */
+  private refuseTermsOfWaiting(force: Str, params: Dict): void {
+    this.refuseUnreadParameters('createOrder', {
+      postOnly: this.safeBool2(params, 'postOnly', 'post_only'),
+      timeInForce: force ?? params.timeInForce,
+    });
   }
 
   /** The price from which a trailing order follows the market. */

@@ -113,13 +113,14 @@ export class BitgetPositions extends BitgetOrders {
     const maintenanceRate = this.safeString(raw, 'keepMarginRate');
     const side = this.safeString2(raw, 'holdSide', 'posSide');
     const notional = Precise.stringMul(size, this.safeString(raw, 'markPrice'));
+    // The margins of an inverse contract are in its coin, like the size: no price belongs into them.
+    const value = own.inverse ? size : notional;
+    const cost = own.inverse ? size : Precise.stringMul(entryPrice, size);
     const initialMargin =
-      marginMode === 'cross'
-        ? margin
-        : Precise.stringDiv(Precise.stringMul(entryPrice, size), this.safeString(raw, 'leverage'));
+      marginMode === 'cross' ? margin : Precise.stringDiv(cost, this.safeString(raw, 'leverage'));
     const isIsolated = marginMode === 'isolated';
     const estimate =
-      isIsolated && Precise.stringGt(size, '0')
+      isIsolated && !own.inverse && Precise.stringGt(size, '0')
         ? estimateLiquidationPrice(side, entryPrice, Precise.stringDiv(margin, size), maintenanceRate)
         : undefined;
     return this.safePosition({
@@ -145,9 +146,9 @@ export class BitgetPositions extends BitgetOrders {
       realizedPnl: this.safeNumberN(raw, ['pnl', 'curRealisedPnl', 'cumRealisedPnl']),
       collateral: isIsolated ? this.parseNumber(Precise.stringAdd(margin, unrealizedPnl)) : undefined,
       initialMargin: this.parseNumber(initialMargin),
-      initialMarginPercentage: this.parseNumber(Precise.stringDiv(initialMargin, notional)),
+      initialMarginPercentage: this.parseNumber(Precise.stringDiv(initialMargin, value)),
       maintenanceMargin: this.parseNumber(
-        Precise.stringMul(notional, Precise.stringAdd(maintenanceRate, CLOSING_FEE)),
+        Precise.stringMul(value, Precise.stringAdd(maintenanceRate, CLOSING_FEE)),
       ),
       maintenanceMarginPercentage: this.safeNumber2(raw, 'keepMarginRate', 'mmr'),
       marginRatio: this.safeNumber(raw, 'marginRatio'),

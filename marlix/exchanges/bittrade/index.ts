@@ -23,6 +23,7 @@ import type {
 import {
   allOrderStates,
   checkEnvelope,
+  checkOrderOfRefusal,
   feeOfTrade,
   fillOfOrder,
   foldBalanceParts,
@@ -63,6 +64,16 @@ export class bittrade extends BittradeApi {
       hostname: 'api-cloud.bittrade.co.jp',
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrders: ['clientOrderIds', 'client-order-ids'] } },
+      listRules: {
+        fetchTrades: { most: 2000, picks: 'since until' },
+        fetchOHLCV: { most: 2000, picks: 'since until' },
+        fetchMyTrades: { most: 100, picks: 'since until' },
+        fetchOrders: { most: 100, picks: 'since until' },
+        fetchClosedOrders: { most: 100, picks: 'since until' },
+        fetchOpenOrders: { most: 500, picks: 'since until' },
+        fetchDeposits: { most: 100, picks: 'since until' },
+        fetchWithdrawals: { most: 100, picks: 'since until' },
+      },
       has: {
         ...spotOnly(),
         margin: undefined,
@@ -547,6 +558,12 @@ export class bittrade extends BittradeApi {
     if (!/private$/i.test(group)) return { url: this.withQuery(url, fields), method };
     const timestamp = this.milliseconds();
     return signInQuery(this, { method, url, host: this.hostname!, path: fullPath, fields, timestamp });
+  }
+
+  override handleErrors(...answer: Parameters<BittradeApi['handleErrors']>) {
+    const [, , url, , , body, response] = answer;
+    checkOrderOfRefusal(url, response, `${this.id} ${body}`);
+    return super.handleErrors(...answer);
   }
 
   override checkResponse(response: Dict, message: string) {

@@ -6,13 +6,27 @@ import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict } from '../../base/records.ts';
 import { api } from './endpoints.ts';
-import { errorCodes, errorTexts } from './errors.ts';
+import { errorCodes } from './errors.ts';
 import { features } from './features.ts';
 import { options } from './options.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BlofinApi extends Endpoints<typeof api> {}
 export class BlofinApi extends Exchange {}
+
+/** With a start, too, the exchange gives the newest records. */
+const listRules = {
+  fetchOpenOrders: { most: 100, picks: 'since until' },
+  fetchClosedOrders: { most: 100, picks: 'since until' },
+  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchTrades: { most: 100, picks: 'since until' },
+  fetchOHLCV: { most: 1440 },
+  fetchFundingRateHistory: { most: 100 },
+  fetchLedger: { most: 100, picks: 'since' },
+  fetchDeposits: { most: 100, picks: 'since' },
+  fetchWithdrawals: { most: 100, picks: 'since' },
+  fetchPositionsHistory: { most: 100, picks: 'symbols since' },
+};
 
 /** First link: description, signing and errors. */
 export class BlofinCore extends BlofinApi {
@@ -29,6 +43,8 @@ export class BlofinCore extends BlofinApi {
         types: 'any',
         idParameters: { cancelOrder: ['clientOrderId'], cancelOrders: ['clientOrderId', 'tpslId'] },
       },
+      listRules,
+      pageCursor: { received: 'oldestId', sent: 'after' },
       has: {
         ...supports(`
           swap cancelOrder cancelOrders closePosition createOrder createOrders
@@ -82,7 +98,7 @@ export class BlofinCore extends BlofinApi {
       fees: { swap: { taker: 0.0006, maker: 0.0002 } },
       options,
       features,
-      exceptions: { exact: errorCodes, broad: errorTexts },
+      exceptions: { exact: errorCodes },
       httpExceptions: { 429: ExchangeNotAvailable },
     });
   }
@@ -148,8 +164,8 @@ export class BlofinCore extends BlofinApi {
 
   protected raiseRefusal(entry: Dict, message: string): void {
     if (!this.isRefusal(entry)) return;
-    const text = this.safeString(entry, 'msg');
-    this.throwMatchedException(message, { exact: [text, this.safeString(entry, 'code')], broad: text });
+    const exact = [this.safeString(entry, 'msg'), this.safeString(entry, 'code')];
+    this.throwMatchedException(message, { exact });
   }
 
   /** The margin mode that is asked for, else "cross". */

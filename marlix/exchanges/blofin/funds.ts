@@ -162,7 +162,8 @@ export class BlofinFunds extends BlofinMarketData {
       return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, params);
     }
     const currency = this.currencyOrNull(code);
-    const [request, query] = this.handleUntilOption('end', { limit, currency: currency?.id }, params);
+    const terms = { limit, currency: currency?.id, before: this.justBefore(since) };
+    const [request, query] = this.handleUntilOption('after', terms, params);
     const response = await this.privateGetAssetBills({ ...request, ...query });
     return this.parseLedger(response.data, currency, since, limit);
   }

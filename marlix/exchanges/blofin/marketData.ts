@@ -13,6 +13,8 @@ import type {
 } from '../../base/records.ts';
 import { BlofinCore } from './core.ts';
 
+const FUNDING_INTERVAL = '8h';
+
 /** Markets, prices, trades, candles and funding rates. */
 export class BlofinMarketData extends BlofinCore {
   override async fetchMarkets(params: Dict = {}) {
@@ -107,17 +109,7 @@ export class BlofinMarketData extends BlofinCore {
     const market = this.market(symbol);
     const [method, query] = this.handleMethodAndParams(params, 'fetchTrades', ['publicGetMarketTrades']);
     if (this.wantsPages('fetchTrades', query)) {
-      return this.fetchPaginatedCallCursor(
-        'fetchTrades',
-        symbol,
-        since,
-        limit,
-        params,
-        'oldestId',
-        'after',
-        undefined,
-        100,
-      );
+      return this.fetchPagesByCursor('fetchTrades', symbol, since, limit, params);
     }
     const response = await this[method]({ instId: market.id, limit, ...query });
     // `after` leads to older trades, but parsing puts the newest one last.
@@ -220,13 +212,20 @@ export class BlofinMarketData extends BlofinCore {
         symbol,
         since,
         limit,
-        '8h',
+        FUNDING_INTERVAL,
         params,
         100,
       );
     }
-    const [after, query] = this.handleParamInteger(params, 'until');
-    const request = { instId: market.id, before: this.justBefore(since), limit, after };
+    const terms = { defaultLimit: 100, cutsLongRange: true };
+    const { end, until, query } = this.candleWindow(FUNDING_INTERVAL, since, limit, params, terms);
+    const request = {
+      instId: market.id,
+      before: this.justBefore(since),
+      limit,
+      // With a start alone the exchange would give the newest rates.
+      after: since === undefined ? until : end,
+    };
     const response = await this.publicGetMarketFundingRateHistory({ ...request, ...query });
     return this.parseFundingRateHistories(response.data, market, since, limit);
   }

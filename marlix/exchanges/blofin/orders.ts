@@ -31,12 +31,20 @@ const termsByType = {
   conditional: { type: 'trigger' },
 };
 
-/** They choose among plain orders, trigger orders ("algo") and the stops of positions ("tpsl"). */
-const kindFlags = ['stop', 'trigger', 'tpsl', 'TPSL'];
+const idKeys = ['tpslId', 'orderId', 'algoId'];
 
-const historyMethods = {
-  algo: 'privateGetTradeOrdersAlgoHistory',
-  tpsl: 'privateGetTradeOrdersTpslHistory',
+/** Trigger orders ("algo") and the stops of positions ("tpsl") wait apart from the plain orders. */
+const listMethods = {
+  fetchOpenOrders: {
+    plain: 'privateGetTradeOrdersPending',
+    algo: 'privateGetTradeOrdersAlgoPending',
+    tpsl: 'privateGetTradeOrdersTpslPending',
+  },
+  fetchClosedOrders: {
+    plain: 'privateGetTradeOrdersHistory',
+    algo: 'privateGetTradeOrdersAlgoHistory',
+    tpsl: 'privateGetTradeOrdersTpslHistory',
+  },
 } as const;
 
 /** Places, cancels and lists orders, and lists their fills. */
@@ -77,9 +85,10 @@ export class BlofinOrders extends BlofinOrderRequests {
     return this.requireOrderIds(this.parseOrders(this.safeList(response, 'data')));
   }
 
-  private waitingKindOf(params: Dict): 'algo' | 'tpsl' | undefined {
-    if (this.safeBool2(params, 'tpsl', 'TPSL')) return 'tpsl';
-    return this.safeBool2(params, 'trigger', 'stop') ? 'algo' : undefined;
+  private handleWaitingKind(params: Dict): [kind: 'algo' | 'tpsl' | undefined, params: Dict] {
+    const [isTpsl, rest] = this.handleParamBool2(params, 'tpsl', 'TPSL');
+    const [isTrigger, query] = this.handleTriggerAndParams(rest);
+    return [isTpsl ? 'tpsl' : isTrigger ? 'algo' : undefined, query];
   }
 
   /** The parameter `trigger: true` means a trigger order, `tpsl: true` the stops of a position. */
@@ -87,8 +96,7 @@ export class BlofinOrders extends BlofinOrderRequests {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { clientOrderId, orderId, ...query } = this.omit(params, kindFlags);
-    const kind = this.waitingKindOf(params);
+    const [kind, { clientOrderId, orderId, ...query }] = this.handleWaitingKind(params);
     if (kind === 'tpsl') {
       const [order] = await this.cancelOrders(id ? [id] : [], symbol, {
         tpsl: true,
@@ -117,8 +125,7 @@ export class BlofinOrders extends BlofinOrderRequests {
       ['privatePostTradeCancelBatchOrders', 'privatePostTradeCancelTpsl'],
       { otherwise: 'privatePostTradeCancelBatchOrders' },
     );
-    const { clientOrderId, tpslId, ...rest } = this.omit(others, kindFlags);
-    const kind = this.waitingKindOf(params);
+    const [kind, { clientOrderId, tpslId, ...rest }] = this.handleWaitingKind(others);
     const entries = (key: string, given: unknown) =>
       this.parseIds(given).map((id) => ({ [key]: id, instId: market.id }));
     const requests =
@@ -157,30 +164,11 @@ export class BlofinOrders extends BlofinOrderRequests {
   ): Promise<Order[]> {
     await this.loadMarkets();
     if (this.wantsPages('fetchOpenOrders', params)) {
-      return this.fetchPaginatedCallDynamic('fetchOpenOrders', symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchOpenOrders', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
-    const [method, query] = this.handleMethodAndParams(
-      this.omit(params, kindFlags),
-      'fetchOpenOrders',
-      [
-        'privateGetTradeOrdersPending',
-        'privateGetTradeOrdersTpslPending',
-        'privateGetTradeOrdersAlgoPending',
-      ],
-      { otherwise: 'privateGetTradeOrdersPending' },
-    );
-    const request = { instId: market?.id, limit, ...query };
-    const kind = this.waitingKindOf(params);
-    let response;
-    if (kind === 'tpsl' || method === 'privateGetTradeOrdersTpslPending') {
-      response = await this.privateGetTradeOrdersTpslPending(request);
-    } else if (kind === 'algo' || method === 'privateGetTradeOrdersAlgoPending') {
-      response = await this.privateGetTradeOrdersAlgoPending({ orderType: 'trigger', ...request });
-    } else {
-      response = await this.privateGetTradeOrdersPending(request);
-    }
-    return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
+    const orders = await this.listOrders('fetchOpenOrders', { instId: market?.id, limit }, params);
+    return this.parseOrders(orders, market, since, limit);
   }
 
   /** The parameter `trigger: true` means trigger orders, `tpsl: true` the stops of positions. */
@@ -192,20 +180,25 @@ export class BlofinOrders extends BlofinOrderRequests {
   ): Promise<Order[]> {
     await this.loadMarkets();
     if (this.wantsPages('fetchClosedOrders', params)) {
-      return this.fetchPaginatedCallDynamic('fetchClosedOrders', symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchClosedOrders', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
-    const [usual, query] = this.handleMethodAndParams(
-      this.omit(params, kindFlags),
-      'fetchClosedOrders',
-      ['privateGetTradeOrdersHistory', 'privateGetTradeOrdersTpslHistory'],
-      { otherwise: 'privateGetTradeOrdersHistory' },
-    );
-    const kind = this.waitingKindOf(params);
-    const ofKind = kind === 'algo' && { orderType: 'trigger' };
-    const request = { ...ofKind, instId: market?.id, limit, begin: since, ...query };
-    const response = await this[kind ? historyMethods[kind] : usual](request);
-    return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
+    const terms = { instId: market?.id, limit, begin: since };
+    const [request, query] = this.handleUntilOption('end', terms, params);
+    const orders = await this.listOrders('fetchClosedOrders', request, query);
+    return this.parseOrders(orders, market, since, limit);
+  }
+
+  private async listOrders(operation: keyof typeof listMethods, request: Dict, params: Dict): Promise<any[]> {
+    const methods = listMethods[operation];
+    const [kind, others] = this.handleWaitingKind(params);
+    const terms = { otherwise: methods.plain };
+    const [usual, query] = this.handleMethodAndParams(others, operation, Object.values(methods), terms);
+    const method = kind ? methods[kind] : usual;
+    const ofKind = method === methods.algo && { orderType: 'trigger' };
+    const response = await this[method]({ ...ofKind, ...request, ...query });
+    const orders = this.safeList(response, 'data', []);
+    return this.withPageCursor(orders, 'oldestId', this.safeStringN(orders.at(-1), idKeys));
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
@@ -215,11 +208,10 @@ export class BlofinOrders extends BlofinOrderRequests {
     }
     const market = this.marketOrNull(symbol);
     const [type, others] = this.handleMarketTypeAndParams('fetchMyTrades', market, params, 'swap');
-    const [request, query] = this.handleUntilOption('end', { instId: market?.id, limit }, others);
+    const terms = { instId: market?.id, limit, begin: since };
+    const [request, query] = this.handleUntilOption('end', terms, others);
     if (type !== 'spot') {
-      // The exchange would cut off the oldest, with which a range begins.
-      const range = since === undefined ? {} : { begin: since, limit: 100 };
-      const response = await this.privateGetTradeFillsHistory({ ...request, ...range, ...query });
+      const response = await this.privateGetTradeFillsHistory({ ...request, ...query });
       return this.parseTrades(response.data, market, since, limit);
     }
     const response = await this.privateGetSpotTradeFillsHistory({ ...request, instType: 'SPOT', ...query });
@@ -232,7 +224,7 @@ export class BlofinOrders extends BlofinOrderRequests {
   }
 
   override parseOrder(raw: Dict, given?: Market): Order {
-    const id = this.safeStringN(raw, ['tpslId', 'orderId', 'algoId']);
+    const id = this.safeStringN(raw, idKeys);
     const clientOrderId = this.safeText(raw, 'clientOrderId');
     if (this.isRefusal(raw)) return this.rejectedOrder(raw, given, id, clientOrderId);
     const market = this.safeMarket(this.safeString(raw, 'instId'), given, '-');

@@ -38,11 +38,7 @@ export class BlofinPositions extends BlofinOrders {
 
   override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const terms = {
-      instId: this.soleMarketId(symbols),
-      limit: limit && Math.min(limit, 100),
-      begin: since,
-    };
+    const terms = { instId: this.soleMarketId(symbols), limit, begin: since };
     const [request, query] = this.handleUntilOption('end', terms, params);
     const response = await this.privateGetAccountPositionsHistory({ ...request, ...query });
     return this.filterBySinceLimit(this.parsePositions(response.data, symbols, query), since, limit);

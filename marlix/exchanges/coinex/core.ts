@@ -13,6 +13,9 @@ const host = 'https://api.coinex.com';
 /** The paths of version 1 that place an order: "order/limit", "order/stop/market", "order/put_stop_limit" ... */
 const newOrderPath = /^order\/(.*[/_])?(limit|market)$/;
 
+/** Lists that always hold the newest records. */
+const untimed = { most: 1000, picks: 'since until' };
+
 const successWords = /^(Success|Succeeded|[oO][kK])$/;
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
@@ -32,6 +35,15 @@ export class CoinexCore extends CoinexApi {
       certified: true,
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'client_id'] } },
+      listRules: {
+        fetchOpenOrders: untimed,
+        fetchClosedOrders: untimed,
+        fetchOrdersByStatus: untimed,
+        fetchTrades: untimed,
+        fetchOHLCV: untimed,
+        fetchMyTrades: { most: 1000 },
+        fetchFundingRateHistory: { most: 1000 },
+      },
       has: {
         ...supports(`
           spot margin swap addMargin borrowIsolatedMargin cancelAllOrders cancelOrder cancelOrders
@@ -173,8 +185,9 @@ export class CoinexCore extends CoinexApi {
   /** Raises for a whole answer, or for one entry of a batch. */
   protected throwRefusal(answer: Dict): void {
     const text = this.safeText(answer, 'message');
-    const keys = { broad: text, exact: this.safeString(answer, 'code') };
-    this.throwMatchedException(`${this.id} ${text ?? this.json(answer)}`, keys);
+    const message = `${this.id} ${text ?? this.json(answer)}`;
+    this.throwMatchedException(message, { broad: text, exact: this.safeString(answer, 'code') }, null);
+    throw this.refusalError(message);
   }
 
   /** The parameter `margin: true` and the default type "margin" stand for isolated margin, the only kind on spot. */

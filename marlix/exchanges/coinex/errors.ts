@@ -6,7 +6,7 @@ export const errorCodes = errorTable({
   AuthenticationError: '24 25 34 4005 4006 4008',
   AccountSuspended: '4115',
   ExchangeNotAvailable: '35 4001',
-  RequestTimeout: '36 3008 4002',
+  RequestTimeout: '36 4002',
   RateLimitExceeded: '213 4123 4213',
   InsufficientFunds: '107 3109',
   OrderNotFound: '600 3600',
@@ -15,7 +15,6 @@ export const errorCodes = errorTable({
     3635`,
   BadRequest: '4004',
   BadSymbol: '4117',
-  ExchangeError: '3610 4003 4009 4010 4017 4130 4158',
 });
 
 export const errorTexts = {

@@ -11,6 +11,7 @@ const transactionStatuses = {
   audit_required: 'pending',
   processing: 'pending',
   confirming: 'pending',
+  cancellation_failed: 'pending',
   not_pass: 'failed',
   cancel: 'canceled',
   cancelled: 'canceled',
@@ -19,7 +20,15 @@ const transactionStatuses = {
   fail: 'failed',
 };
 
-const transferStatuses = { '0': 'ok', SUCCESS: 'ok', OK: 'ok', finished: 'ok', FINISHED: 'ok' };
+const transferStatuses = {
+  created: 'pending',
+  deducted: 'pending',
+  '0': 'ok',
+  SUCCESS: 'ok',
+  OK: 'ok',
+  finished: 'ok',
+  FINISHED: 'ok',
+};
 
 /** Money that comes, goes or changes accounts. */
 export class CoinexFunds extends CoinexOrders {

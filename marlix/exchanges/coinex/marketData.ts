@@ -1,6 +1,8 @@
 import type { Dict, Int, Market, OHLCV, Strings, Ticker, Trade } from '../../base/records.ts';
 import { CoinexMarkets } from './markets.ts';
 
+const bookDepths = [5, 10, 20, 50];
+
 /** Time, tickers, books, trades and candles. A spot market and its swap share one id. */
 export class CoinexMarketData extends CoinexMarkets {
   override async fetchTime(params: Dict = {}) {
@@ -54,12 +56,13 @@ export class CoinexMarketData extends CoinexMarkets {
     const endpoint = market.swap ? 'v2PublicGetFuturesDepth' : 'v2PublicGetSpotDepth';
     const response = await this[endpoint]({
       market: market.id,
-      limit: limit ?? 20,
+      limit: this.findNearestCeiling(bookDepths, limit ?? 20),
       interval: '0',
       ...params,
     });
     const depth = this.safeDict(response.data, 'depth');
-    return this.parseOrderBook(depth, market.symbol, this.safeInteger(depth, 'updated_at'));
+    const book = this.parseOrderBook(depth, market.symbol, this.safeInteger(depth, 'updated_at'));
+    return this.cutOrderBook(book, limit);
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -68,7 +71,7 @@ export class CoinexMarketData extends CoinexMarkets {
     const endpoint = market.swap ? 'v2PublicGetFuturesDeals' : 'v2PublicGetSpotDeals';
     const response = await this[endpoint]({
       market: market.id,
-      limit: limit && Math.min(limit, 1000),
+      limit,
       ...params,
     });
     return this.parseTrades(response.data, market, since, limit);

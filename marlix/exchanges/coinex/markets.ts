@@ -62,9 +62,6 @@ export class CoinexMarkets extends CoinexCore {
       this.buildMarket({
         ...this.termsOfMarket(raw),
         margin: this.safeBool(raw, 'is_margin_available'),
-        active: this.safeBool(raw, 'is_api_trading_available'),
-        taker: this.safeNumber(raw, 'taker_fee_rate'),
-        maker: this.safeNumber(raw, 'maker_fee_rate'),
       }),
     );
   }
@@ -83,8 +80,6 @@ export class CoinexMarkets extends CoinexCore {
         linear,
         inverse: raw.contract_type === 'inverse',
         contractSize: 1,
-        taker: this.fees.trading.taker,
-        maker: this.fees.trading.maker,
         precision: {
           ...terms.precision,
           price: this.safeNumber(raw, 'tick_size', terms.precision.price),
@@ -100,6 +95,9 @@ export class CoinexMarkets extends CoinexCore {
       id: this.safeString(raw, 'market'),
       baseId: this.safeString(raw, 'base_ccy'),
       quoteId: this.safeString(raw, 'quote_ccy'),
+      active: this.safeBool(raw, 'is_api_trading_available'),
+      taker: this.safeNumber(raw, 'taker_fee_rate'),
+      maker: this.safeNumber(raw, 'maker_fee_rate'),
       precision: {
         amount: this.safeTickSize(raw, 'base_ccy_precision'),
         price: this.safeTickSize(raw, 'quote_ccy_precision'),

@@ -45,7 +45,7 @@ export class CoinexOrderQueries extends CoinexBalance {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     if (!Object.hasOwn(orderLists, status)) return [];
-    const [isTrigger = false, afterTrigger] = this.handleParamBool2(params, 'stop', 'trigger');
+    const [isTrigger, afterTrigger] = this.handleTriggerAndParams(params);
     const [type, afterType] = this.handleMarketTypeAndParams('fetchOrdersByStatus', market, afterTrigger);
     const [account, query] = this.accountAndParams('fetchOrdersByStatus', type, afterType);
     const endpoint = `v2PrivateGet${familyOf(type)}${orderLists[status]!}${kindOf(isTrigger)}` as const;
@@ -77,7 +77,7 @@ export class CoinexOrderQueries extends CoinexBalance {
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrder', symbol);
-    const [isTrigger = false, afterTrigger] = this.handleParamBool2(params, 'stop', 'trigger');
+    const [isTrigger, afterTrigger] = this.handleTriggerAndParams(params);
     const [clientId, afterClientId] = this.handleParamString2(afterTrigger, 'client_id', 'clientOrderId');
     const [account, query] = this.accountAndParams('cancelOrder', market.type, afterClientId);
     const name = clientId
@@ -94,7 +94,7 @@ export class CoinexOrderQueries extends CoinexBalance {
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrders', symbol);
-    const [isTrigger = false, query] = this.handleParamBool2(params, 'stop', 'trigger');
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
     const response = await this[`v2PrivatePost${familyOf(market.type)}CancelBatch${kindOf(isTrigger)}`]({
       market: market.id,
       market_type: market.spot ? undefined : 'FUTURES',

@@ -11,7 +11,8 @@ const APP_ID = '844575';
 
 const exceptions = {
   exact: errorTable({
-    OrderNotFound: '24',
+    OrderNotFound: '24 1033201232',
+    PermissionDenied: '50110',
     InsufficientFunds: '31 36 100010',
     BadRequest: '44 199 unsupportedAction localIDNotExist',
     InvalidOrder: '49 194 195',
@@ -43,6 +44,22 @@ const options = {
   timeInForce: { GTC: 'GTC', IOC: 'IOC', PO: 'PO' },
   exchangeType: { spot: 'SPOT', swap: 'SWAP', SPOT: 'SPOT', SWAP: 'SWAP' },
   accountsByType: { spot: 1, fund: 2, rebate: 3, inverse: 5, linear: 7, demo: 10 },
+};
+
+/** Few lists have a start, and those give the newest records from then on. */
+const listRules = {
+  fetchOpenOrders: { most: 100, picks: 'since until' },
+  fetchClosedOrders: { most: 100, picks: 'since until' },
+  fetchCanceledOrders: { most: 100, picks: 'since until' },
+  fetchCanceledAndClosedOrders: { most: 100, picks: 'since until' },
+  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchOrderTrades: { most: 100, picks: 'since' },
+  fetchTrades: { most: 500, picks: 'since until' },
+  fetchOHLCV: { most: 300 },
+  fetchFundingRateHistory: { most: 100, picks: 'since until' },
+  fetchLedger: { most: 100, picks: 'since' },
+  fetchDeposits: { most: 50, picks: 'since' },
+  fetchWithdrawals: { most: 50, picks: 'since' },
 };
 
 const orderList = { limit: 100, trigger: true, symbolRequired: true };
@@ -80,6 +97,8 @@ export class DeepcoinCore extends DeepcoinApi {
       rateLimit: 200,
       pro: true,
       orderRules: { types: ['limit', 'market', 'post_only', 'ioc'] },
+      listRules,
+      pageCursor: { received: 'oldestId', sent: 'after' },
       has: {
         ...supports(`
           spot margin swap cancelAllOrders cancelOrder cancelOrders closePosition createLimitBuyOrder

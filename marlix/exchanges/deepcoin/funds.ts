@@ -87,8 +87,7 @@ export class DeepcoinFunds extends DeepcoinOrderQueries {
   ): Promise<Transaction[]> {
     await this.loadMarkets();
     if (this.wantsPages(operation, params)) {
-      // No parameter is known to carry the cursor back, so this ends after the first page.
-      return this.fetchPaginatedCallCursor(operation, code, since, limit, params, 'code', undefined, 1, 50);
+      return this.fetchPaginatedCallIncremental(operation, code, since, limit, params);
     }
     const { type, endpoint } = histories[operation];
     const currency = this.currencyOrNull(code);

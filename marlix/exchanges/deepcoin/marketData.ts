@@ -18,7 +18,7 @@ export class DeepcoinMarketData extends DeepcoinMarkets {
     return this.parseOrderBook(response.data, market.symbol);
   }
 
-  /** The exchange gives the candles before an end. With `calculateUntil: true`, that end follows from `since`. */
+  /** The exchange gives the newest candles before an end, which follows from `since`. */
   override async fetchOHLCV(
     symbol: string,
     timeframe = '1m',
@@ -28,28 +28,26 @@ export class DeepcoinMarketData extends DeepcoinMarkets {
   ): Promise<OHLCV[]> {
     await this.loadMarkets();
     if (this.wantsPages('fetchOHLCV', params)) {
-      const query = { ...params, calculateUntil: true };
       return this.fetchPaginatedCallDeterministic(
         'fetchOHLCV',
         symbol,
         since,
         limit,
         timeframe,
-        query,
+        params,
         MOST_CANDLES,
       );
     }
     const market = this.market(symbol);
-    const { price, calculateUntil, ...rest } = params;
-    const [until, query] = this.handleParamInteger(rest, 'until');
+    const { price } = params;
     const terms = { defaultLimit: MOST_CANDLES, stopsAtNow: true, cutsLongRange: true };
-    const isWindow = calculateUntil && since !== undefined;
+    const { end, count, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
+    const range = since === undefined ? { limit, after: until } : { limit: count, after: end };
     const request = {
       instId: market.id,
       bar: this.translate(this.timeframes, timeframe),
-      limit,
-      after: isWindow ? this.candleWindow(timeframe, since, limit, { until }, terms).end : until,
-      ...query,
+      ...range,
+      ...this.omit(query, 'price', 'calculateUntil'),
     };
     let response;
     if (price === 'mark') response = await this.publicGetDeepcoinMarketMarkPriceCandles(request);
@@ -95,7 +93,7 @@ export class DeepcoinMarketData extends DeepcoinMarkets {
     const request = {
       instId: market.id,
       productGroup: this.getProductGroupFromMarket(market),
-      limit: limit && Math.min(limit, 500),
+      limit,
     };
     const response = await this.publicGetDeepcoinMarketTrades({ ...request, ...params });
     return this.parseTrades(this.safeRecords(response, 'data'), market, since, limit);

@@ -7,9 +7,9 @@ import { DeepcoinOrders } from './orders.ts';
 export class DeepcoinOrderQueries extends DeepcoinOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrder', symbol);
-    const { trigger, ...rest } = params;
-    const request = { instId: market.id, ordId: id, ...rest };
-    const response = trigger
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
+    const request = { instId: market.id, ordId: id, ...query };
+    const response = isTrigger
       ? await this.privatePostDeepcoinTradeCancelTriggerOrder(request)
       : await this.privatePostDeepcoinTradeCancelOrder(request);
     return this.parseOrder(this.recordOf(response.data), market);
@@ -17,9 +17,11 @@ export class DeepcoinOrderQueries extends DeepcoinOrders {
 
   /** Swaps only. It raises when any of the orders is refused; the others may be gone then. */
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    this.refuseCancelOfTriggers('cancelOrders', params);
+    const [, query] = this.handleTriggerAndParams(params);
     await this.loadMarkets();
     const market = this.swapMarketOf('cancelOrders', symbol);
-    const response = await this.privatePostDeepcoinTradeBatchCancelOrder({ OrderSysIDs: ids, ...params });
+    const response = await this.privatePostDeepcoinTradeBatchCancelOrder({ OrderSysIDs: ids, ...query });
     return this.parseOrders(this.safeRecords(response, 'data'), market);
   }
 
@@ -67,12 +69,12 @@ export class DeepcoinOrderQueries extends DeepcoinOrders {
   /** The parameter `index` is the page, from 1. */
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOpenOrders', symbol);
-    const { trigger, ...rest } = params;
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
     const request = { instId: market.id, limit };
     const instType = this.convertToInstrumentType(market.type);
-    const response = trigger
-      ? await this.privateGetDeepcoinTradeTriggerOrdersPending({ ...request, instType, ...rest })
-      : await this.privateGetDeepcoinTradeV2OrdersPending({ ...request, index: 1, ...rest });
+    const response = isTrigger
+      ? await this.privateGetDeepcoinTradeTriggerOrdersPending({ ...request, instType, ...query })
+      : await this.privateGetDeepcoinTradeV2OrdersPending({ ...request, index: 1, ...query });
     return this.parseOrders(this.safeRecords(response, 'data'), market, since, limit, { status: 'open' });
   }
 
@@ -84,24 +86,26 @@ export class DeepcoinOrderQueries extends DeepcoinOrders {
   ): Promise<Order[]> {
     await this.loadMarkets();
     const operation = 'fetchCanceledAndClosedOrders';
-    const { trigger, methodName = operation, ...rest } = params;
-    if (trigger && methodName !== operation) {
+    const [isTrigger, { methodName = operation, ...rest }] = this.handleTriggerAndParams(params);
+    if (isTrigger && methodName !== operation) {
       throw new BadRequest(`${this.id} ${methodName}() does not support trigger orders`);
     }
     const market = this.marketOrNull(symbol);
-    if (trigger && market === undefined) {
+    if (isTrigger && market === undefined) {
       throw new ArgumentsRequired(
         `${this.id} fetchCanceledAndClosedOrders() requires a symbol argument for trigger orders`,
       );
     }
     if (this.wantsPages(operation, params))
-      return this.fetchPaginatedCallDynamic(operation, symbol, since, limit, params);
+      return this.fetchPagesByCursor(operation, symbol, since, limit, params);
     const [instType, query] = this.instrumentTypeAndParams(methodName, market, rest, 'spot');
     const request = { instId: market?.id, instType, limit, ...query };
-    const response = trigger
+    const response = isTrigger
       ? await this.privateGetDeepcoinTradeTriggerOrdersHistory(request)
       : await this.privateGetDeepcoinTradeOrdersHistory(request);
-    return this.parseOrders(this.safeRecords(response, 'data'), market, since, limit);
+    const orders = this.safeRecords(response, 'data');
+    const oldestId = this.safeString(orders.at(-1), 'ordId');
+    return this.parseOrders(this.withPageCursor(orders, 'oldestId', oldestId), market, since, limit);
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -96,7 +96,7 @@ export class DeepcoinOrderRequests extends DeepcoinMarketData {
       orderType: type,
       triggerPrice: this.priceToPrecision(symbol, triggerPrice),
       price: this.priceToPrecision(symbol, price),
-      isCrossMargin: terms.tdMode === 'isolated' ? 0 : 1,
+      isCrossMargin: terms.tdMode === 'isolated' ? '0' : '1',
       ...terms,
       ...query,
     };

@@ -106,7 +106,7 @@ export class DeepcoinOrders extends DeepcoinOrderRequests {
         clientOrderId: this.safeString(raw, 'clOrdId'),
         timestamp: isInSeconds ? this.safeTimestamp(raw, 'cTime') : this.safeInteger(raw, 'cTime'),
         lastUpdateTimestamp: this.safeInteger(raw, 'uTime'),
-        status: this.parseOrderStatus(this.safeString(raw, 'state')),
+        status: this.parseOrderStatus(this.safeText(raw, 'state')) ?? this.statusOfTrigger(raw),
         symbol: own.symbol,
         type: this.parseOrderType(ordType),
         timeInForce: this.parseOrderTimeInForce(ordType),
@@ -124,6 +124,12 @@ export class DeepcoinOrders extends DeepcoinOrderRequests {
       },
       own,
     );
+  }
+
+  /** Trigger orders have no state, but those that were triggered a time. */
+  private statusOfTrigger(raw: Dict): Str {
+    if (this.omitZero(this.safeString(raw, 'triggerTime')) === undefined) return undefined;
+    return this.safeString(raw, 'errorCode') === '0' ? 'closed' : 'rejected';
   }
 
   parseOrderStatus(state: Str): Str {

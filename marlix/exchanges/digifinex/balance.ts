@@ -38,13 +38,13 @@ export class DigifinexBalance extends DigifinexOrderQueries {
     const currency = this.currencyOrNull(code);
     const { family, marketType, query } = this.routeOf('fetchLedger', undefined, params);
     const isSwap = family === 'swap';
+    const [range, rest] = this.rangeOf(family, undefined, since, limit, query);
     const request = {
-      ...this.scopeOf(family, undefined, since),
+      ...range,
       market: marketType,
       [isSwap ? 'currency' : 'currency_mark']: currency?.id,
-      limit,
     };
-    const { data } = this.recordOf(await this[ledgerEndpoints[family]]({ ...request, ...query }));
+    const { data } = this.recordOf(await this[ledgerEndpoints[family]]({ ...request, ...rest }));
     return this.parseLedger(isSwap ? data : this.safeRecords(data, 'finance'), currency, since, limit);
   }
 

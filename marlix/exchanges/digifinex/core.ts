@@ -13,6 +13,9 @@ import { options } from './options.ts';
 /** Whose endpoints serve a call. Spot and margin share one API, in seconds; swaps have their own, in milliseconds. */
 export type Family = 'spot' | 'margin' | 'swap';
 
+/** The most records of a swap in one answer. */
+export const SWAP_LIMIT = 100;
+
 interface Route {
   family: Family;
   /** What a request of the spot API names as its `market`. */
@@ -34,6 +37,16 @@ export class DigifinexCore extends DigifinexApi {
       countries: ['SG'],
       version: 'v3',
       rateLimit: 900,
+      listRules: {
+        fetchOrders: { most: 100, picks: 'until' },
+        fetchMyTrades: { most: 500, picks: 'until' },
+        fetchLedger: { most: 1000, picks: 'until' },
+        fetchFundingRateHistory: { most: SWAP_LIMIT },
+        fetchTrades: { most: 500, picks: 'since until' },
+        fetchOHLCV: { most: 500, picks: 'since until' },
+        fetchDeposits: { most: 500, picks: 'since until' },
+        fetchWithdrawals: { most: 500, picks: 'since until' },
+      },
       has: {
         ...supports(`
           spot margin swap addMargin cancelOrder cancelOrders createMarketBuyOrderWithCost createOrder createOrders
@@ -116,6 +129,19 @@ export class DigifinexCore extends DigifinexApi {
   protected scopeOf(family: Family, market: Market | undefined, since?: Int): Dict {
     if (family === 'swap') return { instrument_id: market?.id, start_timestamp: since };
     return { symbol: market?.id, start_time: since && Math.trunc(since / 1000) };
+  }
+
+  /** The same for a part of a list. Only pairs are known to have an end. */
+  protected rangeOf(
+    family: Family,
+    market: Market | undefined,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): [request: Dict, query: Dict] {
+    const scope = this.scopeOf(family, market, since);
+    if (family === 'swap') return [{ ...scope, limit: limit && Math.min(limit, SWAP_LIMIT) }, params];
+    return this.handleUntilOption('end_time', { ...scope, limit }, params, 0.001);
   }
 
   /** The records under a key of an answer. */

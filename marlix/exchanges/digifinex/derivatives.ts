@@ -45,9 +45,10 @@ export class DigifinexDerivatives extends DigifinexPositions {
     this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.swapMarket('fetchFundingRateHistory', symbol);
-    const request = { ...this.scopeOf('swap', market, since), limit };
+    const terms = { ...this.scopeOf('swap', market, since), limit };
+    const [request, query] = this.handleUntilOption('end_timestamp', terms, params);
     const { data } = this.recordOf(
-      await this.publicSwapGetPublicFundingRateHistory({ ...request, ...params }),
+      await this.publicSwapGetPublicFundingRateHistory({ ...request, ...query }),
     );
     return this.parseFundingRateHistories(this.safeRecords(data, 'funding_rates'), market, since, limit);
   }

@@ -49,7 +49,7 @@ export class DigifinexFunds extends DigifinexBalance {
     const currency = this.currencyOrNull(code);
     const request = {
       currency: currency?.id,
-      size: limit && Math.min(limit, 500),
+      size: limit,
       direct: 'next',
       ...params,
     };

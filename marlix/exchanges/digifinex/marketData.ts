@@ -1,9 +1,7 @@
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, OHLCV, Str, Strings, Trade } from '../../base/records.ts';
+import { SWAP_LIMIT } from './core.ts';
 import { DigifinexMarkets } from './markets.ts';
-
-/** The most trades or candles of a swap in one answer. */
-const SWAP_LIMIT = 100;
 
 /** Open long, open short, close long, close short. */
 export const swapSides = { '1': 'buy', '2': 'sell', '3': 'sell', '4': 'buy' };

@@ -29,7 +29,6 @@ export class DigifinexMarkets extends DigifinexCore {
   override parseMarket(raw: Dict): Market {
     const settleId = this.safeText(raw, 'clear_currency');
     const isInverse = this.safeBool(raw, 'is_inverse');
-    const isTrading = settleId !== undefined && this.isTrue(raw, 'isTrading');
     return this.buildMarket({
       id: this.safeString2(raw, 'symbol', 'instrument_id'),
       baseId: this.safeString2(raw, 'base_asset', 'base_currency'),
@@ -37,7 +36,7 @@ export class DigifinexMarkets extends DigifinexCore {
       ...(settleId
         ? { settleId, linear: !isInverse, inverse: isInverse }
         : { type: this.options.defaultType === 'margin' ? 'margin' : 'spot' }),
-      active: isTrading || this.safeInteger(raw, 'is_allow') !== 0,
+      active: !['false', '0'].includes(this.safeString2(raw, 'is_trading', 'is_allow', '')),
       contractSize: this.safeNumber(raw, 'contract_value'),
       precision: {
         amount: this.safeTickSize(raw, 'amount_precision'),

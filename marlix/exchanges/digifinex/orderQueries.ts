@@ -1,5 +1,6 @@
 import { NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import { SWAP_LIMIT } from './core.ts';
 import { DigifinexOrders } from './orders.ts';
 
 const endpoints = {
@@ -119,12 +120,13 @@ export class DigifinexOrderQueries extends DigifinexOrders {
     const market = this.marketOrNull(symbol);
     const { family, marketType, query } = this.routeOf(operation, market, params);
     const isSwap = family === 'swap';
-    // The open orders of pairs come all at once.
-    const takesRange = isSwap || operation !== 'fetchOpenOrders';
-    const request = takesRange
-      ? { ...this.scopeOf(family, market, since), limit }
-      : this.scopeOf(family, market);
-    const response = await this[endpoints[operation][family]]({ ...request, market: marketType, ...query });
+    let [range, rest] = this.rangeOf(family, market, since, limit, query);
+    if (operation === 'fetchOpenOrders') {
+      // Those of pairs come all at once.
+      if (isSwap) range.limit ??= SWAP_LIMIT;
+      else [range, rest] = [this.scopeOf(family, market), query];
+    }
+    const response = await this[endpoints[operation][family]]({ ...range, market: marketType, ...rest });
     return [this.listOf(response, operation === 'fetchMyTrades' && !isSwap ? 'list' : 'data'), market];
   }
 }

@@ -1,4 +1,4 @@
-import type { Balance, Dict } from '../../base/records.ts';
+import type { Balance, Dict, Market } from '../../base/records.ts';
 import type { Routes } from './core.ts';
 import { GateMarkets } from './markets.ts';
 
@@ -22,21 +22,25 @@ export class GateBalance extends GateMarkets {
   override async fetchBalance(params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const { symbol, ...others } = params;
-    const [isUnified, query] = this.handleOptionAndParams(others, 'fetchBalance', 'unifiedAccount');
-    const [type, ofType] = this.handleMarketTypeAndParams('fetchBalance', undefined, query);
     const market = this.marketOrNull(symbol);
-    const [base, ofAccount] = this.prepareListRequest(type, ofType, market);
-    const [account, rest] = this.getMarginMode(false, { ...ofAccount, unifiedAccount: isUnified });
-    const isInUnified =
-      type === 'spot'
-        ? unifiedAccounts.has(account)
-        : (params.unifiedAccount ?? (isUnified && !this.options.contractAccounts));
-    if (isInUnified) return this.parseBalance(await this.privateUnifiedGetAccounts(rest));
-    const request = { ...base, currency_pair: market?.id, ...rest };
-    if (type !== 'spot') {
-      const refusal = 'fetchBalance() not support this market type';
-      return this.parseBalance(await this.callRoute(accounts, type, request, refusal));
+    const [isUnified, ofAccount] = this.handleOptionAndParams(others, 'fetchBalance', 'unifiedAccount');
+    const [type, query] = this.handleMarketTypeAndParams('fetchBalance', undefined, ofAccount);
+    if (type === 'spot') return this.fetchSpotBalance(market, { ...query, unifiedAccount: isUnified });
+    const [base, ofSettle] = this.prepareListRequest(type, query, market);
+    const rest = this.omit(ofSettle, 'marginMode', 'account');
+    // Beside a unified account, contracts may have kept balances of their own.
+    if (params.unifiedAccount ?? (isUnified && !this.options.contractAccounts)) {
+      return this.parseBalance(await this.privateUnifiedGetAccounts(rest));
     }
+    const request = { ...base, currency_pair: market?.id, ...rest };
+    const refusal = 'fetchBalance() not support this market type';
+    return this.parseBalance(await this.callRoute(accounts, type, request, refusal));
+  }
+
+  private async fetchSpotBalance(market: Market | undefined, params: Dict): Promise<Balance> {
+    const [account, query] = this.getMarginMode(false, params);
+    if (unifiedAccounts.has(account)) return this.parseBalance(await this.privateUnifiedGetAccounts(query));
+    const request = { currency_pair: market?.id, ...query };
     const refusal = 'fetchBalance() not support this marginMode';
     const response = await this.callRoute(spotAccounts, account, request, refusal);
     return account === 'margin' ? this.parseIsolatedBalances(response) : this.parseBalance(response);
@@ -72,7 +76,8 @@ export class GateBalance extends GateMarkets {
     const debt = this.safeString(item, 'borrowed');
     return {
       free: this.safeString(item, 'available'),
-      used: this.safeString2(item, 'freeze', 'locked'),
+      // What is lent out includes what is locked.
+      used: this.safeStringN(item, ['total_lent', 'freeze', 'locked']),
       total: this.safeString(item, 'total'),
       ...(debt !== undefined && { debt }),
     };

@@ -65,6 +65,20 @@ export class GateCore extends GateApi {
           cancelOrdersForSymbols: ['clientOrderId', 'text'],
         },
       },
+      listRules: {
+        fetchOpenOrders: { picks: 'until' },
+        fetchOrdersByStatus: { picks: 'until' },
+        fetchClosedOrders: { picks: 'until' },
+        fetchMyTrades: { most: 1000 },
+        fetchTrades: { most: 1000 },
+        fetchLedger: { most: 1000 },
+        fetchFundingHistory: { most: 1000 },
+        fetchFundingRateHistory: { most: 1000 },
+        fetchLiquidations: { most: 1000 },
+        fetchOpenInterestHistory: { most: 100, picks: 'until' },
+        fetchSettlementHistory: { most: 1000, picks: 'symbol' },
+        fetchDeposits: { most: 500 },
+      },
       has: {
         ...supports(`
           sandbox spot margin swap future option addMargin closePosition fetchOrdersByStatus

@@ -71,6 +71,9 @@ const ledgerTypes: { [type: string]: string } = {
   dnw: 'deposit/withdraw',
 };
 
+/** The longest range of public liquidations, in seconds. */
+const LONGEST_LIQUIDATIONS = 3600;
+
 const liquidationSides = { long: 'buy', short: 'sell' };
 
 /** Ledger, open interest, settlements and liquidations; and what options bring along. */
@@ -130,9 +133,7 @@ export class GateHistory extends GateFunds {
     if (!market.swap) throw new BadRequest(`${this.id} fetchOpenInterest() supports swap markets only`);
     const [base] = this.prepareRequest(market);
     const request = { ...base, interval: this.intervalOf(timeframe), limit, from: this.toSeconds(since) };
-    // The exchange counts from the start and knows no end.
-    const rest = this.omit(query, 'until', 'till');
-    const response = await this.publicFuturesGetSettleContractStats({ ...request, ...rest });
+    const response = await this.publicFuturesGetSettleContractStats({ ...request, ...query });
     return this.parseOpenInterestsHistory(response, market, since, limit);
   }
 
@@ -199,6 +200,8 @@ export class GateHistory extends GateFunds {
     if (!market.swap) throw new NotSupported(`${this.id} fetchLiquidations() supports swap markets only`);
     const [base] = this.prepareRequest(market);
     const [range, rest] = this.prepareRange(since, limit, params);
+    if (range.from !== undefined)
+      range.to = Math.min(range.to ?? Infinity, range.from + LONGEST_LIQUIDATIONS);
     const response = await this.publicFuturesGetSettleLiqOrders({ ...base, ...range, ...rest });
     return this.parseLiquidations(response, market, since, limit);
   }
@@ -206,10 +209,15 @@ export class GateHistory extends GateFunds {
   override async fetchMyLiquidations(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchMyLiquidations', symbol);
     const [request] = this.prepareRequest(market);
-    if (market.option) request.underlying = this.underlyingOf(market);
-    else request.limit = limit;
+    const [range, query] = market.swap ? this.prepareRange(since, limit, params) : [{ limit }, params];
+    const terms = market.option ? { underlying: this.underlyingOf(market) } : range;
     const refusal = `fetchMyLiquidations() does not support ${market.type} orders`;
-    const response = await this.callRoute(ownLiquidations, market.type, { ...request, ...params }, refusal);
+    const response = await this.callRoute(
+      ownLiquidations,
+      market.type,
+      { ...request, ...terms, ...query },
+      refusal,
+    );
     return this.parseLiquidations(response, market, since, limit);
   }
 

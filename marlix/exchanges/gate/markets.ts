@@ -91,7 +91,7 @@ export class GateMarkets extends GateCore {
       quoteId,
       settleId,
       expiry: date ? this.safeTimestamp(contract, 'expire_time') : undefined,
-      active: true,
+      active: this.safeString(contract, 'status') !== 'delisted',
       taker: 0.0005,
       maker: 0.0002,
       contractSize: this.safeNumberOmitZero(contract, 'quanto_multiplier', 1),

@@ -80,9 +80,16 @@ export class GateOrderQueries extends GateOrders {
     return this.callRoute(isKeptApart ? routes.trigger : routes.plain, product, request, refusal);
   }
 
-  protected readTriggerFlag(params: Dict): [isTrigger: boolean, params: Dict] {
-    const keys = ['trigger', 'is_stop_order', 'stop'];
-    return [keys.some((key) => params[key] === true), this.omit(params, keys)];
+  /** The exchange's own word for trigger orders counts, too. */
+  override handleTriggerAndParams({ is_stop_order, ...params }: Dict): [boolean, Dict] {
+    return super.handleTriggerAndParams({ trigger: is_stop_order, ...params });
+  }
+
+  /** For requests that reach plain orders alone: they would hit one in place of a trigger order. */
+  protected refuseTriggerOrders(methodName: string, params: Dict): Dict {
+    const [isTrigger, rest] = this.handleTriggerAndParams(params);
+    if (!isTrigger) return rest;
+    throw new NotSupported(`${this.id} ${methodName}() does not support trigger orders`);
   }
 
   /** What names the pair and the account of a single spot order; a trigger order is found without them. */
@@ -117,7 +124,7 @@ export class GateOrderQueries extends GateOrders {
     params: Dict,
   ): { request: Dict; rest: Dict; product: string; isTrigger: boolean } {
     const market = this.marketOrNull(symbol);
-    const [isTrigger, ofTrigger] = this.readTriggerFlag(params);
+    const [isTrigger, ofTrigger] = this.handleTriggerAndParams(params);
     const [order_id, ofId] = this.readOrderId(methodName, id, ofTrigger);
     const [product, ofProduct] = this.handleProductAndParams(methodName, market, ofId);
     const [base, rest] =
@@ -163,7 +170,7 @@ export class GateOrderQueries extends GateOrders {
     const [historical, query] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'historical', false);
     const [type, ofType] = this.handleProductAndParams('fetchClosedOrders', market, query);
     const hasRange = since !== undefined || this.safeInteger2(query, 'until', 'till') !== undefined;
-    const [isTrigger] = this.readTriggerFlag(query);
+    const [isTrigger] = this.handleTriggerAndParams(query);
     if (isTrigger || (!historical && (type !== 'swap' || !hasRange))) {
       return this.fetchOrdersByStatus('finished', symbol, since, limit, query);
     }
@@ -187,7 +194,7 @@ export class GateOrderQueries extends GateOrders {
     params: Dict = {},
   ): [request: Dict, params: Dict] {
     const market = this.marketOrNull(symbol);
-    const [isTrigger, ofTrigger] = this.readTriggerFlag(params);
+    const [isTrigger, ofTrigger] = this.handleTriggerAndParams(params);
     const [range, ofRange] = this.prepareRange(since, limit, ofTrigger);
     const [product, query] = this.handleProductAndParams('fetchOrdersByStatus', market, ofRange);
     const { lastId, last_id = lastId, ...others } = query;
@@ -210,11 +217,14 @@ export class GateOrderQueries extends GateOrders {
   ) {
     await this.loadMarketsAndAccount();
     const market = this.marketOrNull(symbol);
-    const [isTrigger] = this.readTriggerFlag(params);
+    const [isTrigger] = this.handleTriggerAndParams(params);
     const [product] = this.handleProductAndParams('fetchOrdersByStatus', market, params);
     const [base, rest] = this.prepareOrdersByStatusRequest(status, symbol, since, limit, params);
     const request = { ...base, ...rest };
     if (product !== 'spot' || status !== 'open' || isTrigger) {
+      // Only the closed orders of pairs can be chosen by their time: others are picked out of the largest page.
+      const hasRange = product === 'spot' && !isTrigger;
+      if (since !== undefined && !hasRange) request.limit = status === 'open' ? 100 : 1000;
       const response = await this.callOrderRoute(list, 'fetchOrders', product, isTrigger, request);
       return this.parseOrders(response, market, since, limit);
     }
@@ -233,7 +243,8 @@ export class GateOrderQueries extends GateOrders {
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const market = this.marketOrNull(symbol);
-    const [product, query] = this.handleProductAndParams('cancelOrders', market, params);
+    const ofPlain = this.refuseTriggerOrders('cancelOrders', params);
+    const [product, query] = this.handleProductAndParams('cancelOrders', market, ofPlain);
     if (product === 'spot') {
       if (symbol === undefined) {
         throw new ArgumentsRequired(`${this.id} cancelOrders requires a symbol argument for spot markets`);
@@ -253,7 +264,7 @@ export class GateOrderQueries extends GateOrders {
 
   override async cancelOrdersForSymbols(orders: CancellationRequest[], params: Dict = {}) {
     await this.loadMarketsAndAccount();
-    const [account] = this.getMarginMode(false, params);
+    const [account] = this.getMarginMode(false, this.refuseTriggerOrders('cancelOrdersForSymbols', params));
     const requests = orders.map((order) => {
       const market = this.market(order.symbol);
       if (!market.spot) {
@@ -269,7 +280,7 @@ export class GateOrderQueries extends GateOrders {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const market = this.marketOrNull(symbol);
-    const [isTrigger, ofTrigger] = this.readTriggerFlag(params);
+    const [isTrigger, ofTrigger] = this.handleTriggerAndParams(params);
     const [product, query] = this.handleProductAndParams('cancelAllOrders', market, ofTrigger);
     const [request, rest] =
       product === 'spot'

@@ -42,6 +42,7 @@ const orderStatuses = {
   reduce_only: 'canceled',
   position_closed: 'canceled',
   stp: 'canceled',
+  price_protect_cancelled: 'canceled',
   liquidate_cancelled: 'canceled',
   depth_not_enough: 'canceled',
   trader_not_enough: 'canceled',
@@ -54,6 +55,7 @@ const orderStatuses = {
   mmp_cancelled: 'canceled',
   failed: 'canceled',
   expired: 'canceled',
+  invalid: 'canceled',
   finished: 'closed',
   finish: 'closed',
   succeeded: 'closed',
@@ -113,6 +115,9 @@ export class GateOrders extends GateTrades {
       throw new ArgumentsRequired(`${this.id} createOrder () requires a price argument for ${type} orders`);
     }
     const isTrigger = trigger !== undefined || ofTime.trigger !== undefined;
+    if (isTrigger && (timeInForce === 'poc' || timeInForce === 'fok')) {
+      throw new NotSupported(`${this.id} createOrder() trigger orders can only be GTC or IOC`);
+    }
     if (market.contract) {
       const { reduceOnly, ...others } = this.refuseUnreadParameters('createOrder', ofTime, 'reduceOnly');
       const order = {
@@ -305,13 +310,17 @@ export class GateOrders extends GateTrades {
     }
     return orders.map(({ symbol, type, side, amount, price, params: own }) => {
       const query = { ...own, ...params, textIsRequired: true };
-      if (this.safeValueN(query, [...triggerPriceKeys, 'trigger']) !== undefined) {
-        throw new NotSupported(
-          `${this.id} createOrders() does not support advanced order properties (stopPrice, takeProfitPrice, stopLossPrice)`,
-        );
-      }
+      this.refuseTriggers('createOrders', query);
       return this.createOrderRequest(symbol, type, side, amount, price, query);
     });
+  }
+
+  /** Only single requests over REST place orders that wait. */
+  protected refuseTriggers(methodName: string, params: Dict): void {
+    if (this.safeValueN(params, [...triggerPriceKeys, 'trigger']) === undefined) return;
+    throw new NotSupported(
+      `${this.id} ${methodName}() does not support advanced order properties (stopPrice, takeProfitPrice, stopLossPrice)`,
+    );
   }
 
   override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
@@ -398,6 +407,8 @@ export class GateOrders extends GateTrades {
     const order: Dict = { ...inner, ...raw };
     order.type = this.translate(orderTypes, this.safeString(order, 'type'));
     const contract = this.safeString(order, 'contract');
+    // How an order has ended may be "unknown".
+    const stateKeys = raw.finish_as === 'unknown' ? ['status'] : ['finish_as', 'status', 'open'];
     const marketId = this.safeString2(raw, 'currency_pair', 'market') ?? contract;
     // Lists of all markets come without one, and the cost depends on the size of the contract.
     const market = this.safeMarket(marketId, givenMarket, '_', marketType);
@@ -417,7 +428,7 @@ export class GateOrders extends GateTrades {
         clientOrderId: this.safeString(order, 'text') ?? this.safeString(trigger, 'text'),
         timestamp: this.timeOf(raw, 'create_time_ms', 'create_time', 'ctime'),
         lastTradeTimestamp: this.timeOf(raw, 'update_time_ms', 'update_time', 'finish_time'),
-        status: this.parseOrderStatus(this.safeStringN(raw, ['finish_as', 'status', 'open'])),
+        status: this.parseOrderStatus(this.safeStringN(raw, stateKeys)),
         symbol,
         type: contract ? (isMarket ? 'market' : 'limit') : order.type,
         timeInForce: timeInForce === 'POC' ? 'PO' : timeInForce,

@@ -226,7 +226,7 @@ export class GatePositions extends GateOrderQueries {
     return info.map((raw, index) => ({
       tier: index + 1,
       symbol: market?.symbol,
-      currency: market?.base,
+      currency: market?.settle,
       minNotional: this.safeNumber(info[index - 1], 'risk_limit', 0),
       maxNotional: this.safeNumber(raw, 'risk_limit'),
       maintenanceMarginRate: this.safeNumber(raw, 'maintenance_rate'),

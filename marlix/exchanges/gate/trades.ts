@@ -40,8 +40,7 @@ export class GateTrades extends GateMarketData {
     if (paginate) return this.fetchPaginatedCallDynamic('fetchTrades', symbol, since, limit, query);
     const market = this.market(symbol);
     const [base] = this.prepareRequest(market);
-    const [range, rest] = this.prepareRange(market.contract ? since : undefined, limit, query);
-    if (limit !== undefined) range.limit = Math.min(limit, 1000);
+    const [range, rest] = this.prepareRange(since, limit, query);
     const response = await this.callRoute(
       publicTrades,
       market.type,
@@ -58,6 +57,8 @@ export class GateTrades extends GateMarketData {
     const market = this.marketOrNull(symbol);
     const [range, ofRange] = this.prepareRange(since, limit, others);
     const [product, ofProduct] = this.handleProductAndParams('fetchMyTrades', market, ofRange);
+    // Those of dated contracts cannot be chosen by their time.
+    if (product === 'future' && since !== undefined) range.limit = 1000;
     let [base, rest] = this.prepareRequest(market, product, ofProduct);
     if (product === 'spot') [base.account, rest] = this.getMarginMode(false, rest);
     if (product === 'option') {

@@ -5,8 +5,6 @@ import { idParameters } from './core.ts';
 import { HtxOrders } from './orders.ts';
 
 const inverseCancelConditions = {
-  trigger: 'trigger',
-  stop: 'trigger',
   stopLossTakeProfit: 'tpsl',
   stopLoss: 'tpsl',
   takeProfit: 'tpsl',
@@ -68,8 +66,9 @@ export class HtxCancel extends HtxOrders {
     const raw = this.safeList(response, 'data')?.[0] ?? (market.linear ? response.data : response) ?? {};
     const refusal = this.refusalCodeOf(raw);
     if (refusal !== undefined) {
-      const exact = [refusal, this.safeString(raw, 'err_msg')];
-      this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact });
+      const message = `${this.id} ${this.json(response)}`;
+      this.throwMatchedException(message, this.reasonsOf(raw), null);
+      throw this.refusalError(message);
     }
     const order = this.parseOrder(raw, market);
     const proof = market.linear ? (order.id ?? order.clientOrderId) : this.safeString(raw.data, 'successes');
@@ -239,7 +238,7 @@ export class HtxCancel extends HtxOrders {
           info: raw,
           id: this.safeString2(raw, 'order_id', 'algo_id'),
           clientOrderId: this.safeString2(raw, 'client_order_id', 'algo_client_order_id'),
-          status: this.refusalCodeOf(raw) === undefined ? 'canceled' : 'failed',
+          status: this.refusalCodeOf(raw) === undefined ? 'canceled' : this.statusOfRefusal(raw) && 'failed',
         }),
       ),
       ...readCancelResults(this, response),

@@ -4,7 +4,7 @@ import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Market } from '../../base/records.ts';
-import { checkEnvelope, signInQuery, timeframes } from '../../protocols/htx/spot.ts';
+import { checkEnvelope, checkOrderOfRefusal, signInQuery, timeframes } from '../../protocols/htx/spot.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -47,6 +47,20 @@ export class HtxCore extends HtxApi {
       certified: true,
       pro: true,
       orderRules: { types: 'any', cancelsTriggersApart: true, idParameters },
+      // Of the records since a time, the exchange gives the newest.
+      listRules: {
+        fetchTrades: { most: 2000, picks: 'since until' },
+        fetchMyTrades: { most: 500, picks: 'since' },
+        fetchOrders: { most: 100, picks: 'since' },
+        fetchClosedOrders: { most: 100, picks: 'since' },
+        fetchCanceledOrders: { most: 100, picks: 'since' },
+        fetchDeposits: { most: 100, picks: 'since until' },
+        fetchWithdrawals: { most: 100, picks: 'since until' },
+        fetchLedger: { most: 500, picks: 'since' },
+        fetchBorrowInterest: { most: 100, picks: 'since until' },
+        fetchFundingRateHistory: { most: 50, picks: 'since until' },
+        fetchOpenInterestHistory: { most: 200, picks: 'since until' },
+      },
       has: {
         ...supports(`
           spot margin swap future borrowCrossMargin borrowIsolatedMargin cancelAllOrders cancelAllOrdersAfter
@@ -156,18 +170,31 @@ export class HtxCore extends HtxApi {
     return market.future ? 'inverseFuture' : 'inverseSwap';
   }
 
+  override handleErrors(...answer: Parameters<HtxApi['handleErrors']>) {
+    const [, , url, , , body, response] = answer;
+    checkOrderOfRefusal(url, response, `${this.id} ${body}`);
+    return super.handleErrors(...answer);
+  }
+
+  /** What the error tables are asked for; a text tells more than a code that has several meanings. */
+  protected reasonsOf(refusal: Dict) {
+    const text = this.safeString2(refusal, 'err_msg', 'message');
+    return { broad: text, exact: [this.safeString2(refusal, 'err_code', 'code'), text] };
+  }
+
   override checkResponse(response: Dict, message: string, httpCode: number) {
     checkEnvelope(this, response, message);
     const code = this.safeString(response, 'code');
     if (code !== undefined && code !== '200') {
       const hasStatusError = this.safeValue(this.httpExceptions, httpCode) !== undefined;
-      this.throwMatchedException(message, { exact: code }, hasStatusError ? null : ExchangeError);
+      this.throwMatchedException(message, this.reasonsOf(response), hasStatusError ? null : ExchangeError);
     }
     // What was accepted of a batch must come back, so that the caller knows of it.
     const data = this.safeDict(response, 'data');
-    const [refusal] = this.safeList(data, 'errors', []);
+    const refusals: Dict[] = this.safeList(data, 'errors', []);
+    // The refusal of one order must not hide that another may have been placed.
+    const refusal = refusals.find((raw) => this.statusOfRefusal(raw) === undefined) ?? refusals[0];
     if (refusal === undefined || !this.isEmpty(data!.success) || data!.successes) return;
-    const exact = [this.safeString(refusal, 'err_code'), this.safeString(refusal, 'err_msg')];
-    this.throwMatchedException(message, { exact });
+    this.throwMatchedException(message, this.reasonsOf(refusal));
   }
 }

@@ -15,7 +15,7 @@ import type {
 import { transactionStatuses as commonStatuses } from '../../protocols/htx/spot.ts';
 import { HtxPositions } from './positions.ts';
 
-const transactionStatuses = { ...commonStatuses, verifying: 'pending' };
+const transactionStatuses = { ...commonStatuses, verifying: 'pending', 'risk-action-fail': 'failed' };
 
 const transferStatuses = { success: 'ok', pending: 'pending', failed: 'failed' };
 
@@ -280,7 +280,7 @@ export class HtxFunds extends HtxPositions {
     const accountId = await this.fetchAccountIdByType('spot', undefined, undefined, afterPaginate);
     const [request, query] = this.handleUntilOption(
       'endTime',
-      { accountId, currency: currency?.id, startTime: since, limit },
+      { accountId, currency: currency?.id, startTime: since, endTime: this.endOfWindow(since, 10), limit },
       afterPaginate,
     );
     const response = await this.spotPrivateGetV2AccountLedger({ ...request, ...query });

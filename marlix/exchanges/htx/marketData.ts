@@ -108,6 +108,12 @@ export class HtxMarketData extends HtxPages {
     const ticker = tickerTerms(raw);
     ticker.symbol = this.quotedSymbol(raw, market);
     ticker.timestamp = this.safeInteger2(raw, 'ts', 'quoteTime');
+    const quoted: Market | undefined = this.markets?.[ticker.symbol] ?? market;
+    if (quoted?.contract) {
+      // The base volume is in coins on both kinds; the other one counts contracts.
+      const turnover = this.safeString(raw, 'trade_turnover');
+      ticker.quoteVolume = this.volumesOfContracts(ticker.quoteVolume, turnover, quoted).quoteVolume;
+    }
     return this.safeTicker(ticker, market);
   }
 
@@ -177,15 +183,18 @@ export class HtxMarketData extends HtxPages {
     const [type, afterType] = this.handleMarketTypeAndParams('fetchMyTrades', market, afterPaginate);
     let response: Dict;
     if (type === 'spot') {
-      const start = { symbol: market?.id, size: limit, 'start-time': since };
-      const [request, query] = this.handleUntilOption('end-time', start, afterType);
+      const range = { 'start-time': since, 'end-time': this.endOfWindow(since, 2) };
+      const ofMarket = { symbol: market?.id, size: limit, ...range };
+      const [request, query] = this.handleUntilOption('end-time', ofMarket, afterType);
       response = await this.spotPrivateGetV1OrderMatchresults({ ...request, ...query });
     } else {
       this.checkRequiredArgument('fetchMyTrades', market, 'symbol');
       const [range, query] = this.handleUntilOption('end_time', { start_time: since }, afterType);
-      const inverseRequest = { ...range, page_size: limit, contract: market.id, trade_type: 0, ...query };
+      const page_size = limit && Math.min(limit, 50);
+      const inverseRequest = { ...range, page_size, contract: market.id, trade_type: 0, ...query };
       if (market.linear) {
-        const request = { ...range, contract_code: market.id, limit, ...query };
+        const size = limit && Math.min(limit, 100);
+        const request = { ...range, contract_code: market.id, limit: size, ...query };
         response = await this.contractPrivateGetV5TradeOrderDetails(request);
       } else if (type === 'future') {
         const request = { symbol: market.settleId, ...inverseRequest };
@@ -297,12 +306,20 @@ export class HtxMarketData extends HtxPages {
   private candleRange(kind: string, timeframe: string, since: Int, until: Int, limit: Int): Dict {
     const maxSize = kind === 'history' ? 1000 : 2000;
     const terms = { defaultLimit: maxSize, maxLimit: maxSize, inSeconds: true, endsAtLastOpen: true };
-    const { start: from, end: to, count } = this.candleWindow(timeframe, since, limit, { until }, terms);
+    const window = this.candleWindow(timeframe, since, limit, { until }, terms);
+    const { start: from, end: to, count } = window;
     const size = limit && count;
+    const interval = this.parseTimeframe(timeframe);
     if (kind === 'history' && until === undefined)
       return { size, from: since === undefined ? undefined : from };
-    if (kind === 'trades' || kind === 'history') return { size, from, to };
-    const sinceStart = Math.ceil((this.seconds() - from) / this.parseTimeframe(timeframe)) + 1;
+    if (kind === 'history') return { size, from, to };
+    if (kind === 'trades') {
+      // Beside a size, the times would be ignored. So many intervals hold as many openings.
+      const spanOf = (candles: number) => candles * interval - 1;
+      if (since === undefined) return { from: to - spanOf(count), to };
+      return { from, to: Math.min(window.until ?? from + spanOf(count), from + spanOf(maxSize)) };
+    }
+    const sinceStart = Math.ceil((this.seconds() - from) / interval) + 1;
     return { size: Math.max(1, Math.min(sinceStart, maxSize)) };
   }
 

@@ -29,13 +29,11 @@ const statusPages = {
   },
 } as const;
 
-/** Errors by which the exchange tells that it no longer has a list, not that it cannot give it now. */
-const refusals = new WeakSet<object>();
-
-function isRefusal(httpStatus: number, error: unknown): boolean {
-  if ([404, 405, 410].includes(httpStatus)) return true;
-  if (httpStatus === 429 || httpStatus >= 500 || !(error instanceof ExchangeError)) return false;
-  return /"status"\s*:\s*"error"/.test(error.message);
+/** Whether the exchange no longer has a list of markets: it refuses it, its address is gone, or nothing is in it. */
+function isSwitchedOff(error: unknown): boolean {
+  const { message } = error as Error;
+  if (error instanceof ExchangeError) return /"status"\s*:\s*"error"/.test(message);
+  return /^\S+ GET \S+ (404|405|410) |an empty response: .*"data":/.test(message);
 }
 
 /** Markets, currencies with their networks, accounts, time and status. */
@@ -99,7 +97,7 @@ export class HtxMarkets extends HtxCore {
         return await this.fetchMarketsByTypeAndSubType(type, subType, query);
       } catch (error) {
         // The exchange switches lists of contracts off. What else it trades must stay within reach.
-        if (type === 'spot' || !refusals.has(error as Error)) throw error;
+        if (type === 'spot' || !isSwitchedOff(error)) throw error;
         refused.push(error);
         return [];
       }
@@ -107,15 +105,6 @@ export class HtxMarkets extends HtxCore {
     const markets = (await Promise.all(loads)).flat();
     if (markets.length === 0 && refused.length > 0) throw refused[0];
     return markets;
-  }
-
-  override async handleRestResponse(...answer: Parameters<HtxCore['handleRestResponse']>) {
-    try {
-      return await super.handleRestResponse(...answer);
-    } catch (error) {
-      if (isRefusal(answer[0].status, error)) refusals.add(error as Error);
-      throw error;
-    }
   }
 
   async fetchMarketsByTypeAndSubType(type: Str, subType?: Str, params: Dict = {}): Promise<Market[]> {
@@ -132,10 +121,7 @@ export class HtxMarkets extends HtxCore {
     }
     const rawMarkets = this.safeList(response, 'data', []);
     if (rawMarkets.length > 0) return this.parseMarkets(rawMarkets);
-    const text = `${this.id} fetchMarkets() returned an empty response: ${this.json(response)}`;
-    const error = new OperationFailed(text);
-    if (response.data !== undefined) refusals.add(error);
-    throw error;
+    throw new OperationFailed(`${this.id} fetchMarkets() returned an empty response: ${this.json(response)}`);
   }
 
   override parseMarket(raw: Dict): Market {
@@ -177,7 +163,7 @@ export class HtxMarkets extends HtxCore {
       taker: 0.0005,
       contractSize,
       precision: { price: this.safeNumber(raw, 'price_tick'), amount: 1 },
-      limits: isLinear ? { amount: { min: contractSize } } : { cost: { min: contractSize } },
+      limits: isLinear ? { amount: { min: 1 } } : { cost: { min: contractSize } },
     };
   }
 

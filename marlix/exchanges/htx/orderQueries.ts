@@ -4,30 +4,26 @@ import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { allOrderStates, fillOfOrder, sideAndType, spotOrderStatuses } from '../../protocols/htx/spot.ts';
 import { HtxMarketData } from './marketData.ts';
 
-/** The exchange's names of conditional orders by the caller's flags; the first flag that is set counts. */
+/** The exchange's names of other conditional orders than triggers, by flag; the first flag that is set counts. */
 const linearConditions = {
-  trigger: 'trigger',
-  stop: 'trigger',
   trailing: 'trailing_stop',
   stopLossTakeProfit: 'tpsl',
   stopLoss: 'sl',
   takeProfit: 'tp',
 };
 const inverseConditions = {
-  trigger: 'trigger',
-  stop: 'trigger',
   stopLossTakeProfit: 'tpsl',
   trailing: 'track',
 };
 
 const inverseHistories = {
-  inverseSwap: {
+  swap: {
     ordinary: 'contractPrivatePostSwapApiV3SwapHisorders',
     trigger: 'contractPrivatePostSwapApiV1SwapTriggerHisorders',
     tpsl: 'contractPrivatePostSwapApiV1SwapTpslHisorders',
     track: 'contractPrivatePostSwapApiV1SwapTrackHisorders',
   },
-  inverseFuture: {
+  future: {
     ordinary: 'contractPrivatePostApiV3ContractHisorders',
     trigger: 'contractPrivatePostApiV1ContractTriggerHisorders',
     tpsl: 'contractPrivatePostApiV1ContractTpslHisorders',
@@ -77,6 +73,8 @@ const inverseConditionalStatuses: { [state: string]: string } = {
   '4': 'closed',
   '5': 'canceled',
   '6': 'canceled',
+  '8': 'canceled',
+  '9': 'canceling',
   '10': 'canceled',
   '11': 'canceled',
 };
@@ -85,7 +83,7 @@ const inverseConditionalStatuses: { [state: string]: string } = {
 const orderIds = ['algo_id', 'id', 'order_id_str', 'order-id', 'order_id'];
 const linearOrderIds = ['algo_id', 'order_id', 'id'];
 
-type InverseCondition = keyof typeof inverseHistories.inverseSwap;
+type InverseCondition = keyof typeof inverseHistories.swap;
 
 /** What histories are asked for: plain orders, and waiting ones of some or of any kind. */
 type HistoryStates = { [direction in 'linear' | 'inverse']: { [condition: string]: string } };
@@ -114,8 +112,10 @@ export class HtxOrderQueries extends HtxMarketData {
     ofInverse: Dict = inverseConditions,
   ): [condition: Str, params: Dict] {
     const conditions: Dict = isLinear ? linearConditions : ofInverse;
-    const flag = Object.keys(conditions).find((name) => params[name]);
-    return [flag && conditions[flag], this.omit(params, Object.keys(linearConditions))];
+    const [isTrigger, others] = this.handleTriggerAndParams(params);
+    const flag = Object.keys(conditions).find((name) => others[name]);
+    const condition = isTrigger ? 'trigger' : flag && conditions[flag];
+    return [condition, this.omit(others, Object.keys(linearConditions))];
   }
 
   /** The caller's own id of a contract order, and the parameters without its three names. */
@@ -246,8 +246,8 @@ export class HtxOrderQueries extends HtxMarketData {
       // Conditional orders are found by other fields.
       ...(condition !== 'ordinary' && { contract_code: market.id, create_date: 90 }),
     };
-    const family = market.future ? 'inverseFuture' : 'inverseSwap';
-    return this[inverseHistories[family][condition]]({ ...request, ...params });
+    const endpoints = inverseHistories[market.future ? 'future' : 'swap'];
+    return this[endpoints[condition]]({ ...request, ...params });
   }
 
   async fetchClosedContractOrders(
@@ -407,7 +407,7 @@ export class HtxOrderQueries extends HtxMarketData {
         amount: isByCost ? undefined : this.safeString2(raw, 'volume', 'amount'),
         filled: filled ?? this.safeString(raw, 'trade_volume', isInverseConditional ? '0' : undefined),
         reduceOnly: reduceOnly === undefined ? undefined : Boolean(reduceOnly),
-        status: this.refusalCodeOf(raw) ? 'rejected' : status,
+        status: this.refusalCodeOf(raw) ? this.statusOfRefusal(raw) : status,
         fee: this.feeOfOrder(raw, feeCost, side, orderMarket),
         trades: this.safeList(raw, 'trades'),
       },

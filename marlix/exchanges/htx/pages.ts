@@ -74,6 +74,12 @@ export class HtxPages extends HtxBalance {
     return this.milliseconds() - days * dayMs + hourMs;
   }
 
+  /** Where the longest window from a start ends, unless it reaches until now: a longer one is refused. */
+  protected endOfWindow(since: Int, days: number): Int {
+    const end = (since ?? Infinity) + days * dayMs;
+    return end < this.milliseconds() ? end : undefined;
+  }
+
   /** Joins the raw records of all pages; each page is asked for by its number or by the last record before it. */
   protected async followPages(
     { pageSize = 1, limit = Infinity }: Following,

@@ -28,6 +28,12 @@ export class LbankCore extends LbankApi {
       rateLimit: 20,
       pro: true,
       orderRules: { idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] } },
+      listRules: {
+        fetchTrades: { most: 600, picks: 'until' },
+        fetchMyTrades: { most: 100, picks: 'since until' },
+        fetchOrders: { most: 200, picks: 'since until' },
+        fetchOpenOrders: { most: 200, picks: 'since until' },
+      },
       has: {
         ...supports(`
           spot cancelAllOrders cancelOrder createMarketBuyOrderWithCost createOrder fetchBalance

@@ -45,8 +45,12 @@ const textsByClass = {
     '10015': 'Invalid order type',
     '10021': 'Price < 0.01',
     '10023': 'Market Order is not supported yet',
+  },
+  OrderNotFound: {
     '10025': 'Order has been filled',
     '10026': 'Order has been cancelld',
+  },
+  CancelPending: {
     '10027': 'Order is cancelling',
   },
   DuplicateOrderId: {
@@ -63,9 +67,11 @@ const textsByClass = {
   InvalidNonce: {
     '10031': 'echostr length must be valid and length must be from 30 to 40',
   },
-  ExchangeError: {
+  ExchangeNotAvailable: {
     '10000': 'Internal error',
     '10017': 'Server Error',
+  },
+  ExchangeError: {
     '10033': 'Failed to create order',
     '10103': 'Exceed daily limitation of withdraw',
     '10104': 'Cancel was rejected',

@@ -125,7 +125,7 @@ export class LbankMarketData extends LbankMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const terms = { defaultLimit: 100, maxLimit: MOST_CANDLES };
-    const { start, count, query } = this.candleWindow(timeframe, since, limit, params, terms);
+    const { start, count, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
     const response = await this.spotPublicGetKline({
       symbol: market.id,
       type: this.translate(this.timeframes, timeframe),
@@ -133,7 +133,8 @@ export class LbankMarketData extends LbankMarkets {
       size: Math.min(count + 1, MOST_CANDLES),
       ...query,
     });
-    return this.parseOHLCVs(this.safeList(response, 'data'), market, timeframe, start, count);
+    const candles = this.parseOHLCVs(this.safeList(response, 'data'), market, timeframe, start, count);
+    return candles.filter(([time]) => until === undefined || time! <= until);
   }
 
   override parseOHLCV(raw: Dict, market?: Market): OHLCV {

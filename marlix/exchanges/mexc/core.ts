@@ -16,6 +16,22 @@ export class MexcApi extends Exchange {}
 const apiHost = 'https://api.mexc.com';
 const websiteHost = 'https://www.mexc.com';
 
+/** Of a span of time the exchange gives the newest records; many lists of contracts have no fields for times. */
+const listRules = {
+  fetchCanceledOrders: { most: 100, picks: 'since' },
+  fetchClosedOrders: { most: 100, picks: 'since' },
+  fetchDeposits: { most: 1000, picks: 'since' },
+  fetchFundingHistory: { most: 100, picks: 'since until' },
+  fetchFundingRateHistory: { most: 1000, picks: 'since until' },
+  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchOHLCV: { most: 2000 },
+  fetchOrders: { most: 1000, picks: 'since' },
+  fetchPositionsHistory: { most: 100, picks: 'symbols since until' },
+  fetchTrades: { most: 1000, picks: 'since until' },
+  fetchTransfers: { most: 100, picks: 'code since until' },
+  fetchWithdrawals: { most: 1000, picks: 'since' },
+};
+
 /** Own contract orders and deals say what they do to a position: open long, close short, open short, close long. */
 const sides = { BUY: 'buy', SELL: 'sell', 1: 'buy', 2: 'buy', 3: 'sell', 4: 'sell' };
 
@@ -41,6 +57,7 @@ export class MexcCore extends MexcApi {
         cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] },
       },
+      listRules,
       has: {
         ...supports(`
           spot margin swap addMargin cancelAllOrders cancelOrder cancelOrders createDepositAddress

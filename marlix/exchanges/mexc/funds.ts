@@ -25,6 +25,7 @@ const depositStatuses = {
   8: 'failed',
   9: 'pending',
   10: 'failed',
+  11: 'pending',
   12: 'ok',
 };
 
@@ -109,8 +110,9 @@ export class MexcFunds extends MexcDerivatives {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = this.historyRequest(currency, since, limit);
-    const [network, query] = currency ? this.handleNetworkCodeAndParams(params) : [undefined, params];
+    const terms = { coin: currency?.id, startTime: since, limit };
+    const [request, rest] = this.handleUntilOption('endTime', terms, params);
+    const [network, query] = currency ? this.handleNetworkCodeAndParams(rest) : [undefined, rest];
     if (network !== undefined) request.coin += `-${this.networkCodeToId(network, currency?.code)}`;
     const deposits = await this.spotPrivateGetCapitalDepositHisrec({ ...request, ...query });
     return this.parseTransactions(deposits, currency, since, limit);
@@ -119,16 +121,10 @@ export class MexcFunds extends MexcDerivatives {
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = this.historyRequest(currency, since, limit);
-    const withdrawals = await this.spotPrivateGetCapitalWithdrawHistory({ ...request, ...params });
+    const terms = { coin: currency?.id, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const withdrawals = await this.spotPrivateGetCapitalWithdrawHistory({ ...request, ...query });
     return this.parseTransactions(withdrawals, currency, since, limit);
-  }
-
-  private historyRequest(currency?: Currency, since?: Int, limit?: Int): Dict {
-    if (limit !== undefined && limit > 1000) {
-      throw new ExchangeError('This exchange supports a maximum limit of 1000');
-    }
-    return { coin: currency?.id, startTime: since, limit };
   }
 
   /** Only withdrawals have an id. Their amount includes the fee. */
@@ -216,16 +212,16 @@ export class MexcFunds extends MexcDerivatives {
     const currency = this.currencyOrNull(code);
     const [fromAccountType, afterFrom] = this.handleHistoryAccount('fromAccountType', afterType);
     const [toAccountType, query] = this.handleHistoryAccount('toAccountType', afterFrom);
-    const request = { fromAccountType, toAccountType, ...query };
+    const accounts = { fromAccountType, toAccountType };
     if (!isSpotType(type)) {
-      const response = await this.contractPrivateGetAccountTransferRecord({ page_size: limit, ...request });
+      const request = { currency: currency?.id, page_size: limit, ...accounts, ...query };
+      const response = await this.contractPrivateGetAccountTransferRecord(request);
       const transfers = this.safeList(response.data, 'resultList', []);
       return this.parseTransfers(transfers, currency, since, limit);
     }
-    if (limit !== undefined && limit > 100) {
-      throw new ExchangeError(`${this.id} fetchTransfers() supports a maximum limit of 100`);
-    }
-    const response = await this.spotPrivateGetCapitalTransfer({ startTime: since, size: limit, ...request });
+    const terms = { startTime: since, size: limit, ...accounts };
+    const [request, rest] = this.handleUntilOption('endTime', terms, query);
+    const response = await this.spotPrivateGetCapitalTransfer({ ...request, ...rest });
     const transfers = this.safeList(this.onlyRecordOf(response), 'rows', []);
     return this.parseTransfers(transfers, currency, since, limit);
   }

@@ -38,7 +38,7 @@ export class MexcMarketData extends MexcMarkets {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { symbol: market.id, limit };
+    const request = { symbol: market.id, limit: limit && Math.min(limit, market.spot ? 1000 : 100) };
     if (!market.spot) {
       const response = await this.contractPublicGetDealsSymbol({ ...request, ...params });
       return this.parseTrades(this.safeList(response, 'data', []), market, since, limit);
@@ -149,6 +149,9 @@ export class MexcMarketData extends MexcMarkets {
         pageSize,
       );
     }
+    if (market.spot && ['index', 'mark'].includes(afterPaginate.price)) {
+      throw new NotSupported(`${this.id} fetchOHLCV() has candles of other prices for contracts only`);
+    }
     const interval = this.getSupportedMapping(timeframe, this.options.timeframes[market.type]);
     const length = this.parseTimeframe(timeframe) * 1000;
     const [until, query] = this.handleParamInteger(afterPaginate, 'until');
@@ -160,7 +163,8 @@ export class MexcMarketData extends MexcMarkets {
       const lastOfPage =
         start === undefined ? undefined : Math.min(start + pageSize * length, this.milliseconds());
       const endTime = end === undefined ? lastOfPage : end + 1;
-      candles = await this.spotPublicGetKlines({ ...request, startTime: start, endTime, limit, ...query });
+      const range = { startTime: start, endTime, limit: limit && Math.min(limit, 1000) };
+      candles = await this.spotPublicGetKlines({ ...request, ...range, ...query });
     } else {
       const range = {
         start: start && this.parseToInt(start / 1000),

@@ -1,4 +1,10 @@
-import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  ExchangeNotAvailable,
+  InvalidOrder,
+  NotSupported,
+} from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { MexcBalance } from './balance.ts';
@@ -73,7 +79,9 @@ export class MexcOrderQueries extends MexcBalance {
   ): Promise<any> {
     this.checkSpotMarginMode(operation, marginMode);
     const [plain, isolated] = spotEndpoints[operation];
-    return this[marginMode === undefined ? plain : isolated](request);
+    // No orders wait for a price here.
+    const [, query] = this.handleTriggerAndParams(request);
+    return this[marginMode === undefined ? plain : isolated](query);
   }
 
   /** The parameter `trigger` chooses, else the name in the parameter `method` or the operation's option. */
@@ -128,7 +136,8 @@ export class MexcOrderQueries extends MexcBalance {
   ): Promise<Order[]> {
     const [range, afterRange] = this.handleRangeAndParams(since, params);
     const [endpoint, query] = this.handleContractEndpoint('fetchOrders', afterRange);
-    const request = { symbol: market?.id, ...range, page_size: limit, ...query };
+    const pageSize = limit && Math.min(limit, 100);
+    const request = { symbol: market?.id, ...range, page_size: pageSize, ...query };
     const response = await this[endpoint](request);
     return this.parseOrders(this.safeList(response, 'data', []), market, since, limit);
   }
@@ -164,9 +173,10 @@ export class MexcOrderQueries extends MexcBalance {
       return this.parseOrders(orders, market, since, limit);
     }
     // All contracts come together: a smaller page might miss the orders of the one that was asked for.
-    const request = { page_size: 100, ...query };
-    if (this.handleTriggerAndParams(query)[0]) {
-      return this.fetchContractOrders(market, since, limit, { states: '1', ...request });
+    const [isTrigger, rest] = this.handleTriggerAndParams(query);
+    const request = { page_size: 100, ...rest };
+    if (isTrigger) {
+      return this.fetchContractOrders(market, since, limit, { trigger: true, states: '1', ...request });
     }
     const response = await this.contractPrivateGetOrderListOpenOrders(request);
     return this.parseOrders(this.safeList(response, 'data', []), market, since, limit);
@@ -222,8 +232,11 @@ export class MexcOrderQueries extends MexcBalance {
     const [result = {}] = this.safeList(response, 'data', [{ orderId: id, errorMsg: 'success' }]);
     const errorMsg = this.safeString(result, 'errorMsg', '');
     if (errorMsg !== 'success') {
-      throw new InvalidOrder(
+      const Unnamed = this.statusOfRefusal(result) === 'rejected' ? InvalidOrder : ExchangeNotAvailable;
+      this.throwMatchedException(
         `${this.id} cancelOrder() the order with id ${id} cannot be cancelled: ${errorMsg}`,
+        { exact: this.safeString(result, 'errorCode') },
+        Unnamed,
       );
     }
     return { ...this.parseOrder(result, market), info: response.data ?? response };

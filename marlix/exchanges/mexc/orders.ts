@@ -239,10 +239,11 @@ export class MexcOrders extends MexcOrderQueries {
       throw new NotSupported(`${this.id} createOrders() is only supported for spot markets`);
     }
     const market = this.marketOfBatch('createOrders', orders);
-    const [marginMode] = this.handleMarginModeAndParams('createOrder', params);
-    const requests = orders.map(({ type, side, amount, price, params: own }) =>
-      this.createSpotOrderRequest(market, type, side, amount, price, marginMode, own),
-    );
+    const [usualMode] = this.handleMarginModeAndParams('createOrder', params);
+    const requests = orders.map(({ type, side, amount, price, params: own }) => {
+      const [marginMode = usualMode, query] = this.handleMarginModeAndParams('createOrder', own);
+      return this.createSpotOrderRequest(market, type, side, amount, price, marginMode, query);
+    });
     const response = await this.spotPrivatePostBatchOrders({ batchOrders: this.json(requests) });
     return this.requireOrderIds(Array.isArray(response) ? this.parseOrders(response, market) : []);
   }

@@ -6,7 +6,7 @@ import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { Dict, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
-import { errorCodes, errorTexts } from './errors.ts';
+import { errorCodes } from './errors.ts';
 import { features } from './features.ts';
 import { defaultBrokerId, options } from './options.ts';
 
@@ -16,6 +16,29 @@ export class OkxApi extends Exchange {}
 
 /** BTC-USD-250328-60000-C, or BTC/USD:BTC-250328-60000-C */
 const optionName = /^([^/-]+)[/-][^:-]+(?::[^-]+)?-(\d{6})-([^-]+)-([CP])$/;
+
+/** With a start, too, the exchange gives the newest records. */
+const listRules = {
+  fetchOpenOrders: { most: 100, picks: 'since until' },
+  fetchClosedOrders: { most: 100, picks: 'since until' },
+  fetchCanceledOrders: { most: 100, picks: 'since until' },
+  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchOrderTrades: { most: 100, picks: 'since' },
+  fetchTrades: { most: 500, picks: 'since until' },
+  fetchFundingRateHistory: { most: 400, picks: 'since' },
+  fetchFundingHistory: { most: 100, picks: 'since' },
+  fetchLedger: { most: 100, picks: 'since' },
+  fetchDeposits: { most: 100, picks: 'since' },
+  fetchWithdrawals: { most: 100, picks: 'since' },
+  fetchTransfers: { most: 100, picks: 'since' },
+  fetchPositionsHistory: { most: 100, picks: 'symbols since until' },
+  fetchMarginAdjustmentHistory: { most: 100, picks: 'since' },
+  fetchBorrowRateHistory: { most: 100, picks: 'since' },
+  fetchBorrowInterest: { most: 100, picks: 'since' },
+  fetchConvertTradeHistory: { most: 100, picks: 'code since' },
+  fetchLongShortRatioHistory: { most: 100, picks: 'since' },
+  fetchSettlementHistory: { most: 100, picks: 'symbol since until' },
+};
 
 const newOrders = new Set(['trade/order', 'trade/batch-orders', 'trade/order-algo']);
 
@@ -41,6 +64,8 @@ export class OkxCore extends OkxApi {
           cancelOrdersForSymbols: ['clientOrderId', 'clOrdId'],
         },
       },
+      listRules,
+      pageCursor: { received: 'oldestId', sent: 'after' },
       has: {
         ...supports(`
           spot margin swap future option addMargin borrowCrossMargin cancelAllOrdersAfter cancelOrder
@@ -112,7 +137,7 @@ export class OkxCore extends OkxApi {
       },
       options,
       features,
-      exceptions: { exact: errorCodes, broad: errorTexts },
+      exceptions: { exact: errorCodes },
       httpExceptions: { 429: ExchangeNotAvailable },
     });
   }
@@ -183,8 +208,7 @@ export class OkxCore extends OkxApi {
     // The refusal of one order must not hide that another may have been placed.
     const lost = entries.find((entry) => this.statusOfRefusal(entry) === undefined);
     for (const entry of lost ? [lost] : entries) {
-      const keys = { exact: this.textOf(entry, 'sCode'), broad: this.textOf(entry, 'sMsg') };
-      this.throwMatchedException(message, keys, null);
+      this.throwMatchedException(message, { exact: this.textOf(entry, 'sCode') }, null);
     }
     this.throwMatchedException(message, { exact: code });
   }

@@ -58,8 +58,9 @@ export class OkxDerivatives extends OkxPositions {
     params: Dict = {},
   ): Promise<{ [code: string]: BorrowRate[] }> {
     await this.loadMarkets();
-    const request = { before: this.justBefore(since), limit, ...params };
-    const response = await this.publicGetFinanceSavingsLendingRateHistory(request);
+    const terms = { before: this.justBefore(since), limit };
+    const [request, query] = this.handleUntilOption('after', terms, params);
+    const response = await this.publicGetFinanceSavingsLendingRateHistory({ ...request, ...query });
     return this.parseBorrowRateHistories(this.dataOf(response), codes, since, limit);
   }
 
@@ -79,23 +80,25 @@ export class OkxDerivatives extends OkxPositions {
   override async fetchBorrowRateHistory(code: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const request = { ccy: currency.id, before: this.justBefore(since), limit, ...params };
-    const response = await this.publicGetFinanceSavingsLendingRateHistory(request);
+    const terms = { ccy: currency.id, before: this.justBefore(since), limit };
+    const [request, query] = this.handleUntilOption('after', terms, params);
+    const response = await this.publicGetFinanceSavingsLendingRateHistory({ ...request, ...query });
     return this.parseBorrowRateHistory(this.dataOf(response), currency.code, since, limit);
   }
 
   override async fetchBorrowInterest(code?: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const [mgnMode, query] = this.handleMarginModeAndParams('fetchBorrowInterest', params, 'cross');
-    const response = await this.privateGetAccountInterestAccrued({
+    const [mgnMode, others] = this.handleMarginModeAndParams('fetchBorrowInterest', params, 'cross');
+    const terms = {
       mgnMode,
       ccy: currency?.id,
       before: this.justBefore(since),
       limit,
       instId: symbol && this.marketId(symbol),
-      ...query,
-    });
+    };
+    const [request, query] = this.handleUntilOption('after', terms, others);
+    const response = await this.privateGetAccountInterestAccrued({ ...request, ...query });
     const interests = this.parseBorrowInterests(this.dataOf(response));
     return this.filterByCurrencySinceLimit(interests, currency?.code, since, limit);
   }

@@ -14,22 +14,25 @@ import type {
 } from '../../base/records.ts';
 import { OkxOrderQueries } from './orderQueries.ts';
 
+/** Of the trading account. */
 const ledgerTypes = {
   '1': 'transfer',
   '2': 'trade',
   '3': 'trade',
-  '4': 'rebate',
+  '4': 'trade',
   '5': 'trade',
   '6': 'transfer',
-  '7': 'trade',
+  '7': 'fee',
   '8': 'fee',
   '9': 'trade',
   '10': 'trade',
   '11': 'trade',
 };
 
+const fundingLedgerTypes = { '1': 'deposit', '2': 'withdrawal' };
+
 const transactionStates: { [state: string]: string } = { '-2': 'canceled', '-1': 'failed', '2': 'ok' };
-for (const state of [-3, 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 12, 15, 16, 17, 19])
+for (const state of [-3, 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 12, 13, 14, 15, 16, 17, 19])
   transactionStates[state] = 'pending';
 
 /** Money that comes, goes or changes accounts. */
@@ -47,9 +50,15 @@ export class OkxFunds extends OkxOrderQueries {
     );
     const [type, others] = this.handleMarketTypeAndParams('fetchLedger', undefined, afterMode);
     const terms = { instType: this.convertToInstrumentType(type), limit, ccy: currency?.id };
-    const [request, query] = this.handleUntilOption('end', terms, others);
+    const isOfFunding = method === 'privateGetAssetBills';
+    const start = isOfFunding ? { before: this.justBefore(since) } : { begin: since };
+    const [request, query] = this.handleUntilOption(
+      isOfFunding ? 'after' : 'end',
+      { ...terms, ...start },
+      others,
+    );
     let response;
-    if (method === 'privateGetAssetBills') {
+    if (isOfFunding) {
       response = await this.privateGetAssetBills({ ...request, ...query });
     } else if (method === 'privateGetAccountBillsArchive') {
       response = await this.privateGetAccountBillsArchive({ ...request, mgnMode, ...query });
@@ -59,8 +68,9 @@ export class OkxFunds extends OkxOrderQueries {
     return this.parseLedger(this.dataOf(response), currency, since, limit);
   }
 
-  parseLedgerEntryType(type: Str): Str {
-    return this.translate(ledgerTypes, type);
+  /** The two accounts number their kinds of entries apart; those of the funding account have a `clientId`. */
+  parseLedgerEntryType(type: Str, isOfFunding = false): Str {
+    return this.translate(isOfFunding ? fundingLedgerTypes : ledgerTypes, type);
   }
 
   override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {
@@ -72,7 +82,7 @@ export class OkxFunds extends OkxOrderQueries {
         id: this.textOf(raw, 'billId'),
         timestamp: this.safeInteger(raw, 'ts'),
         referenceId: this.textOf(raw, 'ordId'),
-        type: this.parseLedgerEntryType(this.textOf(raw, 'type')),
+        type: this.parseLedgerEntryType(this.textOf(raw, 'type'), 'clientId' in raw),
         amount: this.textOf(raw, 'balChg'),
         after: this.textOf(raw, 'bal'),
         status: 'ok',
@@ -294,9 +304,10 @@ export class OkxFunds extends OkxOrderQueries {
   override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { type: '1', ccy: currency?.id, begin: since, limit, ...params };
-    const response = await this.privateGetAccountBillsArchive(request);
-    return this.parseTransfers(this.dataOf(response), currency, since, limit, params);
+    const terms = { type: '1', ccy: currency?.id, begin: since, limit };
+    const [request, query] = this.handleUntilOption('end', terms, params);
+    const response = await this.privateGetAccountBillsArchive({ ...request, ...query });
+    return this.parseTransfers(this.dataOf(response), currency, since, limit, query);
   }
 
   parseTransferStatus(state: Str): Str {

@@ -17,6 +17,7 @@ const liquidityRoles = { T: 'taker', M: 'maker' };
 /** Older candles are kept on endpoints of their own. */
 const RECENT_CANDLES = 1439;
 const SIX_HOURS = 21600;
+const MOST_OLD_TRADES = 100;
 
 /** Prices, books, trades and candles. */
 export class OkxMarketData extends OkxMarkets {
@@ -25,30 +26,7 @@ export class OkxMarketData extends OkxMarkets {
     return since === undefined ? undefined : Math.max(since - 1, 0);
   }
 
-  /**
-   * All pages of one of our own list operations, newest first. The exchange goes on from the oldest id of a page, which
-   * `markOldest` leaves in the page.
-   */
-  protected fetchPagesById<Method extends string>(
-    method: Method,
-    symbol: Str,
-    since: Int,
-    limit: Int,
-    params: Dict,
-  ) {
-    return this.fetchPaginatedCallCursor(
-      method,
-      symbol,
-      since,
-      limit,
-      params,
-      'oldestId',
-      'after',
-      undefined,
-      100,
-    );
-  }
-
+  /** The exchange goes on from the oldest id of a page, where `fetchPagesByCursor` finds it then. */
   protected markOldest(records: Dict[], ...idKeys: string[]): Dict[] {
     return this.withPageCursor(records, 'oldestId', this.textOf(records.at(-1), ...idKeys));
   }
@@ -141,7 +119,7 @@ export class OkxMarketData extends OkxMarkets {
     if (this.wantsPages('fetchTrades', params)) {
       // Only the history can be read page by page.
       const query = { method: 'publicGetMarketHistoryTrades', ...params };
-      return this.fetchPagesById('fetchTrades', symbol, since, limit, query);
+      return this.fetchPagesByCursor('fetchTrades', symbol, since, limit, query, MOST_OLD_TRADES);
     }
     const [method, query] = this.handleOptionAndParams(
       params,
@@ -149,10 +127,12 @@ export class OkxMarketData extends OkxMarkets {
       'method',
       'publicGetMarketTrades',
     );
-    const request = { instId: market.id, limit: market.option ? undefined : limit, ...query };
+    const isHistory = method === 'publicGetMarketHistoryTrades';
+    const count = isHistory && limit !== undefined ? Math.min(limit, MOST_OLD_TRADES) : limit;
+    const request = { instId: market.id, limit: market.option ? undefined : count, ...query };
     const response = market.option
       ? await this.publicGetPublicOptionTrades(request)
-      : method === 'publicGetMarketHistoryTrades'
+      : isHistory
         ? await this.publicGetMarketHistoryTrades(request)
         : await this.publicGetMarketTrades(request);
     return this.parseTrades(this.markOldest(this.dataOf(response), 'tradeId'), market, since, limit);
@@ -206,8 +186,6 @@ export class OkxMarketData extends OkxMarkets {
     }
     const seconds = this.parseTimeframe(timeframe);
     const settings = this.safeDict(this.options, 'fetchOHLCV');
-    const isUtc = this.safeString(settings, 'timezone', 'UTC') === 'UTC';
-    const bar = this.translate(this.timeframes, timeframe);
     const isOld = since !== undefined && since < this.milliseconds() - RECENT_CANDLES * seconds * 1000;
     const kind = type ?? this.safeString(settings, 'type', isOld ? 'HistoryCandles' : 'Candles');
     const isHistory = kind === 'HistoryCandles';
@@ -216,14 +194,23 @@ export class OkxMarketData extends OkxMarkets {
     const request = {
       // An index has the name of its instrument family.
       instId: price === 'index' ? (this.textOf(market.info, 'instFamily') ?? market.id) : market.id,
-      bar: isUtc && seconds >= SIX_HOURS ? `${bar}utc` : bar,
+      bar: this.barOf(timeframe),
       limit: count,
       before: this.justBefore(since),
-      after: until ?? (since === undefined ? undefined : since + seconds * 1000 * count),
+      // Of a longer range the exchange would give the newest candles.
+      after: since === undefined ? until : Math.min(since + seconds * 1000 * count, until ?? Infinity),
       ...query,
     };
     const response = await this.candlesOf(price, isHistory, request);
     return this.parseOHLCVs(this.dataOf(response), market, timeframe, since, count);
+  }
+
+  /** The exchange's days begin at 16:00 UTC unless they are asked for as those of UTC. */
+  protected barOf(timeframe: string): string {
+    const bar = this.timeframes[timeframe];
+    if (bar === undefined) return timeframe;
+    const isUtc = this.safeString(this.options.fetchOHLCV, 'timezone', 'UTC') === 'UTC';
+    return isUtc && this.parseTimeframe(timeframe) >= SIX_HOURS ? `${bar}utc` : bar;
   }
 
   private candlesOf(price: Str, isHistory: boolean, request: Dict): Promise<any> {

@@ -65,6 +65,7 @@ export class OkxMarkets extends OkxCore {
     const settleId = this.textOf(raw, 'settleCcy');
     // Without all its currencies a market would take the symbol of another.
     const isNameless = !baseId || !quoteId || (isContract && !settleId);
+    const ctType = this.textOf(raw, 'ctType');
     const size = this.textOf(raw, 'ctVal');
     const multiplier = this.textOf(raw, 'ctMult') ?? '1';
     const maxLeverage = Math.max(1, this.safeNumber(raw, 'lever', 1));
@@ -77,6 +78,8 @@ export class OkxMarkets extends OkxCore {
       quoteId,
       settleId,
       type: type!,
+      // The currency that settles a contract does not always tell.
+      ...(ctType && { linear: ctType === 'linear', inverse: ctType === 'inverse' }),
       margin: isSpot && maxLeverage > 1,
       active: this.safeString(raw, 'state') === 'live',
       contractSize: this.parseNumber(isOption ? Precise.stringMul(size, multiplier) : size),

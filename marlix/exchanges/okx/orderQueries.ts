@@ -15,20 +15,18 @@ const clientIdKeys = ['clOrdId', 'clientOrderId', 'clientOrderIds'];
 /** Cancels orders and finds them again, and the trades of the account. */
 export class OkxOrderQueries extends OkxOrders {
   private orderKind(operation: string, params: Dict): OrderKind {
-    const [method, { stop, trigger, trailing, ...query }] = this.handleOptionAndParams(
-      params,
-      operation,
-      'method',
-    );
+    const [method, others] = this.handleOptionAndParams(params, operation, 'method');
+    const [isTrigger, { trailing, ...query }] = this.handleTriggerAndParams(others);
     if (trailing) query.ordType = 'move_order_stop';
-    const isAskedFor = Boolean(trailing || stop || trigger || query.algoId);
+    const isAskedFor = Boolean(trailing || isTrigger || query.algoId);
     const isAlgo = isAskedFor || this.isAlgoType(query.ordType) || /Algo/.test(method);
     return { isAlgo, method, query };
   }
 
   /** Whether algo orders are asked for, but not of which type. */
-  private isTypeOpen({ stop, trigger, trailing, ordType }: Dict): boolean {
-    return Boolean(stop || trigger) && !trailing && ordType === undefined;
+  private isTypeOpen(params: Dict): boolean {
+    const [isTrigger, { trailing, ordType }] = this.handleTriggerAndParams(params);
+    return isTrigger && !trailing && ordType === undefined;
   }
 
   /** Stop losses and take profits are listed apart from the other trigger orders. */
@@ -48,7 +46,8 @@ export class OkxOrderQueries extends OkxOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
-    if (params.stop || params.trigger || params.trailing || (!id && params.algoId)) {
+    const [isTrigger] = this.handleTriggerAndParams(params);
+    if (isTrigger || params.trailing || (!id && params.algoId)) {
       return (await this.cancelOrders(id ? [id] : [], symbol, params))[0]!;
     }
     const market = this.market(symbol);
@@ -131,16 +130,18 @@ export class OkxOrderQueries extends OkxOrders {
   ): Promise<Order[]> {
     await this.loadMarkets();
     if (this.isTypeOpen(params)) {
-      return this.joinAlgoLists(since, limit, (ordType) =>
+      // Without a limit, the largest page was asked for: here that of each list.
+      const most = limit === this.listRules.fetchOpenOrders?.most ? undefined : limit;
+      return this.joinAlgoLists(since, most, (ordType) =>
         this.fetchOpenOrders(symbol, since, limit, { ...params, ordType }),
       );
     }
     if (this.wantsPages('fetchOpenOrders', params)) {
-      return this.fetchPagesById('fetchOpenOrders', symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchOpenOrders', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
     const { isAlgo, query } = this.orderKind('fetchOpenOrders', params);
-    const request = { instId: market?.id, limit: limit && Math.min(limit, 100), ...query };
+    const request = { instId: market?.id, limit, ...query };
     const response = isAlgo
       ? await this.privateGetTradeOrdersAlgoPending(request)
       : await this.privateGetTradeOrdersPending(request);
@@ -182,24 +183,20 @@ export class OkxOrderQueries extends OkxOrders {
   ): Promise<Order[]> {
     await this.loadMarkets();
     if (this.wantsPages(operation, params)) {
-      return this.fetchPagesById(operation, symbol, since, limit, params);
+      return this.fetchPagesByCursor(operation, symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
     const [type, others] = this.handleMarketTypeAndParams(operation, market, params);
-    const [range, afterRange] = this.handleUntilOption('end', { begin: since }, others);
-    const { isAlgo, method, query } = this.orderKind(operation, afterRange);
-    const request = {
-      instId: market?.id,
-      instType: this.convertToInstrumentType(type),
-      limit: limit && Math.min(limit, 100),
-    };
+    const { isAlgo, method, query } = this.orderKind(operation, others);
+    const request = { instId: market?.id, instType: this.convertToInstrumentType(type), limit };
+    const [range, rest] = this.handleUntilOption('end', { ...request, state, begin: since }, query);
     let response;
     if (isAlgo) {
       response = await this.privateGetTradeOrdersAlgoHistory({ ...request, state: algoState, ...query });
     } else if (method === 'privateGetTradeOrdersHistoryArchive') {
-      response = await this.privateGetTradeOrdersHistoryArchive({ ...request, state, ...range, ...query });
+      response = await this.privateGetTradeOrdersHistoryArchive({ ...range, ...rest });
     } else {
-      response = await this.privateGetTradeOrdersHistory({ ...request, state, ...range, ...query });
+      response = await this.privateGetTradeOrdersHistory({ ...range, ...rest });
     }
     const orders = this.markOldest(this.dataOf(response), isAlgo ? 'algoId' : 'ordId');
     return this.parseOrders(orders, market, since, limit);
@@ -216,8 +213,7 @@ export class OkxOrderQueries extends OkxOrders {
       instId: market?.id,
       instType: this.convertToInstrumentType(type),
       begin: since,
-      // With a time it would keep the newest trades instead of the first ones.
-      limit: since === undefined ? limit : undefined,
+      limit,
     };
     const [range, query] = this.handleUntilOption('end', request, others);
     const response = await this.privateGetTradeFillsHistory({ ...range, ...query });

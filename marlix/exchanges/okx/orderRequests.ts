@@ -10,12 +10,28 @@ const legs = [
 ] as const;
 type Leg = (typeof legs)[number];
 
-const readByCreation = `
-  ccy clOrdId clientOrderId createMarketBuyOrderRequiresPrice currency hedged margin marginMode positionSide
-  post_only postOnly slOrdPx stopLoss stopLossPrice stopPrice sz takeProfit takeProfitPrice tgtCcy timeInForce
-  tpOrdPx trailingAmount trailingPercent trailingPrice triggerPrice triggerPriceType`
-  .trim()
-  .split(/\s+/);
+/** What the parts of a request go by. */
+interface Terms {
+  market: Market;
+  type: OrderType;
+  side: OrderSide;
+  amount: Num;
+  /** As it was given. At the market it only tells what a purchase costs. */
+  price: Num;
+  atMarket: boolean;
+}
+
+/** The same once the exchange's own type is known. */
+interface TypedTerms extends Terms {
+  ordType: string;
+  isAlgo: boolean;
+  /** It closes at a loss or at a profit. */
+  isExit: boolean;
+  isOnMargin: boolean;
+}
+
+/** The fields of a part of a request, and the parameters that it has not read. */
+type Part = [fields: Dict, params: Dict];
 
 /** What the exchange writes for the price of an order at the market. */
 const AT_MARKET = '-1';
@@ -36,73 +52,54 @@ export class OkxOrderRequests extends OkxBalance {
     params: Dict = {},
   ): Dict {
     const market = this.market(symbol);
-    const plainType = this.plainOrderType(market, type, params);
     const atMarket = type === 'market' || type === 'optimal_limit_ioc';
-    const limitPrice = atMarket ? undefined : this.numberToString(price);
-    const order: Dict = this.trailingTerms(symbol, type, params) ??
-      this.triggerTerms(symbol, type, atMarket ? AT_MARKET : limitPrice, params) ??
-      this.stopTerms(symbol, type, limitPrice, params) ?? {
-        ordType: plainType,
-        px: this.priceToPrecision(symbol, limitPrice),
-      };
-    const isAlgo = this.isAlgoType(order.ordType);
-    // Options may name their price in dollars or as a volatility.
-    const anyPrice = limitPrice ?? params.px ?? params.pxUsd ?? params.pxVol;
-    if (type === 'limit' && !isAlgo) this.checkRequiredArgument('createOrder', anyPrice, 'price');
-    if (isAlgo) this.checkTriggerTerms(plainType === 'post_only', plainType.toUpperCase());
-    const isTrailing = order.ordType === 'move_order_stop';
-    const isStop = order.ordType === 'conditional' || order.ordType === 'oco';
-    this.refuseLostTerms(type, order.ordType, limitPrice, params);
-    const isWhole = isStop && params.closeFraction !== undefined;
-    const { sz, tgtCcy } = this.sizeTerms(
-      market,
-      side,
-      atMarket,
-      isAlgo,
-      isWhole ? undefined : amount,
-      price,
-      params,
-    );
-    // On margin, and for stops that sell, the exchange is told the unit of the size only where it was chosen.
-    const isUnitChosen = params.tgtCcy !== undefined || (atMarket && tgtCcy === 'quote_ccy');
-    const isUnitUsual = !this.isOnMargin(params) && !(isStop && side === 'sell');
-    const [isHedged] = this.handleOptionAndParams(params, 'createOrder', 'hedged', false);
-    const unread = this.omit(
-      params,
-      readByCreation,
-      isHedged && (market.swap || market.future) ? 'reduceOnly' : [],
-      isTrailing ? 'trailingTriggerPrice' : [],
-      market.spot && atMarket ? 'cost' : [],
-    );
-    const query = this.refuseUnreadParameters('createOrder', unread, 'reduceOnly');
-    return {
-      instId: market.id,
-      side,
+    const order = { market, type, side, amount, price, atMarket };
+    const [kind, afterKind] = this.handleKind(order, params);
+    const { ordType } = kind;
+    const isExit = ordType === 'conditional' || ordType === 'oco';
+    const terms = {
       ...order,
-      sz,
-      ...(market.spot && (isUnitChosen || isUnitUsual) && { tgtCcy }),
-      ...this.tradeMode(market, side, isStop, isHedged, params),
-      ...(!isTrailing && this.attachedStops(symbol, params)),
-      ...this.clientIdOf(params, isAlgo),
-      ...query,
+      // An exit may close a fraction of the position instead.
+      amount: isExit && params.closeFraction !== undefined ? undefined : amount,
+      ordType,
+      isAlgo: this.isAlgoType(ordType),
+      isExit,
+      isOnMargin: this.isOnMargin(params),
     };
+    const [size, afterSize] = this.handleSize(terms, afterKind);
+    const [mode, afterMode] = this.handleTradeMode(terms, afterSize);
+    const [stops, afterStops] = this.handleAttachedStops(terms, afterMode);
+    const [name, rest] = this.handleClientId(terms, afterStops);
+    const query = this.refuseUnreadParameters('createOrder', rest, 'reduceOnly');
+    return { instId: market.id, side, ...kind, ...size, ...mode, ...stops, ...name, ...query };
   }
 
-  /** An order has one type here, which its terms choose: what that type has no place for must not be dropped. */
-  private refuseLostTerms(type: OrderType, ordType: string, limitPrice: Str, params: Dict): void {
-    const { stopLoss, takeProfit, stopLossPrice, takeProfitPrice, trailingAmount, trailingPrice } = params;
-    // The two stops go together.
-    this.refuseSeveralTriggers('createOrder', {
-      ...params,
-      takeProfitPrice: stopLossPrice ? undefined : takeProfitPrice,
-      trailingAmount: trailingAmount ?? trailingPrice,
-    });
-    const isTrailing = ordType === 'move_order_stop';
-    if (isTrailing) this.refuseUnreadParameters('createOrder', { stopLoss, takeProfit });
+  /** The exchange has one type for an order, which its terms choose. */
+  private handleKind(order: Terms, params: Dict): Part {
+    const { market, type, price, atMarket } = order;
+    const [plainType, rest] = this.handlePlainType(order, params);
+    const limitPrice = atMarket ? undefined : this.numberToString(price);
+    const px = this.priceToPrecision(market.symbol, limitPrice);
+    const [fields, query] = this.handleTrailing(order, rest) ??
+      this.handleTrigger(order, atMarket ? AT_MARKET : limitPrice, rest) ??
+      this.handleExit(order, limitPrice, rest) ?? [{ ordType: plainType, px }, rest];
+    if (this.isAlgoType(fields.ordType)) {
+      this.checkTriggerTerms(plainType === 'post_only', plainType.toUpperCase());
+    } else if (type === 'limit') {
+      // Options may name their price in dollars or as a volatility.
+      const anyPrice = limitPrice ?? params.px ?? params.pxUsd ?? params.pxVol;
+      this.checkRequiredArgument('createOrder', anyPrice, 'price');
+    }
+    this.refuseOtherType(type, fields.ordType, limitPrice);
+    return [fields, this.omit(query, 'triggerPriceType', 'slOrdPx', 'tpOrdPx')];
+  }
+
+  /** What the type that was asked for has no place for must not be dropped. */
+  private refuseOtherType(type: OrderType, ordType: string, limitPrice: Str): void {
     const isAlike = [type, ordType].every((name) => name === 'conditional' || name === 'oco');
     const isAnother =
       type === 'limit'
-        ? isTrailing && limitPrice !== undefined
+        ? ordType === 'move_order_stop' && limitPrice !== undefined
         : type === 'market' || type === 'optimal_limit_ioc'
           ? ordType === 'fok' || ordType === 'post_only'
           : type !== ordType && !isAlike;
@@ -110,69 +107,151 @@ export class OkxOrderRequests extends OkxBalance {
       throw new NotSupported(`${this.id} createOrder() cannot place a ${type} order as ${ordType}`);
   }
 
-  private plainOrderType(market: Market, type: OrderType, params: Dict): string {
+  /** The type of an order that does not wait, which also says how long it lasts. */
+  private handlePlainType({ market, type }: Terms, params: Dict): [ordType: string, params: Dict] {
     const timeInForce = this.safeStringUpper(params, 'timeInForce');
     if (!['IOC', 'FOK', 'PO'].includes(timeInForce!))
       this.refuseUnreadParameters('createOrder', { timeInForce });
     const isMarket = type === 'market';
-    if (this.isPostOnly(isMarket, type === 'post_only', params)) return 'post_only';
+    const isPostOnly = this.isPostOnly(isMarket, type === 'post_only', params);
+    const rest = this.omit(params, 'postOnly', 'post_only', 'timeInForce');
+    if (isPostOnly) return ['post_only', rest];
     const isImmediate = timeInForce === 'IOC' || type === 'ioc';
     if ((isMarket && isImmediate) || type === 'optimal_limit_ioc') {
-      return market.contract ? 'optimal_limit_ioc' : 'market';
+      return [market.contract ? 'optimal_limit_ioc' : 'market', rest];
     }
-    if (isImmediate) return 'ioc';
-    return timeInForce === 'FOK' ? 'fok' : type;
+    if (isImmediate) return ['ioc', rest];
+    return [timeInForce === 'FOK' ? 'fok' : type, rest];
   }
 
   /** An order that follows the price at a distance, perhaps only from a certain price on. */
-  private trailingTerms(symbol: string, type: OrderType, params: Dict): Dict | undefined {
+  private handleTrailing({ market, type }: Terms, params: Dict): Part | undefined {
     const percent = this.textOf(params, 'trailingPercent');
     const distance = this.textOf(params, 'trailingPrice', 'trailingAmount');
     const own = this.textOf(params, 'callbackRatio', 'callbackSpread');
     if (type !== 'move_order_stop' && (percent ?? distance ?? own) === undefined) return undefined;
-    return {
+    this.refuseSeveralTriggers('createOrder', { trailingPercent: percent, trailingAmount: distance });
+    const fields = {
       ordType: 'move_order_stop',
       callbackRatio: Precise.stringDiv(percent, '100'),
-      callbackSpread: percent === undefined ? distance : undefined,
-      activePx: this.priceToPrecision(symbol, this.textOf(params, 'trailingTriggerPrice')),
+      callbackSpread: distance,
+      activePx: this.priceToPrecision(market.symbol, this.textOf(params, 'trailingTriggerPrice')),
     };
+    const names = ['trailingPercent', 'trailingPrice', 'trailingAmount', 'trailingTriggerPrice'];
+    return [fields, this.omit(params, names)];
   }
 
-  private triggerTerms(symbol: string, type: OrderType, price: Str, params: Dict): Dict | undefined {
+  private handleTrigger({ market, type }: Terms, price: Str, params: Dict): Part | undefined {
     const triggerPrice = this.textOf(params, 'triggerPrice', 'stopPrice', 'triggerPx');
     if (type !== 'trigger' && triggerPrice === undefined) return undefined;
     if (type === 'limit') this.checkRequiredArgument('createOrder', price ?? params.orderPx, 'price');
-    return {
+    const fields = {
       ordType: 'trigger',
-      triggerPx: this.priceToPrecision(symbol, triggerPrice),
-      orderPx: price && this.orderPrice(symbol, price),
+      triggerPx: this.priceToPrecision(market.symbol, triggerPrice),
+      orderPx: price && this.orderPrice(market.symbol, price),
       triggerPxType: this.textOf(params, 'triggerPriceType'),
     };
+    return [fields, this.omit(params, 'triggerPrice', 'stopPrice')];
   }
 
   /** An order that closes at a loss, at a profit, or at whichever comes first. */
-  private stopTerms(symbol: string, type: OrderType, price: Str, params: Dict): Dict | undefined {
-    const terms: Dict = {};
+  private handleExit({ market, type }: Terms, price: Str, params: Dict): Part | undefined {
+    const fields: Dict = {};
     for (const { name, prefix } of legs) {
       const triggerPrice = this.textOf(params, `${name}Price`, `${prefix}TriggerPx`);
       if (triggerPrice === undefined) continue;
-      terms.ordType = terms.ordType ? 'oco' : 'conditional';
-      terms[`${prefix}TriggerPx`] = this.priceToPrecision(symbol, triggerPrice);
       const ownPrice = this.textOf(params, `${prefix}OrdPx`) ?? price;
       if (type === 'limit') this.checkRequiredArgument('createOrder', ownPrice, 'price');
-      terms[`${prefix}OrdPx`] = this.orderPrice(symbol, ownPrice);
-      terms[`${prefix}TriggerPxType`] = this.textOf(params, 'triggerPriceType') ?? 'last';
+      fields.ordType = fields.ordType ? 'oco' : 'conditional';
+      fields[`${prefix}TriggerPx`] = this.priceToPrecision(market.symbol, triggerPrice);
+      fields[`${prefix}OrdPx`] = this.orderPrice(market.symbol, ownPrice);
+      fields[`${prefix}TriggerPxType`] = this.textOf(params, 'triggerPriceType') ?? 'last';
     }
-    if (terms.ordType) return terms;
-    return type === 'conditional' ? { ordType: type } : undefined;
+    if (!fields.ordType) return type === 'conditional' ? [{ ordType: type }, params] : undefined;
+    return [fields, this.omit(params, 'stopLossPrice', 'takeProfitPrice')];
   }
 
-  /** Stops that come into being once the order itself is filled. */
-  private attachedStops(symbol: string, params: Dict): Dict {
-    const attached = legs
-      .filter(({ name }) => params[name])
-      .map((leg) => this.attachedStop(symbol, leg, params[leg.name]));
-    return attached.length ? { attachAlgoOrds: [Object.assign({}, ...attached)] } : {};
+  /** How much to trade: at the market a spot order may name what it spends or brings instead of the amount. */
+  private handleSize(terms: TypedTerms, params: Dict): Part {
+    const { market, side, amount, atMarket, isAlgo, isExit, isOnMargin } = terms;
+    const [unit, query] = this.handleOptionAndParams(params, 'createOrder', 'tgtCcy', 'base_ccy');
+    const isUnitChosen = params.tgtCcy !== undefined;
+    const isTied = isOnMargin || Boolean(params.stopLoss || params.takeProfit || params.attachAlgoOrds);
+    // A purchase on margin or with attached exits is always counted in quote money.
+    const isCostOnly = side === 'buy' && isTied && !isAlgo && !isUnitChosen;
+    const isByCost = isCostOnly || unit === 'quote_ccy' || this.textOf(params, 'cost') !== undefined;
+    if (market.spot && atMarket && isByCost) {
+      if (side === 'sell' && (isTied || isAlgo)) {
+        throw new NotSupported(
+          `${this.id} createOrder() can only count a sale on margin, with a trigger or with attached exits in the base currency, not by its cost`,
+        );
+      }
+      const [sz, rest] = this.handleCost(terms, isCostOnly && unit !== 'quote_ccy', query);
+      return [{ sz, tgtCcy: 'quote_ccy' }, rest];
+    }
+    const sz = this.amountToPrecision(market.symbol, this.textOf(params, 'sz') ?? amount);
+    // On margin, and for exits that sell, the exchange is told the unit of the size only where it was chosen.
+    const isUnitTold = isUnitChosen || (!isOnMargin && !(isExit && side === 'sell'));
+    const rest = this.omit(query, 'sz', 'createMarketBuyOrderRequiresPrice');
+    return [{ sz, tgtCcy: market.spot && isUnitTold ? unit : undefined }, rest];
+  }
+
+  private handleCost(
+    { market, side, amount, price }: TypedTerms,
+    needsPrice: boolean,
+    params: Dict,
+  ): [cost: Str, params: Dict] {
+    // The price that may be required is one of purchases.
+    const query =
+      side === 'buy'
+        ? { ...(needsPrice && { createMarketBuyOrderRequiresPrice: true }), ...params }
+        : { ...params, createMarketBuyOrderRequiresPrice: false };
+    const [cost, rest] = this.marketBuyCost(amount, price, query, {
+      costKeys: ['cost', 'sz'],
+      requiresPrice: false,
+      costPlace: "in the amount argument, or in the 'cost' or 'sz' parameter",
+      refusal: needsPrice
+        ? 'createOrder() counts a market buy on margin or with attached exits in quote money: it requires a price, or the parameter cost'
+        : undefined,
+    });
+    return [this.costToPrecision(market.symbol, cost), rest];
+  }
+
+  private isOnMargin(params: Dict): boolean {
+    const marginMode = this.textOf(params, 'marginMode', 'tdMode') ?? 'cash';
+    return marginMode !== 'cash' || this.safeBool(params, 'margin', false);
+  }
+
+  /** On whose money the order trades, and for which side of a hedged position. */
+  private handleTradeMode({ market, side, isExit, isOnMargin }: TypedTerms, params: Dict): Part {
+    const usualMode = this.safeString2(this.options, 'defaultMarginMode', 'marginMode', 'cross');
+    const given = this.textOf(params, 'marginMode', 'tdMode') ?? 'cash';
+    const tdMode = given === 'cash' ? usualMode : given;
+    const [isHedged, afterHedged] = this.handleOptionAndParams(params, 'createOrder', 'hedged', false);
+    const [givenSide, afterSide] = this.handleOptionAndParams(afterHedged, 'createOrder', 'positionSide');
+    const rest = this.omit(afterSide, 'marginMode', 'margin', 'ccy', 'currency');
+    if (market.spot) {
+      if (!isOnMargin) return [{ tdMode: 'cash' }, rest];
+      const code = this.textOf(params, 'ccy');
+      const usualId = side === 'buy' ? market.quoteId : market.baseId;
+      return [{ tdMode, ccy: code === undefined ? usualId : this.currencyId(code) }, rest];
+    }
+    if (market.option) return [{ tdMode }, rest];
+    const isClosing = isExit || Boolean(params.reduceOnly) || params.closeFraction !== undefined;
+    const sideOfHedge = (side === 'buy') === isClosing ? 'short' : 'long';
+    const posSide = givenSide ?? (isHedged ? sideOfHedge : undefined);
+    return [{ tdMode, posSide }, isHedged ? this.omit(rest, 'reduceOnly') : rest];
+  }
+
+  /** Stops that come into being once the order itself is filled. Trailing orders have none. */
+  private handleAttachedStops({ market, ordType }: TypedTerms, params: Dict): Part {
+    const wanted = ordType === 'move_order_stop' ? [] : legs.filter(({ name }) => params[name]);
+    if (wanted.length === 0) return [{}, params];
+    const attached = wanted.map((leg) => this.attachedStop(market.symbol, leg, params[leg.name]));
+    return [
+      { attachAlgoOrds: [Object.assign({}, ...attached)] },
+      this.omit(params, 'stopLoss', 'takeProfit'),
+    ];
   }
 
   private attachedStop(symbol: string, { name, words, prefix }: Leg, stop: Dict): Dict {
@@ -214,88 +293,18 @@ export class OkxOrderRequests extends OkxBalance {
     return price === undefined || price === AT_MARKET ? AT_MARKET : this.priceToPrecision(symbol, price);
   }
 
-  /** How much to trade: at the market a spot order may name what it spends or brings instead of the amount. */
-  private sizeTerms(
-    market: Market,
-    side: OrderSide,
-    atMarket: boolean,
-    isAlgo: boolean,
-    amount: Num,
-    price: Num,
-    params: Dict,
-  ): { sz: Str; tgtCcy: string } {
-    const [usualUnit] = this.handleOptionAndParams(params, 'createOrder', 'tgtCcy', 'base_ccy');
-    const isSpotAtMarket = market.spot && atMarket;
-    const isOnMargin = this.isOnMargin(params);
-    const hasExits = Boolean(params.stopLoss || params.takeProfit || params.attachAlgoOrds);
-    // A purchase on margin or with attached exits is always counted in quote money.
-    const isCostOnly = side === 'buy' && (isOnMargin || hasExits) && !isAlgo && params.tgtCcy === undefined;
-    const isByCost = isSpotAtMarket && (isCostOnly || this.textOf(params, 'cost') !== undefined);
-    const tgtCcy = isByCost ? 'quote_ccy' : usualUnit;
-    if (!isSpotAtMarket || tgtCcy !== 'quote_ccy') {
-      const size = this.textOf(params, 'sz') ?? amount;
-      return { tgtCcy, sz: this.amountToPrecision(market.symbol, size) };
-    }
-    if (side === 'sell' && (isOnMargin || hasExits || isAlgo)) {
-      throw new NotSupported(
-        `${this.id} createOrder() can only count a sale on margin, with a trigger or with attached exits in the base currency, not by its cost`,
-      );
-    }
-    const needsPrice = isCostOnly && usualUnit !== 'quote_ccy';
-    // The price that may be required is one of purchases.
-    const query =
-      side === 'buy'
-        ? { ...(needsPrice && { createMarketBuyOrderRequiresPrice: true }), ...params }
-        : { ...params, createMarketBuyOrderRequiresPrice: false };
-    const [cost] = this.marketBuyCost(amount, price, query, {
-      costKeys: ['cost', 'sz'],
-      requiresPrice: false,
-      costPlace: "in the amount argument, or in the 'cost' or 'sz' parameter",
-      refusal: needsPrice
-        ? 'createOrder() counts a market buy on margin or with attached exits in quote money: it requires a price, or the parameter cost'
-        : undefined,
-    });
-    return { tgtCcy, sz: this.costToPrecision(market.symbol, cost) };
-  }
-
-  private isOnMargin(params: Dict): boolean {
-    const marginMode = this.textOf(params, 'marginMode', 'tdMode') ?? 'cash';
-    return marginMode !== 'cash' || this.safeBool(params, 'margin', false);
-  }
-
-  /** On whose money the order trades, and for which side of a hedged position. */
-  private tradeMode(market: Market, side: OrderSide, isStop: boolean, isHedged: boolean, params: Dict): Dict {
-    const usualMode = this.safeString2(this.options, 'defaultMarginMode', 'marginMode', 'cross');
-    const given = this.textOf(params, 'marginMode', 'tdMode') ?? 'cash';
-    const tdMode = given === 'cash' ? usualMode : given;
-    if (market.spot) {
-      if (!this.isOnMargin(params)) return { tdMode: 'cash' };
-      const code = this.textOf(params, 'ccy');
-      const usualId = side === 'buy' ? market.quoteId : market.baseId;
-      return { tdMode, ccy: code === undefined ? usualId : this.currencyId(code) };
-    }
-    if (market.option) return { tdMode };
-    const isClosing = isStop || Boolean(params.reduceOnly) || params.closeFraction !== undefined;
-    const sideOfHedge = (side === 'buy') === isClosing ? 'short' : 'long';
-    const [posSide] = this.handleOptionAndParams(
-      params,
-      'createOrder',
-      'positionSide',
-      isHedged ? sideOfHedge : undefined,
-    );
-    return { tdMode, posSide };
-  }
-
-  private clientIdOf(params: Dict, isAlgo: boolean): Dict {
+  private handleClientId({ isAlgo }: TypedTerms, params: Dict): Part {
     const given = this.textOf(params, 'clOrdId', 'clientOrderId', ...(isAlgo ? ['algoClOrdId'] : []));
     const tag = this.textOf(this.options, 'brokerId');
-    if (given === undefined && tag === undefined) return {};
+    const rest = this.omit(params, 'clOrdId', 'clientOrderId');
+    if (given === undefined && tag === undefined) return [{}, rest];
     const clOrdId = given ?? tag + this.uuid16();
-    return {
+    const fields = {
       clOrdId,
       ...(isAlgo && { algoClOrdId: clOrdId }),
       ...(given === undefined && { tag }),
     };
+    return [fields, rest];
   }
 
   editOrderRequest(

@@ -1,4 +1,4 @@
-import { ExchangeError } from '../../base/errors.ts';
+import { ExchangeError, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -18,8 +18,11 @@ const orderStates = {
   canceled: 'canceled',
   mmp_canceled: 'canceled',
   order_failed: 'canceled',
+  partially_failed: 'canceled',
   live: 'open',
+  pause: 'open',
   partially_filled: 'open',
+  partially_effective: 'open',
   filled: 'closed',
   effective: 'closed',
 };
@@ -62,6 +65,10 @@ export class OkxOrders extends OkxOrderRequests {
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
       this.createOrderRequest(symbol, type, side, amount, price, { ...own, ...params }),
     );
+    const waiting = requests.find(({ ordType }) => this.isAlgoType(ordType));
+    if (waiting) {
+      throw new NotSupported(`${this.id} createOrders() does not support ${waiting.ordType} orders`);
+    }
     return this.requireOrderIds(
       this.parseResults(await this.privatePostTradeBatchOrders(requests), requests),
     );

@@ -171,10 +171,12 @@ export class OkxPositions extends OkxFunds {
 
   override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit = 100, params: Dict = {}) {
     await this.loadMarkets();
-    const { marginMode: mgnMode, instType, until, ...query } = params;
+    const { marginMode: mgnMode, instType, ...query } = params;
     const response = await this.privateGetAccountPositionsHistory({
       limit,
-      instId: symbols?.length === 1 ? this.marketId(symbols[0]!) : undefined,
+      // This is the time of the last change, and a position's own that of its opening: an end would hide some.
+      before: this.justBefore(since),
+      instId: this.soleMarketId(symbols),
       mgnMode,
       instType: instType?.toUpperCase(),
       ...query,
@@ -328,7 +330,8 @@ export class OkxPositions extends OkxFunds {
     }
     await this.loadMarkets();
     const subType = auto ? '162' : type === 'add' ? '160' : '161';
-    const terms = { subType, mgnMode: 'isolated', begin: since, limit };
+    const instId = symbol && this.marketId(symbol);
+    const terms = { subType, mgnMode: 'isolated', instId, begin: since, limit };
     const [range, query] = this.handleUntilOption('end', terms, others);
     const request = { ...range, ...query };
     const response =
@@ -382,10 +385,13 @@ export class OkxPositions extends OkxFunds {
     const instType = this.convertToInstrumentType(type);
     const terms = {
       type: '8',
+      begin: since,
       limit: this.numberToString(limit),
+      instId: market?.id,
       ...(market?.contract && {
         ctType: market.linear ? 'linear' : 'inverse',
-        ccy: market.linear ? market.quoteId : market.baseId,
+        // Contracts in "USDⓈ" pay in one of several dollars.
+        ccy: [market.quoteId, market.baseId].find((id) => id === market.settleId),
       }),
       instType: instType === 'SWAP' ? instType : undefined,
     };
@@ -396,9 +402,11 @@ export class OkxPositions extends OkxFunds {
 
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
     const amount: Num = this.safeNumberOmitZero(raw, 'balChg') ?? this.safeNumber(raw, 'posBalChg');
+    const instId = this.textOf(raw, 'instId');
     return this.withDatetimes({
       info: raw,
-      symbol: this.safeSymbol(this.textOf(raw, 'instId'), market),
+      // A swap that is no longer listed must not pass for the one that was asked for.
+      symbol: instId === undefined ? market?.symbol : this.safeSymbol(instId),
       code: this.safeCurrencyCode(this.textOf(raw, 'ccy')),
       timestamp: this.safeInteger(raw, 'ts'),
       id: this.textOf(raw, 'billId'),

@@ -27,6 +27,7 @@ import { signedQueryRequest, streamKeyRequest, withTimeWindow } from '../../prot
 import { weightOf } from '../../protocols/binance/requestWeights.ts';
 import {
   api,
+  codesOfTimesInForce,
   exceptions,
   features,
   options,
@@ -35,7 +36,6 @@ import {
   sidesByCode,
   timeframes,
   timesInForce,
-  timesInForceByCode,
   transactionStatuses,
   triggeredTypes,
   typesByCode,
@@ -62,6 +62,13 @@ export class tokocrypto extends TokocryptoApi {
       countries: ['ID'],
       version: 'v1',
       orderRules: { types: 'any' },
+      listRules: {
+        fetchClosedOrders: { most: 1000, picks: 'until' },
+        fetchMyTrades: { most: 1000 },
+        fetchOpenOrders: { most: 1000, picks: 'until' },
+        fetchOrders: { most: 1000, picks: 'until' },
+        fetchTrades: { most: 1000, picks: 'since until' },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -200,12 +207,12 @@ export class tokocrypto extends TokocryptoApi {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { price, until, ...rest } = params;
+    const { until, ...rest } = params;
     const count = Math.min(limit ?? 500, 1500);
     const response = await this[isOnBinance(market) ? 'binanceGetKlines' : 'ownGetKlines']({
       interval: this.translate(this.timeframes, timeframe),
       limit: count,
-      ...(price === 'index' ? { pair: market.id } : { symbol: this.getMarketIdByType(market) }),
+      symbol: this.getMarketIdByType(market),
       startTime: since,
       endTime: until,
       ...rest,
@@ -344,7 +351,7 @@ export class tokocrypto extends TokocryptoApi {
       quantity: isByCost ? undefined : this.amountToPrecision(symbol, amount),
       price: hasPrice ? this.priceToPrecision(symbol, price) : undefined,
       stopPrice: this.priceToPrecision(symbol, triggerPrice),
-      timeInForce: this.translate(timesInForce, this.safeStringUpper(rest, 'timeInForce')),
+      timeInForce: this.translate(codesOfTimesInForce, this.safeStringUpper(rest, 'timeInForce')),
       ...this.refuseUnreadParameters('createOrder', query),
     };
   }
@@ -421,7 +428,7 @@ export class tokocrypto extends TokocryptoApi {
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const type = this.safeStringLower(raw, 'type');
-    const timeInForce = this.translate(timesInForceByCode, this.safeString(raw, 'timeInForce'));
+    const timeInForce = this.translate(timesInForce, this.safeString(raw, 'timeInForce'));
     const order = {
       id: this.safeString(raw, 'orderId'),
       clientOrderId: this.safeString2(raw, 'clientOrderId', 'clientId'),

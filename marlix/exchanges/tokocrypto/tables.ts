@@ -64,7 +64,6 @@ export const api = {
 
 const byMessage = errorTable({
   OnMaintenance: ['System is under maintenance.'],
-  ExchangeError: ['System abnormality'],
   PermissionDenied: ['You are not authorized to execute this request.', "You don't have permission."],
   AuthenticationError: ['API key does not exist'],
   OrderImmediatelyFillable: [
@@ -79,9 +78,6 @@ const byMessage = errorTable({
 });
 
 const byCode = errorTable({
-  ExchangeError: `
-    -2010 -3000 -3004 -3007 -3010 -3012 -3015 -3017 -3024 -3029 -3037 -3045 -3999 -4015 -4023 -4027 -4030
-    -4031 -4032 -4034 -4037 -4038 -4041 -4042 -4045 -5010 -5012 -6004 -6013`,
   PermissionDenied: '-1005 -1011 -4014 -4016 -4017 -4035',
   AuthenticationError: `
     -1002 -1022 -1099 -1109 -1125 -2008 -2014 -2015 -3001 -4004 -4013 -4046 -6019 -13007`,
@@ -185,9 +181,10 @@ export const typesByCode = { '1': 'limit', '2': 'market', '4': 'limit', '7': 'li
 
 export const sidesByCode = { '0': 'buy', '1': 'sell' };
 
-export const timesInForce = { GTC: 1, IOC: 2, FOK: 3, GTX: 4 };
+/** Under which code each time in force travels. */
+export const codesOfTimesInForce = { GTC: 1, IOC: 2, FOK: 3, GTX: 4 };
 
-export const timesInForceByCode = { '1': 'GTC', '2': 'IOC', '3': 'FOK', '4': 'PO', GTX: 'PO' };
+export const timesInForce = { '1': 'GTC', '2': 'IOC', '3': 'FOK', '4': 'PO', GTX: 'PO' };
 
 export const orderStatuses = {
   '-2': 'open',

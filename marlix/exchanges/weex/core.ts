@@ -1,13 +1,13 @@
 import { lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { InvalidOrder } from '../../base/errors.ts';
+import { ExchangeNotAvailable, InvalidOrder } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
-import { fees, options, timeframes } from './options.ts';
+import { fees, listRules, options, timeframes } from './options.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface WeexApi extends Endpoints<typeof api> {}
@@ -31,6 +31,7 @@ export class WeexCore extends WeexApi {
         cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId'], cancelOrders: ['clientOrderIds'] },
       },
+      listRules,
       has: {
         ...supports(`
           spot swap addMargin cancelAllOrders cancelOrder cancelOrders cancelOrdersWithClientOrderId
@@ -152,6 +153,7 @@ export class WeexCore extends WeexApi {
 
   handleOrderOrPositionError(errorCode: Str, errorMsg: Str, entry: Dict): void {
     const keys = [errorMsg, errorCode];
-    this.throwMatchedException(`${this.id} ${this.json(entry)}`, { exact: keys, broad: keys }, InvalidOrder);
+    const Unnamed = this.statusOfRefusal(entry) === 'rejected' ? InvalidOrder : ExchangeNotAvailable;
+    this.throwMatchedException(`${this.id} ${this.json(entry)}`, { exact: keys, broad: keys }, Unnamed);
   }
 }

@@ -1,7 +1,6 @@
 import { errorTable } from '../../base/errorTable.ts';
 
 export const errorCodes = errorTable({
-  ExchangeError: '-1000 -1054 -3613',
   AuthenticationError: '-1040 -1041 -1042 -1043 -1044 -1047 -1049',
   BadRequest: '-1045 -1046 -1128 -1135 -1140 -1142 -1150 -1160 -1170 -1171',
   PermissionDenied: '-1050 -1051 -1052 -1053 -1055 -1056 -1057 -1058 -1190 -3235 -3236',

@@ -82,7 +82,6 @@ export class WeexMarketData extends WeexMarkets {
         open: this.safeString(raw, 'openPrice'),
         last: this.safeString(raw, 'lastPrice'),
         change: this.safeString(raw, 'priceChange'),
-        percentage: this.safeString(raw, 'priceChangePercent'),
         baseVolume: this.safeString(raw, 'volume'),
         quoteVolume: this.safeString(raw, 'quoteVolume'),
         markPrice,
@@ -101,10 +100,8 @@ export class WeexMarketData extends WeexMarkets {
     const response = market.spot
       ? await this.publicGetApiV3MarketDepth(request)
       : await this.contractGetCapiV3MarketDepth(request);
-    return {
-      ...this.parseOrderBook(response, market.symbol),
-      nonce: this.safeInteger(response, 'lastUpdateId'),
-    };
+    const book = this.cutOrderBook(this.parseOrderBook(response, market.symbol), limit);
+    return { ...book, nonce: this.safeInteger(response, 'lastUpdateId') };
   }
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
@@ -127,7 +124,7 @@ export class WeexMarketData extends WeexMarkets {
     return this.parseOHLCVs(await this.publicGetApiV3MarketKlines(request), market, timeframe, since, limit);
   }
 
-  /** Only with the parameter `historical` does the exchange go back to `since` or the parameter `until`. */
+  /** The parameter `historical` asks the history for recent candles, too. */
   override async fetchContractOHLCV(
     symbol: string,
     timeframe = '1m',
@@ -149,11 +146,16 @@ export class WeexMarketData extends WeexMarkets {
         CANDLES_PER_PAGE,
       );
     }
-    const [isHistorical, afterHistorical] = this.handleOptionAndParams(params, 'fetchOHLCV', 'historical');
+    const [isAskedFor, afterHistorical] = this.handleOptionAndParams(params, 'fetchOHLCV', 'historical');
     const [price, rest] = this.handleParamString(afterHistorical, 'price');
     const priceType = price?.toUpperCase();
-    const terms = { defaultLimit: CANDLES_PER_PAGE, maxLimit: MOST_ENTRIES };
-    const { start, end, count, query } = this.candleWindow(timeframe, since, limit, rest, terms);
+    // Only the history takes times.
+    const isHistorical = isAskedFor || (since ?? this.safeInteger2(rest, 'until', 'till')) !== undefined;
+    const { start, end, count, query } = this.candleWindow(timeframe, since, limit, rest, {
+      defaultLimit: CANDLES_PER_PAGE,
+      maxLimit: isHistorical ? CANDLES_PER_PAGE : MOST_ENTRIES,
+      cutsLongRange: true,
+    });
     const cappedLimit = limit === undefined ? undefined : count;
     const request = {
       symbol: market.id,

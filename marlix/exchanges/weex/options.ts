@@ -6,6 +6,18 @@ const namedAlike = (names: string) => Object.fromEntries(names.split(' ').map((n
 
 export const timeframes = namedAlike('1m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 1w 1M');
 
+export const listRules = {
+  fetchCanceledAndClosedOrders: { most: 1000, picks: 'since' },
+  fetchCanceledOrders: { most: 1000, picks: 'kind' },
+  fetchClosedOrders: { most: 1000, picks: 'kind' },
+  fetchLedger: { most: 100, picks: 'since' },
+  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchOpenOrders: { most: 100, picks: 'since' },
+  fetchOrders: { most: 1000, picks: 'since' },
+  fetchTrades: { most: 1000, picks: 'since until' },
+  fetchTransfers: { most: 100, picks: 'code since' },
+};
+
 export const options = {
   partner: defaultPartner,
   timeDifference: 0,

@@ -52,7 +52,7 @@ export class WeexOrderQueries extends WeexBalance {
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
     const scope = await this.scopeOf('cancelOrder', symbol, params);
-    const [isTrigger, { clientOrderId, ...query }] = this.handleParamBool2(scope.query, 'trigger', 'stop');
+    const [isTrigger, { clientOrderId, ...query }] = this.handleTriggerAndParams(scope.query);
     const request = {
       origClientOrderId: clientOrderId,
       orderId: clientOrderId === undefined ? id : undefined,
@@ -69,7 +69,7 @@ export class WeexOrderQueries extends WeexBalance {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     const scope = await this.scopeOf('cancelAllOrders', symbol, params);
     this.requireSymbolOnSpot('cancelAllOrders', scope);
-    const [isTrigger, query] = this.handleParamBool2(scope.query, 'trigger', 'stop');
+    const [isTrigger, query] = this.handleTriggerAndParams(scope.query);
     if (isTrigger && scope.isSpot)
       throw new NotSupported(`${this.id} cancelAllOrders() knows no trigger orders on spot markets`);
     const ofContracts = isTrigger
@@ -80,6 +80,7 @@ export class WeexOrderQueries extends WeexBalance {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    this.refuseCancelOfTriggers('cancelOrders', params);
     const scope = await this.scopeOf('cancelOrders', symbol, params);
     const { clientOrderIds, ...query } = scope.query;
     const orderIds = clientOrderIds ? undefined : ids;
@@ -131,7 +132,7 @@ export class WeexOrderQueries extends WeexBalance {
         PAGE_SIZE,
       );
     }
-    const [isTrigger, rest] = this.handleParamBool2(query, 'trigger', 'stop');
+    const [isTrigger, rest] = this.handleTriggerAndParams(query);
     const ofContracts = isTrigger
       ? 'contractPrivateGetCapiV3OpenAlgoOrders'
       : 'contractPrivateGetCapiV3OpenOrders';
@@ -171,7 +172,7 @@ export class WeexOrderQueries extends WeexBalance {
     const scope = await this.scopeOf(methodName, symbol, params);
     this.requireSymbolOnSpot(methodName, scope);
     return scope.isSpot
-      ? this.fetchOrders(symbol, since, undefined, scope.query)
+      ? this.fetchOrders(symbol, since, limit, scope.query)
       : this.fetchCanceledAndClosedOrders(symbol, since, limit, { ...scope.query, type: scope.type });
   }
 

@@ -23,6 +23,11 @@ export class WeexOrderRequests extends WeexOrderQueries {
     return this.safeText(params, 'clientOrderId') ?? `${partner}-${this.uuid22()}`;
   }
 
+  /** Only under its own name, "POST_ONLY", does the exchange know such orders. */
+  private refusePostOnly({ timeInForce }: Dict): void {
+    if (/^po$/i.test(timeInForce)) this.refuseUnreadParameters('createOrder', { timeInForce });
+  }
+
   createSpotOrderRequest(
     symbol: string,
     type: OrderType,
@@ -31,6 +36,7 @@ export class WeexOrderRequests extends WeexOrderQueries {
     price?: Num,
     params: Dict = {},
   ): Dict {
+    this.refusePostOnly(params);
     if (type === 'limit') this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     else this.refuseUnsentPrice('createOrder', type, price);
     return {
@@ -54,6 +60,7 @@ export class WeexOrderRequests extends WeexOrderQueries {
     price?: Num,
     params: Dict = {},
   ): Dict {
+    this.refusePostOnly(params);
     if (type !== 'market') this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     const [trigger, stopLossPrice, takeProfitPrice, afterPrices] = this.handleTriggerPricesAndParams(
       symbol,

@@ -3,7 +3,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { Dict, Str } from '../../base/records.ts';
+import type { Dict } from '../../base/records.ts';
 import { withRowRecords, type RowRecords } from '../../protocols/woo/records.ts';
 import { clientIdNames, isSuccess, timeframes } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { api } from './endpoints.ts';
@@ -17,7 +17,11 @@ export class WooApi extends withRowRecords(Exchange) {}
 /** The field for the broker's id, by the path of a new order. */
 const brokerFields = { 'trade/order': 'broker_id', 'trade/algoOrder': 'brokerId' };
 
-/** First link: description, signing, errors, and how the exchange writes margin modes. */
+/** From a start on, the newest records may come first. */
+const page = { most: 500, picks: 'since' };
+const longPage = { most: 1000, picks: 'since' };
+
+/** First link: description, signing and errors. */
 export class WooCore extends WooApi {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
@@ -31,6 +35,20 @@ export class WooCore extends WooApi {
       pro: true,
       orderRules: { types: 'any', cancelsTriggersApart: true, idParameters: { cancelOrder: clientIdNames } },
       moneyOperations: ['repayMargin'],
+      listRules: {
+        fetchOrders: page,
+        fetchOpenOrders: page,
+        fetchClosedOrders: page,
+        fetchMyTrades: page,
+        fetchFundingHistory: page,
+        fetchLedger: longPage,
+        fetchDeposits: longPage,
+        fetchWithdrawals: longPage,
+        fetchDepositsWithdrawals: longPage,
+        fetchTransfers: { most: 1000, picks: 'code since' },
+        fetchTrades: { most: 1000, picks: 'since until' },
+        fetchOHLCV: { most: 1000 },
+      },
       has: {
         ...supports(`
           spot margin swap sandbox addMargin cancelAllOrders cancelAllOrdersAfter cancelOrder createConvertTrade
@@ -129,14 +147,9 @@ export class WooCore extends WooApi {
     return { [field]: brokerId };
   }
 
-  override checkResponse(response: Dict, message: string, httpCode: number) {
+  override checkResponse(response: Dict, message: string) {
     if (isSuccess(response)) return;
-    const isRefused = response.success === false && this.httpExceptions[httpCode] === undefined;
     const keys = { broad: message, exact: this.safeString(response, 'code') };
-    this.throwMatchedException(message, keys, isRefused ? ExchangeError : null);
-  }
-
-  encodeMarginMode(marginMode: Str): Str {
-    return this.translate({ cross: 'CROSS', isolated: 'ISOLATED' }, marginMode);
+    this.throwMatchedException(message, keys, response.success === false ? ExchangeError : null);
   }
 }

@@ -67,7 +67,7 @@ export class WooDerivatives extends WooPositions {
       return this.fetchPaginatedCallIncremental(operation, symbol, since, limit, params, 'page', 500);
     }
     const market = this.marketOrNull(symbol);
-    const terms = { symbol: market?.id, startTime: since, size: limit && Math.min(limit, 500) };
+    const terms = { symbol: market?.id, startTime: since, size: limit };
     const [request, query] = this.handleUntilOption('endTime', terms, params);
     const response = await this.v3PrivateGetFuturesFundingFeeHistory({ ...request, ...query });
     return this.parseIncomes(rowsOf(response), market, since, limit);

@@ -44,15 +44,15 @@ export class WooFunds extends WooOrderQueries {
   ): Promise<[Currency | undefined, Dict[]]> {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const [network, query] = this.handleNetworkCodeAndParams(params);
-    const response = await this.v3PrivateGetAssetWalletHistory({
+    const [network, rest] = this.handleNetworkCodeAndParams(params);
+    const terms = {
       token: currency?.id,
       network: this.networkCodeToId(network, currency?.code),
       startTime: since,
-      size: limit && Math.min(limit, 1000),
-      ...query,
-    });
-    return [currency, rowsOf(response)];
+      size: limit,
+    };
+    const [request, query] = this.handleUntilOption('endTime', terms, rest);
+    return [currency, rowsOf(await this.v3PrivateGetAssetWalletHistory({ ...request, ...query }))];
   }
 
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {

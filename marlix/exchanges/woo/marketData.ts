@@ -18,10 +18,13 @@ export class WooMarketData extends WooMarkets {
     const terms = {
       symbol: market.id,
       type: this.translate(this.timeframes, timeframe),
-      limit: limit && Math.min(limit, 1000),
+      limit,
       after: since && since - 1,
     };
-    const [request, query] = this.handleUntilOption('before', terms, params);
+    // Beside an end, the exchange would forget the start.
+    const [request, query] = this.valueIsDefined(since)
+      ? [terms, params]
+      : this.handleUntilOption('before', terms, params);
     const response = await this.v3PublicGetKlineHistory({ ...request, ...query });
     return this.parseOHLCVs(rowsOf(response), market, timeframe, since, limit);
   }

@@ -1,5 +1,5 @@
 import type { Dict, Int, Order, Str } from '../../base/records.ts';
-import { isSuccess, rowsOf, takeClientId, takeTriggerFlag } from '../../protocols/woo/rowsAndAlgoOrders.ts';
+import { isSuccess, rowsOf, takeClientId } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooOrders } from './orders.ts';
 
 const PAGE_SIZE = 500;
@@ -8,7 +8,7 @@ const LONGEST_COUNTDOWN_MS = 900_000;
 /** Finds and cancels orders, and lists own trades. Algo orders are kept apart. */
 export class WooOrderQueries extends WooOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
-    const [isAlgo, afterFlag] = takeTriggerFlag(params);
+    const [isAlgo, afterFlag] = this.handleTriggerAndParams(params);
     if (!isAlgo) this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
@@ -21,7 +21,7 @@ export class WooOrderQueries extends WooOrders {
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
-    const [isAlgo, query] = takeTriggerFlag(params);
+    const [isAlgo, query] = this.handleTriggerAndParams(params);
     if (isAlgo) this.refuseCancelBySymbol('cancelAllOrders', symbol);
     await this.loadMarkets();
     const response = isAlgo
@@ -39,7 +39,7 @@ export class WooOrderQueries extends WooOrders {
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [isAlgo, afterFlag] = takeTriggerFlag(params);
+    const [isAlgo, afterFlag] = this.handleTriggerAndParams(params);
     const [clientOrderId, query] = takeClientId(afterFlag);
     const request = { ...this.orderName(isAlgo, id, clientOrderId), ...query };
     const response = await (isAlgo
@@ -62,8 +62,8 @@ export class WooOrderQueries extends WooOrders {
       );
     }
     const market = this.marketOrNull(symbol);
-    const [isAlgo, rest] = takeTriggerFlag(params);
-    const terms = { symbol: market?.id, startTime: since, size: limit && Math.min(limit, PAGE_SIZE) };
+    const [isAlgo, rest] = this.handleTriggerAndParams(params);
+    const terms = { symbol: market?.id, startTime: since, size: limit };
     const [request, query] = this.handleUntilOption('endTime', terms, rest);
     const response = isAlgo
       ? await this.v3PrivateGetTradeAlgoOrders({ ...request, ...query })

@@ -5,7 +5,6 @@ import {
   isSuccess,
   placedOrderOf,
   takeClientId,
-  takeTriggerFlag,
   timeOf,
 } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { WooOrderRequests } from './orderRequests.ts';
@@ -95,7 +94,7 @@ export class WooOrders extends WooOrderRequests {
     params: Dict = {},
   ): Promise<Order> {
     await this.loadMarkets();
-    const [isAskedFor, afterFlag] = takeTriggerFlag(params);
+    const [isAskedFor, afterFlag] = this.handleTriggerAndParams(params);
     const [clientOrderId, rest] = takeClientId(afterFlag);
     if (!id && !clientOrderId) throw new ArgumentsRequired(`${this.id} editOrder() requires an id argument`);
     const isAlgo = isAskedFor || this.isAlgoOrder(params, editedTriggerNames);

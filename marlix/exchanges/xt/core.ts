@@ -19,6 +19,21 @@ export type Family = 'Spot' | ContractFamily;
 
 const timeframes = '1m 5m 15m 30m 1h 2h 4h 6h 8h 1d 3d 1w 1M'.split(' ');
 
+/** Of a span of time the exchange gives the newest records; some lists have no fields for times. */
+const listRules = {
+  fetchCanceledOrders: { most: 100, picks: 'since until' },
+  fetchClosedOrders: { most: 100, picks: 'since until' },
+  fetchDeposits: { most: 200, picks: 'since' },
+  fetchFundingHistory: { most: 100, picks: 'since until' },
+  fetchFundingRateHistory: { most: 200, picks: 'since until' },
+  fetchLedger: { most: 100, picks: 'code since until' },
+  fetchMyTrades: { most: 100, picks: 'since until' },
+  fetchOrders: { most: 100, picks: 'since until' },
+  fetchOrdersByStatus: { most: 100, picks: 'since until' },
+  fetchTrades: { most: 1000, picks: 'since until' },
+  fetchWithdrawals: { most: 200, picks: 'since' },
+};
+
 /** The field that names this library, by the path of a new order. */
 const tagFields = {
   '/v4/order': 'media',
@@ -41,6 +56,7 @@ export class XtCore extends XtApi {
       rateLimit: 100,
       pro: true,
       orderRules: { types: 'any', cancelsTriggersApart: true },
+      listRules,
       has: {
         ...supports(`
           spot margin swap future addMargin cancelAllOrders cancelOrder cancelOrders

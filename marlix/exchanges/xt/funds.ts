@@ -110,7 +110,9 @@ export class XtFunds extends XtOrderQueries {
   ): Promise<Transaction[]> {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this[endpoint]({ currency: currency?.id, startTime: since, limit, ...params });
+    const terms = { currency: currency?.id, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const response = await this[endpoint]({ ...request, ...query });
     // A filter in the exchange's words must not take the place of ours.
     return this.parseTransactions(
       this.pageOf(response),

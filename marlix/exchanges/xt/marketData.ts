@@ -63,7 +63,7 @@ export class XtMarketData extends XtMarkets {
         last: this.safeString(raw, 'c'),
         change: this.safeString(raw, 'cv'),
         percentage: Precise.stringMul(this.safeString2(raw, 'cr', 'r'), '100'),
-        baseVolume: this.safeString(raw, 'a'),
+        baseVolume: this.safeString(raw, own.spot ? 'q' : 'a'),
         quoteVolume: this.safeString(raw, 'v'),
         info: raw,
       },
@@ -132,7 +132,6 @@ export class XtMarketData extends XtMarkets {
     ];
   }
 
-  /** The latest trades: `since` has no effect. */
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
@@ -177,7 +176,14 @@ export class XtMarketData extends XtMarkets {
 
   private sideAndRole(raw: Dict): { side: Str; takerOrMaker: Str } {
     const isBuyerMaker = this.safeBool(raw, 'b');
-    if (isBuyerMaker !== undefined) return { side: isBuyerMaker ? 'sell' : 'buy', takerOrMaker: 'taker' };
+    if (isBuyerMaker !== undefined) {
+      // An own trade tells whether one was the taker (1) or the maker (2). A public one is the taker's.
+      const isOwnMaker = this.safeString(raw, 'tm') === '2';
+      return {
+        side: isBuyerMaker === isOwnMaker ? 'buy' : 'sell',
+        takerOrMaker: isOwnMaker ? 'maker' : 'taker',
+      };
+    }
     const bookSide = this.safeText(raw, 'm');
     const isMaker = this.safeBool(raw, 'isMaker');
     const role = isMaker === undefined ? undefined : isMaker ? 'maker' : 'taker';

@@ -12,9 +12,13 @@ export class XtMarkets extends XtCore {
       this.publicSpotGetWalletSupportCurrency(params),
       this.publicSpotGetCurrencies(params),
     ]);
-    const chainsById = this.indexBy(this.recordsOf(this.resultOf(chains)), 'currency');
-    const records = this.safeRecords(this.resultOf(currencies), 'currencies').map((raw) =>
-      this.parseCurrency(raw, this.safeDict(chainsById, raw.currency)),
+    // The two lists may write one id in different letter case.
+    const chainsById = Object.fromEntries(
+      this.recordsOf(this.resultOf(chains)).map((raw) => [this.safeStringLower(raw, 'currency'), raw]),
+    );
+    const listed = this.resultOf(currencies);
+    const records = this.recordsOf(Array.isArray(listed) ? listed : listed?.currencies).map((raw) =>
+      this.parseCurrency(raw, this.safeDict(chainsById, this.safeStringLower(raw, 'currency', ''))),
     );
     return this.indexBy(records, 'code');
   }
@@ -84,11 +88,11 @@ export class XtMarkets extends XtCore {
       baseId,
       quoteId,
       margin: undefined,
-      taker: this.safeNumber(raw, 'takerFee'),
-      maker: this.safeNumber(raw, 'makerFee'),
+      taker: this.safeNumber2(raw, 'takerFee', 'takerFeeRate'),
+      maker: this.safeNumber2(raw, 'makerFee', 'makerFeeRate'),
       contractSize: this.safeNumber(raw, 'contractSize'),
       precision: {
-        price: this.safeTickSize(raw, 'pricePrecision'),
+        price: this.safeNumberOmitZero(raw, 'minStepPrice') ?? this.safeTickSize(raw, 'pricePrecision'),
         amount: this.safeNumber(filters.QUANTITY, 'tickSize') ?? this.safeTickSize(raw, 'quantityPrecision'),
         base: this.safeTickSize(raw, 'baseCoinPrecision'),
         quote: this.safeTickSize(raw, 'quoteCoinPrecision'),

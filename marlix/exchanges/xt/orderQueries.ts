@@ -32,6 +32,8 @@ const contractNames = {
 const plainStates = { closed: 'FILLED', canceled: 'CANCELED' };
 const waitingStates = { open: 'NOT_TRIGGERED', closed: 'TRIGGERED', canceled: 'USER_REVOCATION' };
 
+const MOST_OPEN_ORDERS = 100;
+
 interface Route {
   market: Market | undefined;
   family: Family;
@@ -44,24 +46,12 @@ interface Route {
  * and `stopLossTakeProfit` the exits of positions.
  */
 export class XtOrderQueries extends XtOrders {
-  private async routeOf(
-    methodName: string,
-    symbol: Str,
-    params: Dict,
-    triggerMarks = ['trigger', 'stop'],
-  ): Promise<Route> {
+  private async routeOf(methodName: string, symbol: Str, params: Dict): Promise<Route> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const kind = this.safeValueN(params, triggerMarks)
-      ? 'plan'
-      : params.stopLossTakeProfit
-        ? 'profit'
-        : 'plain';
-    const [family, query] = this.familyOf(
-      methodName,
-      market,
-      this.omit(params, triggerMarks, 'stopLossTakeProfit'),
-    );
+    const [isTrigger, { stopLossTakeProfit, ...rest }] = this.handleTriggerAndParams(params);
+    const kind = isTrigger ? 'plan' : stopLossTakeProfit ? 'profit' : 'plain';
+    const [family, query] = this.familyOf(methodName, market, rest);
     if (kind === 'plain' || family !== 'Spot') return { market, family, kind, query };
     if (!market?.spot && params.type !== 'spot') return { market, family: 'Linear', kind, query };
     throw new NotSupported(
@@ -70,12 +60,12 @@ export class XtOrderQueries extends XtOrders {
   }
 
   /**
-   * Raises `OrderNotFound` if there is none. On contracts the parameter `stop: true` means a trigger order, and
+   * Raises `OrderNotFound` if there is none. On contracts the parameter `trigger: true` means a trigger order, and
    * `stopLossTakeProfit: true` an exit.
    */
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     if (!id) throw new ArgumentsRequired(`${this.id} fetchOrder() requires an id argument`);
-    const { market, family, kind, query } = await this.routeOf('fetchOrder', symbol, params, ['stop']);
+    const { market, family, kind, query } = await this.routeOf('fetchOrder', symbol, params);
     const request = { [contractNames[kind].id]: id, ...query };
     const response =
       family === 'Spot'
@@ -88,12 +78,20 @@ export class XtOrderQueries extends XtOrders {
     const { market, family, kind, query } = await this.routeOf('fetchOrders', symbol, params);
     if (kind === 'profit')
       throw new NotSupported(`${this.id} fetchOrders() does not support stopLossTakeProfit`);
-    const request = { symbol: market?.id, startTime: since, limit, ...query };
+    const terms = { symbol: market?.id, startTime: since, limit };
+    const request = this.withEnd(family, terms, query);
     const response =
       family === 'Spot'
         ? await this.privateSpotGetHistoryOrder(this.withBizType('fetchOrders', request))
         : await this[`private${family}GetFutureTradeV1${contractNames[kind].list}History`](request);
     return this.parseOrders(this.pageOf(response), market, since, limit);
+  }
+
+  /** The request with all its terms. Of the histories only those of spot have a field for the end of the range. */
+  private withEnd(family: Family, terms: Dict, params: Dict): Dict {
+    if (family !== 'Spot') return { ...terms, ...params };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    return { ...request, ...query };
   }
 
   override async fetchOrdersByStatus(
@@ -104,20 +102,19 @@ export class XtOrderQueries extends XtOrders {
     params: Dict = {},
   ) {
     const operation = 'fetchOrdersByStatus';
-    const { market, family, kind, query } = await this.routeOf(operation, symbol, params, [
-      'stop',
-      'trigger',
-    ]);
+    const { market, family, kind, query } = await this.routeOf(operation, symbol, params);
     const [type] = this.handleMarketTypeAndParams(operation, market, params);
     const isPlainOpen = kind === 'plain' && status === 'open';
     const openState = type === 'swap' && family !== 'Spot' ? 'UNFINISHED' : undefined;
-    const request = {
+    // On spot, all open orders come.
+    const pageSize = limit ?? (status === 'open' && family !== 'Spot' ? MOST_OPEN_ORDERS : undefined);
+    const terms = {
       symbol: market?.id,
       startTime: since,
       state: isPlainOpen ? openState : this.translate(kind === 'plain' ? plainStates : waitingStates, status),
-      [family === 'Spot' && !isPlainOpen ? 'limit' : 'size']: limit,
-      ...query,
+      [family === 'Spot' && !isPlainOpen ? 'limit' : 'size']: pageSize,
     };
+    const request = isPlainOpen ? { ...terms, ...query } : this.withEnd(family, terms, query);
     const spotList = isPlainOpen ? 'privateSpotGetOpenOrder' : 'privateSpotGetHistoryOrder';
     const response =
       family === 'Spot'
@@ -175,12 +172,12 @@ export class XtOrderQueries extends XtOrders {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [family, query] = this.familyOf('fetchMyTrades', market, params);
-    const request = {
+    const terms = {
       symbol: market?.id,
       startTime: since,
       [family === 'Spot' ? 'limit' : 'size']: limit,
-      ...query,
     };
+    const request = this.withEnd(family, terms, query);
     const response =
       family === 'Spot'
         ? await this.privateSpotGetTrade(this.withBizType('fetchMyTrades', request))

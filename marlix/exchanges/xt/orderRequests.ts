@@ -11,6 +11,10 @@ const exitNames = {
   triggerProfitPrice: ['takeProfit', 'triggerProfitPrice'],
 };
 
+const watchedPrices = { last: 'LATEST_PRICE', mark: 'MARK_PRICE', index: 'INDEX_PRICE' };
+
+const ownTimeInForce = (given: Str): Str => (given?.toUpperCase() === 'PO' ? 'GTX' : given);
+
 /** Builds the requests for orders. */
 export class XtOrderRequests extends XtBalance {
   /** Any margin mode means leveraged spot. */
@@ -36,7 +40,7 @@ export class XtOrderRequests extends XtBalance {
       symbol: market.id,
       side: side.toUpperCase(),
       type: type.toUpperCase(),
-      timeInForce: timeInForce || (isMarket ? 'FOK' : 'GTC'),
+      timeInForce: ownTimeInForce(timeInForce) || (isMarket ? 'FOK' : 'GTC'),
       price: isMarket ? undefined : this.priceToPrecision(market.symbol, price),
       quantity: cost ? undefined : this.amountToPrecision(market.symbol, amount),
       quoteQty: this.costToPrecision(market.symbol, cost),
@@ -67,8 +71,18 @@ export class XtOrderRequests extends XtBalance {
   ): [kind: OrderKind, request: Dict] {
     const { symbol } = market;
     const [exit, afterExit] = this.takeExit('createOrder', market, params);
-    const { reduceOnly, timeInForce, triggerPrice, stopPrice, ...rest } = afterExit;
-    const query = this.refuseUnreadParameters('createOrder', rest);
+    const [triggerPriceType, afterPriceType] = this.handleTriggerPriceType(
+      'createOrder',
+      afterExit,
+      'triggerPriceType',
+      watchedPrices,
+    );
+    const { reduceOnly, timeInForce: givenTime, triggerPrice, stopPrice, ...rest } = afterPriceType;
+    const timeInForce = ownTimeInForce(givenTime);
+    const query = {
+      ...this.refuseUnreadParameters('createOrder', rest),
+      ...(triggerPriceType && { triggerPriceType }),
+    };
     const trigger = this.priceToPrecision(symbol, this.safeString2(params, 'triggerPrice', 'stopPrice'));
     if (exit && trigger) {
       throw new NotSupported(`${this.id} createOrder() does not support an exit together with a trigger`);
@@ -98,7 +112,7 @@ export class XtOrderRequests extends XtBalance {
     const [entrustType, usualTimeInForce] = type === 'market' ? ['STOP_MARKET', 'IOC'] : ['STOP', 'GTC'];
     const plan = {
       timeInForce: timeInForce ?? usualTimeInForce,
-      triggerPriceType: 'LATEST_PRICE',
+      triggerPriceType: watchedPrices.last,
       stopPrice: trigger,
       entrustType,
     };

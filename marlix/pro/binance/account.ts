@@ -132,12 +132,18 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
     return this.accountOf(methodName, market, params, type === 'spot' || type === 'margin' ? 'future' : type);
   }
 
-  /** The futures wrap the order, in "so" a strategy; on spot the event is the order, and "o" its type. */
+  /** The futures wrap the order; on spot the event is the order, and "o" its type. */
   handleOrderUpdate(client: StreamClient, message: Dict, account: string) {
-    const raw = this.safeDict2(message, 'o', 'so', message);
+    const raw = this.safeDict(message, 'o', message);
     if (raw.s === undefined) return;
-    this.handleOrder(client, raw, account, this.handleMyTrade(client, raw, account));
+    const fill = this.handleMyTrade(client, raw, account);
+    this.handleOrder(client, this.parseWsOrder(raw), account, fill);
     this.handleMyLiquidation(client, raw, account);
+  }
+
+  /** Only this event tells of a strategy. Others name one, too, but it is not what they are about. */
+  handleStrategyUpdate(client: StreamClient, { so }: Dict, account: string) {
+    if (so?.s !== undefined) this.handleOrder(client, this.parseWsStrategy(so), account);
   }
 
   /** Gives the fill, if the event tells of one. */
@@ -148,10 +154,8 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
     return fill;
   }
 
-  handleOrder(client: StreamClient, raw: Dict, account: string, fill?: Trade) {
-    this.keepRecords(client, listStream('orders', account), [
-      orderWithFees(this, this.parseWsOrder(raw), fill),
-    ]);
+  handleOrder(client: StreamClient, order: Order, account: string, fill?: Trade) {
+    this.keepRecords(client, listStream('orders', account), [orderWithFees(this, order, fill)]);
   }
 
   handleMyLiquidation(client: StreamClient, raw: Dict, account: string) {
@@ -160,22 +164,22 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
   }
 
   override parseWsOrder(raw: Dict): Order {
-    if (raw.si !== undefined) return this.parseWsStrategy(raw);
     // A conditional order has finished once the order that it placed has ended, filled or not.
     const isCut = raw.X === 'FINISHED' && Precise.stringLt(raw.aq, raw.q);
-    // Of a trailing stop, the stop price means nothing.
-    const isTrailing = [raw.o, raw.ot].includes('TRAILING_STOP_MARKET');
+    // Of these, the stop price means nothing. Under portfolio margin, plain orders have one, too.
+    const hasNoStop = /^(LIMIT|MARKET|TRAILING_STOP_MARKET)$/.test(raw.ot ?? raw.o);
     return parseOrderEvent(this, raw, this.marketOfOrder(raw), {
       type: this.parseOrderTypeByMarket(this.safeStringLower(raw, 'o'), 'ps' in raw ? 'contract' : 'spot'),
       status: isCut ? 'canceled' : this.parseOrderStatus(this.safeString(raw, 'X')),
-      ...(isTrailing && { triggerPrice: undefined }),
+      ...(hasNoStop && { triggerPrice: undefined }),
+      ...(raw.o === 'LIMIT_MAKER' && { postOnly: true }),
     });
   }
 
   /** Portfolio margin has letters of its own for a conditional order, and does not tell what was filled. */
-  private parseWsStrategy(raw: Dict): Order {
+  parseWsStrategy(raw: Dict): Order {
     const { si: i, st: o, os: X, T: O, ut: T } = raw;
-    const order = this.parseWsOrder({ ps: 'BOTH', ...this.omit(raw, 'si'), i, o, X, O, T });
+    const order = this.parseWsOrder({ ps: 'BOTH', ...raw, i, o, X, O, T });
     return { ...this.withoutFill(order), info: raw };
   }
 

@@ -10,6 +10,9 @@ import { streamDescription } from './description.ts';
 /** What the streams call the two sides of the futures. */
 const typesOfSides = { linear: 'future', inverse: 'delivery' } as const;
 
+/** And what the REST interface calls their types. */
+export const lines = { spot: 'spot', future: 'linear', delivery: 'inverse' } as const;
+
 /** The futures send these channels, which are the busiest, from an address of their own. */
 const publicChannels = new Set(['depth', 'rpiDepth', 'bookTicker', 'trade']);
 
@@ -205,6 +208,14 @@ export class BinanceStreamCore extends binanceRest {
     const error = this.errorOfFrame(client, message);
     this.failRequest(client, message.id, error);
     if (this.safeString(message.error, 'code')?.startsWith('5')) client.onError(error);
+  }
+
+  /** A request is refused by the same codes as over REST. */
+  override getExceptionsByUrl(url: string, kind: 'exact' | 'broad'): Dict {
+    const addresses = this.entriesOf(this.urls.api.ws?.['ws-api']);
+    const [type = ''] = addresses.find(([, address]) => address === url) ?? [];
+    const line = this.safeString(lines, type);
+    return line ? this.safeDict(this.exceptions[line], kind, {}) : super.getExceptionsByUrl(url, kind);
   }
 
   private errorOfFrame(client: StreamClient, message: Dict): BaseError {

@@ -29,7 +29,7 @@ const accountHandlers = new Map([
   ['executionReport', 'handleOrderUpdate'],
   ['ORDER_TRADE_UPDATE', 'handleOrderUpdate'],
   ['ALGO_UPDATE', 'handleOrderUpdate'],
-  ['CONDITIONAL_ORDER_TRADE_UPDATE', 'handleOrderUpdate'],
+  ['CONDITIONAL_ORDER_TRADE_UPDATE', 'handleStrategyUpdate'],
   ['eventStreamTerminated', 'handleEventStreamTerminated'],
 ] as const);
 

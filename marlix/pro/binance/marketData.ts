@@ -114,12 +114,15 @@ export class BinanceStreamMarketData extends BinanceStreamTickers {
 
   handleOHLCV(client: StreamClient, { e, k, ps }: Dict) {
     const channel = candleChannels[e] ?? e;
+    const isOfTrades = candleChannels[e] === undefined;
     const id = channel === 'indexPriceKline' ? ps : this.safeString2(k, 's', 'ps');
     const name = `${id?.toLowerCase()}@${channel}_${k?.i}`;
     const [inUtc, inZone] = [name, `${name}@${ZONE}`].map((each) => topicsNamed(client, each));
     const isOfBoth = inUtc!.length > 0 && inZone!.length > 0;
     for (const { stream, symbol, timeframe, name: own } of [...inUtc!, ...inZone!]) {
-      const candle = parseCandleEvent(this, k);
+      // Inverse contracts count their "v" in contracts.
+      const isInCoins = isOfTrades && this.market(symbol).inverse;
+      const candle = parseCandleEvent(this, isInCoins ? { ...k, v: k.q } : k);
       if (isOfBoth && !this.opensInZone(candle, timeframe!, own === name ? 0 : ZONE_OFFSET_MS)) continue;
       this.keepCandles(client, stream as Stream<'ohlcv'>, symbol!, timeframe, [candle]);
     }

@@ -72,7 +72,7 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
   override async cancelOrderWs(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredSocketMarket('cancelOrderWs', symbol);
     const call = this.accountCall('cancelOrderWs', scopes.all, market, params);
-    const [isTrigger, query] = this.handleTriggerFlag(call.query);
+    const [isTrigger, query] = this.handleTriggerAndParams(call.query);
     const isAlgo = isTrigger && call.type !== 'spot';
     const idKeys = ['clientAlgoId', 'origClientOrderId', 'clientOrderId', 'newClientStrategyId'];
     const clientOrderId = this.safeStringN(query, idKeys);
@@ -89,7 +89,7 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
     await this.loadMarkets();
     const market = this.market(symbol);
     const call = this.accountCall('cancelAllOrdersWs', scopes.spot, market, params);
-    const [isTrigger, query] = this.handleTriggerFlag(call.query);
+    const [isTrigger, query] = this.handleTriggerAndParams(call.query);
     if (isTrigger) {
       throw new NotSupported(
         `${this.id} cancelAllOrdersWs() cannot cancel only the trigger orders of ${market.symbol}: it would cancel the others too`,
@@ -102,7 +102,7 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
 
   override async fetchOrderWs(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredSocketMarket('fetchOrderWs', symbol);
-    const [isTrigger, afterTrigger] = this.handleTriggerFlag(params);
+    const [isTrigger, afterTrigger] = this.handleTriggerAndParams(params);
     const [clientOrderId, others] = this.handleParamString2(
       afterTrigger,
       'origClientOrderId',

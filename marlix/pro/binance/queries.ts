@@ -2,6 +2,7 @@ import { BadRequest, BadResponse, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, OHLCV, Str, Strings } from '../../base/records.ts';
 import { BinanceStreamAccount } from './account.ts';
+import { lines } from './core.ts';
 
 /** A request on its way to the connection of a type of market. */
 export interface SocketCall {
@@ -28,8 +29,6 @@ export const scopes = {
   candles: only('spot or swap', 'spot', 'future'),
   trades: { types: ['spot', 'future'], refusal: (type: string) => `does not support ${type} markets` },
 };
-
-const lines = { spot: 'spot', future: 'linear', delivery: 'inverse' } as const;
 
 const balanceMethods = ['account.status', 'account.balance', 'v2/account.status', 'v2/account.balance'];
 const positionMethods = ['account.position', 'v2/account.position'];
@@ -111,9 +110,8 @@ export class BinanceStreamQueries extends BinanceStreamAccount {
     await this.loadMarkets();
     const market = this.market(symbol);
     const call = this.socketCall('fetchOrderBookWs', scopes.linear, market, this.omit(params, 'test'));
-    const result = await this.resultOf(call, 'depth', { symbol: market.id, limit });
-    const book = this.parseOrderBook(result, market.symbol, this.safeInteger(result, 'T'));
-    return { ...book, nonce: this.safeInteger2(result, 'lastUpdateId', 'u') };
+    const request = { symbol: market.id, limit: this.depthOf('linear', limit) };
+    return this.parseBookOfDepth(await this.resultOf(call, 'depth', request), market, limit);
   }
 
   /** The best prices or, with `params.method` "ticker.price", the last one. */

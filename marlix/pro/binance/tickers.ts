@@ -123,6 +123,8 @@ export class BinanceStreamTickers extends BinanceStreamBooks {
       symbol: market.symbol,
       timestamp: this.safeIntegerN(raw, ['C', 'E', 'time']),
       ...periodOfTicker(this, raw),
+      ...(market.inverse &&
+        this.volumesOfContracts(this.safeText(raw, 'v'), this.safeText(raw, 'q'), market)),
       bid: this.safeString2(raw, 'b', 'bidPrice'),
       bidVolume: this.safeString2(raw, 'B', 'bidQty'),
       ask: this.safeString2(raw, 'a', 'askPrice'),

@@ -6,18 +6,6 @@ import { sumWithOtherPlaces } from '../../protocols/streams/splitBalances.ts';
 import { BitgetStreamBooks } from './books.ts';
 import { channelOf } from './core.ts';
 
-const orderStatuses = {
-  new: 'open',
-  live: 'open',
-  partially_filled: 'open',
-  not_trigger: 'open',
-  executing: 'open',
-  filled: 'closed',
-  executed: 'closed',
-  fail_execute: 'rejected',
-  cancelled: 'canceled',
-};
-
 const marginModes = { crossed: 'cross', isolated: 'isolated' };
 
 const triggerChannels = new Set(['orders-algo', 'ordersAlgo']);
@@ -41,7 +29,7 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [isTrigger, afterTrigger] = this.isTriggerOrder(params);
+    const [isTrigger, afterTrigger] = this.handleTriggerAndParams(params);
     const { uta, type, instType, rest } = this.accountRouteOf('watchOrders', market, afterTrigger);
     const [givenMode, query] = this.handleMarginModeAndParams('watchOrders', rest);
     // A contract has a margin mode too, but its orders never come on the channels of margin.
@@ -94,7 +82,7 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
     const triggerPrice = this.omitZero(this.safeText(raw, 'triggerPrice'));
     const priceOfTrigger = isContract ? undefined : this.safeString(raw, 'executePrice');
     const [paid = {}] = this.safeRecords(raw, 'feeDetail');
-    const paidFee = this.safeText(paid, 'fee');
+    const paidFee = this.safeText(paid, 'fee') ?? this.safeText(paid, 'totalFee');
     const fee = this.kindOfRecord(raw) ? paidFee : Precise.stringAbs(paidFee);
     const order = {
       info: raw,
@@ -104,8 +92,9 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
       timestamp: this.safeInteger2(raw, 'cTime', 'createdTime'),
       lastTradeTimestamp: this.safeInteger2(raw, 'uTime', 'updatedTime'),
       type: this.safeString(raw, 'orderType'),
-      timeInForce: this.safeString2(raw, 'force', 'timeInForce')?.toUpperCase(),
-      side: this.safeString(raw, 'side'),
+      timeInForce: this.timeInForceOf(raw),
+      reduceOnly: this.reduceOnlyOf(raw),
+      side: this.sideOfOrder(raw),
       price: triggerPrice === undefined ? this.safeString(raw, 'price') : priceOfTrigger,
       triggerPrice,
       average: this.safeStringN(raw, ['priceAvg', 'fillPrice', 'avgPrice']),
@@ -116,7 +105,7 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
     return this.safeOrder(order, own);
   }
 
-  /** Outside margin `baseVolume` is the last fill alone. A market buy of coins names the sum that it spends. */
+  /** Outside margin `baseVolume` is the last fill alone. The size of a market buy of coins is what it may spend. */
   private sizesOfOrder(raw: Dict, isContract: boolean): { amount: Str; filled: Str; cost?: Str } {
     const text = (...keys: string[]) => this.safeStringN(raw, keys);
     const filled = text('accBaseVolume', 'baseVolume', 'cumExecQty');
@@ -127,12 +116,11 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
       return { amount: text('baseSize', 'qty'), filled: text('baseVolume', 'cumExecQty'), cost };
     }
     if (raw.orderType !== 'market' || raw.side !== 'buy') return { amount: text('newSize', 'qty'), filled };
-    const cost = this.omitZero(text('newSize', 'cumExecValue'));
-    return { amount: text('accBaseVolume', 'cumExecQty'), filled, cost };
+    return { amount: text('accBaseVolume', 'cumExecQty'), filled, cost: this.omitZero(text('cumExecValue')) };
   }
 
   parseWsOrderStatus(status: Str): Str {
-    return this.translate(orderStatuses, status);
+    return this.parseOrderStatus(status);
   }
 
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

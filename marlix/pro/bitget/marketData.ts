@@ -4,6 +4,9 @@ import type { Dict, Int, Market, OHLCV, Strings, Ticker, Trade } from '../../bas
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { BitgetStreamCore, channelOf } from './core.ts';
 
+/** From here on a classic channel counts the days of another city, unless it is asked for those of UTC. */
+const SIX_HOURS = 6 * 3600;
+
 /** Tickers, best prices, candles and trades. Of two names of a field the first is the classic one. */
 export class BitgetStreamMarketData extends BitgetStreamCore {
   override async watchTicker(symbol: string, params: Dict = {}) {
@@ -82,11 +85,12 @@ export class BitgetStreamMarketData extends BitgetStreamCore {
     if (typeof interval !== 'string') {
       throw new NotSupported(`${this.id} watchOHLCV() does not support the timeframe ${timeframe}`);
     }
+    const channel = `candle${interval}${this.parseTimeframe(timeframe) < SIX_HOURS ? '' : 'utc'}`;
     const [uta, query] = this.handleUtaAndParams('watchOHLCV', params);
     return this.watchCandles('ohlcv', symbol, timeframe, since, limit, (feeds) =>
       uta
         ? this.watchPublic('watchOHLCV', uta, feeds, 'kline', { ...query, uta }, interval)
-        : this.watchPublic('watchOHLCV', uta, feeds, `candle${interval}`, query),
+        : this.watchPublic('watchOHLCV', uta, feeds, channel, query),
     );
   }
 
@@ -97,7 +101,7 @@ export class BitgetStreamMarketData extends BitgetStreamCore {
 
   handleOHLCV(client: StreamClient, message: Dict) {
     const market = this.marketOfFrame(message);
-    const interval = message.arg.interval ?? channelOf(message.arg).replace('candle', '');
+    const interval = message.arg.interval ?? channelOf(message.arg).replace(/^candle|utc$/g, '');
     const candles = this.itemsOf(message.data).map((raw) => this.parseWsOHLCV(raw, market));
     this.keepCandles(
       client,

@@ -8,6 +8,9 @@ import { GateStreamMarketData } from './marketData.ts';
 const SPOT_BOOKS = 'spot.obu';
 const SPOT_DEPTH = 1000;
 
+/** The numbers of levels that updates can be had of. */
+const depths: { [type: string]: number[] } = { swap: [20, 50, 100], future: [5, 10, 20, 50, 100] };
+
 /** Order books. Those of pairs begin with a whole book in the stream, those of contracts with one over REST. */
 export class GateStreamBooks extends GateStreamMarketData {
   /** `interval` is the pace of a contract's updates ("100ms"), and the number of a pair's levels ("50"). */
@@ -19,7 +22,8 @@ export class GateStreamBooks extends GateStreamMarketData {
     const { market } = feed;
     const usualInterval = market.spot ? '50' : '100ms';
     const [interval, query] = this.handleOptionAndParams(params, 'watchOrderBook', 'interval', usualInterval);
-    const depth = limit ?? (market.spot || market.option ? 50 : 100);
+    const wanted = limit ?? (market.spot || market.option ? 50 : 100);
+    const depth = this.findNearestCeiling(depths[market.type] ?? [wanted], wanted)!;
     const { channel, payload, ...rest } = { ...this.bookChannelOf(market, interval, depth), ...query };
     const delay = market.spot ? this.handleOption('watchOrderBook', 'snapshotDelay', 10) : 0;
     const start =

@@ -39,14 +39,15 @@ export class GateStreamCore extends gateRest {
       has: {
         ...supports(`
           ws cancelAllOrdersWs cancelOrderWs createMarketBuyOrderWithCostWs createMarketOrderWs
-          createOrdersWs createOrderWs createPostOnlyOrderWs createReduceOnlyOrderWs createStopLimitOrderWs
-          createStopLossOrderWs createStopOrderWs createTakeProfitOrderWs createTriggerOrderWs editOrderWs
+          createOrdersWs createOrderWs createPostOnlyOrderWs createReduceOnlyOrderWs editOrderWs
           fetchClosedOrdersWs fetchOpenOrdersWs fetchOrdersByStatusWs fetchOrderWs unWatchOrderBook
           unWatchTrades unWatchTradesForSymbols watchBalance watchBidsAsks watchMyLiquidations
           watchMyLiquidationsForSymbols watchMyTrades watchOHLCV watchOrderBook watchOrders watchPositions
           watchTicker watchTickers watchTrades watchTradesForSymbols`),
         ...lacks(`
-          createMarketOrderWithCostWs createMarketSellOrderWithCostWs createStopMarketOrderWs fetchOrdersWs
+          createMarketOrderWithCostWs createMarketSellOrderWithCostWs createStopLimitOrderWs
+          createStopLossOrderWs createStopMarketOrderWs createStopOrderWs createTakeProfitOrderWs
+          createTriggerOrderWs fetchOrdersWs
           unWatchMarkPrice unWatchMarkPrices unWatchMyTrades unWatchOHLCV unWatchOHLCVForSymbols
           unWatchOrderBookForSymbols unWatchOrders unWatchPositions unWatchTicker unWatchTickers
           watchLiquidations watchLiquidationsForSymbols`),
@@ -59,7 +60,9 @@ export class GateStreamCore extends gateRest {
         watchPositions: { fetchPositionsSnapshot: true, awaitPositionsSnapshot: true },
       },
       exceptions: {
-        ws: { exact: errorTable({ BadRequest: '1 2', AuthenticationError: '4 6 11' }), broad: {} },
+        ws: {
+          exact: errorTable({ BadRequest: '1 2', ExchangeNotAvailable: '3', AuthenticationError: '4 6 11' }),
+        },
       },
     });
   }
@@ -135,13 +138,12 @@ export class GateStreamCore extends gateRest {
     const errs = this.safeDict(message.data, 'errs');
     const refusal = this.safeDict(message, 'error') ?? errs;
     if (refusal === undefined) return false;
-    const { ws, exact } = this.exceptions;
     const code = this.safeString2(refusal, 'code', 'label');
-    const isLabel = code !== undefined && !(code in ws.exact) && code in exact;
-    const text = this.safeString(refusal, 'message') ?? this.safeString(errs, 'message');
-    const error = isLabel
-      ? this.matchedError(this.json(errs ?? message), { exact: code })
-      : this.matchedError(this.json(message), { exact: code, broad: text }, undefined, ws);
+    // Subscriptions are refused with numbers, requests with the labels that REST has, too.
+    const tables = this.safeValue(this.exceptions.ws.exact, code ?? '')
+      ? this.exceptions.ws
+      : this.exceptions;
+    const error = this.matchedError(this.json(errs ?? message), { exact: code }, undefined, tables);
     const id = this.safeStringN(message, ['id', 'requestId', 'request_id']);
     // Without an id it may still repeat the markets that were asked for; else it concerns everybody.
     const payload = this.safeList(message, 'payload', []);

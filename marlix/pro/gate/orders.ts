@@ -14,6 +14,7 @@ export class GateStreamOrders extends GateStreamAccount {
     price?: Num,
     params: Dict = {},
   ) {
+    this.refuseTriggers('createOrderWs', params);
     await this.loadMarketsAndAccount();
     const market = this.market(symbol);
     const request = this.createOrderRequest(symbol, type, side, amount, price, {
@@ -111,11 +112,10 @@ export class GateStreamOrders extends GateStreamAccount {
     return this.parseOrders(answer, market, since, limit);
   }
 
-  /** The market chooses the address. Its channels know no trigger orders, and would hit plain ones in their place. */
+  /** The market chooses the address. Its channels know no trigger orders. */
   private async plainOrdersOf(methodName: string, symbol: Str, params: Dict): Promise<[Market, Dict]> {
     this.checkRequiredArgument(methodName, symbol, 'symbol');
-    const [isTrigger, rest] = this.readTriggerFlag(params);
-    if (isTrigger) throw new NotSupported(`${this.id} ${methodName}() does not support trigger orders`);
+    const rest = this.refuseTriggerOrders(methodName, params);
     await this.loadMarketsAndAccount();
     return [this.market(symbol), rest];
   }

@@ -1,5 +1,4 @@
 import { lacks, supports } from '../../base/capabilities.ts';
-import { ExchangeError } from '../../base/errors.ts';
 import type { Dict, Market } from '../../base/records.ts';
 import type { Feed, MarketFeed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
@@ -76,7 +75,7 @@ export class MexcStreamCore extends mexcRest {
 
   /** An error of the contract interface does not tell what it answers, so it fails everybody who waits. */
   handleErrorMessage(_client: StreamClient, message: Dict) {
-    throw new ExchangeError(`${this.id} ${this.json(message)}`);
+    throw this.refusalError(`${this.id} ${this.json(message)}`);
   }
 
   override ping() {

@@ -48,17 +48,19 @@ export class OkxStreamAccount extends OkxStreamBooks {
 
   /** `trigger` chooses algo orders, `type` the markets where no symbol does, and a `marginMode` those on margin. */
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const kind = this.safeBool2(params, 'stop', 'trigger') ? algoOrders : plainOrders;
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
+    const kind = isTrigger ? algoOrders : plainOrders;
     return this.watchRecords<Order>(kind.orders, symbol, since, limit, (feeds) =>
-      this.subscribeOrders('watchOrders', kind, feeds, { instId: feeds[0]!.market?.id, ...params }),
+      this.subscribeOrders('watchOrders', kind, feeds, { instId: feeds[0]!.market?.id, ...query }),
     );
   }
 
   /** Reads the parameters of `watchOrders`. The trades are the fills in the updates of orders. */
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const kind = this.safeBool2(params, 'trigger', 'stop') ? algoOrders : plainOrders;
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
+    const kind = isTrigger ? algoOrders : plainOrders;
     return this.watchRecords<Trade>(kind.trades, symbol, since, limit, (feeds) =>
-      this.subscribeOrders('watchMyTrades', kind, feeds, params),
+      this.subscribeOrders('watchMyTrades', kind, feeds, query),
     );
   }
 
@@ -73,11 +75,7 @@ export class OkxStreamAccount extends OkxStreamBooks {
     const type = this.translate({ future: 'futures' }, feeds[0]!.market?.type ?? usualType).toUpperCase();
     const instType = type === 'SPOT' && marginMode !== undefined ? 'MARGIN' : type;
     await this.authenticate({ access });
-    return this.subscribe(access, feeds, () => ({
-      channel,
-      instType,
-      ...this.omit(afterMode, 'stop', 'trigger'),
-    }));
+    return this.subscribe(access, feeds, () => ({ channel, instType, ...afterMode }));
   }
 
   handleOrders(client: StreamClient, message: Dict) {
@@ -168,8 +166,8 @@ export class OkxStreamAccount extends OkxStreamBooks {
     return this.watchRecords<Liquidation>('myLiquidations', symbols, since, limit, async (feeds) => {
       this.marketSymbols(symbols, undefined, true, true);
       await this.authenticate();
-      const rest = this.omit(params, 'stop', 'trigger');
-      return this.subscribe('private', feeds, () => ({ channel: 'balance_and_position' }), rest);
+      const [, query] = this.handleTriggerAndParams(params);
+      return this.subscribe('private', feeds, () => ({ channel: 'balance_and_position' }), query);
     });
   }
 

@@ -124,7 +124,6 @@ export class OkxStreamCore extends okxRest {
     const entries = message.msg === undefined ? this.safeRecords(message, 'data') : [];
     const error = this.matchedError(`${this.id} ${this.json(message)}`, {
       exact: [code === '1' ? undefined : code, ...entries.map(({ sCode }) => sCode)],
-      broad: [message.msg, ...entries.map(({ sMsg }) => sMsg)],
     });
     this.failRequest(client, message.event === 'login' ? 'authenticated' : this.refusedIdOf(message), error);
     return false;

@@ -36,9 +36,21 @@ export class okx extends OkxStreamOrders {
   override handleMessage(client: StreamClient, message: any) {
     // Announces that the connection will be closed; its code is not that of a refusal.
     if (message.event === 'notice') return;
-    // The call that has asked judges the reply, for a batch may have succeeded in part.
-    if (message.op && message.id) this.answerRequest(client, message.id, message);
+    if (message.op && message.id) this.handleReply(client, message);
     else if (this.handleErrorMessage(client, message)) this.dispatch(client, message);
+  }
+
+  /** A batch of cancels may have succeeded in part; a single order that is refused has not. */
+  private handleReply(client: StreamClient, message: Dict) {
+    const isRefused = (this.textOf(this.firstOf(message), 'sCode') ?? '0') !== '0';
+    const isOne = message.op !== 'batch-cancel-orders';
+    try {
+      const reply = isOne && isRefused ? { ...message, code: '1' } : message;
+      this.checkResponse(reply, `${this.id} ${this.json(message)}`);
+      this.answerRequest(client, message.id, message);
+    } catch (error) {
+      this.failRequest(client, message.id, error);
+    }
   }
 
   private dispatch(client: StreamClient, message: Dict) {

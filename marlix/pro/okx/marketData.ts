@@ -167,7 +167,7 @@ export class OkxStreamMarketData extends OkxStreamCore {
   private subscribeCandles(feeds: CandleFeed[], selectors: Dict = {}) {
     const timed = feeds.map((feed) => ({ ...feed, only: feed.timeframe }));
     return this.subscribe('business', timed, ({ market, timeframe }) => ({
-      channel: `candle${this.translate(this.timeframes, timeframe)}`,
+      channel: `candle${this.barOf(timeframe)}`,
       instId: market.id,
       ...selectors,
     }));
@@ -177,7 +177,7 @@ export class OkxStreamMarketData extends OkxStreamCore {
     const market = this.marketOfFrame(message);
     const timeframe =
       client.subscriptions[nameOf(message.arg)]?.timeframe ??
-      this.findTimeframe(message.arg.channel.replace('candle', ''));
+      this.findTimeframe(message.arg.channel.replace(/^candle|utc$/g, ''));
     const candles = this.dataOf(message).map((raw) => this.parseOHLCV(raw, market));
     this.keepCandles(client, 'ohlcv', market.symbol, timeframe, candles);
   }

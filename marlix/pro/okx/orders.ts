@@ -79,7 +79,8 @@ export class OkxStreamOrders extends OkxStreamAccount {
 
   private async marketOfCancel(methodName: string, symbol: Str, params: Dict): Promise<Market> {
     if (!symbol) throw new BadRequest(`${this.id} ${methodName}() requires a symbol argument`);
-    if (params.stop || params.trigger || params.trailing || params.algoId) {
+    const [isTrigger] = this.handleTriggerAndParams(params);
+    if (isTrigger || params.trailing || params.algoId) {
       throw new NotSupported(`${this.id} ${methodName}() does not support algo orders`);
     }
     await this.loadMarkets();
@@ -88,18 +89,12 @@ export class OkxStreamOrders extends OkxStreamAccount {
 
   private async askAboutOrder(methodName: string, op: string, market: Market, request: Dict, params?: Dict) {
     const reply = await this.askPrivately(op, [inMarket(market, request)], params);
-    const raw = this.firstOf(reply);
-    // A batch of one that is refused has not "partly succeeded".
-    if ((this.textOf(raw, 'sCode') ?? '0') !== '0')
-      this.checkResponse({ ...reply, code: '1' }, `${this.id} ${this.json(reply)}`);
-    return this.requireOrderId(this.parseOrder(raw, market), methodName);
+    return this.requireOrderId(this.parseOrder(this.firstOf(reply), market), methodName);
   }
 
   private async askPrivately(op: string, args: Dict[], params: Dict = {}): Promise<Dict> {
     await this.authenticate();
-    const reply = await this.ask(this.getUrl('private', 'private'), (id) => ({ op, args, ...params, id }));
-    this.checkResponse(reply, `${this.id} ${this.json(reply)}`);
-    return reply;
+    return this.ask(this.getUrl('private', 'private'), (id) => ({ op, args, ...params, id }));
   }
 }
 

@@ -54,7 +54,6 @@ export class WeexStreamMarketData extends WeexStreamCore {
       open: this.safeString(raw, 'o'),
       previousClose: this.safeString(raw, 'x'),
       change: this.safeString(raw, 'p'),
-      percentage: this.safeString(raw, 'P'),
       baseVolume: this.safeString(raw, 'v'),
       quoteVolume: this.safeString(raw, 'q'),
       markPrice: this.safeString(raw, 'm'),

@@ -1,8 +1,9 @@
 // The spot protocol, signed in the query, with answers as { status, data }: htx and bittrade.
 import { errorTable } from '../../base/errorTable.ts';
-import { BadSymbol, ExchangeError, OnMaintenance } from '../../base/errors.ts';
+import { BadSymbol, CancelPending, ExchangeError, OnMaintenance, OrderNotFound } from '../../base/errors.ts';
 import type { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import { Precise } from '../../base/precise.ts';
 import type { BalanceEntry, Dict, Market, OHLCV, Order, OrderBook, Str } from '../../base/records.ts';
 import { safeDict, safeList, safeRecords, safeString, safeString2 } from '../../base/support/index.ts';
 
@@ -33,13 +34,14 @@ export const spotErrorCodes = errorTable({
     invalid-amount order-limitorder-amount-min-error order-limitorder-amount-max-error
     order-marketorder-amount-min-error order-limitorder-price-min-error order-limitorder-price-max-error
     order-holding-limit-failed order-orderprice-precision-error order-etp-nav-price-max-error`,
+  DuplicateOrderId: 'invalid-client-order-id',
   InsufficientFunds: `
     account-frozen-balance-insufficient-error account-transfer-balance-insufficient-error
     order-accountbalance-error dw-insufficient-balance`,
   BadRequest: 'bad-request base-date-limit-error invalid-address base-currency-chain-error',
   PermissionDenied: 'api-not-support-temp-addr',
-  RequestTimeout: 'timeout',
-  ExchangeNotAvailable: 'gateway-internal-error order-update-error',
+  RateLimitExceeded: 'frequent-invoke',
+  ExchangeNotAvailable: 'base-system-error gateway-internal-error order-update-error',
   OnMaintenance: 'system-maintenance',
 });
 
@@ -60,7 +62,8 @@ export const spotOrderStatuses = {
 };
 
 export const transactionStatuses = {
-  unknown: 'failed',
+  // Of a deposit: it has not arrived yet.
+  unknown: 'pending',
   confirming: 'pending',
   confirmed: 'ok',
   safe: 'ok',
@@ -76,6 +79,9 @@ export const transactionStatuses = {
   'wallet-transfer': 'pending',
   'pre-transfer': 'pending',
 };
+
+const missingRecords = ['not-found', 'base-not-found'];
+const CANCELLING = '10';
 
 interface PrivateRequest {
   method: string;
@@ -110,6 +116,14 @@ export function signInQuery(exchange: Exchange, request: PrivateRequest): Signed
     headers: { 'Content-Type': isPost ? 'application/json' : 'application/x-www-form-urlencoded' },
     ...(isPost && { body: exchange.json(fields) }),
   };
+}
+
+/** What the code of a refusal leaves open about an order. */
+export function checkOrderOfRefusal(url: string, response: unknown, message: string): void {
+  // A record that is missing is an order where the address names one.
+  const isMissing = missingRecords.includes(safeString(response, 'err-code', ''));
+  if (isMissing && url.includes('/order/orders/')) throw new OrderNotFound(message);
+  if (safeString(response, 'order-state') === CANCELLING) throw new CancelPending(message);
 }
 
 export function checkEnvelope(exchange: Exchange, response: Dict, message: string): void {
@@ -225,7 +239,7 @@ export const fillOfOrder = (raw: Dict) => ({
   feeCost: safeString2(raw, 'filled-fees', 'field-fees'),
 });
 
-/** The orders of a cancelled list: first those that are gone, then those that were refused. */
+/** The orders of a cancelled list: first those that are gone, then those that were refused or may be gone, too. */
 export function readCancelResults(exchange: Exchange, lists: Dict): Order[] {
   const ids = safeString(lists, 'successes')?.split(',') ?? safeList(lists, 'success');
   return [
@@ -235,18 +249,21 @@ export function readCancelResults(exchange: Exchange, lists: Dict): Order[] {
         info: raw,
         id: safeString2(raw, 'order-id', 'order_id'),
         clientOrderId: safeString(raw, 'client-order-id'),
-        status: 'failed',
+        status: exchange.statusOfRefusal(raw) && 'failed',
       }),
     ),
   ];
 }
 
-/** The currency's entry with what the raw one adds; loans and interest add nothing. */
+/** The currency's entry with what the raw one adds. Loans and interest stand below zero. */
 export function withBalancePart(raw: Dict, currencyId: string, entries: Dict): BalanceEntry {
   const entry: Dict = safeDict(entries, currencyId, {});
   const type = safeString(raw, 'type');
   if (type === 'trade') entry.free = safeString(raw, 'balance');
   if (type === 'frozen') entry.used = safeString(raw, 'balance');
+  if (type === 'loan' || type === 'interest') {
+    entry.debt = Precise.stringAdd(entry.debt ?? '0', Precise.stringAbs(safeString(raw, 'balance')));
+  }
   return entry;
 }
 

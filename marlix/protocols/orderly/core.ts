@@ -14,6 +14,9 @@ import { features } from './features.ts';
 export interface OrderlyApi extends Endpoints<typeof api>, RowRecords {}
 export class OrderlyApi extends withRowRecords(EthereumExchange) {}
 
+/** From a start on, the newest records come first. */
+const page = { most: 500, picks: 'since' };
+
 const KEY_PREFIX = 'ed25519:';
 
 const taggedPaths = new Set(['order', 'algo/order', 'batch-order']);
@@ -37,6 +40,15 @@ export class OrderlyCore extends OrderlyApi {
           cancelOrder: ['clientOrderId', 'clOrdID', 'client_order_id'],
           cancelOrders: ['clientOrderIds', 'clOrdIDs', 'client_order_ids'],
         },
+      },
+      listRules: {
+        fetchOrders: page,
+        fetchOpenOrders: page,
+        fetchClosedOrders: page,
+        fetchMyTrades: page,
+        fetchFundingHistory: page,
+        fetchTrades: { most: 500, picks: 'since until' },
+        fetchOHLCV: { most: 1000, picks: 'since until' },
       },
       has: {
         ...supports(`

@@ -63,7 +63,7 @@ export class OrderlyDerivatives extends OrderlyPositions {
       return this.fetchPaginatedCallIncremental(operation, symbol, since, limit, params, 'page', 500);
     }
     const market = this.marketOrNull(symbol);
-    const terms = { symbol: market?.id, start_t: since, size: limit && Math.min(limit, 500) };
+    const terms = { symbol: market?.id, start_t: since, size: limit };
     const [request, query] = this.handleUntilOption('end_t', terms, params);
     const response = await this.v1PrivateGetFundingFeeHistory({ ...request, ...query });
     return this.parseIncomes(rowsOf(response), market, since, limit);

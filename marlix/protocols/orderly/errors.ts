@@ -2,7 +2,6 @@
 import { errorTable } from '../../base/errorTable.ts';
 
 export const errorCodes = errorTable({
-  ExchangeError: '-1000',
   AuthenticationError: '-1001 -1002 3 9',
   RateLimitExceeded: '-1003',
   BadRequest: '-1004 -1005 -1007 -1012 -1201 -1202 2 15 29',

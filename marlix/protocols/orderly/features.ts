@@ -5,6 +5,7 @@ export const features = {
   default: marketFeatures({
     sandbox: true,
     createOrder: {
+      marginMode: true,
       triggerPrice: true,
       timeInForce: { IOC: true, FOK: true, PO: true },
       leverage: true,

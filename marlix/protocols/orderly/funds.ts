@@ -17,7 +17,7 @@ const withdrawalTypes = {
   ],
 };
 
-const transactionStatuses = { PENDING: 'pending', PENDING_REBALANCE: 'pending', FAILED: 'failed' };
+const transactionStatuses = { PENDING: 'pending', PENDING_REBALANCE: 'pending' };
 
 /** Filters of the history whose names our records have too, with other words in them. */
 const ownFilters = ['type', 'status'];
@@ -59,8 +59,9 @@ export class OrderlyFunds extends OrderlyOrderQueries {
   ): Promise<[Currency | undefined, Dict[]]> {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { token: currency?.id, start_t: since, size: limit };
-    return [currency, rowsOf(await this.v1PrivateGetAssetHistory({ ...request, ...params }))];
+    const terms = { token: currency?.id, start_t: since, size: limit };
+    const [request, query] = this.handleUntilOption('end_t', terms, params);
+    return [currency, rowsOf(await this.v1PrivateGetAssetHistory({ ...request, ...query }))];
   }
 
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -3,7 +3,7 @@ import type { Currency, Dict, Int, Market, Network } from '../../base/records.ts
 import { partsOfMarketId, readSystemStatus, rowsOf } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyCore } from './core.ts';
 
-const MOST_ROWS = 1000;
+const DEEPEST_BOOK = 1000;
 
 /** Markets, and what happens on them. Order books and candles are told to users only. */
 export class OrderlyMarketData extends OrderlyCore {
@@ -49,7 +49,7 @@ export class OrderlyMarketData extends OrderlyCore {
     const networks = this.safeRecords(raw, 'chain_details').map((chain) =>
       this.safeNetwork({
         id: this.safeString(chain, 'chain_id'),
-        fee: this.safeNumber(chain, 'withdrawal_fee'),
+        fee: this.safeNumber2(chain, 'withdraw_fee', 'withdrawal_fee'),
         precision: this.safeTickSize(chain, 'decimals'),
         ...describeChain(chain, code),
       }),
@@ -66,7 +66,7 @@ export class OrderlyMarketData extends OrderlyCore {
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { symbol: market.id, max_level: limit && Math.min(limit, MOST_ROWS) };
+    const request = { symbol: market.id, max_level: limit && Math.min(limit, DEEPEST_BOOK) };
     const { data } = await this.v1PrivateGetOrderbookSymbol({ ...request, ...params });
     const timestamp = this.safeInteger(data, 'timestamp');
     return this.parseOrderBook(data, market.symbol, timestamp, 'bids', 'asks', 'price', 'quantity');
@@ -78,7 +78,7 @@ export class OrderlyMarketData extends OrderlyCore {
     const response = await this.v1PrivateGetKline({
       symbol: market.id,
       type: this.translate(this.timeframes, timeframe),
-      limit: limit && Math.min(limit, MOST_ROWS),
+      limit,
       ...params,
     });
     return this.parseOHLCVs(rowsOf(response), market, timeframe, since, limit);

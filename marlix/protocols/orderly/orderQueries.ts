@@ -1,17 +1,16 @@
 // Finding and cancelling orders on the Orderly network: modetrade and woofipro.
 import type { Dict, Int, Order, Str } from '../../base/records.ts';
-import { isSuccess, rowsOf, takeClientId, takeTriggerFlag } from '../woo/rowsAndAlgoOrders.ts';
+import { isSuccess, rowsOf, takeClientId } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyOrders } from './orders.ts';
 
 const PAGE_SIZE = 500;
-const ALGO_PAGE_SIZE = 100;
 
 const clientIdListNames = ['clOrdIDs', 'clientOrderIds', 'client_order_ids'];
 
 /** Finds and cancels orders, and lists own trades. Algo orders are kept apart. */
 export class OrderlyOrderQueries extends OrderlyOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
-    const [isAlgo, afterFlag] = takeTriggerFlag(params);
+    const [isAlgo, afterFlag] = this.handleTriggerAndParams(params);
     if (!isAlgo) this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
@@ -35,9 +34,10 @@ export class OrderlyOrderQueries extends OrderlyOrders {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
+    this.refuseCancelOfTriggers('cancelOrders', params);
     await this.loadMarkets();
     const clientOrderIds = this.safeValueN(params, clientIdListNames);
-    const query = this.omit(params, clientIdListNames);
+    const [, query] = this.handleTriggerAndParams(this.omit(params, clientIdListNames));
     const response = clientOrderIds
       ? await this.v1PrivateDeleteClientBatchOrder({ client_order_ids: String(clientOrderIds), ...query })
       : await this.v1PrivateDeleteBatchOrder({ order_ids: ids.join(','), ...query });
@@ -47,7 +47,7 @@ export class OrderlyOrderQueries extends OrderlyOrders {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const [isAlgo, query] = takeTriggerFlag(params);
+    const [isAlgo, query] = this.handleTriggerAndParams(params);
     const request = { symbol: this.marketOrNull(symbol)?.id, ...query };
     const response = await (isAlgo
       ? this.v1PrivateDeleteAlgoOrders(request)
@@ -59,7 +59,7 @@ export class OrderlyOrderQueries extends OrderlyOrders {
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [isAlgo, afterFlag] = takeTriggerFlag(params);
+    const [isAlgo, afterFlag] = this.handleTriggerAndParams(params);
     const [clientOrderId, query] = takeClientId(afterFlag);
     const [byId, byClientId] = isAlgo
       ? (['v1PrivateGetAlgoOrderOid', 'v1PrivateGetAlgoClientOrderClientOrderId'] as const)
@@ -72,8 +72,7 @@ export class OrderlyOrderQueries extends OrderlyOrders {
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
     await this.loadMarkets();
-    const [isAlgo, rest] = takeTriggerFlag(params);
-    const pageSize = isAlgo ? ALGO_PAGE_SIZE : PAGE_SIZE;
+    const [isAlgo, rest] = this.handleTriggerAndParams(params);
     if (this.wantsPages('fetchOrders', params)) {
       return this.fetchPaginatedCallIncremental(
         'fetchOrders',
@@ -82,11 +81,13 @@ export class OrderlyOrderQueries extends OrderlyOrders {
         limit,
         params,
         'page',
-        pageSize,
+        PAGE_SIZE,
       );
     }
     const market = this.marketOrNull(symbol);
-    const terms = { symbol: market?.id, start_t: since, size: limit ?? pageSize };
+    // Else the newest since then would come. The list of algo orders has no such field.
+    const sort_by = since && !isAlgo ? 'CREATED_TIME_ASC' : undefined;
+    const terms = { symbol: market?.id, start_t: since, size: limit ?? PAGE_SIZE, sort_by };
     const [request, query] = this.handleUntilOption('end_t', terms, rest);
     const response = isAlgo
       ? await this.v1PrivateGetAlgoOrders({ ...request, ...query })

@@ -27,7 +27,8 @@ export class OrderlyOrderRequests extends OrderlyMarketData {
   ): Dict {
     const market = this.market(symbol);
     const isAlgo = this.isAlgoOrder(params);
-    const [orderType, afterType] = takeOrderType(this, 'createOrder', type, isAlgo, params);
+    const [marginMode, afterMode] = this.handleMarginModeAndParams('createOrder', params);
+    const [orderType, afterType] = takeOrderType(this, 'createOrder', type, isAlgo, afterMode);
     const [clientOrderId, afterId] = takeClientId(afterType);
     const { reduceOnly, reduce_only, triggerPrice, stopPrice, stopLoss, takeProfit, ...rest } = afterId;
     const query = this.refuseUnreadParameters('createOrder', rest);
@@ -40,6 +41,7 @@ export class OrderlyOrderRequests extends OrderlyMarketData {
       symbol: market.id,
       side: side.toUpperCase(),
       [`${prefix}type`]: orderType,
+      margin_mode: this.encodeMarginMode(marginMode),
       reduce_only: Boolean(reduceOnly ?? reduce_only) || undefined,
       [`${prefix}price`]: this.priceToPrecision(symbol, price),
       [`${prefix}quantity`]: closesPosition ? undefined : this.amountToPrecision(symbol, amount),

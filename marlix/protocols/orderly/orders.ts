@@ -119,7 +119,7 @@ export class OrderlyOrders extends OrderlyOrderRequests {
 
   /** The answer to a new order may tell no more than whether it was taken. */
   private statusWordOf(raw: Dict): Str {
-    if (raw.success === false) return 'REJECTED';
+    if (raw.success === false) return this.statusOfRefusal(raw);
     return (
       this.safeStringN(raw, ['status', 'algo_status', 'algoStatus']) ?? (isSuccess(raw) ? 'NEW' : undefined)
     );

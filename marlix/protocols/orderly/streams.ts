@@ -16,7 +16,6 @@ import type {
 } from '../../base/records.ts';
 import type { Feed, Stream, Topic } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
-import { takeTriggerFlag } from '../woo/rowsAndAlgoOrders.ts';
 import type { OrderlyVenue } from './index.ts';
 
 /** By event, or by the word of a topic. */
@@ -119,9 +118,8 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
           `${this.id} watchOHLCV timeframe argument must be ${streamedTimeframes.join(', ')}`,
         );
       }
-      const interval = this.translate(this.timeframes, timeframe);
       return this.watchCandles('ohlcv', symbol, timeframe, since, limit, (feeds) =>
-        this.watchPublic(feeds, `${feeds[0]!.market.id}@kline_${interval}`, params),
+        this.watchPublic(feeds, `${feeds[0]!.market.id}@kline_${timeframe}`, params),
       );
     }
 
@@ -142,7 +140,7 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
     }
 
     private reportTopic(params: Dict): [topic: string, params: Dict] {
-      const [isAlgo, rest] = takeTriggerFlag(params);
+      const [isAlgo, rest] = this.handleTriggerAndParams(params);
       return [isAlgo ? 'algoexecutionreport' : 'executionreport', rest];
     }
 
@@ -293,9 +291,7 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
     handleOHLCV(client: StreamClient, { data }: Dict) {
       const values = ['open', 'high', 'low', 'close', 'volume'].map((key) => this.safeNumber(data, key));
       const candle = [this.safeInteger(data, 'startTime'), ...values] as OHLCV;
-      this.keepCandles(client, 'ohlcv', this.safeSymbol(data.symbol), this.findTimeframe(data.type), [
-        candle,
-      ]);
+      this.keepCandles(client, 'ohlcv', this.safeSymbol(data.symbol), data.type, [candle]);
     }
 
     handleTrade(client: StreamClient, { ts, data }: Dict) {
@@ -311,7 +307,7 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
       return this.safeTrade(
         {
           id: this.safeString(raw, 'tradeId'),
-          order: this.safeString(raw, 'orderId'),
+          order: this.safeString2(raw, 'orderId', 'algoOrderId'),
           timestamp: this.safeInteger(raw, 'timestamp'),
           symbol: own.symbol,
           type: this.safeStringLower(raw, 'type'),
@@ -349,6 +345,7 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
     override parseWsOrder(raw: Dict, market?: Market): Order {
       const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
       const timestamp = this.safeInteger(raw, 'timestamp');
+      const type = this.safeStringLower(raw, 'type');
       const fee = this.safeText(raw, 'totalFee');
       const amount = this.safeString(raw, 'quantity');
       const filled = this.safeString(raw, 'totalExecutedQuantity');
@@ -359,7 +356,9 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
           timestamp,
           lastTradeTimestamp: timestamp,
           symbol: own.symbol,
-          type: this.safeStringLower(raw, 'type'),
+          type: this.parseOrderType(type),
+          timeInForce: this.parseTimeInForce(type),
+          reduceOnly: this.safeBool(raw, 'reduceOnly'),
           side: this.safeStringLower(raw, 'side'),
           price: this.safeString(raw, this.safeString(raw, 'price') === '0' ? 'avgPrice' : 'price'),
           triggerPrice: this.safeString(raw, 'triggerPrice'),

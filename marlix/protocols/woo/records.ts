@@ -1,4 +1,5 @@
 // Orders, trades, transactions and other records that come in rows: woo, modetrade and woofipro.
+import { DuplicateOrderId, OrderNotFound } from '../../base/errors.ts';
 import type { Exchange } from '../../base/exchange.ts';
 import type { Dict, FundingRateHistoryEntry, Int, Market, OHLCV, Str, Trade } from '../../base/records.ts';
 import { timeOf } from './rowsAndAlgoOrders.ts';
@@ -7,6 +8,7 @@ const orderStatuses = {
   NEW: 'open',
   PARTIAL_FILLED: 'open',
   INCOMPLETE: 'open',
+  EDIT_SENT: 'open',
   FILLED: 'closed',
   COMPLETED: 'closed',
   CANCEL_SENT: 'canceled',
@@ -23,10 +25,17 @@ const transactionStatuses = {
   CONFIRMING: 'pending',
   PROCESSING: 'pending',
   COMPLETED: 'ok',
+  SUCCEEDED: 'ok',
   CANCELED: 'canceled',
+  FAILED: 'failed',
 };
 
 const ledgerTypes = { BALANCE: 'transaction', COLLATERAL: 'transfer' };
+
+const addressOfOrder = /[/-](order|algoOrder)([/?]|$)/;
+
+/** The code for missing data also comes where the order lives: "The order is processing". */
+const saysThatOrderIsGone = /found|completed|terminated/i;
 
 /** What {@link withRowRecords} adds to the members of an exchange, whose interface extends this. */
 export interface RowRecords {
@@ -34,6 +43,7 @@ export interface RowRecords {
   parseTimeInForce(type: Str): Str;
   parseTransactionStatus(status: Str): Str;
   parseLedgerEntryType(type: Str): Str;
+  encodeMarginMode(marginMode: Str): Str;
   /** The fee of a record that names an amount. Of several keys the first that is present counts. */
   parseTokenAndFeeTemp(
     raw: Dict,
@@ -48,6 +58,17 @@ export interface RowRecords {
  */
 export function withRowRecords<Base extends new (...settings: any[]) => Exchange>(BaseClass: Base): Base {
   class Records extends BaseClass implements RowRecords {
+    /** Two codes speak of data only; where a request names or places an order, it is that order. */
+    override handleErrors(...answer: Parameters<Exchange['handleErrors']>): unknown {
+      const [, , url, method, , body, response] = answer;
+      const code = addressOfOrder.test(url) ? this.safeString(response, 'code') : undefined;
+      if (code === '-1007' && method === 'POST') throw new DuplicateOrderId(`${this.id} ${body}`);
+      if (code === '-1006' && method !== 'POST' && saysThatOrderIsGone.test(response.message)) {
+        throw new OrderNotFound(`${this.id} ${body}`);
+      }
+      return super.handleErrors(...answer);
+    }
+
     override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
       return this.fetchOrders(symbol, since, limit, { ...params, status: 'INCOMPLETE' });
     }
@@ -115,6 +136,10 @@ export function withRowRecords<Base extends new (...settings: any[]) => Exchange
 
     parseLedgerEntryType(type: Str): Str {
       return this.translate(ledgerTypes, type);
+    }
+
+    encodeMarginMode(marginMode: Str): Str {
+      return this.translate({ cross: 'CROSS', isolated: 'ISOLATED' }, marginMode);
     }
 
     parseTokenAndFeeTemp(raw: Dict, currencyKeys: string | string[], costKeys: string | string[]) {

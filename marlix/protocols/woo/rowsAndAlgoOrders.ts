@@ -6,7 +6,6 @@ import type { Dict, ExchangeStatus, Int, Market, Str, TradingFees } from '../../
 import {
   isDictionary,
   omit,
-  safeBool2,
   safeInteger,
   safeRecords,
   safeString,
@@ -46,12 +45,6 @@ export const timeOf = (raw: Dict, key: string): Int =>
 export const takeClientId = (params: Dict): [clientOrderId: Str, params: Dict] => [
   safeStringN(params, clientIdNames),
   omit(params, clientIdNames),
-];
-
-/** Whether algo orders are meant, and the parameters without the flag. */
-export const takeTriggerFlag = (params: Dict): [isAlgo: boolean, params: Dict] => [
-  safeBool2(params, 'stop', 'trigger', false),
-  omit(params, 'stop', 'trigger'),
 ];
 
 /** "PERP_BTC_USDC" */

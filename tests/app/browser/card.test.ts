@@ -1,5 +1,6 @@
 import type { BrowserContext, Page, Route } from 'playwright-core';
 import { describe, test } from 'vitest';
+import { unclearAnswers } from '../../world/services/bybit.ts';
 import type { Fault, WorldState } from '../../world/state.ts';
 import { expectAccessible, expectAnswer, shareBrowser, startTallora, tab, type Tallora } from './tallora.ts';
 
@@ -26,7 +27,9 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
 
     await page.getByLabel('Max. je Aufbuchung (€)').fill('300');
     await page
-      .getByText('Eine volle Aufbuchung kostet 300,43 € (Sollstand 300 € plus 0,43 € Gebühr)')
+      .getByText(
+        'Eine volle Aufbuchung kostet 300,43 € (Sollstand 300 € plus 0,43 € Gebühr). „Max. je Aufbuchung“ steht auf 300 €.',
+      )
       .waitFor();
     await page.getByRole('button', { name: 'Auf 346 € / 1202 € setzen' }).click();
     const limits = ['Max. je Aufbuchung (€)', 'Max. pro Tag (€)'].map((name) =>
@@ -101,6 +104,33 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     },
   );
 
+  test('a refused top-up says what helps', async ({ expect, onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const page = await openArmed(open, world.state);
+    for (const [retCode, retMsg, advice] of [
+      [
+        131212,
+        'Insufficient balance',
+        'Zu wenig auszahlbares Guthaben auf Bybit. Was als Sicherheit dient oder gerade erst eingegangen ist, zahlt Bybit noch nicht aus.',
+      ],
+      [
+        10005,
+        'Permission denied, please check your API key permissions.',
+        'Aktiviere in Bybit die Berechtigung „Withdraw“ und trag als feste IP die öffentliche IP dieses Rechners ein.',
+      ],
+      [
+        10010,
+        "Unmatched IP, please check your API key's bound IP addresses.",
+        'Es muss die öffentliche IP dieses Rechners eingetragen sein — darüber laufen alle Aufrufe der App.',
+      ],
+    ] as const) {
+      world.state.faults.bybit = { instead: { retCode, retMsg, result: {} }, path: 'withdraw' };
+      await page.getByRole('button', { name: sendLabel }).click();
+      await page.getByRole('alert').filter({ hasText: advice }).waitFor();
+    }
+    expect(world.state.withdrawals).toEqual([]);
+  });
+
   test('a top-up whose answer nobody saw stands in the log as unclear', async ({
     expect,
     onTestFinished,
@@ -130,6 +160,67 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     expect(await logAfterReload()).toEqual(unclear);
     await page.getByRole('button', { name: 'Verlauf leeren' }).click();
     expect(await logAfterReload()).toEqual([]);
+  });
+
+  test('a payment that Bybit makes and calls an error is not made again', async ({
+    expect,
+    onTestFinished,
+  }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { faults, withdrawals } = world.state;
+    const page = await openArmed(open, world.state);
+    const retCode = 131201;
+    const error = { retCode, retMsg: unclearAnswers[retCode], result: {} };
+    faults.bybit = { instead: error, isCarriedOut: true, path: 'withdraw' };
+    await page.getByRole('button', { name: sendLabel }).click();
+    await page.getByText('Letzte Aufbuchung ist noch unterwegs').waitFor();
+    expect(await logOf(page).allInnerTexts()).toEqual([expect.stringMatching('Aufbuchen unklar')]);
+    expect(withdrawals).toHaveLength(1);
+  });
+
+  test('a due top-up goes out though the tab opens before the balances are there', async ({
+    expect,
+    onTestFinished,
+  }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { accounts, card, faults, withdrawals } = world.state;
+    faults.bybit = { delayMs: 1500, path: 'wallet-balance' };
+    const page = await open([accounts.bybit!]);
+    await page.evaluate((evm) => {
+      const settings = { bleap_evm: evm, bleap_trocken: '0', bleap_auto: '1' };
+      for (const [key, text] of Object.entries(settings)) localStorage.setItem(key, text);
+    }, card.evm);
+    await page.reload();
+    await tab(page, 'Karte').click();
+    await expect.poll(() => withdrawals, { timeout: 30_000 }).toHaveLength(1);
+    const whatItDoes =
+      'Solange der Tab „Karte“ ausgewählt ist, prüft die App alle 10 Minuten und bucht bei Bedarf auf. Nächste Prüfung in 10 Min. In den anderen Tabs und bei geschlossener App passiert nichts.';
+    await page.getByText(whatItDoes).waitFor();
+    await page.getByRole('button', { name: 'Automatik stoppen' }).click();
+    await page
+      .getByText(/prüft die App alle 10 Minuten selbsttätig, solange der Tab „Karte“ ausgewählt/)
+      .waitFor();
+  });
+
+  test('nobody is led to an exchange that the app cannot withdraw from', async ({
+    expect,
+    onTestFinished,
+  }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { accounts, card } = world.state;
+    const page = await open([accounts.binance!], 390);
+    await page.evaluate((evm) => localStorage.setItem('bleap_evm', evm), card.evm);
+    await tab(page, 'Karte').click();
+    await page.getByText('Quelle: Binance').waitFor();
+    const advice =
+      'Aufbuchen kann die App zurzeit nur von Bybit. Gib dem Schlüssel von Binance kein Auszahlungsrecht.';
+    await page.getByText(advice).waitFor();
+    await page.getByRole('button', { name: 'Scharf schalten — echtes Geld' }).click();
+    const need =
+      'Keine Quelle gefunden. Der Knopf „Jetzt aufbuchen“ bleibt deshalb gesperrt. Es braucht freie USDC auf einem verbundenen Bybit-Konto. Prüfe im Tab „Verbindungen“, ob es verbunden ist und Guthaben anzeigt.';
+    await page.getByText(need).waitFor();
+    expect(await page.getByRole('button', { name: sendLabel }).isDisabled()).toBe(true);
+    await expectAccessible(page);
   });
 
   const schedules = Array.from({ length: 6 }, (_, index) => index + 1);

@@ -27,6 +27,13 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     const { world, open } = await startTallora(onTestFinished);
     const page = await open();
     await tab(page, 'Verbindungen').click();
+    for (const note of [
+      'Dafür braucht der Schlüssel von Bybit das Recht Withdraw — ',
+      'IP-Beschränkung auf die öffentliche IP dieses Rechners',
+      'Ein Schlüssel genügt für beides. Ein Konto, das zweimal verbunden ist, zählt doppelt.',
+    ]) {
+      await page.getByText(note).waitFor();
+    }
     const label = page.getByLabel('Bezeichnung');
     await page.getByLabel('Exchange').selectOption('KuCoin');
     expect(await label.inputValue()).toBe('KuCoin');
@@ -79,7 +86,7 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     await press(desktop, 'Anmelden oder Konto anlegen');
     await desktop.getByLabel('Passwort').fill('zu kurz');
     await desktop.keyboard.press('Enter');
-    await desktop.getByText('Noch 5 Zeichen.').waitFor();
+    await desktop.getByText('Noch 5 Zeichen. Länge schützt hier mehr als Sonderzeichen').waitFor();
     await desktop.getByLabel('Passwort').fill(password);
     await desktop.keyboard.press('Enter');
     await desktop.getByText('Angemeldet — dieser Stand ist jetzt gesichert.').waitFor();
@@ -151,7 +158,7 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     expect(await other.getByRole('button', { name: 'Sicherung herunterladen' }).isDisabled()).toBe(true);
     for (const [typed, message] of [
       ['', 'Bitte zuerst das Passwort der Datei eingeben.'],
-      ['falsch', 'Falsches Passwort'],
+      ['falsch', 'Falsches Passwort — die Datei ließ sich nicht entschlüsseln.'],
       ['geheim', '2 Verbindungen wiederhergestellt.'],
     ] as const) {
       await other.getByLabel('Passwort für die Datei').fill(typed);

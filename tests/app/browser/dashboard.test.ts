@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { exchanges } from '../../world/services/index.ts';
+import { exchanges, services } from '../../world/services/index.ts';
 import {
   cardOf,
   connect,
@@ -116,6 +116,28 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     expect(await page.getByText('Ohne handelbares Paar').count()).toBe(0);
   });
 
+  test('coins, cash and rests have the value that they have', async ({ onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { bitget, bybit, kraken } = world.state.accounts;
+    const nothing = { spot: {}, funding: {}, futures: {}, earn: {}, margin: {} };
+    Object.assign(world.state.prices, { PEPE: 0.0000116, SHIB: 0.0000232 });
+    bybit!.wallets = { ...nothing, spot: { BTC: 0.1, PEPE: 1e8, SHIB: 1e8 } };
+    kraken!.wallets = { ...nothing, spot: { CHF: 5000, GBP: 1000 } };
+    bitget!.wallets = { ...nothing, futures: { BTC: 0.000000004 } };
+    const page = await open([bybit!, kraken!, bitget!]);
+
+    await shown(page, '14.724,14 €');
+    expect((await rowsOf(page, /^Assets/)).map((row) => row.replace(/ (Spot|Futures)$/, ''))).toEqual([
+      'CHF FIAT 5.000 1,08 € / Stk 5.387,93 €',
+      expect.stringMatching(/^BTC 0,1 51\.724,14 € .* 5\.172,41 €$/),
+      expect.stringMatching(/^SHIB 100\.000\.000 .* 2\.000,00 €$/),
+      'GBP FIAT 1.000 1,16 € / Stk 1.163,79 €',
+      expect.stringMatching(/^PEPE 100\.000\.000 .* 1\.000,00 €$/),
+    ]);
+    await page.getByRole('button', { name: 'CHF' }).click();
+    await shown(page, 'CHF 13.664,00');
+  });
+
   test('the stored portfolio is there before anything answers, and nothing jumps', async ({
     onTestFinished,
   }) => {
@@ -144,24 +166,77 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
 
   test('failures are named, and cost only what they concern', async ({ onTestFinished }) => {
     const { world, open } = await startTallora(onTestFinished);
-    const { binance, bitget, bitpanda } = world.state.accounts;
+    const { binance, bitget, bitpanda, cryptocom } = world.state.accounts;
     bitget!.wallets = { ...bitget!.wallets, spot: { BTC: 1 }, futures: {}, earn: {}, margin: {} };
     binance!.wallets.spot = { BNB: 4 };
     world.state.faults.binance = { instead: 500, path: 'ticker' };
     world.state.faults.bitpanda = { instead: 401, path: 'balances' };
     const page = await open([binance!, bitget!, bitpanda!]);
 
-    await page.getByText(/^⚠️ Kurse nicht abrufbar — binance: .*500\. Betroffene Bestände bleiben/).waitFor();
+    await page
+      .getByText(/^⚠️ Kurse nicht abrufbar — binance: .*500\. Es gelten die letzten bekannten Kurse\.$/)
+      .waitFor();
     await page.getByText(/^⚠️ onetrading .*401/).waitFor();
     expect(await page.getByText('Ohne handelbares Paar').count()).toBe(0);
     expect(await rowsOf(page, /^Assets/)).toContain('BNB 4 — — Spot');
     await expectAccessible(page);
 
     // Nothing that could be read is not the same as nothing.
-    Object.assign(world.state.faults, { binance: { instead: 500 }, bitget: { instead: 'html' } });
-    await page.getByRole('button', { name: 'Jetzt aktualisieren' }).click();
-    await page.getByText('Keine Balances gefunden.').waitFor();
-    await shown(page, '—');
+    Object.assign(world.state.faults, { binance: { instead: 500 }, cryptocom: { instead: 'html' } });
+    const other = await open([binance!, cryptocom!, bitpanda!]);
+    await other.getByText('⚠️ cryptocom: keine lesbare Antwort der Börse').waitFor();
+    await other.getByText('Keine Balances gefunden.').waitFor();
+    await shown(other, '—');
+  });
+
+  test('what cannot be read keeps its last balance and price, unless the key was refused', async ({
+    onTestFinished,
+  }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { accounts, faults } = world.state;
+    const { binance, bybit, kraken } = accounts;
+    const nothing = { spot: {}, funding: {}, futures: {}, earn: {}, margin: {} };
+    binance!.wallets = { ...nothing, spot: { SOL: 40 } };
+    bybit!.wallets = { ...nothing, spot: { USDC: 1160 } };
+    kraken!.wallets = { ...nothing, spot: { BTC: 0.1 } };
+    const page = await open([binance!, bybit!, kraken!]);
+    const refresh = () => page.getByRole('button', { name: 'Jetzt aktualisieren' }).click();
+    const linesOf = (name: string) =>
+      page.getByText(new RegExp(`^ℹ️ ${name}: angezeigt wird der Stand von \\d`));
+    await shown(page, '11.344,83 €');
+
+    await page.context().setOffline(true);
+    await refresh();
+    for (const { exchange } of [binance!, bybit!, kraken!]) await linesOf(`Mein ${exchange}`).waitFor();
+    await page
+      .getByText(/^⚠️ Kurse nicht abrufbar — .*\. Es gelten die letzten bekannten Kurse\.$/)
+      .waitFor();
+    await shown(page, '11.344,83 €');
+    await expectAccessible(page);
+
+    // The server runs, but reaches nobody.
+    await page.context().setOffline(false);
+    for (const name of Object.keys(services)) faults[name] = { instead: 'drop' };
+    await page.reload();
+    await page.getByText('socket hang up').first().waitFor();
+    await linesOf('Mein bybit').waitFor();
+    await page.getByText('Kurse nicht abrufbar').waitFor();
+    await shown(page, '11.344,83 €');
+    await tab(page, 'Karte').click();
+    await page.getByText('Keine Quelle gefunden.').waitFor();
+    await tab(page, 'Verbindungen').click();
+    await page.getByRole('button', { name: 'Erneut testen' }).first().click();
+    await page.getByText('✗ Fehler').waitFor();
+    await tab(page, 'Dashboard').click();
+
+    for (const name of Object.keys(services)) faults[name] = undefined;
+    kraken!.key = 'another key';
+    // An emptied account with a closed wallet is empty.
+    binance!.wallets = nothing;
+    faults.binance = { instead: 401, path: 'funding' };
+    await refresh();
+    await shown(page, '1.000,00 €');
+    expect(await page.getByText('angezeigt wird der Stand').count()).toBe(0);
   });
 
   test('after a crash, the app comes back with everything', async ({ onTestFinished }) => {

@@ -2,13 +2,18 @@ import { expect, test } from 'vitest';
 import { createBookings } from '../../../app/card/bookings.ts';
 import { createCardStore } from '../../../app/card/cardStore.ts';
 import { createCardTab } from '../../../app/card/cardTab.ts';
+import type { TopUpOrder } from '../../../app/card/topUp.ts';
 import { connection } from '../engine/localStorage.ts';
 
 const evm = '0x52908400098527886E0F7030069857D2E4169EE7';
 const usdc = { asset: 'USDC', free: 600, locked: 0, total: 600, walletType: 'spot' as const };
+const portfolio = {
+  connections: [connection('c', { exchange: 'bybit' })],
+  balances: [{ connectionId: 'c', exchange: 'bybit', fetchedAt: '', balances: [usdc] }],
+};
 
-test('after a sleep of the device, the check asks for the rate again before it tops up', async () => {
-  let now = Date.UTC(2026, 0, 1, 12);
+/** A tab with a real top-up due. */
+function openTab() {
   const texts = new Map([
     ['bleap_auto', '1'],
     ['bleap_trocken', '0'],
@@ -17,26 +22,47 @@ test('after a sleep of the device, the check asks for the rate again before it t
     getItem: (key) => texts.get(key) ?? null,
     setItem: (key, text) => void texts.set(key, text),
   });
-  let rate = 1.16;
-  const used: number[] = [];
+  const outside = { now: Date.UTC(2026, 0, 1, 12), rate: 1.16 };
+  const orders: TopUpOrder[] = [];
   const tab = createCardTab({
     store,
     bookings: createBookings(store, { read: async () => undefined, write: async () => {} }),
-    topUp: async (order) => void used.push(order.rate.rate),
+    topUp: async (order) => void orders.push(order),
     readCard: async () => ({ eure: 80, eurePerChain: {}, usdc: 0, fehler: [], areEurosKnown: true }),
-    fetchRate: async () => ({ rate, source: 'Binance' }),
+    fetchRate: async () => ({ rate: outside.rate, source: 'Binance' }),
     addresses: { read: () => ({ evm }), store: () => true },
-    now: () => now,
+    now: () => outside.now,
   });
-  tab.setPortfolio({
-    connections: [connection('c', { exchange: 'bybit' })],
-    balances: [{ connectionId: 'c', exchange: 'bybit', fetchedAt: '', balances: [usdc] }],
-  });
+  tab.setPortfolio(portfolio);
   store.refresh();
   tab.refreshRate();
+  return { tab, outside, orders };
+}
+
+test('after a sleep of the device, the check asks for the rate again before it tops up', async () => {
+  const { tab, outside, orders } = openTab();
   await tab.runAutoCheck();
-  rate = 1.2;
-  now += 8 * 3_600_000;
+  outside.rate = 1.2;
+  outside.now += 8 * 3_600_000;
   await tab.runAutoCheck();
-  expect(used).toEqual([1.16, 1.2]);
+  expect(orders.map(({ rate }) => rate.rate)).toEqual([1.16, 1.2]);
+});
+
+test('the check waits for the balances that are under way', async () => {
+  const { tab, orders } = openTab();
+  tab.setPortfolio({ ...portfolio, balances: [], isRefreshing: true });
+  const check = tab.runAutoCheck();
+  await new Promise(setImmediate);
+  expect(orders).toEqual([]);
+  tab.setPortfolio({ ...portfolio, isRefreshing: true });
+  await check;
+  expect(orders).toHaveLength(1);
+});
+
+test('money goes only to an address whose balance was read', async () => {
+  const { tab, orders } = openTab();
+  await tab.runAutoCheck();
+  tab.editAddress(evm.replace('0x5', '0x6'));
+  await tab.topUpNow(tab.plan());
+  expect(orders.map(({ addresses }) => addresses.evm)).toEqual([evm, '']);
 });

@@ -66,7 +66,7 @@ const cases: Record<string, Case> = {
   'more than is left for today': {
     euros: 0,
     history: { tag: today, summeHeute: 500 },
-    is: 'Diese Aufbuchung kostet 348.50 (348.00 für die Karte plus 0.5 Gebühr), heute sind aber nur noch 312.00 von 812 übrig. Erhöhe „Max. pro Tag" auf mindestens 849.',
+    is: 'Diese Aufbuchung kostet 348.50 (348.00 für die Karte plus 0.5 Gebühr), heute sind aber nur noch 312.00 von 812 übrig. Erhöhe „Max. pro Tag“ auf mindestens 849.',
   },
   'yesterday does not count': {
     euros: 0,
@@ -181,7 +181,7 @@ describe('source', () => {
     expect(chooseTopUpSource(balances, connections, 100, 300)?.conn.id).toBe('rich');
   });
 
-  test('real money comes from an exchange that can be asked for it, though another one is cheaper', () => {
+  test('real money comes only from an exchange that can be asked for it', () => {
     const connections = ['bitget', 'bybit'].map((id) => connection(id, { exchange: id }));
     const usdc = { asset: 'USDC', free: 600, total: 600, locked: 0, walletType: 'spot' as const };
     const balances = connections.map(({ id, exchange }) => ({
@@ -204,7 +204,7 @@ describe('source', () => {
     expect([payer(true), payer(false), payer(false, connections.slice(0, 1))]).toEqual([
       'bitget',
       'bybit',
-      'bitget',
+      undefined,
     ]);
   });
 });

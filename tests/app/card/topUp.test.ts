@@ -7,6 +7,7 @@ import { createTopUp } from '../../../app/card/topUp.ts';
 import { withdrawViaAdapter } from '../../../app/card/withdrawal.ts';
 import { readCardTokens } from '../../../app/engine/cardBalance.ts';
 import { connectionOf, startWorldForEngine } from '../../world/engine.ts';
+import { unclearAnswers } from '../../world/services/bybit.ts';
 import type { Fault } from '../../world/state.ts';
 
 const route = topUpRoutes.bybit!.find(({ network }) => network === 'BASE')!;
@@ -38,6 +39,18 @@ interface Case {
   isBooked?: boolean;
   withdrawals?: number;
 }
+
+const unclear = Object.entries(unclearAnswers).map(([code, text]): [string, Case] => [
+  `a payment that is called "${text}" (${code})`,
+  {
+    fault: { ...answer(Number(code), text), isCarriedOut: true },
+    logs: expect.stringMatching(
+      new RegExp(`^Aufbuchen unklar — bybit .*${text}.*\\. Sieh im Auszahlungsverlauf der Börse nach; `),
+    ),
+    isBooked: true,
+    withdrawals: 1,
+  },
+]);
 
 const cases: Record<string, Case> = {
   'an accepted one is booked': { logs: sent, isBooked: true, withdrawals: 1 },
@@ -87,26 +100,14 @@ const cases: Record<string, Case> = {
       /^Aufbuchen fehlgeschlagen — Die anfragende IP ist bei Bybit nicht freigegeben/,
     ),
   },
-  'a server time-out of the exchange': {
-    fault: answer(10000, 'Server Timeout'),
-    logs: expect.stringMatching(
-      /^Aufbuchen unklar — bybit .*Server Timeout.*\. Sieh im Auszahlungsverlauf der Börse nach; /,
-    ),
-    isBooked: true,
-  },
   'a duplicate request': {
     fault: answer(10014, 'Invalid duplicate request.'),
     logs: expect.stringMatching(/^Aufbuchen unklar — /),
     isBooked: true,
   },
-  'an inner error of the exchange': {
-    fault: answer(10016, 'x'),
-    logs: expect.stringMatching(/^Aufbuchen unklar — /),
-    isBooked: true,
-  },
   'a page of a gateway': {
     fault: { instead: 'html', path: 'withdraw' },
-    logs: expect.stringMatching(/^Aufbuchen unklar — /),
+    logs: expect.stringMatching(/^Aufbuchen unklar — bybit.*: keine lesbare Antwort der Börse\. Sieh/),
     isBooked: true,
   },
   'a request that arrives twice': {
@@ -123,7 +124,7 @@ const cases: Record<string, Case> = {
   },
 };
 
-test.each(Object.entries(cases))(
+test.each([...Object.entries(cases), ...unclear])(
   'top-up: %s',
   async (_name, { logs, isBooked = false, withdrawals = 0, ...given }) => {
     const world = await startWorldForEngine();

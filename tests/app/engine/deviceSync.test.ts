@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { exportBackup, importBackup } from '../../../app/engine/backup.ts';
 import { connectionStore } from '../../../app/engine/connectionStore.ts';
 import { deviceSync } from '../../../app/engine/deviceSync.ts';
@@ -103,6 +103,29 @@ test('two browsers keep one list, and what is removed in one goes in the other',
   expect(await listedIds()).toEqual(['desktop']);
 });
 
+test('who uploads a moment after another device merges again, and nothing is lost', async () => {
+  await connectionStore.add(connection('mine'));
+  await deviceSync.enable(password);
+  await connectionStore.add(connection('new'));
+  const send = fetch;
+  onTestFinished(() => void vi.stubGlobal('fetch', send));
+  const uploads: number[] = [];
+  vi.stubGlobal('fetch', async (path: string, init: RequestInit) => {
+    if (init.method !== 'POST') return send(path, init);
+    if (uploads.length === 0) {
+      const { connections, ...state } = readServer();
+      writeServer({ ...state, connections: [...connections, connection('theirs')] });
+    }
+    const response = await send(path, init);
+    uploads.push(response.status);
+    return response;
+  });
+  await deviceSync.pushLocal();
+  expect(uploads).toEqual([409, 200]);
+  expect(await listedIds()).toEqual(['mine', 'theirs', 'new']);
+  expect(readServer().connections).toHaveLength(3);
+});
+
 test('a state that the service has restored from an old copy takes nothing away', async () => {
   await connectionStore.add(connection('new'));
   await deviceSync.enable(password);
@@ -165,7 +188,7 @@ test('a file that is no backup is refused before anything changes', async () => 
     [JSON.stringify({ ...encrypt({ connections: {} }), magic }), 'Das ist keine Tallora-Sicherung.'],
     [
       JSON.stringify({ ...encrypt({ connections: [] }), magic, salt: 'AAAA' }),
-      'Falsches Passwort — die Datei liess sich nicht entschluesseln.',
+      'Falsches Passwort — die Datei ließ sich nicht entschlüsseln.',
     ],
   ];
   for (const [text, message] of cases) await expect(importBackup(text, password)).rejects.toThrow(message);
@@ -174,7 +197,7 @@ test('a file that is no backup is refused before anything changes', async () => 
 });
 
 test.each([
-  ['   ', 'Nimm vier Woerter, die'],
+  ['   ', 'Nimm vier Wörter, die'],
   ['elf-zeichen ', 'Noch 1 Zeichen.'],
   ['mein-PassWort-1', 'Dieses Passwort steht'],
   ['aaaaaaaaaaaa', 'Immer dasselbe Zeichen'],

@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest';
 import { arcPath, polarPoint } from '../../../app/engine/donut.ts';
-import { formatAmount, formatMoney, formatPercent, formatPrice } from '../../../app/engine/formats.ts';
+import {
+  formatAmount,
+  formatMoment,
+  formatMoney,
+  formatPercent,
+  formatPrice,
+} from '../../../app/engine/formats.ts';
+
+const noon = new Date(2026, 0, 3, 12);
 
 test.each([
   [formatMoney(1234.5, 'EUR'), '1.234,50 €'],
@@ -15,6 +23,8 @@ test.each([
   [formatAmount(-1.23456), '-1,23456'],
   [formatAmount(2), '2'],
   [formatAmount(Number.NaN), '—'],
+  [formatMoment(noon.toISOString(), noon), 'von 12:00 Uhr'],
+  [formatMoment(noon.toISOString(), new Date(2026, 0, 4)), 'vom 03.01.26, 12:00 Uhr'],
   [formatPercent(0), '+0,00%'],
   [formatPercent(12.345), '+12,35%'],
   [formatPercent(-1.234), '-1,23%'],

@@ -178,82 +178,113 @@ const blocked = errorPage(403, '<HTML><h1>Request blocked.</h1>');
 const invalidKey = errorPage(401, '{"code":-2015,"msg":"Invalid API-key"}');
 const noPassphrase = 'Bitget: Passphrase fehlt (in Settings ergänzen)';
 
-const failures: Record<string, { exchange: string; passphrase?: string; answers: object; message: string }> =
-  {
-    'a wallet that is not open stays quiet': {
-      exchange: 'binance',
-      answers: { ...emptyBinance, [funding]: errorPage(500, 'no wallet'), [earn]: undefined },
-      message: '0 Asset-Position(en) abgerufen',
-    },
-    'a failing spot wallet is told': {
-      exchange: 'binance',
-      answers: { ...emptyBinance, [spot]: errorPage(500, 'down') },
-      message: 'Spot: Binance /api/v3/account 500: down',
-    },
-    'a lost connection is told': { exchange: 'binance', answers: {}, message: 'Spot: Failed to fetch' },
-    'a refused key is told for every wallet': {
-      exchange: 'binance',
-      answers: { ...emptyBinance, [futures]: invalidKey },
-      message: 'Futures: Binance /fapi/v3/balance 401: {"code":-2015,"msg":"Invalid API-key"}',
-    },
-    'a block page is explained once': {
-      exchange: 'binance',
-      answers: { ...emptyBinance, [futures]: blocked, [earn]: blocked },
-      message: geoBlockLine,
-    },
-    'credentials in an answer are masked': {
-      exchange: 'binance',
-      answers: { ...emptyBinance, [spot]: errorPage(400, 'key the-api-key, GET /?signature=1234abcd') },
-      message: 'Spot: Binance /api/v3/account 400: key ***, GET /?signature=***',
-    },
-    'Bitget: only refused credentials and the spot wallet are told': {
-      exchange: 'bitget',
-      answers: {
-        ...emptyBitget,
-        [assets]: { code: '40200', msg: 'Server upgrade' },
-        [crossed]: { code: '40037', msg: 'Apikey does not exist' },
-        [isolated]: { code: '50001', msg: 'No margin account' },
-        [earnings]: errorPage(401, 'no permission'),
-        [settings]: errorPage(401, 'no permission'),
-      },
-      message:
-        'Spot: Bitget /api/v2/spot/account/assets 40200: Server upgrade; ' +
-        'Cross-Margin: Bitget /api/v2/margin/crossed/account/assets 40037: Apikey does not exist',
-    },
-    'Bitget: a failing unified account is told': {
-      exchange: 'bitget',
-      answers: {
-        [settings]: success({ accountMode: 'unified' }),
-        [unified]: { code: '40200', msg: 'Server upgrade' },
-      },
-      message: 'Unified: Bitget /api/v3/account/assets 40200: Server upgrade',
-    },
-    'a web page in place of an answer is left out': {
-      exchange: 'bitget',
-      answers: { ...emptyBitget, [assets]: errorPage(502, '<!DOCTYPE html>\n<html>Bad gateway') },
-      message: 'Spot: Bitget /api/v2/spot/account/assets 502',
-    },
-    'Bitget: without a passphrase nothing is sent': {
-      exchange: 'bitget',
-      passphrase: '',
-      answers: {},
-      message: [
-        'Spot',
-        'Futures USDT-M',
-        'Futures COIN-M',
-        'Futures USDC-M',
-        'Cross-Margin',
-        'Isolated-Margin',
-      ]
-        .map((label) => `${label}: ${noPassphrase}`)
-        .join('; '),
-    },
-  };
+interface Failure {
+  exchange: string;
+  passphrase?: string;
+  answers: object;
+  message: string;
+  /** Whether an earlier balance may stand in. */
+  unread?: 'refused' | 'failed';
+}
 
-test.each(Object.entries(failures))('%s', async (_, { exchange, passphrase, answers, message }) => {
+const failures: Record<string, Failure> = {
+  'a wallet that is not open stays quiet': {
+    exchange: 'binance',
+    answers: { ...emptyBinance, [funding]: errorPage(500, 'no wallet'), [earn]: undefined },
+    message: '0 Asset-Position(en) abgerufen',
+  },
+  'a failing spot wallet is told': {
+    exchange: 'binance',
+    answers: { ...emptyBinance, [spot]: errorPage(500, 'down') },
+    message: 'Spot: Binance /api/v3/account 500: down',
+    unread: 'failed',
+  },
+  'a lost connection is told': {
+    exchange: 'binance',
+    answers: {},
+    message: 'Spot: Failed to fetch',
+    unread: 'failed',
+  },
+  'a refused key': {
+    exchange: 'binance',
+    answers: { ...emptyBinance, [spot]: invalidKey },
+    message: 'Spot: Binance /api/v3/account 401: {"code":-2015,"msg":"Invalid API-key"}',
+    unread: 'refused',
+  },
+  'a blocked spot wallet': {
+    exchange: 'binance',
+    answers: { ...emptyBinance, [spot]: blocked },
+    message: `Spot: Binance /api/v3/account 403: vom Web-Proxy geblockt (Geoblock); ${geoBlockLine}`,
+    unread: 'failed',
+  },
+  'Bitget: a refused key': {
+    exchange: 'bitget',
+    answers: { ...emptyBitget, [assets]: errorPage(400, '{"code":"40037"}') },
+    message: 'Spot: Bitget /api/v2/spot/account/assets 400: {"code":"40037"}',
+    unread: 'refused',
+  },
+  'a refused key is told for every wallet': {
+    exchange: 'binance',
+    answers: { ...emptyBinance, [futures]: invalidKey },
+    message: 'Futures: Binance /fapi/v3/balance 401: {"code":-2015,"msg":"Invalid API-key"}',
+  },
+  'a block page is explained once': {
+    exchange: 'binance',
+    answers: { ...emptyBinance, [futures]: blocked, [earn]: blocked },
+    message: geoBlockLine,
+  },
+  'credentials in an answer are masked': {
+    exchange: 'binance',
+    answers: { ...emptyBinance, [spot]: errorPage(400, 'key the-api-key, GET /?signature=1234abcd') },
+    message: 'Spot: Binance /api/v3/account 400: key ***, GET /?signature=***',
+    unread: 'failed',
+  },
+  'Bitget: only refused credentials and the spot wallet are told': {
+    exchange: 'bitget',
+    answers: {
+      ...emptyBitget,
+      [assets]: { code: '40200', msg: 'Server upgrade' },
+      [crossed]: { code: '40037', msg: 'Apikey does not exist' },
+      [isolated]: { code: '50001', msg: 'No margin account' },
+      [earnings]: errorPage(401, 'no permission'),
+      [settings]: errorPage(401, 'no permission'),
+    },
+    message:
+      'Spot: Bitget /api/v2/spot/account/assets 40200: Server upgrade; ' +
+      'Cross-Margin: Bitget /api/v2/margin/crossed/account/assets 40037: Apikey does not exist',
+    unread: 'failed',
+  },
+  'Bitget: a failing unified account is told': {
+    exchange: 'bitget',
+    answers: {
+      [settings]: success({ accountMode: 'unified' }),
+      [unified]: { code: '40200', msg: 'Server upgrade' },
+    },
+    message: 'Unified: Bitget /api/v3/account/assets 40200: Server upgrade',
+    unread: 'failed',
+  },
+  'a web page in place of an answer is called that': {
+    exchange: 'bitget',
+    answers: { ...emptyBitget, [assets]: errorPage(502, '<!DOCTYPE html>\n<html>Bad gateway') },
+    message: 'Spot: Bitget /api/v2/spot/account/assets 502: keine lesbare Antwort der Börse',
+    unread: 'failed',
+  },
+  'Bitget: without a passphrase nothing is sent': {
+    exchange: 'bitget',
+    passphrase: '',
+    answers: {},
+    message: ['Spot', 'Futures USDT-M', 'Futures COIN-M', 'Futures USDC-M', 'Cross-Margin', 'Isolated-Margin']
+      .map((label) => `${label}: ${noPassphrase}`)
+      .join('; '),
+    unread: 'refused',
+  },
+};
+
+test.each(Object.entries(failures))('%s', async (_, { exchange, passphrase, answers, message, unread }) => {
   playServices({ ...answers });
   const connection = { ...connectionTo(exchange), ...(passphrase !== undefined && { passphrase }) };
   const result = await testConnection(connection);
   expect(result.message).toBe(message);
   expect(result.ok).toBe(message.endsWith('abgerufen'));
+  expect((await fetchConnectionSnapshot(connection)).unread).toBe(unread);
 });

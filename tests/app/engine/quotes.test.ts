@@ -67,8 +67,10 @@ test('each kind of pair gives its price, and dead or foreign tickers give none',
   playServices({});
   const now = Date.now();
   playExchange('kraken', {
-    'BTC/USDT:USDT': 50_000,
+    'BTC/USDT': 50_000,
+    'BTC/USDT:USDT': 49_000,
     'BTC/USDT:USDT-260130-90000-C': 7,
+    'ONLYSWAP/USDT:USDT': 2,
     'BTC/EUR': 40_000,
     'stETH/USDT': 3000,
     'EURONLY/EUR': 10,
@@ -79,7 +81,18 @@ test('each kind of pair gives its price, and dead or foreign tickers give none',
     'OFF/USDT': 1,
     'ZERO/USDT': 0,
   });
-  const held = { BTC: 1, stETH: 1, EURONLY: 1, POUND: 1, OLD: 1, EUR: 1, USDC: 1, OFF: 1, ZERO: 1 };
+  const held = {
+    BTC: 1,
+    stETH: 1,
+    EURONLY: 1,
+    POUND: 1,
+    OLD: 1,
+    EUR: 1,
+    USDC: 1,
+    OFF: 1,
+    ZERO: 1,
+    ONLYSWAP: 1,
+  };
   const { quotes, unpriced } = await collectQuotes([holding('kraken', held)]);
   expect(Object.fromEntries(quotes.map(({ asset, priceUsd }) => [asset, priceUsd]))).toEqual({
     BTC: 50_000,
@@ -95,7 +108,7 @@ test('each kind of pair gives its price, and dead or foreign tickers give none',
     priceChf: 0,
     priceGbp: 0,
   });
-  expect(unpriced).toEqual(['OFF', 'ZERO']);
+  expect(unpriced).toEqual(['OFF', 'ZERO', 'ONLYSWAP']);
 });
 
 const eurPrice = 'GET /proxy/binance/api/v3/ticker/price?symbol=EURUSDT';

@@ -105,6 +105,19 @@ test('pages are no longer than the exchange gives them, and join without gaps', 
   expect(exchange.asked.map(({ count, end }) => [count, end])).toContainEqual([4, 4]);
 });
 
+test('open orders that are read page by page are not cut to one page', async () => {
+  class paging extends venue {
+    override async fetchOpenOrders(_symbol?: Str, _since?: Int, limit?: Int, _params?: Dict) {
+      return [{ limit }] as any[];
+    }
+  }
+  const exchange = new paging();
+  expect(await exchange.fetchOpenOrders()).toEqual([{ limit: 7 }]);
+  expect(await exchange.fetchOpenOrders(undefined, undefined, undefined, { paginate: true })).toEqual([
+    { limit: undefined },
+  ]);
+});
+
 test('an endpoint that is called by itself keeps its fields, and so does one with a field of that name', async () => {
   const exchange = new venue();
   await exchange.privateGetRecords({ until: 5 });

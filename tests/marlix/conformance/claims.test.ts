@@ -62,11 +62,10 @@ describe.each(await probesOf('exchanges'))('%s', (id, { ExchangeClass }) => {
   const exchange = new ExchangeClass();
 
   test('carries its id, and tells whether it has streams', () => {
-    expect([exchange.id, ExchangeClass.name, exchange.pro], cures.identity).toEqual([
-      id,
-      id,
-      streamingIds.has(id),
-    ]);
+    expect(
+      [exchange.id, ExchangeClass.name, exchange.pro],
+      'the class and `id` are named like the file; `pro: true` stands in the REST description if there are streams',
+    ).toEqual([id, id, streamingIds.has(id)]);
   });
 
   test('has a working body for every operation that it claims', async () => {
@@ -77,11 +76,11 @@ describe.each(await probesOf('exchanges'))('%s', (id, { ExchangeClass }) => {
     ).toEqual([]);
   });
 
-  test('tells how many orders a page holds, where other lists are picked out of it', () => {
-    const isPicked = ['fetchOpenOrders', 'fetchClosedOrders'].some(
-      (name) => exchange.offers(name) && isOfBase(exchange, name),
-    );
-    if (isPicked) expect(exchange.listRules.fetchOrders?.most, cures.pages).toBeGreaterThan(0);
+  const picksOrders = ['fetchOpenOrders', 'fetchClosedOrders'].some(
+    (name) => exchange.offers(name) && isOfBase(exchange, name),
+  );
+  test.runIf(picksOrders)('tells how many orders a page holds, out of which the base picks some', () => {
+    expect(exchange.listRules.fetchOrders?.most, 'listRules.fetchOrders needs `most`').toBeGreaterThan(0);
   });
 
   test('maps its error codes to classes of the tree', () => {
@@ -96,7 +95,10 @@ describe.each(await probesOf('pro'))('%s streams', (id, { ExchangeClass: Streami
   const exchange = new StreamingClass();
 
   test('carry the id of their exchange', () => {
-    expect([exchange.id, StreamingClass.name, exchange.has.ws], cures.identity).toEqual([id, id, true]);
+    expect(
+      [exchange.id, StreamingClass.name, exchange.has.ws],
+      'the class and `id` are named like the file; `pro: true` stands in the REST description if there are streams',
+    ).toEqual([id, id, true]);
   });
 
   test('have a working body for everything that they claim', async () => {

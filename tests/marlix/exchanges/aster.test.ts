@@ -242,6 +242,16 @@ testAdapter(aster, credentials, markets, {
     },
     returns: [{ amount: 0.5, cost: 20000 }],
   },
+  'of a long time only its start is sent, and later trades are left out': {
+    call: (exchange) => exchange.fetchTrades(swap, 0, 5, { until: 3_600_000 }),
+    dialogue: {
+      'GET /fapi/v3/aggTrades?symbol=BTCUSDT&startTime=0&limit=5': [
+        { a: 1, p: '10', q: '2', T: 3_600_000 },
+        { a: 2, p: '10', q: '2', T: 3_600_001 },
+      ],
+    },
+    returns: [{ id: '1' }],
+  },
   'positions take their maintenance rate from the brackets': {
     call: (exchange) => exchange.fetchPositions(undefined, { symbol: 'BTCUSDT' }),
     dialogue: {

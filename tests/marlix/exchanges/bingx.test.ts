@@ -2,10 +2,12 @@ import { createHmac } from 'node:crypto';
 import {
   BadRequest,
   BadResponse,
+  ExchangeNotAvailable,
   InsufficientFunds,
   InvalidAddress,
   InvalidOrder,
   NotSupported,
+  OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { bingx } from '../../../marlix/exchanges/bingx/index.ts';
 import { now, testAdapter } from '../harness.ts';
@@ -168,7 +170,7 @@ testAdapter(bingx, credentials, markets, {
     call: (exchange) =>
       exchange.createOrder(linear, 'limit', 'buy', 2.0009, 100.04, {
         stopLoss: 90,
-        takeProfit: { triggerPrice: 120, price: 121 },
+        takeProfit: { triggerPrice: 120, price: 121, triggerPriceType: 'last' },
         clientOrderId: 'mine',
         postOnly: true,
         timeInForce: 'GTC',
@@ -182,7 +184,7 @@ testAdapter(bingx, credentials, markets, {
         timeInForce: 'PostOnly',
         clientOrderId: 'mine',
         stopLoss: '{"stopPrice":90,"workingType":"MARK_PRICE","type":"STOP_MARKET"}',
-        takeProfit: '{"stopPrice":120,"workingType":"MARK_PRICE","type":"TAKE_PROFIT","price":121}',
+        takeProfit: '{"stopPrice":120,"workingType":"CONTRACT_PRICE","type":"TAKE_PROFIT","price":121}',
       })]: ok({
         order: {
           orderId: 7,
@@ -200,7 +202,10 @@ testAdapter(bingx, credentials, markets, {
   ),
   'an exit cannot open a position: reduce-only in one-way mode, the other side in hedge mode': {
     call: async (exchange) => [
-      await exchange.createOrder(linear, 'market', 'sell', 2, undefined, { stopLossPrice: 90 }),
+      await exchange.createOrder(linear, 'market', 'sell', 2, undefined, {
+        stopLossPrice: 90,
+        triggerPriceType: 'last',
+      }),
       await exchange.createOrder(linear, 'market', 'sell', 2, undefined, {
         takeProfitPrice: 120,
         hedged: true,
@@ -215,6 +220,7 @@ testAdapter(bingx, credentials, markets, {
         type: 'STOP_MARKET',
         side: 'SELL',
         stopPrice: 90,
+        workingType: 'CONTRACT_PRICE',
         positionSide: 'BOTH',
         reduceOnly: true,
       })]: placed,
@@ -222,6 +228,12 @@ testAdapter(bingx, credentials, markets, {
       [swapOrder({ type: 'MARKET', side: 'SELL', positionSide: 'LONG' })]: placed,
     },
   },
+  'no swap order watches the price of the index': refusal((exchange) =>
+    exchange.createOrder(linear, 'market', 'sell', 2, undefined, {
+      stopLossPrice: 90,
+      triggerPriceType: 'index',
+    }),
+  ),
   'nor may a reduce-only order': {
     call: (exchange) =>
       exchange.createOrder(linear, 'market', 'sell', 2, undefined, {
@@ -308,6 +320,22 @@ testAdapter(bingx, credentials, markets, {
       { id: '2', symbol: 'WETH/USDT' },
     ],
   },
+  'in a batch, the exchange that was busy may have placed an order all the same': {
+    call: (exchange) =>
+      exchange.createOrders(
+        [100, 101, 102].map((price) => ({ symbol: linear, type: 'limit', side: 'buy', amount: 1, price })),
+      ),
+    dialogue: {
+      'POST /openApi/swap/v2/trade/batchOrders?*': ok({
+        orders: [
+          { symbol: 'BTC-USDT', orderId: 1 },
+          { symbol: 'BTC-USDT', errorCode: 110500, errorMsg: 'Order system busy. Please retry later.' },
+          { symbol: 'BTC-USDT', errorCode: 101204, errorMsg: 'Insufficient margin' },
+        ],
+      }),
+    },
+    returns: [{ id: '1' }, { status: undefined }, { status: 'rejected' }],
+  },
   'a replacement sends no unified name, and is not done while the new order lacks its id': {
     call: (exchange) =>
       exchange.editOrder('1', spot, 'limit', 'buy', 2, 100, { triggerPrice: 99, clientOrderId: 'c' }),
@@ -359,10 +387,45 @@ testAdapter(bingx, credentials, markets, {
       [pastOrders({ startTime: now - 7 * day, endTime: now })]: ok({ orders: [] }),
     },
   },
-  'the text of an error is looked up before its code': {
-    call: (exchange) => exchange.fetchBalance(),
-    dialogue: { 'GET /openApi/spot/v1/account/balance?*': { code: 100400, msg: 'Insufficient assets' } },
-    throws: new InsufficientFunds('bingx {"code":100400,"msg":"Insufficient assets"}'),
+  'closed orders, transfers of one coin and shallow books are picked out of more': {
+    call: async (exchange) => {
+      const accounts = { fromAccount: 'spot', toAccount: 'swap' };
+      return [
+        await exchange.fetchClosedOrders(spot, undefined, 1),
+        await exchange.fetchTransfers('USDT', undefined, 1, accounts),
+        (await exchange.fetchOrderBook(linear, 1)).bids,
+      ];
+    },
+    dialogue: {
+      [signed('GET', 'spot/v1/trade/historyOrders', { symbol: 'BTC-USDT', pageSize: 100, status: 'FILLED' })]:
+        ok({ orders: [2, 1].map((time) => ({ orderId: time, status: 'FILLED', time })) }),
+      'GET /openApi/api/v3/asset/transferRecord?fromAccount=spot&pageSize=100&*': {
+        rows: ['BTC', 'USDT'].map((asset, id) => ({ transferId: id + 1, asset, timestamp: 2 - id })),
+      },
+      'GET /openApi/swap/v2/quote/depth?limit=5&*': ok({
+        bids: [
+          ['99', '1'],
+          ['98', '1'],
+        ],
+        asks: [],
+      }),
+    },
+    returns: [[{ id: '2' }], [{ id: '2' }], [[99, 1]]],
+  },
+  'the text of an error tells more than its code, which has several meanings': {
+    call: (exchange) =>
+      Promise.all(
+        [1, 2, 3].map((id) => exchange.cancelOrder(`${id}`, spot).catch((error) => error.constructor)),
+      ),
+    dialogue: {
+      'POST /openApi/spot/v1/trade/cancel?orderId=1&*': { code: 100400, msg: 'Insufficient assets' },
+      'POST /openApi/spot/v1/trade/cancel?orderId=2&*': { code: 100404, msg: 'Order does not exist' },
+      'POST /openApi/spot/v1/trade/cancel?orderId=3&*': {
+        code: 100202,
+        msg: 'The current system is busy, please try again later',
+      },
+    },
+    returns: [InsufficientFunds, OrderNotFound, ExchangeNotAvailable],
   },
   'a withdrawal is paid from the wallet that the call names': {
     call: (exchange) =>
@@ -385,9 +448,9 @@ testAdapter(bingx, credentials, markets, {
     throws: new BadRequest(),
   },
   'the network is cut out of a joined code, not out of a currency that holds its name': {
-    call: (exchange) => exchange.fetchDeposits(),
+    call: (exchange) => exchange.fetchDeposits(undefined, undefined, undefined, { until: now }),
     dialogue: {
-      [signed('GET', 'api/v3/capital/deposit/hisrec')]: [
+      [signed('GET', 'api/v3/capital/deposit/hisrec', { endTime: now })]: [
         { coin: 'USDTTRC20', network: 'TRC20', insertTime: 1, status: 1 },
         { coin: 'WETH', network: 'ETH', insertTime: 2, status: 0 },
       ],
@@ -405,6 +468,15 @@ testAdapter(bingx, credentials, markets, {
       }),
     },
     throws: new InvalidAddress(),
+  },
+  'a position that cannot be liquidated has no price for it': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'GET /openApi/swap/v2/user/positions?*': ok(
+        [294.17, 0].map((liquidationPrice) => ({ symbol: 'BTC-USDT', positionAmt: '1', liquidationPrice })),
+      ),
+    },
+    returns: [{ liquidationPrice: 294.17 }, { liquidationPrice: undefined }],
   },
   'closing one side is refused while the other is open': {
     call: (exchange) => exchange.closePosition(linear, 'long'),

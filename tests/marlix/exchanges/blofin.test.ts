@@ -255,7 +255,7 @@ testAdapter(blofin, credentials, markets, {
   "an order's cost knows nothing of leverage, and -1 is no price": {
     call: (exchange) => exchange.fetchOpenOrders(symbol, undefined, undefined, { trigger: true }),
     dialogue: {
-      'GET /api/v1/trade/orders-algo-pending?orderType=trigger&instId=BTC-USDT': ok([
+      'GET /api/v1/trade/orders-algo-pending?orderType=trigger&instId=BTC-USDT&limit=100': ok([
         {
           algoId: '2',
           instId: 'BTC-USDT',
@@ -370,6 +370,43 @@ testAdapter(blofin, credentials, markets, {
       ]),
     },
     returns: [{ side: 'short', contracts: 2 }],
+  },
+  'pages of trigger orders go back from the oldest id': {
+    call: (exchange) =>
+      exchange.fetchOpenOrders(symbol, undefined, undefined, { trigger: true, paginate: true }),
+    dialogue: {
+      'GET /api/v1/trade/orders-algo-pending?orderType=trigger&instId=BTC-USDT&limit=100': ok(
+        [3, 2].map((createTime) => ({ algoId: String(createTime), instId: 'BTC-USDT', createTime })),
+      ),
+      'GET /api/v1/trade/orders-algo-pending?orderType=trigger&instId=BTC-USDT&limit=100&after=2': ok([]),
+    },
+    returns: [{ id: '3' }, { id: '2' }],
+  },
+  'funding rates from a start on end before the newest ones': {
+    call: (exchange) => exchange.fetchFundingRateHistory(symbol, 28_800_000, 1, { until: 1e12 }),
+    dialogue: {
+      'GET /api/v1/market/funding-rate-history?instId=BTC-USDT&before=28799999&limit=1&after=57600000': ok([
+        { instId: 'BTC-USDT', fundingRate: '0.1', fundingTime: '28800000' },
+      ]),
+    },
+    returns: [{ timestamp: 28_800_000, fundingRate: 0.1 }],
+  },
+  'the oldest records of a range are picked out of a whole page': {
+    call: async (exchange) => [
+      ...(await exchange.fetchLedger('USDT', 5, 1, { until: 9 })),
+      ...(await exchange.fetchClosedOrders(symbol, 5, 1, { until: 9 })),
+    ],
+    dialogue: {
+      'GET /api/v1/asset/bills?limit=100&currency=USDT&before=4&after=9': ok([
+        { transferId: 't2', currency: 'USDT', ts: '8' },
+        { transferId: 't1', currency: 'USDT', ts: '6' },
+      ]),
+      'GET /api/v1/trade/orders-history?instId=BTC-USDT&limit=100&begin=5&end=9': ok([
+        { orderId: 'o2', instId: 'BTC-USDT', createTime: '8' },
+        { orderId: 'o1', instId: 'BTC-USDT', createTime: '6' },
+      ]),
+    },
+    returns: [{ id: 't1' }, { id: 'o1' }],
   },
   'a transfer is not rounded to the step of contracts': {
     call: (exchange) => exchange.transfer('BTC', 0.06, 'funding', 'swap'),

@@ -61,7 +61,13 @@ testAdapter(coinex, credentials, undefined, {
       ]),
       'GET /v2/spot/market': ok([{ ...pair, is_margin_available: true, taker_fee_rate: '0.002' }]),
       'GET /v2/futures/market': ok([
-        { ...pair, contract_type: 'linear', leverage: [3, 10, 125], taker_fee_rate: '0.0005' },
+        {
+          ...pair,
+          contract_type: 'linear',
+          leverage: [3, 10, 125],
+          taker_fee_rate: '0.0005',
+          is_api_trading_available: false,
+        },
         { ...pair, market: 'BTCUSD', quote_ccy: 'USD', contract_type: 'inverse' },
         { ...pair, market: 'BTCUSDC', quote_ccy: 'USDC', contract_type: 'linear', tick_size: '0.5' },
       ]),
@@ -69,7 +75,7 @@ testAdapter(coinex, credentials, undefined, {
     returns: [
       {
         [spot]: { margin: true, taker: 0.002, precision: { amount: 0.0001, price: 0.01 } },
-        [swap]: { linear: true, taker: 0.001, limits: { leverage: { min: 3, max: 125 } } },
+        [swap]: { linear: true, active: false, taker: 0.0005, limits: { leverage: { min: 3, max: 125 } } },
         'BTC/USD:BTC': { inverse: true },
         'BTC/USDC:USDC': { linear: true, precision: { price: 0.5 } },
       },
@@ -232,18 +238,20 @@ testAdapter(coinex, credentials, markets, {
   'nor hold a reduce-only order in any place': refused((exchange) =>
     exchange.createOrders([limitOrder(swap, { reduceOnly: true }), limitOrder(swap)]),
   ),
-  'the entries of a batch are read from their data or from themselves; refused ones stay': {
-    call: (exchange) => exchange.createOrders([limitOrder(spot), limitOrder(spot), limitOrder(spot)]),
+  'the entries of a batch are read from their data or from themselves; others are refused or open': {
+    call: (exchange) => exchange.createOrders(Array.from({ length: 4 }, () => limitOrder(spot))),
     dialogue: {
       'POST /v2/spot/batch-order': ok([
         { code: 0, data: { order_id: 1 } },
         { code: 3109, message: 'balance not enough', data: {} },
+        { code: 4003, message: 'Internal error, please contact customer service for help.', data: {} },
         { code: 0, order_id: 3 },
       ]),
     },
     returns: [
       { id: '1', status: 'open' },
       { status: 'rejected', info: { code: '3109' } },
+      { status: undefined, info: { code: '4003' } },
       { id: '3', status: 'open' },
     ],
   },
@@ -268,6 +276,23 @@ testAdapter(coinex, credentials, markets, {
       { id: '1', status: 'rejected' },
       { id: '5', symbol: swap },
     ],
+  },
+  'orders have no time to be chosen by, and books a few depths': {
+    call: async (exchange) => [
+      await exchange.fetchClosedOrders(spot, 2, 1, { until: 3 }),
+      await exchange.fetchOpenOrders(spot),
+      (await exchange.fetchOrderBook(spot, 6)).bids.length,
+    ],
+    dialogue: {
+      'GET /v2/spot/finished-order?limit=1000&market=BTCUSDT&market_type=SPOT': ok(
+        [4, 3, 2, 1].map((time) => ({ order_id: time, created_at: time, market: 'BTCUSDT' })),
+      ),
+      'GET /v2/spot/pending-order?limit=1000&market=BTCUSDT&market_type=SPOT': ok([]),
+      'GET /v2/spot/depth?market=BTCUSDT&limit=10&interval=0': ok({
+        depth: { bids: Array.from({ length: 10 }, () => ['9', '1']) },
+      }),
+    },
+    returns: [[{ id: '2' }], [], 6],
   },
   'a failed entry of a cancel is rejected': {
     call: (exchange) => exchange.cancelOrders(['1', '2'], swap, { trigger: true }),

@@ -100,7 +100,7 @@ testAdapter(deepcoin, credentials, markets, {
         side: 'buy',
         orderType: 'market',
         triggerPrice: '90',
-        isCrossMargin: 0,
+        isCrossMargin: '0',
         tdMode: 'isolated',
         mrgPosition: 'merge',
         posSide: 'short',
@@ -118,8 +118,8 @@ testAdapter(deepcoin, credentials, markets, {
     dialogue: {
       'POST /deepcoin/trade/trigger-order': inTurn(
         ...[
-          { isCrossMargin: 1, tdMode: 'cash' },
-          { isCrossMargin: 0, tdMode: 'isolated' },
+          { isCrossMargin: '1', tdMode: 'cash' },
+          { isCrossMargin: '0', tdMode: 'isolated' },
         ].map((terms) =>
           placed({
             instId: 'BTC-USDT',
@@ -196,15 +196,48 @@ testAdapter(deepcoin, credentials, markets, {
     headers: signed(`POST/deepcoin/asset/transfer${transfer}`),
     returns: { status: 'ok', amount: 0.006, toAccount: 'linear' },
   },
+  'a list of cancels does not reach the orders that wait': {
+    call: (exchange) => exchange.cancelOrders(['1'], swap, { trigger: true }),
+    dialogue: {},
+    throws: new NotSupported('deepcoin cancelOrders() cannot cancel trigger orders alone'),
+  },
+  'pages of past orders go back from the oldest id': {
+    call: (exchange) => exchange.fetchClosedOrders(swap, undefined, undefined, { paginate: true }),
+    dialogue: {
+      'GET /deepcoin/trade/orders-history?instId=BTC-USDT-SWAP&instType=SWAP&limit=100&state=filled': ok([
+        { ordId: '3', cTime: '1757917143' },
+        { ordId: '2', cTime: '1749695677' },
+      ]),
+      'GET /deepcoin/trade/orders-history?instId=BTC-USDT-SWAP&instType=SWAP&limit=100&state=filled&after=2':
+        ok([]),
+    },
+    returns: [{ id: '3' }, { id: '2' }],
+  },
+  'what became of an order that waited shows in the time of its trigger': {
+    call: async (exchange) => {
+      const orders = await exchange.fetchCanceledAndClosedOrders(swap, undefined, undefined, {
+        trigger: true,
+      });
+      return orders.map(({ status }) => status);
+    },
+    dialogue: {
+      'GET /deepcoin/trade/trigger-orders-history?instId=BTC-USDT-SWAP&instType=SWAP': ok([
+        { ordId: '1', cTime: '1749695677', triggerTime: '1751505074', errorCode: '4' },
+        { ordId: '2', cTime: '1757660515', triggerTime: '0', errorCode: '0' },
+        { ordId: '3', cTime: '1757917143', triggerTime: '1758026276000', errorCode: '0' },
+      ]),
+    },
+    returns: ['rejected', undefined, 'closed'],
+  },
   'a transfer without a word of its fate is neither done nor failed': {
     call: (exchange) => exchange.transfer('USDT', 1, 'spot', 'linear', { uid: 'u1' }),
     dialogue: { 'POST /deepcoin/asset/transfer': ok({}) },
     throws: new BadResponse(),
   },
-  'the end of the candles follows from their start when asked': {
-    call: (exchange) => exchange.fetchMarkOHLCV(swap, '1h', 1000, undefined, { calculateUntil: true }),
+  'the end of the candles follows from their start': {
+    call: (exchange) => exchange.fetchMarkOHLCV(swap, '1h', 1000, undefined, { until: 1e12 }),
     dialogue: {
-      'GET /deepcoin/market/mark-price-candles?instId=BTC-USDT-SWAP&bar=1H&after=1080001000': ok([
+      'GET /deepcoin/market/mark-price-candles?instId=BTC-USDT-SWAP&bar=1H&limit=300&after=1080001000': ok([
         ['2000', '1', '4', '0.5', '2', '7'],
       ]),
     },

@@ -53,7 +53,7 @@ testAdapter(digifinex, credentials, undefined, {
       'GET /v3/trades/symbols': {
         code: 0,
         symbol_list: [
-          { symbol: 'BTC_USDT', base_asset: 'BTC', quote_asset: 'USDT', amount_precision: 4, is_allow: 0 },
+          { symbol: 'BTC_USDT', base_asset: 'BTC', quote_asset: 'USDT', amount_precision: 4, is_allow: 1 },
         ],
       },
       'GET /swap/v2/public/instruments': {
@@ -65,6 +65,7 @@ testAdapter(digifinex, credentials, undefined, {
             quote_currency: 'USD',
             clear_currency: 'BTC',
             is_inverse: true,
+            is_trading: false,
           },
         ],
       },
@@ -75,8 +76,8 @@ testAdapter(digifinex, credentials, undefined, {
         networks: { TRC20: { withdraw: { fee: 1 } }, ERC20: { withdraw: { fee: 5 } } },
       },
       [
-        { symbol: 'BTC/USDT', active: false, precision: { amount: 0.0001 } },
-        { symbol: 'BTC/USD:BTC', active: true, inverse: true, linear: false },
+        { symbol: 'BTC/USDT', active: true, precision: { amount: 0.0001 } },
+        { symbol: 'BTC/USD:BTC', active: false, inverse: true, linear: false },
       ],
       { withdraw: true, fee: 1 },
     ],
@@ -179,6 +180,20 @@ testAdapter(digifinex, credentials, markets, {
       [{ side: 'buy', reduceOnly: true, type: 'market', timeInForce: 'IOC', status: 'closed' }],
       [{ symbol: 'GONE_USDT', side: 'sell', type: 'market', timestamp: 2000, status: 'canceled' }],
     ],
+  },
+  'closed orders are picked out of the last ones up to a time; those of swaps come in pages': {
+    call: async (exchange) => [
+      await exchange.fetchClosedOrders('BTC/USDT', undefined, 1, { until: 4500 }),
+      await exchange.fetchOpenOrders(swap),
+    ],
+    dialogue: {
+      'GET /v3/spot/order/history?end_time=4&limit=100&market=spot&symbol=BTC_USDT': {
+        code: 0,
+        data: [3, 2, 1].map((time) => ({ order_id: `o${time}`, created_date: time, status: time - 1 })),
+      },
+      'GET /swap/v2/trade/open_orders?instrument_id=BTCUSDTPERP&limit=100': { code: 0, data: [] },
+    },
+    returns: [[{ id: 'o3', status: 'closed' }], []],
   },
   'candles of pairs come in seconds and backwards': {
     call: (exchange) => exchange.fetchOHLCV('BTC/USDT', '1h', undefined, 10),

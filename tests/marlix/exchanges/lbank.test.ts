@@ -110,6 +110,13 @@ testAdapter(lbank, credentials, markets, {
     dialogue: { 'POST /v2/supplement/create_order.do': success({ order_id: 'o1' }) },
     body: signedFields({ symbol: 'btc_usdt', type: 'sell_fok', price: '3', amount: '2' }),
   },
+  'candles end where the caller wants it': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USDT', '1m', 60_000, 3, { until: 120_000 }),
+    dialogue: {
+      'GET /v2/kline.do?size=4&symbol=btc_usdt&time=60&type=minute1': success([[60], [120], [180]]),
+    },
+    returns: [{ 0: 60_000 }, { 0: 120_000 }],
+  },
   'a limit order has a price': {
     call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1),
     dialogue: {},

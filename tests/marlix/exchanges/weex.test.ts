@@ -1,6 +1,12 @@
 import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
-import { InsufficientFunds, InvalidOrder, NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
+import {
+  ExchangeNotAvailable,
+  InsufficientFunds,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
 import { weex } from '../../../marlix/exchanges/weex/index.ts';
 import { now, reply, testAdapter } from '../harness.ts';
 
@@ -115,6 +121,49 @@ testAdapter(weex, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
+  'a post-only order goes out under the name of the exchange alone': {
+    call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 2, 100, { timeInForce: 'PO' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'several stops are not cancelled as plain orders': {
+    call: (exchange) => exchange.cancelOrders(['1'], swap, { trigger: true }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'candles of swaps since a time come from the history, and a later end asks for no others': {
+    call: (exchange) => exchange.fetchOHLCV(swap, '1m', 60_000, 2, { until: 6_000_000 }),
+    dialogue: {
+      'GET /capi/v3/market/historyKlines?symbol=BTCUSDT&interval=1m&startTime=60000&endTime=180000': [
+        1, 2, 3,
+      ].map((minute) => [minute * 60_000, '1', '1', '1', '1', '5']),
+    },
+    returns: [
+      [60_000, 1, 1, 1, 1, 5],
+      [120_000, 1, 1, 1, 1, 5],
+    ],
+  },
+  'closed orders are picked out of a whole page': {
+    call: (exchange) => exchange.fetchClosedOrders(spot, undefined, 1),
+    dialogue: {
+      'GET /api/v3/allOrders?symbol=BTCUSDT&limit=1000': ['FILLED', 'FILLED', 'NEW'].map((status, time) => ({
+        orderId: String(time),
+        symbol: 'BTCUSDT',
+        status,
+        time,
+      })),
+    },
+    returns: [{ id: '1' }],
+  },
+  'the change of a day follows from its prices': {
+    call: (exchange) => exchange.fetchTicker(spot),
+    dialogue: {
+      'GET /api/v3/market/ticker/24hr?symbol=BTCUSDT': [
+        { symbol: 'BTCUSDT', priceChangePercent: '-0.005', openPrice: '200', lastPrice: '199' },
+      ],
+    },
+    returns: { percentage: -0.5 },
+  },
   'the cancel of several orders has a signed body, and tells which was refused': {
     call: (exchange) => exchange.cancelOrders(['1', '2'], swap),
     dialogue: {
@@ -200,5 +249,10 @@ testAdapter(weex, credentials, markets, {
     call: (exchange) => exchange.createMarketSellOrder(spot, 1),
     dialogue: { 'POST /api/v3/order': { code: -1000, msg: 'available amount not enough' } },
     throws: new InsufficientFunds(),
+  },
+  'an order whose answer tells of a time-out may have been placed': {
+    call: (exchange) => exchange.createMarketSellOrder(spot, 1),
+    dialogue: { 'POST /api/v3/order': { success: false, errorMessage: 'Request timed out' } },
+    throws: new ExchangeNotAvailable(),
   },
 });

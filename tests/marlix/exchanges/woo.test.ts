@@ -1,11 +1,15 @@
 import { createHmac } from 'node:crypto';
 import {
   ArgumentsRequired,
+  BadRequest,
+  DuplicateOrderId,
   ExchangeError,
   ExchangeNotAvailable,
   NotSupported,
   NullResponse,
   OnMaintenance,
+  OperationFailed,
+  OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { woo } from '../../../marlix/exchanges/woo/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
@@ -19,6 +23,9 @@ const signed = (text: string) => ({
 
 const ok = (data: unknown) => ({ success: true, data, timestamp: now });
 const rows = (...list: unknown[]) => ok({ rows: list });
+
+const refused = (code: number, message: string) =>
+  reply({ status: 400, body: { success: false, code, message } });
 
 const [spot, swap] = ['BTC/USDT', 'BTC/USDT:USDT'];
 const markets = [
@@ -171,7 +178,7 @@ testAdapter(woo, credentials, markets, {
     call: (exchange) => exchange.editOrder('8', swap, 'limit', 'sell', 1, 100, { trigger: true }),
     dialogue: { 'PUT /v3/trade/algoOrder': ok({ status: 'EDIT_SENT' }) },
     body: { algoOrderId: '8', price: '100', quantity: '1' },
-    returns: { id: '8' },
+    returns: { id: '8', status: 'open' },
   },
   'a trigger that a trailing type would swallow is refused': {
     call: (exchange) =>
@@ -211,6 +218,36 @@ testAdapter(woo, credentials, markets, {
       }),
     },
     returns: { filled: 0.5, cost: 75 },
+  },
+  'candles begin with the start, which the exchange would forget beside an end': {
+    call: (exchange) => exchange.fetchOHLCV(swap, '1m', 60_000, 3, { until: 120_000 }),
+    dialogue: {
+      'GET /v3/public/klineHistory?after=59999&limit=3&symbol=PERP_BTC_USDT&type=1m': rows(
+        ...[60_000, 120_000, 180_000].map((startTimestamp) => ({ startTimestamp, close: '1' })),
+      ),
+    },
+    returns: [
+      [60_000, undefined, undefined, undefined, 1, undefined],
+      [120_000, undefined, undefined, undefined, 1, undefined],
+    ],
+  },
+  'transfers of one currency are picked out of all, and the history ends where it is to': {
+    call: async (exchange) => [
+      await exchange.fetchTransfers('BTC', undefined, 1),
+      await exchange.fetchWithdrawals('USDT', 1000, 1, { until: 2000 }),
+    ],
+    dialogue: {
+      'GET /v3/asset/transfer/history?size=1000': rows(
+        { id: 1, token: 'BTC', createdTime: '1' },
+        { id: 2, token: 'USDT', createdTime: '2' },
+      ),
+      'GET /v3/asset/wallet/history?endTime=2000&size=1000&startTime=1000&token=USDT&tokenSide=WITHDRAW&type=BALANCE':
+        rows(
+          { id: 4, createdTime: '1.6', status: 'FAILED' },
+          { id: 3, createdTime: '1.5', status: 'SUCCEEDED' },
+        ),
+    },
+    returns: [[{ id: '1' }], [{ id: '3', status: 'ok' }]],
   },
   'a margin change is never repeated': {
     call: (exchange) => exchange.reduceMargin(swap, 5),
@@ -292,5 +329,40 @@ testAdapter(woo, credentials, markets, {
       ),
     },
     returns: [OnMaintenance, ExchangeError],
+  },
+  'an order is gone only where the exchange says so, and a doubtful one is not refused': {
+    call: async (exchange) => {
+      const seen = [];
+      for (let cancel = 0; cancel < 4; cancel++) {
+        seen.push(await exchange.cancelOrder('7', swap).catch((error) => error.constructor));
+      }
+      for (let order = 0; order < 3; order++) {
+        const placed = exchange.createOrder(swap, 'limit', 'buy', 1, 100);
+        seen.push(await placed.catch((error) => error.constructor));
+      }
+      return seen;
+    },
+    dialogue: {
+      'DELETE /v3/trade/order?*': inTurn(
+        refused(-1006, 'The order can not be found.'),
+        refused(-1006, 'The order is processing'),
+        refused(317174, 'The order is processing'),
+        refused(317184, 'The order cannot be found, or it is already completed.'),
+      ),
+      'POST /v3/trade/order': inTurn(
+        refused(-1007, 'The data already exists or your request is duplicated.'),
+        refused(302140, 'The order price is too small.'),
+        refused(302311, 'This request is currently being processed.'),
+      ),
+    },
+    returns: [
+      OrderNotFound,
+      BadRequest,
+      OperationFailed,
+      OrderNotFound,
+      DuplicateOrderId,
+      ExchangeError,
+      OperationFailed,
+    ],
   },
 });

@@ -6,6 +6,7 @@ import {
   BadResponse,
   InsufficientFunds,
   NotSupported,
+  OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { modetrade } from '../../../marlix/exchanges/modetrade.ts';
 import { woofipro } from '../../../marlix/exchanges/woofipro.ts';
@@ -39,7 +40,7 @@ const catalogue = {
   'GET /v1/public/info': rows({ symbol: id, base_tick: 0.001, quote_tick: 0.1, min_notional: 10 }),
   'GET /v1/public/token': rows({
     token: 'USDC',
-    chain_details: [{ chain_id: '42161', withdrawal_fee: 1, decimals: 6 }],
+    chain_details: [{ chain_id: '42161', withdraw_fee: 1, decimals: 6 }],
   }),
 };
 const namedCatalogue = {
@@ -132,21 +133,31 @@ testAdapter(modetrade, credentials, undefined, {
     ),
     returns: [{ id: '123' }, { USDC: { name: 'USDC', networks: { 42161: { network: '42161', fee: 1 } } } }],
   },
-  'each order of a batch carries the tag of this broker, and a refused one stays in the result': {
-    call: (exchange) =>
-      exchange.createOrders([
-        { symbol, type: 'limit', side: 'buy', amount: 1, price: 100, params: { timeInForce: 'ioc' } },
-        { symbol, type: 'market', side: 'sell', amount: 2 },
-      ]),
-    dialogue: { ...catalogue, 'POST /v1/batch-order': rows({ order_id: 1 }, { success: false }) },
-    body: {
-      orders: [
-        { side: 'BUY', order_type: 'IOC', order_price: '100', order_quantity: '1' },
-        { side: 'SELL', order_type: 'MARKET', order_quantity: '2' },
-      ].map((order) => ({ ...order, symbol: id, order_tag: 'MARLIXMODE' })),
+  'each order of a batch carries the tag of this broker, and a refused one stays in the result, but not as such if it may have been placed':
+    {
+      call: (exchange) =>
+        exchange.createOrders([
+          { symbol, type: 'limit', side: 'buy', amount: 1, price: 100, params: { timeInForce: 'ioc' } },
+          { symbol, type: 'market', side: 'sell', amount: 2 },
+          { symbol, type: 'market', side: 'sell', amount: 3 },
+        ]),
+      dialogue: {
+        ...catalogue,
+        'POST /v1/batch-order': rows(
+          { order_id: 1 },
+          { success: false, code: -1101 },
+          { success: false, code: -1011 },
+        ),
+      },
+      body: {
+        orders: [
+          { side: 'BUY', order_type: 'IOC', order_price: '100', order_quantity: '1' },
+          { side: 'SELL', order_type: 'MARKET', order_quantity: '2' },
+          { side: 'SELL', order_type: 'MARKET', order_quantity: '3' },
+        ].map((order) => ({ ...order, symbol: id, order_tag: 'MARLIXMODE' })),
+      },
+      returns: [{ id: '1' }, { status: 'rejected' }, { status: undefined }],
     },
-    returns: [{ id: '1' }, { status: 'rejected' }],
-  },
 });
 
 const plainOrder = `{"order_price":"100","order_quantity":"1","order_tag":"MARLIX","order_type":"POST_ONLY","side":"BUY","symbol":"${id}"}`;
@@ -176,6 +187,7 @@ testAdapter(woofipro, credentials, markets, {
       exchange.createOrder(symbol, 'limit', 'buy', 1, 100, {
         takeProfit: 110,
         stopLoss: { triggerPrice: 90.04 },
+        marginMode: 'isolated',
       }),
     settings: { sandbox: true },
     dialogue: { 'POST https://testnet-api.orderly.org/v1/algo/order': rows({ algo_order_id: 8 }) },
@@ -185,6 +197,7 @@ testAdapter(woofipro, credentials, markets, {
       type: 'LIMIT',
       price: '100',
       quantity: '1',
+      margin_mode: 'ISOLATED',
       algo_type: 'BRACKET',
       child_orders: [
         {
@@ -225,7 +238,7 @@ testAdapter(woofipro, credentials, markets, {
   'exits are known by their kind, or else by their place, where a lone one is not guessed': {
     call: (exchange) => exchange.fetchOpenOrders(undefined, undefined, undefined, { trigger: true }),
     dialogue: {
-      'GET /v1/algo/orders?size=100&status=INCOMPLETE': rows(
+      'GET /v1/algo/orders?size=500&status=INCOMPLETE': rows(
         {
           algo_order_id: 5,
           algo_status: 'PARTIAL_FILLED',
@@ -281,6 +294,25 @@ testAdapter(woofipro, credentials, markets, {
     dialogue: { 'DELETE /v1/batch-order?order_ids=7,8': ok({ status: 'CANCEL_ALL_SENT' }) },
     headers: signed('DELETE/v1/batch-order?order_ids=7,8'),
     returns: [{}],
+  },
+  'a list of cancels knows no orders that wait': {
+    call: (exchange) => exchange.cancelOrders(['7', '8'], symbol, { trigger: true }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'the oldest orders since a time come first, and an order that is gone is not found': {
+    call: async (exchange) => [
+      await exchange.fetchClosedOrders(symbol, 1000, 1),
+      await exchange.cancelOrder('7', symbol).catch((error) => error.constructor),
+    ],
+    dialogue: {
+      [`GET /v1/orders?size=500&sort_by=CREATED_TIME_ASC&start_t=1000&status=COMPLETED&symbol=${id}`]: rows(
+        { order_id: 7, created_time: 1000 },
+        { order_id: 8, created_time: 2000 },
+      ),
+      'DELETE /v1/order?*': { success: false, code: -1006, message: 'The data is not found on the server.' },
+    },
+    returns: [[{ id: '7' }], OrderNotFound],
   },
   'an empty answer is no cancel': {
     call: (exchange) => exchange.cancelOrder('7', symbol),

@@ -44,11 +44,9 @@ testAdapter(xt, credentials, undefined, {
     call: async (exchange) => [await exchange.fetchBalance(), exchange.markets, exchange.currencies],
     dialogue: {
       'GET /v4/public/wallet/support/currency': ofSpot([
-        { currency: 'usdt', supportChains: [{ chain: 'Tron', withdrawFeeAmount: 1, withdrawEnabled: true }] },
+        { currency: 'USDT', supportChains: [{ chain: 'Tron', withdrawFeeAmount: 1, withdrawEnabled: true }] },
       ]),
-      'GET /v4/public/currencies': ofSpot({
-        currencies: [{ currency: 'usdt', type: 'FT', maxPrecision: 6 }],
-      }),
+      'GET /v4/public/currencies': ofSpot([{ currency: 'usdt', type: 'FT', maxPrecision: 6 }]),
       'GET /v4/public/symbol': ofSpot({
         symbols: [
           {
@@ -59,6 +57,7 @@ testAdapter(xt, credentials, undefined, {
             tradingEnabled: true,
             openapiEnabled: false,
             quantityPrecision: 4,
+            takerFeeRate: 0.001,
             filters: [{ filter: 'QUOTE_QTY', min: '5' }],
           },
         ],
@@ -68,6 +67,8 @@ testAdapter(xt, credentials, undefined, {
           ...contract,
           symbol: 'btc_usdt',
           quoteCoin: 'usdt',
+          pricePrecision: 1,
+          minStepPrice: '0.5',
           underlyingType: 'U_BASED',
           productType: 'perpetual',
         },
@@ -81,8 +82,8 @@ testAdapter(xt, credentials, undefined, {
     returns: [
       { USDT: { free: 4, used: 1, total: 5 } },
       {
-        [spot]: { active: false, precision: { amount: 0.0001 }, limits: { cost: { min: 5 } } },
-        [swap]: { swap: true, linear: true, active: true, contractSize: 0.1 },
+        [spot]: { active: false, taker: 0.001, precision: { amount: 0.0001 }, limits: { cost: { min: 5 } } },
+        [swap]: { swap: true, linear: true, active: true, contractSize: 0.1, precision: { price: 0.5 } },
         [future]: { future: true, inverse: true, settleId: 'btc' },
       },
       { USDT: { type: 'crypto', fee: 1, networks: { TRC20: { id: 'Tron', withdraw: true } } } },
@@ -124,17 +125,23 @@ testAdapter(xt, credentials, markets, {
   },
   'a sale that reduces waits on the long position': {
     call: (exchange) =>
-      exchange.createOrder(swap, 'market', 'sell', 3, undefined, { stopPrice: 90.004, reduceOnly: true }),
+      exchange.createOrder(swap, 'limit', 'sell', 3, 89, {
+        stopPrice: 90.004,
+        triggerPriceType: 'mark',
+        timeInForce: 'PO',
+        reduceOnly: true,
+      }),
     dialogue: { 'POST /future/trade/v1/entrust/create-plan': ofContracts('8') },
     body: {
       symbol: 'btc_usdt',
       origQty: '3',
       positionSide: 'LONG',
+      price: '89',
       orderSide: 'SELL',
-      timeInForce: 'IOC',
-      triggerPriceType: 'LATEST_PRICE',
+      timeInForce: 'GTX',
+      triggerPriceType: 'MARK_PRICE',
       stopPrice: '90',
-      entrustType: 'STOP_MARKET',
+      entrustType: 'STOP',
       clientMedia: 'MARLIX',
     },
     returns: { id: '8', symbol: swap },
@@ -208,6 +215,28 @@ testAdapter(xt, credentials, markets, {
     },
     headers: contractSigned('/future/trade/v1/order/list#size=5&state=UNFINISHED&symbol=btc_usdt'),
     returns: [{ symbol: swap, amount: 10, filled: 4, remaining: 6, cost: 40 }],
+  },
+  'what the lists cannot choose by is picked out of a whole page': {
+    call: async (exchange) => [
+      await exchange.fetchLedger('BTC', undefined, 1, { type: 'swap' }),
+      await exchange.fetchTrades(swap, 2, 1),
+      await exchange.fetchOrders(spot, undefined, 1, { until: 9 }),
+    ],
+    dialogue: {
+      'GET /future/user/v1/balance/bills?limit=100': ofContracts({
+        items: [
+          { id: '2', coin: 'usdt', createdTime: 2 },
+          { id: '1', coin: 'btc', createdTime: 1 },
+        ],
+      }),
+      'GET /future/market/v1/public/q/deal?num=1000&symbol=btc_usdt': ofContracts(
+        [3, 2, 1].map((t) => ({ t, p: '100', a: '1', m: 'BID' })),
+      ),
+      'GET /v4/history-order?bizType=SPOT&endTime=9&limit=100&symbol=btc_usdt': ofSpot({
+        items: [{ orderId: '5', time: 8 }],
+      }),
+    },
+    returns: [[{ id: '1' }], [{ timestamp: 2 }], [{ id: '5' }]],
   },
   'spot that is asked for stays spot, whatever the options prefer': {
     call: async (exchange) => {

@@ -23,6 +23,7 @@ const fill = (t: number, n: string) => ({
     X: 'PARTIALLY_FILLED',
     i: 7,
     o: 'STOP',
+    O: 0,
     q: '3',
     z: t,
     t,
@@ -150,7 +151,16 @@ testStreams(aster, credentials, markets, {
     },
     returns: [
       [{ id: '1', symbol: spot, amount: 1, cost: 100 }],
-      [{ id: '7', type: 'limit', filled: 2, fees: [{ cost: 0.3 }], trades: [{ id: '1' }, { id: '2' }] }],
+      [
+        {
+          id: '7',
+          type: 'limit',
+          timestamp: undefined,
+          filled: 2,
+          fees: [{ cost: 0.3 }],
+          trades: [{ id: '1' }, { id: '2' }],
+        },
+      ],
       expect.stringContaining('No such key'),
       { total: { BTC: 3 } },
     ],

@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
-import { InvalidOrder } from '../../../marlix/base/errors.ts';
+import { OrderNotFillable } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { binance } from '../../../marlix/pro/binance/index.ts';
 import { binancecoinm } from '../../../marlix/pro/binancecoinm.ts';
@@ -71,6 +71,33 @@ const report = (others: Dict) => ({
 });
 const fill = (t: number, n: string, N: string) =>
   report({ x: 'TRADE', X: 'PARTIALLY_FILLED', t, l: '1', L: '100', z: t, n, N });
+/** With all the members that every one has. */
+const futuresFill = (others: Dict) => {
+  const order = {
+    s: 'BTCUSDT',
+    c: 'mine',
+    S: 'SELL',
+    o: 'LIMIT',
+    f: 'GTC',
+    q: '3',
+    p: '100',
+    ap: '100',
+    i: 7,
+  };
+  const filled = {
+    x: 'TRADE',
+    X: 'PARTIALLY_FILLED',
+    l: '1',
+    z: '1',
+    L: '100',
+    N: 'USDT',
+    n: '0.01',
+    T: E,
+    t: 5,
+  };
+  const rest = { sp: '0', b: '0', a: '9.91', m: true, R: false, ps: 'BOTH', rp: '0', V: 'NONE', gtd: 0 };
+  return { e: 'ORDER_TRADE_UPDATE', E, T: E, o: { ...order, ...filled, ...rest, ...others } };
+};
 const accountUpdate = (P: Dict[], others: Dict = {}) => ({
   gets: { e: 'ACCOUNT_UPDATE', E, a: { B: [{ a: 'USDT', wb: '50' }], P }, ...others },
 });
@@ -284,6 +311,17 @@ testStreams(binance, credentials, markets, {
       },
     ],
   },
+  'a spot order that may only make a market is post-only': {
+    call: (exchange) => exchange.watchOrders(spot),
+    streams: {
+      [spotApi]: [
+        spotLogin(1),
+        answers({ subscriptionId: 0 }),
+        event(0, report({ x: 'NEW', X: 'NEW', o: 'LIMIT_MAKER', f: 'GTC' })),
+      ],
+    },
+    returns: [{ type: 'limit', postOnly: true }],
+  },
   'an account that would never tell of the market is refused': {
     call: (exchange) =>
       Promise.all(
@@ -456,6 +494,44 @@ testStreams(binance, credentials, markets, {
       expect.objectContaining({ total: { USDT: 50 } }),
       expect.objectContaining({ total: { BTC: 2 } }),
     ],
+  },
+  'a futures order is itself, whatever strategy its event names': {
+    call: async (exchange) => [
+      ...(await exchange.watchOrders(linear)),
+      ...(await exchange.watchOrders(linear, undefined, undefined, { portfolioMargin: true })),
+    ],
+    dialogue: {
+      'POST /fapi/v1/listenKey': { listenKey: 'first' },
+      'POST /papi/v1/listenKey': { listenKey: 'both' },
+    },
+    streams: {
+      [linearAccount('first')]: [
+        {
+          gets: futuresFill({
+            wt: 'CONTRACT_PRICE',
+            ot: 'LIMIT',
+            cp: false,
+            pP: false,
+            si: 0,
+            ss: 0,
+            er: '0',
+          }),
+        },
+      ],
+      'wss://fstream.binance.com/pm/ws/both': [
+        { gets: { ...futuresFill({ st: 'C_TAKE_PROFIT', si: 12893, sp: '90' }), fs: 'UM', i: '' } },
+      ],
+    },
+    returns: [7, 7].map((id) => ({
+      id: String(id),
+      clientOrderId: 'mine',
+      type: 'limit',
+      status: 'open',
+      filled: 1,
+      remaining: 2,
+      triggerPrice: undefined,
+      fee: { cost: 0.01, currency: 'USDT' },
+    })),
   },
   'a conditional order tells how it ended, and under portfolio margin in letters of its own': {
     call: async (exchange) => {
@@ -652,12 +728,12 @@ testStreams(binance, credentials, markets, {
 });
 
 testStreams(binanceusdm, credentials, markets, {
-  'its own error codes hold on the socket': {
+  'a refusal over the socket is read by the codes of its futures': {
     call: (exchange) => exchange.cancelOrderWs('7', linear),
     streams: {
       [linearApi]: [asks(1, 'order.cancel', { symbol: 'BTCUSDT', orderId: '7' }), refuses(-5022, 'Rejected')],
     },
-    throws: new InvalidOrder(),
+    throws: new OrderNotFillable(),
   },
 });
 
@@ -676,6 +752,23 @@ testStreams(binancecoinm, credentials, markets, {
       ],
     },
     returns: [{ symbol: inverse, amount: 1, cost: 0.25 }],
+  },
+  'volumes count coins, not contracts': {
+    call: (exchange) =>
+      Promise.all([exchange.watchTicker(inverse, { name: 'ticker' }), exchange.watchOHLCV(inverse, '1d')]),
+    streams: {
+      [inverseAt(0)]: [
+        subscribes(1, 'btcusd_perp@ticker'),
+        { gets: { e: '24hrTicker', s: 'BTCUSD_PERP', E, c: '200', v: '6', q: '3' } },
+      ],
+      [inverseAt(1)]: [
+        subscribes(1, 'btcusd_perp@kline_1d'),
+        kline(0, '3', {
+          k: { s: 'BTCUSD_PERP', i: '1d', t: 0, o: '1', h: '4', l: '1', c: '3', v: '6', q: '3' },
+        }),
+      ],
+    },
+    returns: [{ baseVolume: 3, quoteVolume: 600 }, [[0, 1, 4, 1, 3, 3]]],
   },
 });
 

@@ -117,7 +117,7 @@ testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
         sends('spot.executionReport', 'sub'),
         { passes: 60_000 },
         { after: `PUT ${keyPath}*` },
-        push('spot.executionReport', { ...order('PARTIALLY_FILLED'), l: '1', L: '99' }),
+        push('spot.executionReport', { ...order('PARTIALLY_FILLED'), E: T, O: 5, l: '1', L: '99', Z: '99' }),
         gets({ e: 'listenKeyExpired' }),
       ],
       [`${linearUrl}?listenKey=first`]: [{ sends: '{}' }],
@@ -128,7 +128,7 @@ testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
     returns: [
-      [{ id: '7', symbol: spot, status: 'open' }],
+      [{ id: '7', symbol: spot, status: 'open', timestamp: 5, cost: 99 }],
       [{ order: '7', symbol: spot, amount: 1, price: 99 }],
       failure('AuthenticationError'),
       [{ order: '7', symbol: linear, amount: 2 }],

@@ -164,6 +164,9 @@ testStreams(bitget, credentials, markets, {
             instId: 'BTCUSDT',
             orderId: 'o1',
             posMode: 'hedge_mode',
+            side: 'buy',
+            reduceOnly: 'yes',
+            force: 'post_only',
             size: '5',
             baseVolume: '1',
             accBaseVolume: '3',
@@ -172,7 +175,13 @@ testStreams(bitget, credentials, markets, {
         ]),
         subscribes(crossOrders),
         push({ ...crossOrders, instId: 'BTCUSDT' }, [
-          { orderId: 'o2', loanType: 'normal', baseSize: '2', baseVolume: '0.5' },
+          {
+            orderId: 'o2',
+            loanType: 'normal',
+            baseSize: '2',
+            baseVolume: '0.5',
+            feeDetail: [{ feeCoin: 'USDT', totalFee: '0.1' }],
+          },
         ]),
         subscribes(ofSwaps('orders-algo')),
         push(ofSwaps('orders-algo'), [
@@ -191,8 +200,21 @@ testStreams(bitget, credentials, markets, {
     },
     returns: [
       expect.stringMatching(/^AuthenticationError/),
-      [{ id: 'o1', symbol: swap, status: 'open', amount: 5, filled: 3, remaining: 2 }],
-      { id: 'o2', symbol: spot, filled: 0.5, remaining: 1.5 },
+      [
+        {
+          id: 'o1',
+          symbol: swap,
+          status: 'open',
+          side: 'sell',
+          amount: 5,
+          filled: 3,
+          remaining: 2,
+          reduceOnly: true,
+          postOnly: true,
+          timeInForce: 'PO',
+        },
+      ],
+      { id: 'o2', symbol: spot, filled: 0.5, remaining: 1.5, fee: { cost: 0.1, currency: 'USDT' } },
       [{ id: 'o3', triggerPrice: 90 }],
       [{ id: 't1', symbol: swap, fee: { cost: 0.1, currency: 'USDT' } }],
     ],
@@ -276,6 +298,34 @@ testStreams(bitget, credentials, markets, {
       { USDT: { total: 4 } },
       { USDT: { total: 7 } },
     ],
+  },
+  'a purchase at the market has cost what was spent so far, and days begin at 00:00 UTC': {
+    call: async (exchange) => [await exchange.watchOrders(spot), await exchange.watchOHLCV(spot, '1d')],
+    streams: {
+      [account]: [
+        ...loggedIn(account),
+        subscribes(classic('orders')),
+        push(classic('orders'), [
+          {
+            instId: 'BTCUSDT',
+            orderId: '1',
+            orderType: 'market',
+            side: 'buy',
+            size: '500',
+            newSize: '500',
+            baseVolume: '0.0001',
+            accBaseVolume: '0.0003',
+            priceAvg: '26256',
+            status: 'partially_filled',
+          },
+        ]),
+      ],
+      [open]: [
+        subscribes(classic('candle1Dutc')),
+        push(classic('candle1Dutc'), [['0', '1', '4', '1', '2', '60']]),
+      ],
+    },
+    returns: [[{ amount: 0.0003, filled: 0.0003, cost: 7.8768 }], [[0, 1, 4, 1, 2, 60]]],
   },
   'a position that a snapshot no longer lists is closed': {
     call: async (exchange) => [

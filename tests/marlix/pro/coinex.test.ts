@@ -133,14 +133,14 @@ testStreams(coinex, { apiKey: 'key', secret: 'secret' }, markets, {
         ...loggedIn,
         subscribes('order', 'BTCUSDT'),
         push('order', {
-          order: { order_id: 1, market: 'BTCUSDT', amount: '3', unfill_amount: '2', fill_value: '100' },
+          order: { order_id: 1, market: 'BTCUSDT', amount: '3', unfill_amount: '2', filled_value: '100' },
         }),
         subscribes('stop', 'BTCUSDT'),
         push('stop', { stop: { stop_id: 2, market: 'BTCUSDT', trigger_price: '90', status: 'active_fail' } }),
       ],
     },
     returns: [
-      [{ id: '1', symbol: swap, filled: 1, remaining: 2 }],
+      [{ id: '1', symbol: swap, filled: 1, remaining: 2, cost: 100 }],
       [{ id: '2', triggerPrice: 90, status: 'canceled' }],
     ],
   },

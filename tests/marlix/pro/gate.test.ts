@@ -99,8 +99,8 @@ testStreams(gate, credentials, markets, {
   },
   'a contract book joins its parked updates to a snapshot, and is given up at a gap': {
     call: async (exchange) => [
-      await bidsOf(exchange.watchOrderBook(swap)),
-      await failureOf(exchange.watchOrderBook(swap)),
+      await bidsOf(exchange.watchOrderBook(swap, 60)),
+      await failureOf(exchange.watchOrderBook(swap, 60)),
       await bidsOf(exchange.watchOrderBook(swap)),
     ],
     dialogue: {
@@ -277,6 +277,7 @@ testStreams(gate, credentials, markets, {
         [
           exchange.cancelAllOrdersWs(swap, { trigger: true }),
           exchange.cancelOrderWs('9', spot, { stop: true }),
+          exchange.createOrderWs(swap, 'market', 'sell', 1, undefined, { stopLossPrice: 90 }),
           exchange.fetchOrderWs('9'),
           exchange.watchBalance({ type: 'swap' }),
         ].map(failureOf),
@@ -286,6 +287,7 @@ testStreams(gate, credentials, markets, {
     returns: [
       'NotSupported: gate cancelAllOrdersWs() does not support trigger orders',
       'NotSupported: gate cancelOrderWs() does not support trigger orders',
+      expect.stringMatching(/^NotSupported: gate createOrderWs\(\)/),
       'ArgumentsRequired: gate fetchOrderWs() requires a symbol argument',
       'ArgumentsRequired: gate requires uid to subscribe',
     ],

@@ -72,7 +72,7 @@ testStreams(lbank, { apiKey: 'key', secret: 'secret' }, [{ id: pair, symbol }], 
       ]),
     streams: {
       [stream]: [
-        requests('depth', { depth: 1 }),
+        requests('depth', { depth: 10 }),
         requests('depth', { depth: 100 }),
         requests('tick'),
         push('depth', { bids: [[100, 1]], asks: [] }),
@@ -105,11 +105,11 @@ testStreams(lbank, { apiKey: 'key', secret: 'secret' }, [{ id: pair, symbol }], 
     ],
     streams: {
       [stream]: [
-        requests('depth', { depth: 1 }),
+        requests('depth', { depth: 10 }),
         subscribes('depth', { depth: 100 }),
         push('depth', { bids: deep.slice(1), asks: [] }),
         push('depth', { depth: { bids: deep, asks: [] } }),
-        requests('depth', { depth: 1 }),
+        requests('depth', { depth: 10 }),
         push('depth', { depth: { bids: deep, asks: [] } }),
       ],
     },

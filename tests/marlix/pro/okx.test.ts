@@ -136,6 +136,16 @@ testStreams(okx, credentials, numbered, {
       { [spot]: { bid: 98 } },
     ],
   },
+  'the days of candles begin at midnight in UTC': {
+    call: (exchange) => exchange.watchOHLCVForSymbols([[spot, '1d']]),
+    streams: {
+      [at('business')]: [
+        subscribes(on('candle1Dutc')),
+        push(on('candle1Dutc'), [ts, '1', '4', '1', '2', '5', '6', '7', '1']),
+      ],
+    },
+    returns: { [spot]: { '1d': [[Number(ts), 1, 4, 1, 2, 5]] } },
+  },
   'candles come from the business address, and can be subscribed again under the name that they have there': {
     call: async (exchange) => [
       await exchange.watchOHLCV(spot, '1h'),
@@ -349,6 +359,7 @@ testStreams(okx, credentials, numbered, {
         await failureOf(buy()),
         await failureOf(exchange.cancelOrderWs('o1', spot)),
         await exchange.cancelOrdersWs(['o1', 'o2'], swap),
+        await failureOf(buy()),
       ];
     },
     streams: {
@@ -369,6 +380,8 @@ testStreams(okx, credentials, numbered, {
         },
         asks(5, 'batch-cancel-orders', { instIdCode: 7, ordId: 'o1' }, { instIdCode: 7, ordId: 'o2' }),
         reply('2', { ordId: 'o1', sCode: '0' }, { ordId: 'o2', sCode: '51400' }),
+        asks(6, 'batch-orders', { instIdCode: 7, ...purchase }),
+        reply('2', { ordId: '', sCode: '64007', sMsg: 'Failed due to WebSocket internal error.' }),
       ],
     },
     returns: [
@@ -376,6 +389,7 @@ testStreams(okx, credentials, numbered, {
       expect.stringMatching(/^InsufficientFunds/),
       expect.stringMatching(/^BadRequest/),
       [{ id: 'o1' }, { id: 'o2', status: 'rejected' }],
+      expect.stringMatching(/^ExchangeNotAvailable/),
     ],
   },
   'algo orders are neither placed nor cancelled over the socket': {

@@ -118,7 +118,7 @@ testStreams(woo, { apiKey: 'key', secret: 'secret' }, markets, {
     ],
     streams: {
       [open]: [
-        subscribes(1, `kline@${s}@1mon`),
+        subscribes(1, `kline@${s}@1M`),
         subscribes(2, 'bbo@SPOT_BTC_USDT', `bbo@${s}`),
         { gets: { id: 1, cmd: 'SUBSCRIBE', success: false, message: 'invalid topic' } },
         { gets: { cmd: 'PING', ts: 7 } },
@@ -126,8 +126,8 @@ testStreams(woo, { apiKey: 'key', secret: 'secret' }, markets, {
         push(`bbo@${s}`, { s, ap: 101, aq: 1, bp: 100, bq: 2 }),
         unsubscribes(3, 'bbo@SPOT_BTC_USDT', `bbo@${s}`),
         confirmed,
-        subscribes(4, `kline@${s}@1mon`),
-        push(`kline@${s}@1mon`, { s, t: '1mon', st: now, o: 1, h: 4, l: 1, c: 2, v: 9 }),
+        subscribes(4, `kline@${s}@1M`),
+        push(`kline@${s}@1M`, { s, t: '1M', st: now, o: 1, h: 4, l: 1, c: 2, v: 9 }),
         subscribes(5, `estfundingrate@${s}`),
         push(`estfundingrate@${s}`, { s, r: 0.0001, ft: now + 9 }),
         subscribes(6, 'tickers'),
@@ -149,7 +149,7 @@ testStreams(woo, { apiKey: 'key', secret: 'secret' }, markets, {
   },
   'a refused edit is no order; an order keeps its first time and takes the newest fee': {
     call: async (exchange) => [
-      (await exchange.watchOrders(swap)).map(({ id }) => id).join(),
+      (await exchange.watchOrders(swap)).map(({ id, postOnly }) => `${id} ${postOnly}`).join(),
       ...(await Promise.all([exchange.watchOrders(swap), exchange.watchMyTrades()])),
     ],
     dialogue: opened,
@@ -158,7 +158,7 @@ testStreams(woo, { apiKey: 'key', secret: 'secret' }, markets, {
         subscribes(1, 'executionreport'),
         report({ s: 'PERP_NEW_USDT' }),
         report({ mt: 1, oid: 6, tid: 7 }),
-        report({ ss: 'NEW', tid: 0, tesx: 0, tf: 0 }),
+        report({ t: 'POST_ONLY', ss: 'NEW', tid: 0, tesx: 0, tf: 0 }),
         report({
           ss: 'FILLED',
           aepx: 100,
@@ -176,7 +176,7 @@ testStreams(woo, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
     returns: [
-      '5',
+      '5 true',
       [
         {
           id: '5',

@@ -64,6 +64,40 @@ testStreams(woofipro, credentials, markets, {
     },
     returns: [{ cost: 180 }, { id: '9', status: 'canceled', filled: 2, remaining: 3 }],
   },
+  'a fill names the order that had waited': {
+    call: async (exchange) => {
+      const only = { trigger: true };
+      const [trades, orders] = await Promise.all([
+        exchange.watchMyTrades(swap, undefined, undefined, only),
+        exchange.watchOrders(swap, undefined, undefined, only),
+      ]);
+      return [trades[0], orders[0]];
+    },
+    streams: {
+      [account]: [
+        ...loggedIn,
+        subscribes(2, 'algoexecutionreport'),
+        push('algoexecutionreport', [
+          {
+            symbol,
+            algoOrderId: 9,
+            algoStatus: 'FILLED',
+            type: 'POST_ONLY',
+            reduceOnly: true,
+            quantity: 3,
+            totalExecutedQuantity: 3,
+            tradeId: 10,
+            executedPrice: 90,
+            executedQuantity: 3,
+          },
+        ]),
+      ],
+    },
+    returns: [
+      { id: '10', order: '9', cost: 270 },
+      { id: '9', type: 'limit', postOnly: true, reduceOnly: true },
+    ],
+  },
   'a position of size 0 ends the one that was kept': {
     settings: { options: { watchPositions: { fetchPositionsSnapshot: false } } },
     call: async (exchange) => [

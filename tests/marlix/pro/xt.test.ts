@@ -96,6 +96,7 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
       await exchange.watchTickers(undefined, { type: 'swap' }).then(Object.keys),
       await failureOf(exchange.watchTickers([spot, swap])),
       await exchange.watchOHLCV(spot, '5m'),
+      await exchange.watchTrades(spot),
     ],
     streams: {
       [urls.contract]: [
@@ -111,6 +112,8 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
       [urls.spot]: [
         asks('subscribe', 4, `kline@${s},5m`),
         push(`kline@${s},5m`, { s, i: '5m', t: now, o: '1', h: '4', l: '1', c: '2', a: '9' }),
+        asks('subscribe', 5, `trade@${s}`),
+        push(`trade@${s}`, { s, i: 6, oi: 7, t: now, p: '100', q: '1', b: true }),
       ],
     },
     returns: [
@@ -120,6 +123,7 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
       [swap],
       expect.stringMatching(/^BadRequest/),
       [[now, 1, 4, 1, 2, 9]],
+      [{ id: '6', side: 'sell', takerOrMaker: 'taker' }],
     ],
   },
   'a token that has run out ends its connection, and the next one gets a new token': {
@@ -137,13 +141,13 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
         push('order', { s: 'eth_usdt', i: '1' }),
         push('order', { s, i: '2', tp: 'LIMIT', sd: 'BUY', st: 'NEW', oq: '3', eq: '1', f: '0.1' }),
         asks('subscribe', 2, 'trade', { listenKey: 'second' }),
-        push('trade', { s, i: '7', oi: '2', p: '100', q: '1' }),
+        push('trade', { s, i: '7', oi: '2', p: '100', q: '1', b: true, tm: 2 }),
       ],
     },
     returns: [
       expect.stringMatching(/^AuthenticationError/),
       [{ id: '2', type: 'limit', side: 'buy', status: 'open', remaining: 2, fee: { cost: 0.1 } }],
-      [{ id: '7', order: '2', symbol: spot }],
+      [{ id: '7', order: '2', symbol: spot, side: 'buy', takerOrMaker: 'maker' }],
     ],
   },
   'spot and contracts keep their balances apart, and an account without positions still subscribes': {
@@ -152,6 +156,7 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
       await exchange.watchBalance({ type: 'swap' }),
       await exchange.watchPositions(),
       await exchange.watchPositions(),
+      await exchange.watchOrders(swap),
       exchange.balance,
     ],
     dialogue: {
@@ -164,7 +169,8 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
     streams: {
       [urls.spotAccount]: [
         asks('subscribe', 0, 'balance', { listenKey: 'token' }),
-        push('balance', { c: 'usdt', b: '10', f: '4' }),
+        push('balance', { c: 'usdt', b: '5', f: '5', z: 'LEVER' }),
+        push('balance', { c: 'usdt', b: '10', f: '4', z: 'SPOT' }),
       ],
       [urls.contractAccount]: [
         asks('SUBSCRIBE', 1, 'balance', { params: ['balance@the-key'] }),
@@ -177,6 +183,8 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
         }),
         asks('SUBSCRIBE', 2, 'position', { params: ['position@the-key'] }),
         push('position@the-key', { symbol: s, positionSide: 'SHORT', positionSize: '2' }),
+        asks('SUBSCRIBE', 3, 'order', { params: ['order@the-key'] }),
+        push('order@the-key', { symbol: s, orderId: '8', createdTime: 1731231231 }),
       ],
     },
     returns: [
@@ -184,6 +192,7 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
       { USDT: { free: 2, used: 1 } },
       [],
       [{ symbol: swap, side: 'short', contracts: 2 }],
+      [{ id: '8', timestamp: 1731231231000 }],
       { spot: { total: { USDT: 10 } }, contract: { total: { USDT: 3 } } },
     ],
   },

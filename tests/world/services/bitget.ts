@@ -1,10 +1,12 @@
 import { createHmac } from 'node:crypto';
 import { type ExchangeService, Refusal } from '../service.ts';
-import { balancesOf, pairsOf } from '../state.ts';
+import { balancesOf, type Holdings, pairsOf } from '../state.ts';
 
 const refusal = (code: string, msg: string) =>
   new Refusal(400, { code, msg, requestTime: Date.now(), data: null });
 const success = (data: unknown) => ({ code: '00000', msg: 'success', requestTime: Date.now(), data });
+
+const sumOf = (holding: Holdings[string]) => [holding].flat().reduce((sum, amount) => sum + amount, 0);
 
 /** An account serves only the interface of its kind. */
 function refuseUnless(isOfThisKind = false): void {
@@ -53,7 +55,7 @@ export const bitget: ExchangeService = {
         })),
       );
     },
-    'GET /api/v2/mix/account/accounts': ({ account, request: { params } }) => {
+    'GET /api/v2/mix/account/accounts': ({ state, account, request: { params } }) => {
       refuseUnless(!account.isUnified);
       const productTypes: Record<string, string> = { USDT: 'USDT-FUTURES', USDC: 'USDC-FUTURES' };
       const accounts = balancesOf(account, 'futures').map(({ asset, free, locked, total }) => ({
@@ -61,6 +63,8 @@ export const bitget: ExchangeService = {
         locked,
         available: free,
         accountEquity: total,
+        // It has more decimals than the amount of the coin.
+        usdtEquity: (sumOf(account.wallets.futures[asset]!) * state.prices[asset]!).toFixed(12),
       }));
       return success(
         accounts.filter(

@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto';
 import { type ExchangeService, Refusal } from '../service.ts';
-import { balancesOf, pairsOf, withdraw, type WorldState } from '../state.ts';
+import { balancesOf, decimalText, pairsOf, withdraw, type WorldState } from '../state.ts';
 
 /** The exchange refuses with status 200 too. */
 const refusal = (retCode: number, retMsg: string) =>
@@ -13,12 +13,39 @@ const success = (result: object) => ({
   time: Date.now(),
 });
 
+/** After these answers a withdrawal may be under way. */
+export const unclearAnswers: Record<number, string> = {
+  10000: 'Server Timeout',
+  10016: 'Server error.',
+  131001: 'openapi svc error',
+  131003: 'Internal error',
+  131200: 'Service error',
+  131201: 'Internal error',
+  131230: 'The system is busy, please try again later',
+};
+
 const withdrawalFee = 0.5;
 const chains = ['BASE', 'SOL', 'ARBI'];
 
-const pairsInDollar = (state: WorldState) => pairsOf(state).filter(({ quote }) => quote === 'USDT');
+/** Contracts on cheap coins count a thousand of them, and say so on either side of the name. */
+const thousands: Record<string, string> = { PEPE: '1000PEPE', SHIB: 'SHIB1000' };
 
-/** A unified trading account; its prices are those of the linear contracts. */
+/** The contracts that settle in USDT: a perpetual one for each coin that has any, and a dated one for bitcoin. */
+function contractsOf(state: WorldState) {
+  const perpetual = pairsOf(state)
+    .filter(({ base, quote }) => quote === 'USDT' && base !== 'USDC' && base !== 'EUR')
+    .map((pair) => {
+      const factor = thousands[pair.base] ? 1000 : 1;
+      const base = thousands[pair.base] ?? pair.base;
+      const [last, open] = [pair.last, pair.open].map((price) => decimalText(Number(price) * factor));
+      return { ...pair, base, last, open, symbol: `${base}USDT`, deliveryTime: '0' };
+    });
+  const bitcoin = perpetual.find(({ base }) => base === 'BTC')!;
+  const last = decimalText(Number(bitcoin.last) * 1.05);
+  return [...perpetual, { ...bitcoin, last, symbol: 'BTCUSDT-25JUN27', deliveryTime: '1814083200000' }];
+}
+
+/** A unified trading account. */
 export const bybit: ExchangeService = {
   credentials: { key: 'bybit-api-key', secret: 'bybit-secret' },
   refusal: refusal(10003, 'API key is invalid.'),
@@ -39,34 +66,44 @@ export const bybit: ExchangeService = {
   public: {
     'GET /v5/market/instruments-info': ({ state, request: { params } }) => {
       const { category, status } = params;
-      const isSpot = category === 'spot';
-      const pairs = status === 'PreLaunch' ? [] : isSpot ? pairsOf(state) : pairsInDollar(state);
-      const list = pairs.map(({ base, quote }) => ({
-        symbol: base + quote,
-        baseCoin: base,
-        quoteCoin: quote,
-        status: 'Trading',
-        priceFilter: { tickSize: '0.01' },
-        ...(isSpot
-          ? { lotSizeFilter: { basePrecision: '0.000001', quotePrecision: '0.00000001' } }
-          : {
-              contractType: 'LinearPerpetual',
-              settleCoin: quote,
-              deliveryTime: '0',
-              lotSizeFilter: { qtyStep: '0.001', minOrderQty: '0.001' },
-            }),
-      }));
+      const lists: Record<string, () => object[]> = {
+        spot: () =>
+          pairsOf(state).map(({ base, quote }) => ({
+            symbol: base + quote,
+            baseCoin: base,
+            quoteCoin: quote,
+            status: 'Trading',
+            lotSizeFilter: { basePrecision: '0.000001', quotePrecision: '0.00000001' },
+            priceFilter: { tickSize: '0.01' },
+          })),
+        linear: () =>
+          contractsOf(state).map(({ symbol, base, quote, deliveryTime }) => ({
+            symbol,
+            contractType: deliveryTime === '0' ? 'LinearPerpetual' : 'LinearFutures',
+            status: 'Trading',
+            baseCoin: base,
+            quoteCoin: quote,
+            settleCoin: quote,
+            deliveryTime,
+            priceFilter: { tickSize: '0.01' },
+            lotSizeFilter: { qtyStep: '0.001', minOrderQty: '0.001' },
+          })),
+      };
+      const list = status === 'PreLaunch' ? [] : (lists[category]?.() ?? []);
       return success({ category, list, nextPageCursor: '' });
     },
     'GET /v5/market/tickers': ({ state, request: { params } }) => {
       const { category } = params;
-      const pairs = category === 'spot' ? pairsOf(state) : pairsInDollar(state);
-      const list = pairs.map(({ base, quote, last, open, percentage }) => ({
-        symbol: base + quote,
+      const isSpot = category === 'spot';
+      const traded = isSpot
+        ? pairsOf(state).map((pair) => ({ ...pair, symbol: pair.base + pair.quote }))
+        : contractsOf(state);
+      const list = traded.map(({ symbol, last, open, percentage }) => ({
+        symbol,
         lastPrice: last,
         prevPrice24h: open,
         price24hPcnt: `${Number(percentage) / 100}`,
-        ...(category !== 'spot' && { openInterestValue: '1' }),
+        ...(!isSpot && { openInterestValue: '1' }),
       }));
       return success({ category, list });
     },
@@ -118,7 +155,7 @@ export const bybit: ExchangeService = {
       if (/\.\d{5}/.test(amount)) throw refusal(131002, 'The amount scale more than 4.');
       const order = { asset: coin, amount: Number(amount), address, network: chain, requestId };
       const withdrawal = withdraw(state, account, { ...order, fee: withdrawalFee });
-      if (!withdrawal) throw refusal(131212, 'User insufficient balance.');
+      if (!withdrawal) throw refusal(131212, 'Insufficient balance');
       return success({ id: withdrawal.id });
     },
   },

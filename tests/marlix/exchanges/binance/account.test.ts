@@ -28,6 +28,8 @@ const short = {
 };
 const long = { symbol: 'BTCUSD_PERP', positionAmt: '10', entryPrice: '50000', notionalValue: '0.02' };
 
+const owed = { totalWalletBalance: '12', crossMarginBorrowed: '6', crossMarginInterest: '0.5' };
+
 testAdapter(binance, credentials, markets, {
   'each balance is read as the account that was asked, whatever the margin mode of the options': {
     settings: { options: { defaultMarginMode: 'isolated' } },
@@ -36,6 +38,7 @@ testAdapter(binance, credentials, markets, {
       await exchange.fetchBalance({ marginMode: 'cross' }),
       await exchange.fetchBalance({ type: 'delivery' }),
       await exchange.fetchBalance({ type: 'future', portfolioMargin: true }),
+      await exchange.fetchBalance({ type: 'spot', papi: true }),
     ],
     dialogue: {
       [signed('GET /sapi/v1/margin/isolated/account', 'symbols=BTCUSDT')]: {
@@ -46,7 +49,7 @@ testAdapter(binance, credentials, markets, {
         assets: [{ asset: 'BTC', availableBalance: '1', initialMargin: '2', marginBalance: '4' }],
       },
       [signed('GET /papi/v1/balance')]: [
-        { asset: 'USDT', umWalletBalance: '5', umUnrealizedPNL: '1' },
+        { ...owed, asset: 'USDT', umWalletBalance: '5', umUnrealizedPNL: '1' },
         { asset: 'BTC', umWalletBalance: '5', umUnrealizedPNL: '-1' },
         { asset: 'ETH', umWalletBalance: '5', umUnrealizedPNL: '' },
       ],
@@ -56,6 +59,7 @@ testAdapter(binance, credentials, markets, {
       { total: { BTC: 3 }, debt: { BTC: 0.3 } },
       { BTC: { free: 1, used: 2, total: 4 } },
       { free: { USDT: 5, BTC: 4, ETH: 5 }, used: { BTC: 0 }, total: { USDT: 6, BTC: 4, ETH: 5 } },
+      { USDT: { total: 13, debt: 6.5 } },
     ],
   },
   'each wallet has its own names for amounts; that of spot also answers for a type without an account': {

@@ -134,7 +134,7 @@ testAdapter(binance, credentials, markets, {
   'inverse candles get an end and count their volume in coins; those of the index are asked by pair': {
     call: async (exchange) => {
       await exchange.fetchIndexOHLCV(inverse, '1h', now - 1000);
-      return exchange.fetchOHLCV(inverse, '1h', 1000, 100);
+      return exchange.fetchOHLCV(inverse, '1h', 1000, 100, { until: now });
     },
     dialogue: {
       [`GET /dapi/v1/indexPriceKlines?interval=1h&limit=500&pair=BTCUSD&startTime=${now - 1000}&endTime=${now}`]:
@@ -145,16 +145,26 @@ testAdapter(binance, credentials, markets, {
     },
     returns: [[3600000, 1, 4, 0.5, 2, 2.5]],
   },
+  'a book of futures has a depth that the exchange lists, and the levels that were asked for': {
+    call: async (exchange) => (await exchange.fetchOrderBook(linear, 6)).bids.length,
+    dialogue: {
+      'GET /fapi/v1/depth?symbol=BTCUSDT&limit=10': {
+        bids: Array.from({ length: 10 }, (_, i) => [`${i + 1}`, '1']),
+      },
+    },
+    returns: 6,
+  },
   "a trade has its taker's side, and the sale of an option no negative amount": {
     call: async (exchange) => [
       ...(await exchange.fetchTrades(linear, 1000, 2000)),
-      ...(await exchange.fetchTrades(option, 1000)),
+      ...(await exchange.fetchTrades(option, 1000, 1, { until: 2500 })),
     ],
     dialogue: {
-      'GET /fapi/v1/aggTrades?symbol=BTCUSDT&startTime=1000&endTime=3601000&limit=1000': [
+      'GET /fapi/v1/aggTrades?symbol=BTCUSDT&startTime=1000&limit=1000': [
         { a: 5, p: '10', q: '2', T: 2000, m: true },
       ],
-      'GET /eapi/v1/trades?symbol=BTC-250328-60000-C': [
+      'GET /eapi/v1/trades?symbol=BTC-250328-60000-C&limit=500': [
+        { id: 7, symbol: 'BTC-250328-60000-C', price: '10', qty: '0.1', side: 1, time: 3000 },
         {
           id: 6,
           symbol: 'BTC-250328-60000-C',

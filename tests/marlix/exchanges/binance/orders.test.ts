@@ -233,12 +233,35 @@ testAdapter(binance, credentials, markets, {
       algoType: 'CONDITIONAL',
     }),
   },
-  'under the portfolio margin of the options it is a strategy': {
+  'under the portfolio margin of the options, too': {
     settings: { options: { createOrder: { portfolioMargin: true } } },
     call: (exchange) =>
       exchange.createOrder(linear, 'market', 'sell', 2, undefined, { triggerPrice: 90, clientOrderId: 'c' }),
-    dialogue: { 'POST https://papi.binance.com/papi/v1/um/conditional/order': { strategyId: 8 } },
-    body: signedBody({ ...stop, strategyType: 'STOP_MARKET', stopPrice: '90', newClientStrategyId: 'c' }),
+    dialogue: { 'POST https://papi.binance.com/papi/v1/um/algo/order': { algoId: 8 } },
+    body: signedBody({
+      ...stop,
+      type: 'STOP_MARKET',
+      triggerPrice: '90',
+      clientAlgoId: 'c',
+      algoType: 'CONDITIONAL',
+    }),
+    returns: { id: '8' },
+  },
+  'an inverse stop there is a strategy': {
+    call: (exchange) =>
+      exchange.createOrder(inverse, 'market', 'sell', 2, undefined, {
+        triggerPrice: 90,
+        clientOrderId: 'c',
+        portfolioMargin: true,
+      }),
+    dialogue: { 'POST https://papi.binance.com/papi/v1/cm/conditional/order': { strategyId: 8 } },
+    body: signedBody({
+      ...stop,
+      symbol: 'BTCUSD_PERP',
+      strategyType: 'STOP_MARKET',
+      stopPrice: '90',
+      newClientStrategyId: 'c',
+    }),
     returns: { id: '8' },
   },
   'a market order brings its fills': {
@@ -331,15 +354,15 @@ testAdapter(binance, credentials, markets, {
       'OrderNotFound',
     ],
   },
-  'under portfolio margin it is looked for among those that wait, then in the history': {
+  'a strategy is looked for among those that wait, then in the history': {
     call: (exchange) =>
-      exchange.fetchOrder('', linear, { trigger: true, portfolioMargin: true, clientOrderId: 'c' }),
+      exchange.fetchOrder('', inverse, { trigger: true, portfolioMargin: true, clientOrderId: 'c' }),
     dialogue: {
-      [signed('GET /papi/v1/um/conditional/openOrder', 'symbol=BTCUSDT&newClientStrategyId=c')]: reply({
+      [signed('GET /papi/v1/cm/conditional/openOrder', 'symbol=BTCUSD_PERP&newClientStrategyId=c')]: reply({
         status: 400,
         body: { code: -2013, msg: 'Order does not exist.' },
       }),
-      [signed('GET /papi/v1/um/conditional/orderHistory', 'symbol=BTCUSDT&newClientStrategyId=c')]: {
+      [signed('GET /papi/v1/cm/conditional/orderHistory', 'symbol=BTCUSD_PERP&newClientStrategyId=c')]: {
         strategyId: 8,
         strategyType: 'STOP_MARKET',
         strategyStatus: 'CANCELED',
@@ -351,9 +374,9 @@ testAdapter(binance, credentials, markets, {
   },
   'a trailing stop there has no trigger price, also when it tells the type of the order that it has placed': {
     call: (exchange) =>
-      exchange.fetchOrders(linear, undefined, undefined, { trigger: true, portfolioMargin: true }),
+      exchange.fetchOrders(inverse, undefined, undefined, { trigger: true, portfolioMargin: true }),
     dialogue: {
-      'GET /papi/v1/um/conditional/allOrders?*': [
+      'GET /papi/v1/cm/conditional/allOrders?*': [
         { strategyId: 8, strategyType: 'TRAILING_STOP_MARKET', type: 'MARKET', stopPrice: '9300' },
       ],
     },
@@ -368,18 +391,20 @@ testAdapter(binance, credentials, markets, {
     body: /&orders=\[\{[^}]+,"timeInForce":"GTC","postOnly":true,"clientOrderId":"c","newOrderRespType":"RESULT"\}\]&/,
     returns: [{ id: '1', postOnly: true }],
   },
-  'a refused entry keeps its place in a batch': {
-    call: (exchange) => exchange.createOrders([entry, entry]),
+  'a refused entry keeps its place in a batch, and one that may have been placed is not refused': {
+    call: (exchange) => exchange.createOrders([entry, entry, entry]),
     dialogue: {
       'POST /fapi/v1/batchOrders': [
         { ...placed, updateTime: 5, timeInForce: 'GTX' },
         { code: -2019, msg: 'Margin is insufficient.' },
+        { code: -1007, msg: 'Timeout waiting for response from backend server.' },
       ],
     },
     body: /&batchOrders=\[\{"symbol":"BTCUSDT","side":"BUY","type":"LIMIT","quantity":"2","price":"100",/,
     returns: [
       { id: '1', symbol: linear, timeInForce: 'PO', postOnly: true },
       { status: 'rejected', symbol: linear },
+      { status: undefined, symbol: linear },
     ],
   },
   'and in a batch of cancels, whose ids go as JSON lists': {

@@ -2,6 +2,7 @@ import { createHmac, generateKeyPairSync, sign } from 'node:crypto';
 import { expect, test } from 'vitest';
 import * as errors from '../../../../marlix/base/errors.ts';
 import { binance } from '../../../../marlix/exchanges/binance/index.ts';
+import { binancecoinm } from '../../../../marlix/exchanges/binancecoinm.ts';
 import { binanceus } from '../../../../marlix/exchanges/binanceus.ts';
 import { binanceusdm } from '../../../../marlix/exchanges/binanceusdm.ts';
 import { inTurn, now, reply, testAdapter } from '../../harness.ts';
@@ -121,6 +122,8 @@ test.each([
   ['eapi.binance.com/eapi/v1', 400, { code: -1004 }, errors.ExchangeError],
   ['papi.binance.com/papi/v1', 400, { code: -1004 }, errors.BadRequest],
   ['fapi.binance.com/fapi/v1', 400, { code: -1004 }, errors.OperationRejected],
+  ['eapi.binance.com/eapi/v1', 408, { code: -1007 }, errors.RequestTimeout],
+  ['api.binance.com/api/v3', 400, { code: -2010, msg: 'Duplicate order sent.' }, errors.DuplicateOrderId],
   ['testnet.binancefuture.com/dapi/v1', 400, { code: -1109 }, errors.AuthenticationError],
   ['api.binance.com/api/v3', 400, { code: -2010, msg: 'Market is closed.' }, errors.MarketClosed],
   ['api.binance.com/api/v3', 400, { code: -1013, msg: 'Filter failure: LOT_SIZE' }, errors.InvalidOrder],
@@ -190,6 +193,20 @@ testAdapter(binanceusdm, credentials, markets, {
     call: (exchange) => exchange.transferIn('USDT', 10),
     dialogue: { 'POST /sapi/v1/futures/transfer': { tranId: 9 } },
     body: /&asset=USDT&amount=10&type=1&/,
+    returns: { id: '9' },
+  },
+  'its transfers lead to spot, unless another account is named': {
+    call: (exchange) => exchange.fetchTransfers(),
+    dialogue: { 'GET /sapi/v1/asset/transfer?*&type=UMFUTURE_MAIN&*': { rows: [] } },
+    returns: [],
+  },
+});
+
+testAdapter(binancecoinm, credentials, markets, {
+  'a swap is held in its own wallet': {
+    call: (exchange) => exchange.transfer('BTC', 1, 'spot', 'swap'),
+    dialogue: { 'POST /sapi/v1/asset/transfer': { tranId: 9 } },
+    body: /&type=MAIN_CMFUTURE&/,
     returns: { id: '9' },
   },
 });

@@ -130,7 +130,7 @@ testAdapter(bitget, credentials, markets, {
     call: (exchange) =>
       exchange.fetchBorrowInterest('USDT', spot, 5, undefined, { marginMode: 'isolated', paginate: true }),
     dialogue: {
-      'GET /api/v2/margin/isolated/interest-history?coin=USDT&limit=1000&startTime=5&symbol=BTCUSDT': ok({
+      'GET /api/v2/margin/isolated/interest-history?coin=USDT&limit=500&startTime=5&symbol=BTCUSDT': ok({
         resultList: [{ symbol: 'BTCUSDT', interestCoin: 'USDT', interestAmount: '0.1', cTime: '9' }],
       }),
     },
@@ -184,12 +184,41 @@ testAdapter(bitget, credentials, markets, {
       { liquidationPrice: expect.closeTo((1050 * 0.9994) / 1.01, 8) },
     ],
   },
+  'the margins of an inverse position are in its coin, and no liquidation price is made up': {
+    call: (exchange) => exchange.fetchPositions(['BTC/USD:BTC']),
+    dialogue: {
+      'GET /api/v2/mix/position/all-position?marginCoin=BTC&productType=COIN-FUTURES': ok([
+        {
+          symbol: 'BTCUSD',
+          holdSide: 'long',
+          total: '0.1',
+          marginSize: '0.01',
+          leverage: '10',
+          openPriceAvg: '50000',
+          marginMode: 'isolated',
+          unrealizedPL: '0.002',
+          liquidationPrice: '0',
+          keepMarginRate: '0.004',
+          markPrice: '51000',
+        },
+      ]),
+    },
+    returns: [
+      {
+        initialMargin: 0.01,
+        initialMarginPercentage: 0.1,
+        maintenanceMargin: 0.00046,
+        percentage: 20,
+        liquidationPrice: undefined,
+      },
+    ],
+  },
   'funding payments are picked from the financial records of the unified account': {
-    call: (exchange) => exchange.fetchFundingHistory(swap),
+    call: (exchange) => exchange.fetchFundingHistory(swap, undefined, 1),
     settings: unified,
     dialogue: {
-      'GET /api/v3/account/financial-records?category=USDT-FUTURES&coin=USDT': ok({
-        list: ['CONTRACT_MAIN_SETTLE_FEE_USER_OUT', 'OPEN_LONG'].map((type) => ({
+      'GET /api/v3/account/financial-records?category=USDT-FUTURES&coin=USDT&limit=100': ok({
+        list: ['OPEN_LONG', 'CONTRACT_MAIN_SETTLE_FEE_USER_OUT'].map((type) => ({
           type,
           symbol: 'BTCUSDT',
           coin: 'USDT',

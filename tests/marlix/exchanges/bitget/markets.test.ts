@@ -214,4 +214,30 @@ testAdapter(bitget, credentials, markets, {
     },
     returns: [{ symbol: spot, longShortRatio: 1.5 }],
   },
+  'seven levels of a book are the first of fifteen, and the tiers of a swap are in the money that settles it':
+    {
+      call: async (exchange) => [
+        (await exchange.fetchOrderBook(swap, 7)).bids.length,
+        await exchange.fetchMarketLeverageTiers(swap),
+      ],
+      dialogue: {
+        'GET /api/v2/mix/market/merge-depth?symbol=BTCUSDT&limit=15&productType=USDT-FUTURES': ok({
+          bids: Array.from({ length: 15 }, (_, place) => [String(100 - place), '1']),
+          asks: [],
+        }),
+        'GET /api/v2/mix/market/query-position-lever?productType=USDT-FUTURES&symbol=BTCUSDT': ok([
+          { symbol: 'BTCUSDT', level: '1', startUnit: '0', endUnit: '50000', leverage: '125' },
+        ]),
+      },
+      returns: [7, [{ currency: 'USDT', maxNotional: 50000 }]],
+    },
+  'funding rates since a time are the oldest of a whole page': {
+    call: (exchange) => exchange.fetchFundingRateHistory(swap, 2, 1, { until: 4 }),
+    dialogue: {
+      'GET /api/v2/mix/market/history-fund-rate?symbol=BTCUSDT&pageSize=100&productType=USDT-FUTURES': ok(
+        [5, 4, 3, 1].map((fundingTime) => ({ symbol: 'BTCUSDT', fundingRate: '0.1', fundingTime })),
+      ),
+    },
+    returns: [{ timestamp: 3 }],
+  },
 });

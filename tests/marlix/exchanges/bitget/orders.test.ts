@@ -7,7 +7,7 @@ import {
   OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
 import { bitget } from '../../../../marlix/exchanges/bitget/index.ts';
-import { inTurn, now, testAdapter } from '../../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../../harness.ts';
 import { credentials, markets, ok, spot, swap, unified } from './fixtures.ts';
 
 const placed = ok({ orderId: '1', clientOid: 'c1' });
@@ -32,6 +32,22 @@ const refusals: [name: string, call: (exchange: bitget) => unknown, error: Error
   [
     'a trigger order on spot margin',
     (e) => e.createOrder(spot, 'limit', 'buy', 1, 100, { triggerPrice: 90, marginMode: 'cross' }),
+    new NotSupported(),
+  ],
+  [
+    'an order that waits and is then to be post-only',
+    (e) => e.createOrder(swap, 'limit', 'buy', 1, 109, { triggerPrice: 110, postOnly: true }),
+    new NotSupported(),
+  ],
+  [
+    'a stop loss that watches the index',
+    (e) =>
+      e.createOrder(swap, 'market', 'sell', 1, undefined, { stopLossPrice: 90, triggerPriceType: 'index' }),
+    new NotSupported(),
+  ],
+  [
+    'a unified exit whose cost would count as coins',
+    (e) => e.createOrder(spot, 'market', 'buy', 2, undefined, { uta: true, stopLossPrice: 90, cost: 50 }),
     new NotSupported(),
   ],
   [
@@ -168,6 +184,38 @@ testAdapter(bitget, credentials, markets, {
       triggerPrice: '90',
       executePrice: '89',
       triggerType: 'mark_price',
+    },
+  },
+  'a market exit names no price to execute at, which would make a limit order of it; nor does its edit': {
+    call: async (exchange) => {
+      const watched = { stopLossPrice: 90, triggerPriceType: 'last' };
+      await exchange.createOrder(swap, 'market', 'sell', 1, 100, watched);
+      await exchange.editOrder('1', swap, 'market', 'sell', 1, 100, watched);
+    },
+    dialogue: {
+      'POST /api/v2/mix/order/place-tpsl-order': reply({
+        body: placed,
+        expects: {
+          body: {
+            ...contract,
+            orderType: 'market',
+            planType: 'loss_plan',
+            holdSide: 'buy',
+            triggerPrice: '90',
+            triggerType: 'fill_price',
+          },
+        },
+      }),
+      'POST /api/v2/mix/order/modify-tpsl-order': placed,
+    },
+    body: {
+      orderId: '1',
+      symbol: 'BTCUSDT',
+      productType: 'USDT-FUTURES',
+      marginCoin: 'USDT',
+      size: '1',
+      triggerPrice: '90',
+      triggerType: 'fill_price',
     },
   },
   'the exchange\'s own "NO" opens a position, and an exit may say that it is a market order': {
@@ -369,7 +417,7 @@ testAdapter(bitget, credentials, markets, {
   'an order on margin has cost what is filled': {
     call: (exchange) => exchange.fetchOpenOrders(spot, undefined, undefined, { marginMode: 'cross' }),
     dialogue: {
-      [`GET /api/v2/margin/crossed/open-orders?startTime=${now - 7776000000}&symbol=BTCUSDT`]: ok({
+      [`GET /api/v2/margin/crossed/open-orders?limit=100&startTime=${now - 7776000000}&symbol=BTCUSDT`]: ok({
         orderList: [
           { orderId: '1', baseSize: '10', quoteSize: '1000', size: '2', amount: '200', cTime: `${now}` },
           { orderId: '2', baseSize: '', quoteSize: '1000', size: '3', amount: '300', cTime: `${now}` },
@@ -388,7 +436,7 @@ testAdapter(bitget, credentials, markets, {
     ],
     settings: unified,
     dialogue: {
-      'GET /api/v3/trade/unfilled-orders': ok({
+      'GET /api/v3/trade/unfilled-orders?limit=100': ok({
         list: [
           {
             orderId: '1',
@@ -402,7 +450,7 @@ testAdapter(bitget, credentials, markets, {
           },
         ],
       }),
-      'GET /api/v3/trade/unfilled-strategy-orders?category=USDT-FUTURES&symbol=BTCUSDT': ok([
+      'GET /api/v3/trade/unfilled-strategy-orders?category=USDT-FUTURES&limit=100&symbol=BTCUSDT': ok([
         { orderId: '2', symbol: 'BTCUSDT', posSide: 'long' },
         { orderId: '3', symbol: 'BTCUSDT', posSide: 'short' },
       ]),
@@ -431,7 +479,7 @@ testAdapter(bitget, credentials, markets, {
     call: (exchange) =>
       exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'swap', paginate: true }),
     dialogue: {
-      'GET /api/v2/mix/order/orders-pending?*limit=1000&productType=USDT-FUTURES': inTurn(
+      'GET /api/v2/mix/order/orders-pending?*limit=100&productType=USDT-FUTURES': inTurn(
         ok({
           entrustedList: [
             {
@@ -466,7 +514,7 @@ testAdapter(bitget, credentials, markets, {
   'the history of spot trigger orders needs both ends': {
     call: (exchange) => exchange.fetchCanceledOrders(spot, undefined, undefined, { stop: true }),
     dialogue: {
-      [`GET /api/v2/spot/trade/history-plan-order?endTime=${now}&startTime=${now - 7776000000}&symbol=BTCUSDT`]:
+      [`GET /api/v2/spot/trade/history-plan-order?endTime=${now}&limit=100&startTime=${now - 7776000000}&symbol=BTCUSDT`]:
         ok({
           orderList: ['cancelled', 'executed'].map((status) => ({ orderId: status, status, cTime: now })),
         }),
@@ -490,6 +538,20 @@ testAdapter(bitget, credentials, markets, {
       [{ id: '2' }],
       [{ symbol: spot }, { symbol: swap }, { symbol: 'OLDUSDT' }],
     ],
+  },
+  'closed orders are picked out of a whole page, and what the exchange settles is bought or sold, too': {
+    call: (exchange) => exchange.fetchClosedOrders(spot, now - 9, 1, { marginMode: 'cross' }),
+    dialogue: {
+      [`GET /api/v2/margin/crossed/history-orders?limit=500&startTime=${now - 9}&symbol=BTCUSDT`]: ok({
+        orderList: ['filled', 'reject', 'filled', 'cancelled'].map((status, age) => ({
+          orderId: String(age),
+          status,
+          side: 'liquidation-sell',
+          cTime: now - age,
+        })),
+      }),
+    },
+    returns: [{ id: '2', status: 'closed', side: 'sell' }],
   },
   'a fee that another coin covered is no gain': {
     call: (exchange) => exchange.fetchMyTrades(swap),

@@ -48,7 +48,9 @@ const marketLists = {
     { name: 'BTC_USDT', quanto_multiplier: '0.0001', order_price_deviate: '0.5', mark_price: '100' },
   ],
   'GET /api/v4/futures/btc/contracts': [{ name: 'BTC_USD', quanto_multiplier: '0' }],
-  'GET /api/v4/delivery/usdt/contracts': [{ name: 'BTC_USDT_20250328', expire_time: 1743148800 }],
+  'GET /api/v4/delivery/usdt/contracts': [
+    { name: 'BTC_USDT_20250328', expire_time: 1743148800, status: 'delisted' },
+  ],
   'GET /api/v4/options/underlyings': [{ name: 'BTC_USDT' }],
   'GET /api/v4/options/contracts?underlying=BTC_USDT': [
     {
@@ -144,7 +146,7 @@ testAdapter(gate, credentials, undefined, {
       },
       'BTC/USDT:USDT': { linear: true, contractSize: 0.0001, limits: { price: { min: 50, max: 150 } } },
       'BTC/USD:BTC': { inverse: true, contractSize: 1, settleId: 'btc' },
-      'BTC/USDT:USDT-250328': { type: 'future', expiry: 1743148800000 },
+      'BTC/USDT:USDT-250328': { type: 'future', expiry: 1743148800000, active: false },
       'BTC/USDT:USDT-250328-60000-C': {
         type: 'option',
         strike: 60000,
@@ -227,6 +229,16 @@ testAdapter(gate, credentials, markets, {
     settings: classic,
     dialogue: { 'GET /api/v4/delivery/usdt/accounts': { currency: 'USDT', total: '10', available: '4' } },
     returns: { USDT: { free: 4, used: 6, total: 10 } },
+  },
+  'what is lent out includes what is locked': {
+    call: (exchange) => exchange.fetchBalance({ type: 'funding' }),
+    settings: classic,
+    dialogue: {
+      'GET /api/v4/margin/funding_accounts': [
+        { currency: 'BTC', available: '1.238', locked: '0.3', lent: '3.02', total_lent: '3.32' },
+      ],
+    },
+    returns: { BTC: { free: 1.238, used: 3.32, total: 4.558 } },
   },
   'contract tickers are asked in the currency of the first symbol': {
     call: (exchange) => exchange.fetchTickers(['BTC/USD:BTC']),
@@ -450,14 +462,25 @@ testAdapter(gate, credentials, markets, {
     },
     returns: [{ price: 5 }, { price: 6 }],
   },
-  'what is left of a liquidation does not count': {
-    call: (exchange) => exchange.fetchLiquidations('BTC/USDT:USDT'),
+  'what is left of a liquidation does not count; an hour of them can be asked for': {
+    call: (exchange) =>
+      exchange.fetchLiquidations('BTC/USDT:USDT', 1735787000000, undefined, { until: 1735797000000 }),
     dialogue: {
-      'GET /api/v4/futures/usdt/liq_orders?contract=BTC_USDT': [
+      'GET /api/v4/futures/usdt/liq_orders?contract=BTC_USDT&from=1735787000&to=1735790600': [
         { contract: 'BTC_USDT', size: -10, left: -4, fill_price: '100', time: 1735787045 },
       ],
     },
     returns: [{ contracts: 6, side: 'sell', quoteValue: 600 }],
+  },
+  'the tiers of one market count in the currency that settles it': {
+    call: (exchange) => exchange.fetchMarketLeverageTiers('BTC/USDT:USDT'),
+    dialogue: {
+      'GET /api/v4/futures/usdt/risk_limit_tiers?contract=BTC_USDT': [
+        { risk_limit: '100000', leverage_max: '100' },
+        { risk_limit: '200000', leverage_max: '50' },
+      ],
+    },
+    returns: [{ currency: 'USDT' }, { minNotional: 100000, maxNotional: 200000 }],
   },
   'leverage tiers of spot markets are refused': {
     call: (exchange) => exchange.fetchLeverageTiers(),

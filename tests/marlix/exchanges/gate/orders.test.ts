@@ -6,9 +6,11 @@ import {
   InsufficientFunds,
   InvalidOrder,
   NotSupported,
+  OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
 import { gate } from '../../../../marlix/exchanges/gate/index.ts';
 import { reply, testAdapter } from '../../harness.ts';
+import { failureOf } from '../../streamingHarness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret', options: { unifiedAccount: false } };
 const unified = { options: { unifiedAccount: true } };
@@ -267,21 +269,36 @@ testAdapter(gate, credentials, markets, {
     dialogue: {},
     throws: new ExchangeError('gate createOrder () timeInForce for market order can only be "FOK" or "IOC"'),
   },
-  'one order of a batch is refused': {
+  'an order that waits can neither be post-only nor all or nothing': {
+    call: async (exchange) => [
+      await failureOf(
+        exchange.createOrder(swap, 'limit', 'buy', 1, 90, { triggerPrice: 95, postOnly: true }),
+      ),
+      await failureOf(
+        exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 90, { triggerPrice: 95, timeInForce: 'FOK' }),
+      ),
+    ],
+    dialogue: {},
+    returns: Array(2).fill('NotSupported: gate createOrder() trigger orders can only be GTC or IOC'),
+  },
+  'one order of a batch is refused, and nobody knows of another': {
     call: (exchange) =>
       exchange.createOrders([
         { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 10 },
         { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 2, price: 10, params: { text: 't2' } },
+        { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 2, price: 10, params: { text: 't3' } },
       ]),
     dialogue: {
       'POST /api/v4/spot/batch_orders': [
         { succeeded: true, id: '1', currency_pair: 'BTC_USDT', status: 'open', create_time: '1735787045' },
         { succeeded: false, text: 't-t2', label: 'BALANCE_NOT_ENOUGH' },
+        { succeeded: false, text: 't-t3', label: 'INTERNAL', message: 'Please try again later' },
       ],
     },
-    body: /^\[\{"currency_pair":"BTC_USDT","type":"limit","account":"spot","side":"buy","amount":"1","price":"10","text":"t-\w{16}"\},\{.*"text":"t-t2"\}\]$/,
+    body: /^\[\{"currency_pair":"BTC_USDT","type":"limit","account":"spot","side":"buy","amount":"1","price":"10","text":"t-\w{16}"\},\{.*"text":"t-t2"\},\{.*"text":"t-t3"\}\]$/,
     returns: [
       { clientOrderId: 't-t2', status: 'rejected' },
+      { clientOrderId: 't-t3', status: undefined },
       { id: '1', status: 'open', timestamp: 1735787045000 },
     ],
   },
@@ -417,6 +434,37 @@ testAdapter(gate, credentials, markets, {
   'a contract order is never looked for among others': {
     call: (exchange) => exchange.cancelOrder('5', dated, { type: 'spot' }),
     dialogue: { 'DELETE /api/v4/delivery/usdt/orders/5?contract=BTC_USDT_20250328': { id: '5' } },
+  },
+  'an order that is gone is not there to be cancelled': {
+    call: (exchange) => exchange.cancelOrder('5', 'BTC/USDT'),
+    dialogue: { 'DELETE /api/v4/spot/orders/5?*': reply({ status: 400, body: { label: 'ORDER_CLOSED' } }) },
+    throws: new OrderNotFound('gate {"label":"ORDER_CLOSED"}'),
+  },
+  'lists of ids are those of plain orders': {
+    call: async (exchange) => [
+      await failureOf(exchange.cancelOrders(['5'], swap, { trigger: true })),
+      await failureOf(exchange.cancelOrders(['5'], 'BTC/USDT', { is_stop_order: true })),
+      await failureOf(exchange.cancelOrdersForSymbols([{ id: '5', symbol: 'BTC/USDT' }], { stop: true })),
+    ],
+    dialogue: {},
+    returns: [
+      'NotSupported: gate cancelOrders() does not support trigger orders',
+      'NotSupported: gate cancelOrders() does not support trigger orders',
+      'NotSupported: gate cancelOrdersForSymbols() does not support trigger orders',
+    ],
+  },
+  'open orders of contracts are picked out by their time': {
+    call: (exchange) => exchange.fetchOpenOrders(swap, 2000, 1, { until: 3000 }),
+    dialogue: {
+      'GET /api/v4/futures/usdt/orders?contract=BTC_USDT&status=open&limit=100': [4, 3, 2, 1].map((time) => ({
+        id: time,
+        contract: 'BTC_USDT',
+        create_time: time,
+        size: 1,
+        status: 'open',
+      })),
+    },
+    returns: [{ id: '2' }],
   },
   'a cancellation without an id must not cancel everything': {
     call: (exchange) => exchange.cancelOrder('', 'BTC/USDT'),

@@ -1,15 +1,20 @@
-import { expect, test } from 'vitest';
+import type { HttpResponse } from '#platform';
+import { describe, expect, test } from 'vitest';
 import {
   AuthenticationError,
   BadRequest,
+  CancelPending,
+  type ErrorClass,
   ExchangeError,
   ExchangeNotAvailable,
   InsufficientFunds,
   OnMaintenance,
+  OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
+import type { Dict } from '../../../../marlix/base/records.ts';
 import { htx } from '../../../../marlix/exchanges/htx/index.ts';
 import { hostPicker } from '../../../../server/upstreams.ts';
-import { inTurn, now, reply, testAdapter } from '../../harness.ts';
+import { inTurn, now, outcomeOf, reply, testAdapter } from '../../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const login =
@@ -130,7 +135,7 @@ testAdapter(htx, credentials, undefined, {
     dialogue: loading,
     returns: {
       'BTC/USDT': { id: 'btcusdt', margin: true, precision: { price: 0.01, amount: 1e-6, cost: 1e-8 } },
-      'BTC/USDT:USDT': { id: 'BTC-USDT', linear: true, type: 'swap', limits: { amount: { min: 0.001 } } },
+      'BTC/USDT:USDT': { id: 'BTC-USDT', linear: true, type: 'swap', limits: { amount: { min: 1 } } },
       'BTC/USDT:USDT-240628': { linear: true, type: 'future', expiry: 1719561600000 },
       'BTC/USD:BTC': { inverse: true, limits: { cost: { min: 100 } }, created: Date.UTC(2020, 2, 25) },
       'BTC/USD:BTC-240628': { id: 'BTC240628', inverse: true, quoteId: 'USD', settleId: 'btc' },
@@ -152,6 +157,27 @@ testAdapter(htx, credentials, undefined, {
       [linearList]: reply({ status: 503, body: { status: 'error', err_code: 1 } }),
     },
     throws: new ExchangeNotAvailable(),
+  },
+  'what a contract turned over is in money, not in contracts': {
+    call: async (exchange) => [
+      await exchange.fetchTicker('BTC/USDT:USDT'),
+      await exchange.fetchTickers(undefined, { subType: 'inverse', type: 'swap' }),
+    ],
+    dialogue: {
+      ...loading,
+      'GET https://api.hbdm.com/linear-swap-ex/market/detail/merged?contract_code=BTC-USDT': {
+        status: 'ok',
+        tick: { amount: '12.5', vol: '12526', trade_turnover: '163247.4' },
+      },
+      'GET https://api.hbdm.com/swap-ex/market/detail/batch_merged': {
+        status: 'ok',
+        ticks: [{ contract_code: 'BTC-USD', amount: '3.5', vol: '480' }],
+      },
+    },
+    returns: [
+      { baseVolume: 12.5, quoteVolume: 163247.4 },
+      { 'BTC/USD:BTC': { baseVolume: 3.5, quoteVolume: 48000 } },
+    ],
   },
   'a dated contract that is named by its term': {
     call: async (exchange) => {
@@ -275,23 +301,65 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
     },
     returns: { BTC: { free: 1, used: 0.75, total: 1.75 } },
   },
-  'isolated margin has a balance for each market': {
+  'isolated margin has a balance for each market, with what is owed': {
     call: (exchange) => exchange.fetchBalance({ marginMode: 'isolated' }),
     dialogue: {
       'GET /v1/margin/accounts/balance?*': {
         status: 'ok',
-        data: [{ symbol: 'btcusdt', list: [{ currency: 'btc', type: 'trade', balance: '1' }] }],
+        data: [
+          {
+            symbol: 'btcusdt',
+            list: Object.entries({ trade: '1', loan: '-0.4', interest: '-0.01' }).map(([type, balance]) => ({
+              currency: 'btc',
+              type,
+              balance,
+            })),
+          },
+        ],
       },
     },
-    returns: { 'BTC/USDT': { BTC: { free: 1 }, free: { BTC: 1 } } },
+    returns: { 'BTC/USDT': { BTC: { free: 1, debt: 0.41 }, free: { BTC: 1 } } },
   },
-  'candles with only an end count back from it': {
-    call: (exchange) => exchange.fetchOHLCV('BTC/USDT:USDT', '1h', undefined, 10, { until: 10 * hour }),
+  'candles of contracts are named by times alone, which a size would annul': {
+    call: async (exchange) => [
+      await exchange.fetchOHLCV('BTC/USDT:USDT', '1h', undefined, 10, { until: 10 * hour }),
+      await exchange.fetchOHLCV('BTC/USDT:USDT', '1h', hour - 5000, 2),
+    ],
     dialogue: {
-      'GET /linear-swap-ex/market/history/kline?period=60min&contract_code=BTC-USDT&size=10&from=3600&to=36000':
-        { status: 'ok', data: [{ id: 3600, open: 1, high: 4, low: 1, close: 2, amount: 5 }] },
+      'GET /linear-swap-ex/market/history/kline?period=60min&contract_code=BTC-USDT&from=1&to=36000': {
+        status: 'ok',
+        data: [{ id: 3600, open: 1, high: 4, low: 1, close: 2, amount: 5 }],
+      },
+      'GET /linear-swap-ex/market/history/kline?period=60min&contract_code=BTC-USDT&from=3595&to=10794': {
+        status: 'ok',
+        data: [{ id: 3600 }, { id: 7200 }],
+      },
     },
-    returns: [[hour, 1, 4, 1, 2, 5]],
+    returns: [[[hour, 1, 4, 1, 2, 5]], [{ 0: hour }, { 0: 2 * hour }]],
+  },
+  'a window that begins long ago ends as soon as the exchange wants it to': {
+    call: async (exchange) => [
+      await exchange.fetchMyTrades('BTC/USDT', now - 72 * hour),
+      await exchange.fetchMyTrades('BTC/USDT', now - hour),
+    ],
+    dialogue: {
+      [`GET /v1/order/matchresults?*&end-time=${now - 24 * hour}&size=500&start-time=${now - 72 * hour}&*`]: {
+        status: 'ok',
+        data: [],
+      },
+      [`GET /v1/order/matchresults?*A05&size=500&start-time=${now - hour}&*`]: { status: 'ok', data: [] },
+    },
+    returns: [[], []],
+  },
+  'the newest records since a time are cut from a whole page': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', now - hour, 1),
+    dialogue: {
+      'GET /v1/order/orders?*&size=100&*': {
+        status: 'ok',
+        data: [3, 2].map((id) => ({ ...order, id, state: 'filled', 'created-at': now - hour / id })),
+      },
+    },
+    returns: [{ id: '2' }],
   },
   'candles of mark prices are asked for by number: so many that they reach back to the start': {
     call: (exchange) => exchange.fetchMarkOHLCV('BTC/USDT:USDT', '1h', now - 9 * hour, 1),
@@ -389,4 +457,35 @@ test('the relay finds the hosts of spot and of contracts', () => {
   expect(hosts.map(({ pathname }) => pickHost('GET', pathname).origin)).toEqual(
     hosts.map(({ origin }) => origin),
   );
+});
+
+describe('refusals', () => {
+  const exchange = new htx();
+  const missing = { status: 'error', 'err-code': 'base-not-found' };
+  const cancelling = { status: 'error', 'err-code': 'order-orderstate-error', 'order-state': 10 };
+  const unsigned = { code: 1003, message: 'invalid signature' };
+  const failed = { code: 1003, message: 'Abnormal redis operation.' };
+  const abnormal = { status: 'error', err_code: 1108, err_msg: 'Abnormal service. Please try again later.' };
+  const refused = { err_code: 1047, err_msg: 'Insufficient margin available.' };
+  const busy = { err_code: 1004, err_msg: 'System busy. Please try again later.' };
+  const cases: [path: string, answer: Dict, ErrorType: ErrorClass][] = [
+    ['/v1/order/orders/7', missing, OrderNotFound],
+    ['/v1/margin/orders/7/repay', missing, ExchangeError],
+    ['/v1/order/orders/7/submitcancel', cancelling, CancelPending],
+    ['/v2/account/transfer', unsigned, AuthenticationError],
+    ['/v5/trade/order', failed, ExchangeNotAvailable],
+    ['/swap-api/v1/swap_order', abnormal, ExchangeNotAvailable],
+    [
+      '/swap-api/v1/swap_batchorder',
+      { status: 'ok', data: { errors: [refused, busy], success: [] } },
+      ExchangeNotAvailable,
+    ],
+  ];
+  test.each(cases)('%s %o', async (path, answer, ErrorType) => {
+    const response = { status: 200, statusText: '', headers: {}, text: async () => JSON.stringify(answer) };
+    const { error } = await outcomeOf(() =>
+      exchange.handleRestResponse(response as HttpResponse, `https://htx.test${path}`, 'POST'),
+    );
+    expect(error?.constructor).toBe(ErrorType);
+  });
 });

@@ -159,10 +159,10 @@ testAdapter(htx, settings, markets, {
     },
     returns: { id: '8' },
   },
-  'a batch that is accepted in part returns the refused orders too': {
+  'a batch that is accepted in part returns the refused orders too, and one whose outcome is open': {
     call: (exchange) =>
       exchange.createOrders(
-        [1, 2].map((amount) => ({
+        [1, 2, 3].map((amount) => ({
           symbol: 'BTC/USD:BTC',
           type: 'limit',
           side: 'buy',
@@ -173,11 +173,14 @@ testAdapter(htx, settings, markets, {
       ),
     dialogue: {
       'POST /swap-api/v1/swap_batchorder?*': ok({
-        errors: [{ index: 2, err_code: 1047, err_msg: 'Insufficient margin' }],
+        errors: [
+          { index: 2, err_code: 1047, err_msg: 'Insufficient margin' },
+          { index: 3, err_code: 1004, err_msg: 'System busy. Please try again later.' },
+        ],
         success: [{ order_id: 8, index: 1 }],
       }),
     },
-    returns: [{ id: '8' }, { status: 'rejected', symbol: 'BTC/USD:BTC' }],
+    returns: [{ id: '8' }, { status: 'rejected', symbol: 'BTC/USD:BTC' }, { status: undefined }],
   },
   'a spot batch with one refusal': {
     call: (exchange) =>
@@ -412,6 +415,8 @@ describe('orders that would be filled at once, or otherwise than asked, are not 
       { order_price_type: 'optimal_20', trigger_type: 'le', order_price: undefined },
     ],
     ['BTC/USD:BTC', 'market', { stopLossPrice: 9 }, { sl_order_price_type: 'optimal_20' }],
+    ['BTC/USD:BTC', 'market', { hedged: true, stopLossPrice: 9 }, { direction: 'sell', offset: 'close' }],
+    ['BTC/USD:BTC', 'market', { hedged: true, reduceOnly: true }, { direction: 'sell', offset: 'close' }],
     ['BTC/USDT:USDT', 'limit', { stopLoss: { ...waiting, price: 8 } }, { sl_type: 'limit' }],
     ['BTC/USDT:USDT', 'limit', { stopLoss: waiting }, { sl_type: undefined }],
   ])('%s %s %o is sent as %o', (symbol, type, params, sent) => {

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, ExchangeError, InvalidAddress } from '../../../../marlix/base/errors.ts';
+import { ArgumentsRequired, InvalidAddress } from '../../../../marlix/base/errors.ts';
 import { mexc } from '../../../../marlix/exchanges/mexc/index.ts';
 import { testAdapter } from '../../harness.ts';
 
@@ -68,10 +68,20 @@ testAdapter(mexc, credentials, markets, {
     },
     returns: [{ type: 'withdrawal', amount: 9, fee: { cost: 1, currency: 'USDT' }, status: 'pending' }],
   },
-  'too many deposits at once': {
-    call: (exchange) => exchange.fetchDeposits('USDT', undefined, 1001),
-    dialogue: {},
-    throws: new ExchangeError('This exchange supports a maximum limit of 1000'),
+  'deposits until a time; transfers of one coin are picked out of a whole page': {
+    call: async (exchange) => [
+      await exchange.fetchDeposits('USDT', undefined, 1001, { until: 9 }),
+      await exchange.fetchTransfers('USDT', undefined, 1, { fromAccountType: 'spot', toAccountType: 'swap' }),
+    ],
+    dialogue: {
+      'GET /api/v3/capital/deposit/hisrec?coin=USDT&limit=1000&endTime=9&*': [
+        { coin: 'USDT', status: 11, insertTime: 8 },
+      ],
+      'GET /api/v3/capital/transfer?size=100&fromAccountType=SPOT&toAccountType=FUTURES&*': [
+        { rows: ['BTC', 'USDT'].map((asset, id) => ({ tranId: id + 1, asset, timestamp: 2 - id })) },
+      ],
+    },
+    returns: [[{ status: 'pending' }], [{ id: '2' }]],
   },
   'a transfer to the contract account, and its record': {
     call: async (exchange) => {

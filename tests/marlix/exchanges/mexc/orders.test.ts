@@ -1,4 +1,10 @@
-import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+} from '../../../../marlix/base/errors.ts';
 import { mexc } from '../../../../marlix/exchanges/mexc/index.ts';
 import { testAdapter } from '../../harness.ts';
 
@@ -76,22 +82,40 @@ testAdapter(mexc, credentials, markets, {
     dialogue: {},
     throws: new NotSupported('mexc createOrder() supports trigger orders for contracts only'),
   },
-  'the refused order of a batch stays in the result': {
+  'the refused order of a batch stays in the result, and so does one whose fate is open': {
     call: (exchange) =>
       exchange.createOrders([
         { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 100 },
         { symbol: 'BTC/USDT', type: 'limit', side: 'sell', amount: 2, price: 200 },
+        { symbol: 'BTC/USDT', type: 'limit', side: 'sell', amount: 3, price: 300 },
       ]),
     dialogue: {
       'POST /api/v3/batchOrders?batchOrders=%5B%7B%22symbol%22%3A%22BTCUSDT%22%2C%22side%22%3A%22BUY%22*': [
         { symbol: 'BTCUSDT', orderId: 'o1', newClientOrderId: 'a' },
         { newClientOrderId: 'b', msg: 'Insufficient position', code: 30004 },
+        { newClientOrderId: 'c', msg: 'Internal error', code: 500 },
       ],
     },
     returns: [
       { id: 'o1', clientOrderId: 'a', status: undefined },
       { clientOrderId: 'b', status: 'rejected', symbol: 'BTC/USDT' },
+      { clientOrderId: 'c', status: undefined },
     ],
+  },
+  'a batch has no cross margin either': {
+    call: (exchange) =>
+      exchange.createOrders([
+        {
+          symbol: 'BTC/USDT',
+          type: 'limit',
+          side: 'buy',
+          amount: 1,
+          price: 1,
+          params: { marginMode: 'cross' },
+        },
+      ]),
+    dialogue: {},
+    throws: new BadRequest('mexc createOrder() does not support marginMode cross for spot-margin trading'),
   },
   'a batch is for one symbol': {
     call: (exchange) =>
@@ -198,7 +222,7 @@ testAdapter(mexc, credentials, markets, {
     throws: new BadRequest('mexc end is invalid, i.e. exceeds allowed 90 days.'),
   },
   'open contract orders come together, and are cut to the symbol here': {
-    call: (exchange) => exchange.fetchOpenOrders(swap, undefined, 1),
+    call: (exchange) => exchange.fetchOpenOrders(swap, undefined, 1, { trigger: false }),
     dialogue: {
       'GET /api/v1/private/order/list/open_orders?page_size=100': {
         success: true,
@@ -233,6 +257,16 @@ testAdapter(mexc, credentials, markets, {
       'POST /api/v1/private/order/cancel': { success: true, data: [{ orderId: 2, errorMsg: 'too late' }] },
     },
     throws: new InvalidOrder('mexc cancelOrder() the order with id 2 cannot be cancelled: too late'),
+  },
+  'a cancel of an order that is gone': {
+    call: (exchange) => exchange.cancelOrder('2', swap),
+    dialogue: {
+      'POST /api/v1/private/order/cancel': {
+        success: true,
+        data: [{ orderId: 2, errorCode: 2040, errorMsg: 'order not exist' }],
+      },
+    },
+    throws: new OrderNotFound(),
   },
   'trigger orders have lists, numbers of states and cancels of their own': {
     call: async (exchange) => {

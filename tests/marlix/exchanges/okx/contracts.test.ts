@@ -94,6 +94,17 @@ test.each([
   expect(exchange.parseFundingRate(raw)).toMatchObject({ symbol: 'BTC/USDT:USDT', interval });
 });
 
+test('the exchange tells whether a contract is linear', () => {
+  const raw = {
+    instType: 'SWAP',
+    instId: 'BTC-USD_UM-SWAP',
+    uly: 'BTC-USD',
+    settleCcy: 'USDⓈ',
+    ctType: 'linear',
+  };
+  expect(exchange.parseMarket(raw)).toMatchObject({ settle: 'USDⓈ', linear: true, inverse: false });
+});
+
 test('the regional exchanges are the same with hosts of their own, on spot markets only', () => {
   const adapters = [new myokx(), new okxus()];
   const urls = adapters.map((adapter) => adapter.sign('public/time').url);
@@ -134,13 +145,39 @@ testAdapter(okx, credentials, markets, {
       'okx fetchPositionMode() can not detect position mode, because you have multiple accounts. Set params["accountId"] to desired id from: 1, 2',
     ),
   },
+  'payments of a swap that is no longer listed are not those of the one that was asked for': {
+    call: (instance) => instance.fetchFundingHistory('BTC/USD:BTC', 1000, 1),
+    dialogue: {
+      'GET /api/v5/account/bills-archive?type=8&begin=1000&limit=100&instId=BTC-USD-SWAP&ctType=inverse&ccy=BTC&instType=SWAP':
+        success(
+          { instId: 'BTC-USD-SWAP', billId: '3', balChg: '3', ccy: 'BTC', ts: '3000' },
+          { instId: 'BTC-USD-SWAP', billId: '2', balChg: '2', ccy: 'BTC', ts: '2000' },
+          { instId: 'LUNA-USD-SWAP', billId: '1', balChg: '1', ccy: 'LUNA', ts: '1500' },
+        ),
+    },
+    returns: [{ id: '2', symbol: 'BTC/USD:BTC', amount: 2 }],
+  },
+  'closed positions are chosen by the time of their opening': {
+    call: async (instance) => {
+      const positions = await instance.fetchPositionsHistory(['BTC/USDT:USDT'], 1000, 5, { until: 2000 });
+      return positions.map(({ id }) => id);
+    },
+    dialogue: {
+      'GET /api/v5/account/positions-history?limit=100&before=999&instId=BTC-USDT-SWAP': success(
+        { instId: 'BTC-USDT-SWAP', posId: 'late', cTime: '2001', uTime: '9000' },
+        { instId: 'BTC-USDT-SWAP', posId: 'wanted', cTime: '1500', uTime: '8000' },
+        { instId: 'BTC-USDT-SWAP', posId: 'early', cTime: '500', uTime: '1200' },
+      ),
+    },
+    returns: ['wanted'],
+  },
   'margin taken out some weeks ago stands in the archive': {
     call: (instance) =>
       instance.fetchMarginAdjustmentHistory('BTC/USD:BTC', 'reduce', now - 30 * day, undefined, {
         until: now,
       }),
     dialogue: {
-      [`GET /api/v5/account/bills-archive?subType=161&mgnMode=isolated&begin=${now - 30 * day}&end=${now}`]:
+      [`GET /api/v5/account/bills-archive?subType=161&mgnMode=isolated&instId=BTC-USD-SWAP&begin=${now - 30 * day}&limit=100&end=${now}`]:
         success({ instId: 'BTC-USD-SWAP', type: '6', posBalChg: '-0.5', ts: String(now - day) }),
     },
     returns: [{ symbol: 'BTC/USD:BTC', type: 'reduce', amount: 0.5, code: 'BTC' }],
@@ -185,7 +222,7 @@ testAdapter(okx, credentials, markets, {
   'a future is followed by the settlements of those before it': {
     call: (instance) => instance.fetchSettlementHistory('BTC/USD:BTC-250328', 1000),
     dialogue: {
-      'GET /api/v5/public/delivery-exercise-history?instType=FUTURES&uly=BTC-USD&instFamily=BTC-USD&before=999':
+      'GET /api/v5/public/delivery-exercise-history?instType=FUTURES&uly=BTC-USD&instFamily=BTC-USD&before=999&limit=100':
         success({
           ts: '2000',
           details: [

@@ -219,7 +219,7 @@ testAdapter(okx, credentials, markets, {
     },
   },
   'old candles have one too, and daily ones start at midnight UTC': {
-    call: (exchange) => exchange.fetchOHLCV('BTC/USDT:USDT', '1d', 86_400_000, 1000),
+    call: (exchange) => exchange.fetchOHLCV('BTC/USDT:USDT', '1d', 86_400_000, 1000, { until: 1e12 }),
     dialogue: {
       'GET /api/v5/market/history-candles?instId=BTC-USDT-SWAP&bar=1Dutc&limit=300&before=86399999&after=26006400000':
         success(['172800000', '1', '4', '1', '2', '70', '0.7', '1', '1']),
@@ -348,6 +348,16 @@ testAdapter(okx, credentials, markets, {
     },
     returns: [{ id: 'b1', type: 'fee', direction: 'out', amount: -0.5, before: 2.5, after: 2 }],
   },
+  'the funding account has a ledger of its own kind': {
+    call: (exchange) => exchange.fetchLedger('BTC', 5, 1, { until: 9, method: 'privateGetAssetBills' }),
+    dialogue: {
+      'GET /api/v5/asset/bills?instType=SPOT&limit=100&ccy=BTC&before=4&after=9': success(
+        { billId: 'b2', ccy: 'BTC', clientId: '', type: '1', balChg: '1', bal: '2', ts: '8' },
+        { billId: 'b1', ccy: 'BTC', clientId: '', type: '2', balChg: '-1', bal: '1', ts: '5' },
+      ),
+    },
+    returns: [{ id: 'b1', type: 'withdrawal', amount: -1 }],
+  },
   'a conversion names the pair that exists, and a rejected one is an error': {
     call: (exchange) => exchange.createConvertTrade('q1', 'USDT', 'BTC', 30),
     dialogue: {
@@ -363,7 +373,7 @@ testAdapter(okx, credentials, markets, {
   'a purchase swaps the currencies of a conversion': {
     call: (exchange) => exchange.fetchConvertTradeHistory('USDT'),
     dialogue: {
-      'GET /api/v5/asset/convert/history': success({
+      'GET /api/v5/asset/convert/history?limit=100': success({
         side: 'buy',
         baseCcy: 'BTC',
         quoteCcy: 'USDT',

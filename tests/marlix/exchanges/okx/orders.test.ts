@@ -105,6 +105,20 @@ describe('what is asked of the exchange', () => {
       },
     ],
     [
+      'the stop loss of a hedged long position',
+      [swap, 'market', 'sell', 1, undefined, { stopLossPrice: 90, hedged: true }],
+      {
+        ...ids,
+        ordType: 'conditional',
+        slTriggerPx: '90',
+        slOrdPx: '-1',
+        slTriggerPxType: 'last',
+        sz: '1',
+        tdMode: 'cross',
+        posSide: 'long',
+      },
+    ],
+    [
       'an order that follows the price from a certain one on',
       [swap, 'market', 'sell', 1, undefined, { trailingPercent: 1.5, trailingTriggerPrice: 120 }],
       {
@@ -195,6 +209,10 @@ describe('what is asked of the exchange', () => {
       [swap, 'limit', 'buy', 1, undefined, { triggerPrice: 95 }],
       new ArgumentsRequired('okx createOrder() requires a price argument'),
     ],
+    [
+      [swap, 'market', 'sell', 1, undefined, { callbackRatio: '0.01', stopLossPrice: 90 }],
+      new NotSupported('okx createOrder() does not support the parameter stopLossPrice for this order'),
+    ],
     ...[{ marginMode: 'cross' }, { stopLossPrice: 90 }, { stopLoss: { triggerPrice: 90 } }].map(
       (terms): [Order, Error] => [
         [spot, 'market', 'sell', 0, undefined, { cost: 100, ...terms }],
@@ -264,6 +282,15 @@ testAdapter(okx, credentials, markets, {
       { clientOrderId: 'a', symbol: 'BTC/USDT', id: '7' },
       { clientOrderId: 'c', symbol: 'BTC/USDT', status: undefined },
     ],
+  },
+  'orders that wait cannot be placed in a batch': {
+    call: (instance) =>
+      instance.createOrders([
+        { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 1 },
+        { symbol: 'BTC/USDT', type: 'market', side: 'sell', amount: 1, params: { triggerPrice: 90 } },
+      ]),
+    dialogue: {},
+    throws: new NotSupported('okx createOrders() does not support trigger orders'),
   },
   'no refusal hides that another order of the batch may have been placed': {
     call: (instance) =>
@@ -422,6 +449,19 @@ testAdapter(okx, credentials, markets, {
       }),
     },
     returns: [{ id: '8' }, { id: '9' }],
+  },
+  'without a limit, none of them is left out': {
+    call: async (instance) =>
+      (await instance.fetchOpenOrders('BTC/USDT', undefined, undefined, { trigger: true })).length,
+    dialogue: {
+      'GET /api/v5/trade/orders-algo-pending?instId=BTC-USDT&limit=100&ordType=trigger': success(
+        ...Array.from({ length: 100 }, (_, index) => ({ algoId: String(index + 1) })),
+      ),
+      'GET /api/v5/trade/orders-algo-pending?instId=BTC-USDT&limit=100&ordType=conditional%2Coco': success({
+        algoId: '101',
+      }),
+    },
+    returns: 101,
   },
   'closed orders of a waiting kind have no time range': {
     call: (instance) => instance.fetchClosedOrders(undefined, 5, 500, { ordType: 'conditional', until: 9 }),
