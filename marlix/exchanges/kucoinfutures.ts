@@ -14,6 +14,7 @@ export const kucoinfuturesDescription = {
     swap: true,
     future: true,
     option: undefined,
+    editOrder: false,
     fetchBidsAsks: true,
     fetchL3OrderBook: false,
   },

@@ -33,7 +33,7 @@ export class HashkeyPositions extends HashkeyFunds {
   override parsePosition(raw: Dict, market?: Market): Position {
     return this.safePosition({
       ...positionTerms(this, raw, market),
-      liquidationPrice: this.safeNumber(raw, 'liquidationPrice'),
+      liquidationPrice: this.safeNumberOmitZero(raw, 'liquidationPrice'),
       maintenanceMargin: this.safeNumber(raw, 'minMargin'),
       marginMode: 'cross',
       hedged: true,

@@ -33,7 +33,8 @@ export class KucoinOrderRecords extends KucoinAccounts {
   protected isRefused(raw: Dict): boolean {
     const code = this.safeString(raw, 'code', '200');
     const isAccepted = code === '200' || code === '200000';
-    return !isAccepted || raw.success === false || raw.status === 'fail';
+    const isFailure = this.safeBool(raw, 'success') === false || this.safeString(raw, 'status') === 'fail';
+    return isFailure || !isAccepted;
   }
 
   parseSpotOrder(raw: Dict, given?: Market): Order {

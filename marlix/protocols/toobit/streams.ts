@@ -65,7 +65,7 @@ export const positionEventTerms = (exchange: Exchange, raw: Dict, market?: Marke
   side: exchange.safeStringLower(raw, 'S'),
   contracts: exchange.safeNumber(raw, 'P'),
   entryPrice: exchange.safeNumber(raw, 'p'),
-  liquidationPrice: exchange.safeNumber(raw, 'f'),
+  liquidationPrice: exchange.safeNumberOmitZero(raw, 'f'),
   unrealizedPnl: exchange.safeNumber(raw, 'up'),
   realizedPnl: exchange.safeNumber(raw, 'r'),
   marginMode: exchange.safeStringLower(raw, 'mt'),
