@@ -218,11 +218,14 @@ export class apex extends apexRest {
     const own = this.safeMarket(this.safeString2(raw, 's', 'symbol'), market);
     const trade = {
       id: this.safeStringN(raw, ['i', 'id', 'v']),
+      order: this.safeString(raw, 'orderId'),
       timestamp: this.safeIntegerN(raw, ['t', 'T', 'createdAt']),
       symbol: own.symbol,
       side: this.safeStringLower2(raw, 'S', 'side'),
       price: this.safeString2(raw, 'p', 'price'),
+      takerOrMaker: this.safeStringLower(raw, 'liquidity'),
       amount: this.safeStringN(raw, ['q', 'v', 'size']),
+      fee: { cost: this.safeString(raw, 'fee'), currency: own.settleId },
       info: raw,
     };
     return this.safeTrade(trade, own);

@@ -1,5 +1,5 @@
 import { lacks, supports } from '../base/capabilities.ts';
-import { ArgumentsRequired, ExchangeError } from '../base/errors.ts';
+import { ArgumentsRequired } from '../base/errors.ts';
 import { Precise } from '../base/precise.ts';
 import type {
   Dict,
@@ -225,7 +225,7 @@ export class backpack extends backpackRest {
 
   /** An error does not tell what it answers, so it fails everybody who waits. */
   handleErrorMessage(_client: StreamClient, { error }: Dict) {
-    if (this.valueIsDefined(error?.code)) throw new ExchangeError(`${this.id} ${error.message}`);
+    if (this.valueIsDefined(error?.code)) throw this.refusalError(`${this.id} ${error.message}`);
   }
 
   handleTicker(client: StreamClient, { data }: Dict) {
@@ -320,13 +320,34 @@ export class backpack extends backpackRest {
     return super.getCacheIndex(snapshot, spans);
   }
 
+  /** Only a fill tells a fee, and only its own: the order gets the sum. */
   handleOrder(client: StreamClient, { data }: Dict) {
-    this.keepRecords(client, 'orders', [this.parseWsOrder(data)]);
+    const order = this.parseWsOrder(data);
+    const update = data.e === 'orderFill' ? this.orderWithFill(order, this.parseFill(data)) : order;
+    this.keepRecords(client, 'orders', [update]);
+  }
+
+  private parseFill(raw: Dict): Trade {
+    const market = this.marketOf(raw);
+    return this.safeTrade(
+      {
+        id: this.safeString(raw, 't'),
+        order: this.safeString(raw, 'i'),
+        timestamp: this.timestampOf(raw),
+        symbol: market.symbol,
+        side: this.parseWsOrderSide(this.safeString(raw, 'S')),
+        takerOrMaker: raw.m === true ? 'maker' : 'taker',
+        price: this.safeString(raw, 'L'),
+        amount: this.safeString(raw, 'l'),
+        fee: { cost: this.safeString(raw, 'n'), currency: this.safeCurrencyCode(this.safeString(raw, 'N')) },
+        info: raw,
+      },
+      market,
+    );
   }
 
   override parseWsOrder(raw: Dict, market?: Market): Order {
     const own = this.marketOf(raw, market);
-    const feeCurrency = this.safeString(raw, 'N');
     const order = {
       id: this.safeString(raw, 'i'),
       clientOrderId: this.safeString(raw, 'c'),
@@ -335,13 +356,14 @@ export class backpack extends backpackRest {
       status: this.parseWsOrderStatus(this.safeString(raw, 'X')),
       type: this.safeStringLower(raw, 'o'),
       timeInForce: this.safeString(raw, 'f'),
+      postOnly: this.safeBool(raw, 'y'),
+      reduceOnly: this.safeBool(raw, 'r'),
       side: this.parseWsOrderSide(this.safeString(raw, 'S')),
       price: this.safeString(raw, 'p'),
       triggerPrice: this.safeString(raw, 'P'),
       amount: this.safeString2(raw, 'q', 'Y'),
       cost: this.safeString(raw, 'Z'),
       filled: this.safeString2(raw, 'z', 'l'),
-      fee: feeCurrency && { currency: feeCurrency, cost: undefined },
       info: raw,
     };
     return this.safeOrder(order, own);

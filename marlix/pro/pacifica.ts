@@ -130,7 +130,7 @@ export class pacifica extends withChannelStreams(pacificaRest) {
     const results = this.safeRecords(reply.data, 'results');
     this.requireOrderProof(results.length > 0, 'cancelOrdersWs');
     return results.map((raw, place) => {
-      const status = raw.success === true && !raw.error ? 'canceled' : 'rejected';
+      const status = raw.success === true && !raw.error ? 'canceled' : this.statusOfRefusal(raw);
       return this.parseReply(reply, raw, status, this.namesIn(batch.actions[place]?.data ?? raw));
     });
   }
@@ -156,7 +156,7 @@ export class pacifica extends withChannelStreams(pacificaRest) {
     return reply;
   }
 
-  private parseReply(reply: Dict, raw: Dict | undefined, status: string, asked: Dict): Order {
+  private parseReply(reply: Dict, raw: Dict | undefined, status: Str, asked: Dict): Order {
     const id = this.safeText(raw, 'i') ?? asked.id;
     const clientOrderId = this.safeText(raw, 'I') ?? asked.clientOrderId;
     return this.safeOrder({ info: reply, id, clientOrderId, symbol: asked.symbol, status });

@@ -35,6 +35,11 @@ export class ApexCore extends ApexApi {
         types: 'any',
         idParameters: { cancelOrder: ['clientOrderId', 'clientId', 'client_order_id'] },
       },
+      listRules: {
+        fetchOHLCV: { most: 200 },
+        fetchOrders: { most: 100, picks: 'since' },
+        fetchTrades: { most: 500, picks: 'since until' },
+      },
       has: {
         ...supports(`
           sandbox swap cancelAllOrders cancelOrder createOrder createPostOnlyOrder createReduceOnlyOrder

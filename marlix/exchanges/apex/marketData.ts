@@ -96,10 +96,12 @@ export class ApexMarketData extends ApexMarkets {
     return this.safeTrade(
       {
         id: this.safeString2(raw, 'i', 'id'),
+        order: this.safeString(raw, 'orderId'),
         timestamp: this.safeIntegerN(raw, ['t', 'T', 'createdAt']),
         symbol: own.symbol,
         type: this.safeString(raw, 'type'),
         side: this.safeStringLower2(raw, 'S', 'side'),
+        takerOrMaker: this.safeStringLower(raw, 'liquidity'),
         price: this.safeString2(raw, 'p', 'price'),
         amount: this.safeString2(raw, 'v', 'size'),
         fee: { cost: this.safeString(raw, 'fee'), currency: own.settleId },

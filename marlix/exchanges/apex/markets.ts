@@ -43,7 +43,7 @@ export class ApexMarkets extends ApexCore {
       id,
       network: this.networkIdToCode(id, code),
       active: undefined,
-      deposit: !this.safeBool(chain, 'depositDisable'),
+      deposit: !this.safeBool(chain, 'stopDeposit'),
       withdraw: this.safeBool(token, 'withdrawEnable'),
       fee: this.safeNumber(token, 'minFee'),
       precision: this.safeTickSize(token, 'decimals'),

@@ -26,14 +26,7 @@ export class ApexOrderRequests extends ApexBalance {
   ): Dict {
     const market = this.market(symbol);
     this.checkRequiredArgument('createOrder', amount, 'amount');
-    this.refuseSeveralTriggers('createOrder', params);
-    const [trigger, stopLoss, takeProfit, afterTriggers] = this.handleTriggerPricesAndParams(symbol, params);
-    const isPlainType = ['LIMIT', 'MARKET'].includes(type.toUpperCase());
-    const [direction, afterDirection] = trigger
-      ? this.handleTriggerDirectionAndParams(afterTriggers, undefined, !isPlainType)
-      : [undefined, afterTriggers];
-    const isStop = direction ? (side === 'buy') === (direction === 'ascending') : stopLoss !== undefined;
-    const kind = (stopLoss ?? takeProfit ?? direction) && (isStop ? 'STOP' : 'TAKE_PROFIT');
+    const [kind, triggerPrice, afterTrigger] = this.handleTriggerKindAndParams(symbol, type, side, params);
     const ownType = this.ownOrderType(type, kind);
     const isMarketOrder = ownType.endsWith('MARKET');
     const limitPrice = this.priceToPrecision(symbol, price);
@@ -43,7 +36,7 @@ export class ApexOrderRequests extends ApexBalance {
         `${this.id} createOrder() requires a price argument for ${isMarketOrder ? 'market' : 'limit'} orders`,
       );
     }
-    const [timeInForce, rest] = this.handleTimeInForceAndParams(isMarketOrder, afterDirection);
+    const [timeInForce, rest] = this.handleTimeInForceAndParams(isMarketOrder, afterTrigger);
     const size = this.amountToPrecision(symbol, amount);
     const fee = Precise.stringMul(Precise.stringMul(limitPrice ?? '0', size), this.feeRate('taker'));
     const tick = this.safeString(market.precision, 'price', '0');
@@ -57,9 +50,28 @@ export class ApexOrderRequests extends ApexBalance {
       expiration: this.seconds() + THIRTY_DAYS,
       timeInForce,
       brokerId: this.safeText(this.options, 'brokerId'),
-      triggerPrice: stopLoss ?? takeProfit ?? trigger,
+      triggerPrice,
       ...this.refuseUnreadParameters('createOrder', rest, 'reduceOnly'),
     };
+  }
+
+  /** Whether the order waits as a stop or to take a profit, and for which price. */
+  private handleTriggerKindAndParams(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    params: Dict,
+  ): [kind: Str, triggerPrice: Str, params: Dict] {
+    this.refuseSeveralTriggers('createOrder', params);
+    const [trigger, stopLoss, takeProfit, rest] = this.handleTriggerPricesAndParams(symbol, params);
+    if (stopLoss) return ['STOP', stopLoss, rest];
+    if (takeProfit) return ['TAKE_PROFIT', takeProfit, rest];
+    if (!trigger) return [undefined, undefined, rest];
+    // Another type is the exchange's own, and tells the direction itself.
+    const isOwnType = !['LIMIT', 'MARKET'].includes(type.toUpperCase());
+    const [direction, query] = this.handleTriggerDirectionAndParams(rest, undefined, isOwnType);
+    const isStop = (side === 'buy') === (direction === 'ascending');
+    return [direction && (isStop ? 'STOP' : 'TAKE_PROFIT'), trigger, query];
   }
 
   private ownOrderType(type: OrderType, kind: Str): string {

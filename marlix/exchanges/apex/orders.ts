@@ -58,6 +58,7 @@ export class ApexOrders extends ApexOrderRequests {
 
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.safeNamedMarket(this.safeString(raw, 'symbol'), market);
+    const timeInForce = this.parseTimeInForce(this.safeString(raw, 'timeInForce'));
     return this.safeOrder(
       {
         id: this.safeString(raw, 'id'),
@@ -67,8 +68,8 @@ export class ApexOrders extends ApexOrderRequests {
         symbol: own.symbol,
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         type: this.parseOrderType(this.safeString(raw, 'type')),
-        timeInForce: this.parseTimeInForce(this.safeString(raw, 'timeInForce')),
-        postOnly: this.safeBool(raw, 'postOnly'),
+        timeInForce,
+        postOnly: timeInForce === ownTimesInForce.PO || this.safeBool(raw, 'postOnly'),
         reduceOnly: this.safeBool(raw, 'reduceOnly'),
         side: this.safeStringLower(raw, 'side'),
         price: this.safeString(raw, 'price'),
@@ -76,7 +77,8 @@ export class ApexOrders extends ApexOrderRequests {
         amount: this.safeString(raw, 'size'),
         filled: this.safeText(raw, 'cumSuccessFillSize'),
         remaining: this.omitZero(this.safeString(raw, 'remainingSize')),
-        fee: { cost: this.safeString(raw, 'fee'), currency: own.settleId },
+        cost: this.safeString(raw, 'cumSuccessFillValue'),
+        fee: { cost: this.safeString2(raw, 'fee', 'cumSuccessFillFee'), currency: own.settleId },
         info: raw,
       },
       own,

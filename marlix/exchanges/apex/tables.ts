@@ -44,12 +44,18 @@ export const api = {
   },
 } as const;
 
-export const errorCodes = errorTable({ AuthenticationError: '20006', BadRequest: '10001 20016' });
+export const errorCodes = errorTable({
+  AuthenticationError: '10002 20006',
+  BadRequest: '10001 20016',
+  RateLimitExceeded: '10003',
+});
 
 export const errorTexts = errorTable({
+  AuthenticationError: 'INVALID_L2_SIGNATURE',
   InvalidOrder: `
     ORDER_PRICE_MUST_GREETER_ZERO ORDER_POSSIBLE_LEAD_TO_ACCOUNT_LIQUIDATED
     ORDER_WITH_THIS_PRICE_CANNOT_REDUCE_POSITION_ONLY`,
+  OrderNotFound: 'ORDER_NOT_FOUND ORDER_NOT_CANCEL_FILLED',
 });
 
 export const timeframes = {

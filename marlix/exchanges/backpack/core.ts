@@ -25,6 +25,15 @@ export class BackpackCore extends BackpackApi {
       version: 'v1',
       rateLimit: 50,
       pro: true,
+      listRules: {
+        fetchDeposits: { most: 1000, picks: 'code since' },
+        fetchFundingHistory: { most: 1000, picks: 'since until' },
+        fetchFundingRateHistory: { most: 10000, picks: 'since until' },
+        fetchMyTrades: { most: 1000 },
+        fetchOrders: { most: 1000, picks: 'since until' },
+        fetchTrades: { most: 1000, picks: 'since until' },
+        fetchWithdrawals: { most: 1000, picks: 'code since' },
+      },
       has: {
         ...supports(`
           spot margin swap cancelAllOrders cancelOrder createLimitBuyOrder createLimitOrder

@@ -10,10 +10,8 @@ export const errorCodes = errorTable({
   InsufficientFunds: 'INSUFFICIENT_FUNDS INSUFFICIENT_MARGIN INSUFFICIENT_SUPPLY MAX_LEVERAGE_REACHED',
   BadSymbol: 'INVALID_MARKET INVALID_SYMBOL',
   AuthenticationError: 'INVALID_SIGNATURE UNAUTHORIZED',
-  ExchangeError: 'MAINTENANCE',
   OperationFailed: 'NOT_IMPLEMENTED PRECONDITION_FAILED',
-  ExchangeNotAvailable: 'RESOURCE_NOT_FOUND TRADING_PAUSED',
-  NetworkError: 'SERVER_ERROR',
-  RequestTimeout: 'TIMEOUT',
+  ExchangeNotAvailable: 'TRADING_PAUSED',
+  OrderNotFound: 'RESOURCE_NOT_FOUND',
   RateLimitExceeded: 'TOO_MANY_REQUESTS',
 });

@@ -14,7 +14,19 @@ import type {
 } from '../../base/records.ts';
 import { BackpackOrders } from './orders.ts';
 
-const transactionStatuses = { confirmed: 'ok', 'information required': 'pending', cancelled: 'canceled' };
+const transactionStatuses = {
+  confirmed: 'ok',
+  initiated: 'pending',
+  'information required': 'pending',
+  ownershipVerificationRequired: 'pending',
+  recipientInformationProvided: 'pending',
+  recipientInformationRequired: 'pending',
+  senderVerificationCompleted: 'pending',
+  senderVerificationRequired: 'pending',
+  cancelled: 'canceled',
+  refunded: 'canceled',
+  declined: 'failed',
+};
 
 /** What the account holds, and money that comes and goes. */
 export class BackpackFunds extends BackpackOrders {

@@ -18,7 +18,6 @@ import { BackpackCore } from './core.ts';
 
 const marketTypes = { SPOT: 'spot', PERP: 'swap' };
 const sides = { Bid: 'buy', Ask: 'sell' };
-const MOST_RECORDS = 1000;
 
 /** Currencies, markets, prices, trades, candles, funding rates and open interest. */
 export class BackpackMarketData extends BackpackCore {
@@ -187,7 +186,7 @@ export class BackpackMarketData extends BackpackCore {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { symbol: market.id, limit: limit && Math.min(limit, MOST_RECORDS), ...params };
+    const request = { symbol: market.id, limit, ...params };
     const response =
       this.safeInteger(params, 'offset') === undefined
         ? await this.publicGetApiV1Trades(request)
@@ -248,13 +247,8 @@ export class BackpackMarketData extends BackpackCore {
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
-    const request = { symbol: market.id, limit: limit && Math.min(limit, MOST_RECORDS), ...params };
-    return this.parseFundingRateHistories(
-      await this.publicGetApiV1FundingRates(request),
-      market,
-      since,
-      limit,
-    );
+    const response = await this.publicGetApiV1FundingRates({ symbol: market.id, limit, ...params });
+    return this.parseFundingRateHistories(response, market, since, limit);
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {

@@ -172,7 +172,13 @@ export class BackpackOrders extends BackpackMarketData {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const terms = { symbol: market?.id, from: since, limit, fillType: 'User' };
+    const terms = {
+      symbol: market?.id,
+      from: since,
+      sortDirection: since === undefined ? undefined : 'Asc',
+      limit,
+      fillType: 'User',
+    };
     const [request, query] = this.handleUntilOption('to', terms, params);
     const response = await this.privateGetWapiV1HistoryFills({ ...request, ...query });
     return this.parseTrades(response, market, since, limit);

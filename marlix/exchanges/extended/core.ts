@@ -3,8 +3,8 @@ import { StarknetExchange } from '../../base/chains/starknet.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { AuthenticationError } from '../../base/errors.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { Dict, Int, Str } from '../../base/records.ts';
-import { api, clientIdListNames, errorCodes, options, timeframes } from './tables.ts';
+import type { Dict } from '../../base/records.ts';
+import { api, clientIdListNames, errorCodes, listRules, options, timeframes } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface ExtendedApi extends Endpoints<typeof api> {}
@@ -29,6 +29,7 @@ export class ExtendedCore extends ExtendedApi {
           cancelOrders: [...clientIdListNames, 'clientOrderId', 'client_id'],
         },
       },
+      listRules,
       has: {
         ...supports(`
           swap sandbox cancelAllOrders cancelAllOrdersAfter cancelOrder cancelOrders createOrder editOrder
@@ -64,7 +65,7 @@ export class ExtendedCore extends ExtendedApi {
       },
       api,
       requiredCredentials: { apiKey: true, secret: false, privateKey: true },
-      fees: { taker: 0.002, maker: 0.002 },
+      fees: { taker: 0.00025, maker: 0 },
       options,
       features: {},
       exceptions: { exact: errorCodes, broad: {} },
@@ -76,27 +77,6 @@ export class ExtendedCore extends ExtendedApi {
     if (typeof response === 'string') return this.recordsOf(response);
     const cursor = this.safeText(response.pagination, 'cursor');
     return this.withPageCursor(this.safeRecords(response, 'data'), 'cursor', cursor);
-  }
-
-  protected fetchPages<Method extends string>(
-    method: Method,
-    pageSize: number,
-    symbol: Str,
-    since: Int,
-    limit: Int,
-    params: Dict,
-  ) {
-    return this.fetchPaginatedCallCursor(
-      method,
-      symbol,
-      since,
-      limit,
-      params,
-      'cursor',
-      'cursor',
-      undefined,
-      pageSize,
-    );
   }
 
   override sign(path: string, [version, access]: string[], method = 'GET', params: Dict = {}): SignedRequest {

@@ -11,8 +11,6 @@ import type {
 } from '../../base/records.ts';
 import { ExtendedOrderQueries } from './orderQueries.ts';
 
-const PAGE_SIZE = 50;
-
 const statuses = { CREATED: 'pending', IN_PROGRESS: 'pending', COMPLETED: 'ok', REJECTED: 'failed' };
 const types = { DEPOSIT: 'deposit', WITHDRAWAL: 'withdrawal', TRANSFER: 'transfer', CLAIM: 'claim' };
 
@@ -66,7 +64,7 @@ export class ExtendedLedger extends ExtendedOrderQueries {
     const currency = this.currencyOrNull(code);
     if (this.wantsPages(method, params)) {
       // Pages mix all currencies: cut to one of them, a page could lose its cursor or pass for the end.
-      const entries = await this.fetchPages(method, PAGE_SIZE, undefined, since, undefined, params);
+      const entries = await this.fetchPagesByCursor(method, undefined, since, undefined, params);
       return this.filterByCurrencySinceLimit(entries, currency?.code, since, limit);
     }
     const response = await this.v1PrivateGetUserAssetOperations({ limit, ...params });

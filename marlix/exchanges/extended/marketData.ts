@@ -132,8 +132,9 @@ export class ExtendedMarketData extends ExtendedMarkets {
     this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingRateHistory', params)) {
-      const query = { until: this.milliseconds(), ...params };
-      return this.fetchPages('fetchFundingRateHistory', 10000, symbol, since, limit, query);
+      // The pages go back from here to `since`.
+      const query = { endTime: params.until ?? this.milliseconds(), ...params };
+      return this.fetchPagesByCursor('fetchFundingRateHistory', symbol, since, limit, query);
     }
     const market = this.market(symbol);
     const request = { market: market.id, ...this.rangeRequest('1h', since, limit, params) };
@@ -187,10 +188,18 @@ export class ExtendedMarketData extends ExtendedMarkets {
     return { startTime: start, endTime: end, limit: count, ...query };
   }
 
-  /** The exchange gives the newest entries before the end: it has to lie where the wanted ones end. */
+  /**
+   * The exchange gives the newest entries before the end: it has to lie where the wanted ones end. Only its own
+   * `endTime` stays as it is.
+   */
   private historyWindow(timeframe: string, since: Int, limit: Int, params: Dict) {
     const [until, query] = this.handleParamInteger2(params, 'endTime', 'until');
-    const terms = { defaultLimit: DEFAULT_LIMIT, endsInLastCandle: since !== undefined, stopsAtNow: true };
+    const terms = {
+      defaultLimit: DEFAULT_LIMIT,
+      endsInLastCandle: since !== undefined,
+      stopsAtNow: true,
+      cutsLongRange: params.endTime === undefined,
+    };
     return { ...this.candleWindow(timeframe, since, limit, { until }, terms), query };
   }
 }

@@ -70,7 +70,7 @@ export class ExtendedOrderQueries extends ExtendedOrders {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
     await this.loadMarkets();
     if (this.wantsPages('fetchOrders', params)) {
-      return this.fetchPages('fetchOrders', PAGE_SIZE, symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchOrders', symbol, since, limit, params, PAGE_SIZE);
     }
     const market = this.marketOrNull(symbol);
     const response = await this.v1PrivateGetUserOrdersHistory({ market: market?.id, limit, ...params });
@@ -100,7 +100,7 @@ export class ExtendedOrderQueries extends ExtendedOrders {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyTrades', params)) {
-      return this.fetchPages('fetchMyTrades', PAGE_SIZE, symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchMyTrades', symbol, since, limit, params, PAGE_SIZE);
     }
     const market = this.marketOrNull(symbol);
     const response = await this.v1PrivateGetUserTrades({ market: market?.id, limit, ...params });

@@ -8,7 +8,7 @@ const TWENTY_EIGHT_DAYS_MS = 2_419_200_000;
 const SETTLEMENT_SECONDS = 1_209_600;
 
 const orderTypes = ['LIMIT', 'MARKET', 'CONDITIONAL', 'TPSL'];
-const timesInForce = ['GTT', 'IOC', 'FOK'];
+const timesInForce = ['GTT', 'IOC'];
 const legNames = ['stopLoss', 'takeProfit'];
 const starkTerms = ['syntheticId', 'collateralId', 'syntheticResolution', 'collateralResolution'];
 const builderNames = [

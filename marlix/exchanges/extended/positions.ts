@@ -33,7 +33,7 @@ export class ExtendedPositions extends ExtendedFunds {
     const wanted = typeof symbols === 'string' ? [symbols] : symbols;
     if (this.wantsPages('fetchPositionsHistory', params)) {
       // The engine hands its first argument on as it is.
-      return this.fetchPages('fetchPositionsHistory', 10000, symbols as Str, since, limit, params);
+      return this.fetchPagesByCursor('fetchPositionsHistory', symbols as Str, since, limit, params);
     }
     const response = await this.v1PrivateGetUserPositionsHistory({
       market: this.marketIds(wanted),
@@ -95,7 +95,7 @@ export class ExtendedPositions extends ExtendedFunds {
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingHistory', params)) {
-      return this.fetchPages('fetchFundingHistory', 100, symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchFundingHistory', symbol, since, limit, params, 100);
     }
     const market = this.marketOrNull(symbol);
     const request = { market: market?.id, fromTime: since ?? 0, limit };

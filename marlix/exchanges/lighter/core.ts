@@ -2,7 +2,7 @@ import { LighterExchange } from '../../base/chains/lighter.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { BadRequest } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Dict, Int, Str } from '../../base/records.ts';
+import type { Dict, Int } from '../../base/records.ts';
 import { api, chainIds, errorCodes, features, has, options } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
@@ -10,7 +10,6 @@ export interface LighterApi extends Endpoints<typeof api> {}
 export class LighterApi extends LighterExchange {}
 
 const MOST_ENTRIES = 100;
-const PAGE_SIZE = 50;
 
 const addressesAt = (host: string) => ({ root: host, public: host, private: host });
 
@@ -28,6 +27,14 @@ export class LighterCore extends LighterApi {
       dex: true,
       quoteJsonNumbers: false,
       orderRules: { idParameters: { cancelOrder: ['clientOrderId', 'client_order_index'] } },
+      listRules: {
+        fetchClosedOrders: { most: MOST_ENTRIES, picks: 'since until' },
+        fetchMyTrades: { most: MOST_ENTRIES, picks: 'since' },
+        // These take no limit.
+        fetchDeposits: { most: Infinity, picks: 'until' },
+        fetchTransfers: { most: Infinity, picks: 'until' },
+        fetchWithdrawals: { most: Infinity, picks: 'until' },
+      },
       has,
       timeframes: Object.fromEntries('1m 5m 15m 30m 1h 4h 12h 1d 1w'.split(' ').map((name) => [name, name])),
       urls: {
@@ -70,27 +77,6 @@ export class LighterCore extends LighterApi {
     const cursor = this.safeText(response, cursorKey);
     const records = this.safeRecords(response, key);
     return cursor === undefined ? records : records.map((raw) => ({ ...raw, [cursorKey]: cursor }));
-  }
-
-  protected fetchPages<Method extends string>(
-    method: Method,
-    symbol: Str,
-    since: Int,
-    limit: Int,
-    params: Dict,
-    cursorKey = 'cursor',
-  ) {
-    return this.fetchPaginatedCallCursor(
-      method,
-      symbol,
-      since,
-      limit,
-      params,
-      cursorKey,
-      'cursor',
-      undefined,
-      PAGE_SIZE,
-    );
   }
 
   protected cappedLimit(limit: Int): number {

@@ -97,7 +97,7 @@ export class LighterFunds extends LighterBalance {
     const currency = this.currencyOrNull(code);
     if (this.wantsPages('fetchTransfers', params)) {
       // Pages mix all currencies: cut to one of them, a page could pass for the end.
-      const transfers = await this.fetchPages('fetchTransfers', undefined, since, undefined, params);
+      const transfers = await this.fetchPagesByCursor('fetchTransfers', undefined, since, undefined, params);
       return this.filterByCurrencySinceLimit(transfers, currency?.code, since, limit);
     }
     const response = await this.privateGetTransferHistory(await this.authorized('fetchTransfers', params));
@@ -124,7 +124,7 @@ export class LighterFunds extends LighterBalance {
       throw new ArgumentsRequired(`${this.id} fetchDeposits() requires an address parameter`);
     await this.loadMarkets();
     if (this.wantsPages('fetchDeposits', params))
-      return this.fetchPages('fetchDeposits', code, since, limit, params);
+      return this.fetchPagesByCursor('fetchDeposits', code, since, limit, params);
     const currency = this.currencyOrNull(code);
     const { account_index, ...query } = await this.authorized('fetchDeposits', terms);
     const request = { account_index, l1_address: address, coin: currency?.id };
@@ -140,7 +140,7 @@ export class LighterFunds extends LighterBalance {
   ): Promise<Transaction[]> {
     await this.loadMarkets();
     if (this.wantsPages('fetchWithdrawals', params))
-      return this.fetchPages('fetchWithdrawals', code, since, limit, params);
+      return this.fetchPagesByCursor('fetchWithdrawals', code, since, limit, params);
     const currency = this.currencyOrNull(code);
     const { account_index, ...query } = await this.authorized('fetchWithdrawals', params);
     const response = await this.privateGetWithdrawHistory({ account_index, coin: currency?.id, ...query });

@@ -3,6 +3,7 @@ import type { Dict, Int, Market, Str, Trade } from '../../base/records.ts';
 import { clientIdNames } from './orderRequests.ts';
 import { LighterOrders } from './orders.ts';
 
+const PAGE_SIZE = 50;
 const SHORTEST_COUNTDOWN_MS = 300_000;
 const LONGEST_COUNTDOWN_MS = 1_296_000_000;
 
@@ -78,7 +79,9 @@ export class LighterOrderQueries extends LighterOrders {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyTrades', params)) {
-      return this.fetchPages('fetchMyTrades', symbol, since, limit, params, 'next_cursor');
+      // Unlike the other lists, this one does not call it "cursor".
+      const terms = ['next_cursor', 'cursor', undefined, PAGE_SIZE] as const;
+      return this.fetchPaginatedCallCursor('fetchMyTrades', symbol, since, limit, params, ...terms);
     }
     const market = this.marketOrNull(symbol);
     // The list runs backward from this time.

@@ -4,7 +4,7 @@ import { ArgumentsRequired } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
-import { api, errorCodes, errorTexts, features, options, PAGE_SIZE, timeframes } from './tables.ts';
+import { api, errorCodes, errorTexts, features, listRules, options, timeframes } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface PacificaApi extends Endpoints<typeof api> {}
@@ -25,6 +25,8 @@ export class PacificaCore extends PacificaApi {
       orderRules: {
         idParameters: { cancelOrder: ['clientOrderId'], cancelOrders: ['clientOrderIds', 'clientOrderId'] },
       },
+      listRules,
+      pageCursor: { received: 'next_cursor', sent: 'cursor' },
       has: {
         ...supports(`
           swap future cancelAllOrders cancelOrder cancelOrders createOrder createOrders createReduceOnlyOrder
@@ -79,26 +81,6 @@ export class PacificaCore extends PacificaApi {
     return { account, ...terms, ...query };
   }
 
-  protected fetchPages<Method extends string>(
-    method: Method,
-    symbol: Str,
-    since: Int,
-    limit: Int,
-    params: Dict,
-  ) {
-    return this.fetchPaginatedCallCursor(
-      method,
-      symbol,
-      since,
-      limit,
-      params,
-      'next_cursor',
-      'cursor',
-      undefined,
-      PAGE_SIZE,
-    );
-  }
-
   /** For histories of all markets. The symbol is applied last: a page without it would pass for the end. */
   protected async fetchPagesOfMarket<Method extends string>(
     method: Method,
@@ -108,7 +90,7 @@ export class PacificaCore extends PacificaApi {
     params: Dict,
   ) {
     const market = this.marketOrNull(symbol);
-    const records = await this.fetchPages(method, undefined, since, undefined, params);
+    const records = await this.fetchPagesByCursor(method, undefined, since, undefined, params);
     return this.filterBySymbolSinceLimit(records, market?.symbol, since, limit) as typeof records;
   }
 

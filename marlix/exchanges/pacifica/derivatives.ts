@@ -42,7 +42,7 @@ export class PacificaDerivatives extends PacificaPositions {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (this.wantsPages('fetchFundingRateHistory', params)) {
-      return this.fetchPages('fetchFundingRateHistory', symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchFundingRateHistory', symbol, since, limit, params);
     }
     const response = await this.publicGetFundingRateHistory({ symbol: market.id, limit, ...params });
     return this.parseFundingRateHistories(this.addPaginationCursorToResult(response), market, since, limit);

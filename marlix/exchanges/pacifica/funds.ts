@@ -63,7 +63,7 @@ export class PacificaFunds extends PacificaOrderQueries {
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchLedger', params))
-      return this.fetchPages('fetchLedger', code, since, limit, params);
+      return this.fetchPagesByCursor('fetchLedger', code, since, limit, params);
     const response = await this.publicGetAccountBalanceHistory(
       this.accountRequest('fetchLedger', params, { limit }),
     );

@@ -60,7 +60,7 @@ export class PacificaOrderQueries extends PacificaOrders {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyTrades', params)) {
-      return this.fetchPages('fetchMyTrades', symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchMyTrades', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
     const [range, query] = this.handleUntilOption('end_time', {}, params);
@@ -85,7 +85,7 @@ export class PacificaOrderQueries extends PacificaOrders {
       symbol: own.symbol,
       type: this.parseOrderType(this.safeStringLower2(raw, 'order_type', 'ot')),
       side: side && (side === 'bid' ? 'buy' : 'sell'),
-      price: this.safeStringN(raw, ['price', 'initial_price', 'lp']),
+      price: this.safeStringN(raw, ['price', 'initial_price', 'ip']),
       triggerPrice: this.safeString2(raw, 'stop_price', 'sp'),
       average: this.safeString2(raw, 'average_filled_price', 'p'),
       amount: this.safeStringN(raw, ['initial_amount', 'amount', 'a']),

@@ -5,7 +5,7 @@ import { PacificaMarketData } from './marketData.ts';
 export type OrderAction = 'create_order' | 'create_market_order' | 'create_stop_order' | 'set_position_tpsl';
 
 const sides = { buy: 'bid', sell: 'ask' };
-const timesInForce = {
+const ownTimesInForce = {
   GTC: 'GTC',
   IOC: 'IOC',
   PO: 'ALO',
@@ -117,7 +117,7 @@ export class PacificaOrderRequests extends PacificaMarketData {
   }
 
   mapTimeInForce(timeInForce: Str): Str {
-    return this.safeString(timesInForce, timeInForce?.toUpperCase() ?? '');
+    return this.safeString(ownTimesInForce, timeInForce?.toUpperCase() ?? '');
   }
 
   /** The parameters hold for every order, unless it has its own. */

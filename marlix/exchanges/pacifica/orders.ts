@@ -71,6 +71,7 @@ export class PacificaOrders extends PacificaOrderRequests {
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     if (symbol === undefined)
       throw new ArgumentsRequired(`${this.id} cancelOrders() requires a "symbol" argument!`);
+    this.refuseCancelOfTriggers('cancelOrders', params);
     await this.prepareTrading();
     const query = this.unreadParameters(params, 'trigger', 'stop', 'clientOrderIds', 'clientOrderId');
     return this.sendBatch('cancelOrders', this.cancelOrdersRequest(ids, symbol, params), 'canceled', query);
@@ -100,7 +101,8 @@ export class PacificaOrders extends PacificaOrderRequests {
     const isDone = this.safeBool(response, 'success');
     const proof = id ?? this.safeText(result, 'cancelled_count') ?? isDone;
     this.requireOrderProof(proof !== undefined, methodName);
-    return this.safeOrder({ info: response, id, ...names, status: isDone === false ? 'rejected' : status });
+    const outcome = isDone === false ? this.statusOfRefusal(response) : status;
+    return this.safeOrder({ info: response, id, ...names, status: outcome });
   }
 
   private async sendBatch(methodName: string, batch: Dict, status: string, query: Dict): Promise<Order[]> {
@@ -111,7 +113,7 @@ export class PacificaOrders extends PacificaOrderRequests {
       const { id, ...names } = this.namesIn(batch.actions[place]?.data);
       const isDone = raw.success === true && !raw.error;
       const order = { info: raw, id: this.safeText(raw, 'order_id') ?? id, ...names };
-      return this.safeOrder({ ...order, status: isDone ? status : 'rejected' });
+      return this.safeOrder({ ...order, status: isDone ? status : this.statusOfRefusal(raw) });
     });
   }
 

@@ -1,5 +1,4 @@
 import { errorTable } from '../../base/errorTable.ts';
-import { ExchangeError, InsufficientFunds, InvalidOrder, OrderNotFound } from '../../base/errors.ts';
 import { marketFeatures } from '../../base/features.ts';
 
 export const api = {
@@ -53,29 +52,19 @@ export const api = {
 } as const;
 
 export const errorCodes = errorTable({
+  AuthenticationError: '401 402',
   BadRequest: '400 404',
   PermissionDenied: '403',
-  ExchangeError: '409 422 500',
   RateLimitExceeded: '429',
-  ExchangeNotAvailable: '503',
+  ExchangeNotAvailable: '500 503 INTERNAL UNKNOWN',
   RequestTimeout: '504',
 });
 
-export const errorTexts = {
-  UNKNOWN: ExchangeError,
-  ACCOUNT_NOT_FOUND: ExchangeError,
-  BOOK_NOT_FOUND: ExchangeError,
-  INVALID_TICK_LEVEL: InvalidOrder,
-  INSUFFICIENT_BALANCE: InsufficientFunds,
-  ORDER_NOT_FOUND: OrderNotFound,
-  'Order not found': OrderNotFound,
-  'Stop order not found': OrderNotFound,
-  OVER_WITHDRAWAL: InsufficientFunds,
-  INVALID_LEVERAGE: ExchangeError,
-  CANNOT_UPDATE_MARGIN: ExchangeError,
-  POSITION_NOT_FOUND: ExchangeError,
-  POSITION_TPSL_LIMIT_EXCEEDED: InvalidOrder,
-};
+export const errorTexts = errorTable({
+  InvalidOrder: ['INVALID_TICK_LEVEL', 'POSITION_TPSL_LIMIT_EXCEEDED'],
+  InsufficientFunds: ['INSUFFICIENT_BALANCE', 'OVER_WITHDRAWAL'],
+  OrderNotFound: ['ORDER_NOT_FOUND', 'Order not found', 'Stop order not found'],
+});
 
 export const timeframes = Object.fromEntries(
   '1m 3m 5m 15m 30m 1h 2h 4h 8h 12h 1d'.split(' ').map((timeframe) => [timeframe, timeframe]),
@@ -109,6 +98,21 @@ export const options = {
 export const COIN = 'USDC';
 export const PAGE_SIZE = 100;
 export const MOST_CANDLES = 3950;
+
+const ofOneState = { most: PAGE_SIZE, picks: 'kind' };
+
+export const listRules = {
+  fetchCanceledAndClosedOrders: ofOneState,
+  fetchCanceledOrders: ofOneState,
+  fetchClosedOrders: ofOneState,
+  fetchFundingHistory: { most: PAGE_SIZE, picks: 'symbol since until' },
+  fetchFundingRateHistory: { most: PAGE_SIZE, picks: 'since until' },
+  fetchLedger: { most: PAGE_SIZE, picks: 'since until' },
+  fetchMyTrades: { most: PAGE_SIZE, picks: 'since' },
+  fetchOrders: { most: PAGE_SIZE, picks: 'symbol since until' },
+  // It takes no limit.
+  fetchTrades: { most: Infinity, picks: 'until' },
+};
 
 const ofContracts = { linear: { extends: 'forPerps' }, inverse: { extends: 'forPerps' } };
 

@@ -6,6 +6,7 @@ import {
   BadRequest,
   BadResponse,
   InvalidOrder,
+  OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { apex } from '../../../marlix/exchanges/apex/index.ts';
 import { now, testAdapter } from '../harness.ts';
@@ -45,7 +46,10 @@ const configs = {
   spotConfig: {
     assets: [{ token: 'USDT', tokenId: '141', decimals: 18 }, { token: 'NEW' }],
     multiChain: {
-      chains: [{ chainId: 1, tokens: [{ token: 'USDT', withdrawEnable: true, minFee: '2', decimals: 6 }] }],
+      chains: [
+        { chainId: 1, tokens: [{ token: 'USDT', withdrawEnable: true, minFee: '2', decimals: 6 }] },
+        { chainId: 2, stopDeposit: true, tokens: [{ token: 'NEW', withdrawEnable: true }] },
+      ],
     },
     global: {
       contractAssetPoolEthAddress: '0xpool',
@@ -94,7 +98,10 @@ testAdapter(apex, credentials, undefined, {
     returns: [
       { USDT: { free: 7, used: 3, total: 10 } },
       { symbol, id: 'BTC-USDT', quote: 'USDT', quoteId: '50001', contractSize: 1, linear: true },
-      { USDT: { deposit: true, fee: 2, networks: { 1: { precision: 0.000001 } } }, NEW: { deposit: false } },
+      {
+        USDT: { deposit: true, fee: 2, networks: { 1: { precision: 0.000001 } } },
+        NEW: { deposit: false, withdraw: true },
+      },
     ],
   },
 });
@@ -103,13 +110,13 @@ testAdapter(apex, credentials, markets, {
   'a query keeps its order, and a value cannot add a field': {
     call: (exchange) => exchange.fetchOrders(symbol, 1, 5, { until: 9, status: 'a&b' }),
     dialogue: {
-      'GET /api/v3/history-orders?symbol=BTC-USDT&beginTimeInclusive=1&limit=5&endTimeExclusive=9&status=a%26b':
+      'GET /api/v3/history-orders?symbol=BTC-USDT&beginTimeInclusive=1&limit=100&endTimeExclusive=9&status=a%26b':
         {
           data: { orders: [{ id: 'o1', createdAt: 2, status: 'FILLED', size: '2', remainingSize: '0' }] },
         },
     },
     headers: signed(
-      'GET/api/v3/history-orders?symbol=BTC-USDT&beginTimeInclusive=1&limit=5&endTimeExclusive=9&status=a%26b',
+      'GET/api/v3/history-orders?symbol=BTC-USDT&beginTimeInclusive=1&limit=100&endTimeExclusive=9&status=a%26b',
     ),
     returns: [{ id: 'o1', symbol, status: 'closed', filled: 2 }],
   },
@@ -117,11 +124,22 @@ testAdapter(apex, credentials, markets, {
     call: async (exchange) => [await exchange.fetchOrder('o1'), await exchange.fetchTicker(symbol)],
     dialogue: {
       'GET /api/v3/order?id=o1': {
-        data: { id: 'o1', status: 'EXPIRED', size: '2', cumSuccessFillSize: '0.5' },
+        data: {
+          id: 'o1',
+          status: 'EXPIRED',
+          price: '100',
+          size: '2',
+          cumSuccessFillSize: '0.5',
+          cumSuccessFillValue: '49',
+          cumSuccessFillFee: '0.1',
+        },
       },
       'GET /api/v3/ticker?symbol=BTCUSDT': { data: [{ price24hPcnt: '0.05' }] },
     },
-    returns: [{ status: 'expired', filled: 0.5, remaining: 1.5 }, { percentage: 5 }],
+    returns: [
+      { status: 'expired', filled: 0.5, remaining: 1.5, cost: 49, average: 98, fee: { cost: 0.1 } },
+      { percentage: 5 },
+    ],
   },
   'a form is sorted and signed': {
     call: (exchange) => exchange.setLeverage(3, symbol),
@@ -280,6 +298,11 @@ testAdapter(apex, credentials, markets, {
     call: (exchange) => exchange.cancelOrder('o1'),
     dialogue: { 'POST /api/v3/delete-order': { code: 20016, key: 'ORDER_PRICE_MUST_GREETER_ZERO' } },
     throws: new InvalidOrder(),
+  },
+  'an order that was filled before its cancel is gone': {
+    call: (exchange) => exchange.cancelOrder('o1'),
+    dialogue: { 'POST /api/v3/delete-order': { code: 3, key: 'ORDER_NOT_CANCEL_FILLED' } },
+    throws: new OrderNotFound(),
   },
   'a bad signature is a failed login': {
     call: (exchange) => exchange.cancelOrder('', symbol, { clientOrderId: 'c1' }),

@@ -3,6 +3,7 @@ import {
   ArgumentsRequired,
   BadRequest,
   NotSupported,
+  OrderNotFound,
   RateLimitExceeded,
 } from '../../../marlix/base/errors.ts';
 import { backpack } from '../../../marlix/exchanges/backpack/index.ts';
@@ -78,7 +79,7 @@ testAdapter(backpack, credentials, markets, {
   'fields are signed in the order of their names': {
     call: (exchange) => exchange.fetchMyTrades('SOL/USDC', 1, 5, { until: 9 }),
     dialogue: {
-      'GET /wapi/v1/history/fills?fillType=User&from=1&limit=5&symbol=SOL_USDC&to=9': [
+      'GET /wapi/v1/history/fills?fillType=User&from=1&limit=5&sortDirection=Asc&symbol=SOL_USDC&to=9': [
         {
           tradeId: 3,
           side: 'Ask',
@@ -91,7 +92,7 @@ testAdapter(backpack, credentials, markets, {
     },
     headers: {
       'x-signature': signatureOf(
-        'instruction=fillHistoryQueryAll&fillType=User&from=1&limit=5&symbol=SOL_USDC&to=9',
+        'instruction=fillHistoryQueryAll&fillType=User&from=1&limit=5&sortDirection=Asc&symbol=SOL_USDC&to=9',
       ),
     },
     returns: [
@@ -205,9 +206,15 @@ testAdapter(backpack, credentials, markets, {
     },
     returns: [{ symbol: 'SOL/USDC:USDC', side: 'short', contracts: 1, notional: 125, hedged: false }],
   },
-  'deposits end with the time asked for': {
-    call: (exchange) => exchange.fetchDeposits(undefined, 1, undefined, { until: 9 }),
-    dialogue: { 'GET /wapi/v1/capital/deposits?from=1&to=9': [] },
+  'deposits of one coin stand among others, until the time asked for': {
+    call: (exchange) => exchange.fetchDeposits('SOL', 1, 1, { until: 9 }),
+    dialogue: {
+      'GET /wapi/v1/capital/deposits?from=1&limit=1000&to=9': [
+        { id: 3, symbol: 'USDC' },
+        { id: 2, symbol: 'SOL', status: 'senderVerificationRequired', createdAt: '2025-01-01T00:00:00' },
+      ],
+    },
+    returns: [{ id: '2', status: 'pending' }],
   },
   'a withdrawal names its blockchain': {
     call: (exchange) => exchange.withdraw('USDC', 5, '0xabc', undefined, { network: 'ERC20' }),
@@ -221,6 +228,11 @@ testAdapter(backpack, credentials, markets, {
     call: (exchange) => exchange.withdraw('USDC', 5, '0xabc'),
     dialogue: {},
     throws: new BadRequest('backpack withdraw() requires a network parameter'),
+  },
+  'an order that is gone is not found': {
+    call: (exchange) => exchange.cancelOrder('1', 'SOL/USDC'),
+    dialogue: { 'DELETE /api/v1/order': { code: 'RESOURCE_NOT_FOUND', message: 'Not found' } },
+    throws: new OrderNotFound(),
   },
   'the message of an error is looked up too': {
     call: (exchange) => exchange.cancelOrder('1', 'SOL/USDC'),

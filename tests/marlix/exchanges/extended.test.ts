@@ -97,7 +97,8 @@ testAdapter(extended, credentials, undefined, {
         id: 'BTC-USD',
         settleId: 'USD',
         linear: true,
-        taker: 0.002,
+        taker: 0.00025,
+        maker: 0,
         limits: { leverage: { max: 50 } },
       },
       'ETH/USDC': { spot: true, active: false, contractSize: undefined },
@@ -162,7 +163,7 @@ testAdapter(extended, credentials, undefined, {
   },
   'histories since a time are the first entries from then on, and reach no further than now': {
     call: async (exchange) => {
-      await exchange.fetchOHLCV(symbol, '1h', now - day, 5);
+      await exchange.fetchOHLCV(symbol, '1h', now - day, 5, { until: now });
       await exchange.fetchFundingRateHistory(symbol, now - day, 5);
       await exchange.fetchOpenInterestHistory(symbol, '1d', now - day, 5);
     },
@@ -211,6 +212,11 @@ testAdapter(extended, credentials, undefined, {
     dialogue: catalogue,
     throws: new NotSupported(),
   },
+  'an order that would be filled whole or not at all is not sent as another': {
+    call: sell({ timeInForce: 'FOK' }),
+    dialogue: catalogue,
+    throws: new NotSupported(),
+  },
   'an edit replaces the old order and keeps its terms': {
     call: (exchange) =>
       exchange.editOrder('5', symbol, 'limit', 'sell', undefined, 50000, { clientOrderId: 'c1' }),
@@ -245,6 +251,20 @@ testAdapter(extended, credentials, undefined, {
       'POST /api/v1/user/order': reply({ status: 400, body: { status: 'ERROR', error: { code: 1140 } } }),
     },
     throws: new InsufficientFunds('extended {"status":"ERROR","error":{"code":1140}}'),
+  },
+  'pages of funding rates go back from now, however far away their start is': {
+    call: (exchange) => exchange.fetchFundingRateHistory(symbol, 1, undefined, { paginate: true }),
+    dialogue: {
+      ...catalogue,
+      [`GET /api/v1/info/BTC-USD/funding?startTime=1&endTime=${now}&limit=10000`]: {
+        data: [{ m: 'BTC-USD', T: 9, f: '0.1' }],
+        pagination: { cursor: 5 },
+      },
+      [`GET /api/v1/info/BTC-USD/funding?startTime=1&endTime=${now}&limit=10000&cursor=5`]: {
+        data: [{ m: 'BTC-USD', T: 8, f: '0.2' }],
+      },
+    },
+    returns: [{ timestamp: 9 }, { timestamp: 8 }],
   },
   'a cancel by ids cannot be widened to all orders': {
     call: (exchange) => exchange.cancelOrders([], undefined, { client_id: 'c1', cancelAll: true }),

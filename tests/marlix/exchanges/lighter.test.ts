@@ -1,6 +1,7 @@
 import {
   BadRequest,
   BadResponse,
+  InsufficientFunds,
   InvalidAddress,
   InvalidOrder,
   NotSupported,
@@ -25,7 +26,7 @@ const approval = {
 };
 
 const symbol = 'ETH/USDC:USDC';
-const decimals = { size_decimals: 2, price_decimals: 2 };
+const ofEther = { size_decimals: 2, price_decimals: 2, quote_multiplier: 10000 };
 const catalogue = {
   'GET /api/v1/assetDetails': {
     asset_details: [
@@ -34,7 +35,7 @@ const catalogue = {
     ],
   },
   'GET /api/v1/orderBookDetails': {
-    order_book_details: [{ market_id: 0, market_type: 'perp', symbol: 'ETH', status: 'active', ...decimals }],
+    order_book_details: [{ market_id: 0, market_type: 'perp', symbol: 'ETH', status: 'active', ...ofEther }],
     spot_order_book_details: [
       { market_id: 2048, market_type: 'spot', symbol: 'ETH/USDC', supported_size_decimals: 4 },
     ],
@@ -231,8 +232,8 @@ testAdapter(lighter, withApiKey(), undefined, {
   },
   'a refusal raises the class of its code': {
     call: buy,
-    dialogue: sends({ code: 21701, msg: 'no' }),
-    throws: new InvalidOrder('lighter {"code":21701,"msg":"no"}'),
+    dialogue: sends({ code: 21739, msg: 'no' }),
+    throws: new InsufficientFunds('lighter {"code":21739,"msg":"no"}'),
   },
   'a private read carries the token of the account and key that the call names': {
     call: (exchange) => exchange.fetchMyTrades(symbol, undefined, 500, { account_index: 8, apiKeyIndex: 5 }),

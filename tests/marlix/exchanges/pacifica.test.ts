@@ -182,6 +182,30 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
       { clientOrderId: 'a', status: 'rejected' },
     ],
   },
+  'with trigger they would not reach the stops': refused(new NotSupported(), (exchange) =>
+    exchange.cancelOrders(['42'], symbol, { trigger: true }),
+  ),
+  'an order of a batch that the exchange failed over may have been placed': {
+    call: (exchange) => exchange.createOrders([limitBuy, limitBuy]),
+    dialogue: {
+      'POST /api/v1/orders/batch': {
+        data: { results: [{ error: 'INTERNAL' }, { error: 'INVALID_TICK_LEVEL' }] },
+      },
+    },
+    returns: [{ status: undefined }, { status: 'rejected' }],
+  },
+  'orders of one market stand among others': {
+    call: (exchange) => exchange.fetchOrders(symbol, undefined, 1, { account: other }),
+    dialogue: {
+      [`GET /api/v1/orders/history?account=${other}&limit=100`]: {
+        data: [
+          { order_id: 2, symbol: 'ETH', created_at: 2 },
+          { order_id: 1, symbol: 'BTC', created_at: 1 },
+        ],
+      },
+    },
+    returns: [{ id: '1' }],
+  },
   'an id or a count alone tells that it is done': {
     call: async (exchange) => [
       await exchange.editOrder('42', symbol, 'limit', 'buy', 1, 100),

@@ -26,7 +26,17 @@ const record = `{"type":"login","topics":["ws_zk_accounts_v3"],"httpMethod":"GET
 const login = { sends: { op: 'login', args: [record] } };
 const loggedIn = [login, { gets: (request: Dict) => ({ success: true, request }) }];
 const news = (contents: Dict) => ({ gets: { topic: 'ws_zk_accounts_v3', contents } });
-const fill = (id: string) => ({ id, symbol: 'BTC-USDT', side: 'BUY', price: '100', size: '2', createdAt: 5 });
+const fill = (id: string) => ({
+  id,
+  orderId: 'o1',
+  symbol: 'BTC-USDT',
+  side: 'BUY',
+  liquidity: 'TAKER',
+  price: '100',
+  size: '2',
+  fee: '0.1',
+  createdAt: 5,
+});
 const position = (symbol: string, side: string, size: string) => ({ symbol, side, size });
 const sizesOf = async (call: Promise<Dict[]>) =>
   (await call).map(({ symbol, side, contracts }) => `${symbol} ${side} ${contracts}`).toSorted();
@@ -146,16 +156,27 @@ testStreams(apex, credentials, markets, {
         ...loggedIn,
         subscribes('ws_zk_accounts_v3'),
         news({ fills: [fill('f1')] }),
-        news({ orders: [{ id: 'o1', symbol: 'BTC-USDT', status: 'OPEN', size: '2' }] }),
+        news({ orders: [{ id: 'o1', symbol: 'BTC-USDT', status: 'OPEN', timeInForce: 'POST_ONLY' }] }),
         news({ fills: [fill('f2')] }),
       ],
     },
     returns: [
       expect.stringMatching(/^AuthenticationError/),
       [],
-      [{ id: 'f1', symbol: btc, side: 'buy', amount: 2, timestamp: 5 }],
+      [
+        {
+          id: 'f1',
+          order: 'o1',
+          symbol: btc,
+          side: 'buy',
+          takerOrMaker: 'taker',
+          amount: 2,
+          fee: { cost: 0.1 },
+          timestamp: 5,
+        },
+      ],
       [{ id: 'f2' }],
-      [{ id: 'o1', status: 'open' }],
+      [{ id: 'o1', status: 'open', postOnly: true }],
     ],
   },
 

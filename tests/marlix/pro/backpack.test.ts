@@ -161,6 +161,47 @@ testStreams(backpack, credentials, markets, {
     ],
   },
 
+  'a fill tells only its own fee, and an order keeps the sum': {
+    call: async (exchange) => [
+      await exchange.watchOrders(),
+      // The records of a list change with their orders.
+      { ...(await exchange.watchOrders())[0] },
+      await exchange.watchOrders(),
+    ],
+    streams: {
+      [url]: [
+        withSignature(subscribes('account.orderUpdate')),
+        push('orderAccepted', { i: 'o1', X: 'New', q: '9', y: true, r: true }),
+        push('orderFill', {
+          i: 'o1',
+          X: 'PartiallyFilled',
+          t: 1,
+          l: '1',
+          z: '1',
+          L: '20',
+          n: '0.02',
+          N: 'USDC',
+        }),
+        push('orderFill', {
+          i: 'o1',
+          X: 'PartiallyFilled',
+          t: 2,
+          l: '2',
+          z: '3',
+          L: '20',
+          n: '0.03',
+          N: 'USDC',
+        }),
+        push('orderCancelled', { i: 'o1', X: 'Cancelled', z: '3' }),
+      ],
+    },
+    returns: [
+      [{ id: 'o1', postOnly: true, reduceOnly: true }],
+      { fee: { cost: 0.02, currency: 'USDC' } },
+      [{ fee: { cost: 0.05, currency: 'USDC' } }],
+    ],
+  },
+
   'a position has its own size from the start, and leaves no old side behind when it turns': {
     call: (exchange) => exchange.watchPositions([swap]).then(() => exchange.watchPositions([swap])),
     streams: {

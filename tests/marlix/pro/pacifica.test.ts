@@ -74,7 +74,7 @@ testStreams(pacifica, credentials, markets, {
         subscribes({ source: 'account_order_updates', account }),
         push('account_order_updates', [
           { s: 'BTC', i: 1 },
-          { s: 'ETH', i: 2, d: 'bid', a: '3', f: '1', os: 'partially_filled' },
+          { s: 'ETH', i: 2, d: 'bid', ip: '11', lp: '10', a: '3', f: '1', os: 'partially_filled' },
         ]),
         subscribes({ source: 'account_trades', account }),
         push('account_trades', [
@@ -85,7 +85,7 @@ testStreams(pacifica, credentials, markets, {
       ],
     },
     returns: [
-      [{ id: '2', status: 'open', remaining: 2 }],
+      [{ id: '2', status: 'open', price: 11, remaining: 2 }],
       expect.stringMatching(/^NotSupported/),
       true,
       [{ id: '8', order: '2', side: 'buy', takerOrMaker: 'maker', fee: { cost: 0.1, currency: 'USDC' } }],
