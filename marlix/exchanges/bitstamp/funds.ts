@@ -42,7 +42,7 @@ export class BitstampFunds extends BitstampOrders {
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privatePostUserTransactions({ limit, ...params });
+    const response = await this.privatePostUserTransactions(this.movementsRequest(since, limit, params));
     return this.parseTransactions(this.movementsOfTypes(response, '0', '1'), currency, since, limit);
   }
 
@@ -100,7 +100,7 @@ export class BitstampFunds extends BitstampOrders {
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privatePostUserTransactions({ limit, ...params });
+    const response = await this.privatePostUserTransactions(this.movementsRequest(since, limit, params));
     return this.parseLedger(this.recordsOf(response), currency, since, limit);
   }
 
@@ -200,7 +200,9 @@ export class BitstampFunds extends BitstampOrders {
           ...query,
         });
     const withdrawal = this.requireWithdrawalId(this.parseTransaction(this.recordOf(response), currency));
-    return { ...withdrawal, type: 'withdrawal' };
+    // The answer tells no more than its id as a rule.
+    const status = this.parseTransactionStatus(this.safeString(response, 'status', 'pending'));
+    return { ...withdrawal, type: 'withdrawal', status };
   }
 
   /** One of the accounts is "main", the other the id of a sub-account. */
