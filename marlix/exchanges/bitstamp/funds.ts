@@ -79,6 +79,8 @@ export class BitstampFunds extends BitstampOrders {
     const code = this.safeCurrencyCode(this.getCurrencyIdFromTransaction(raw), currency);
     const [address, tag] = this.safeString(raw, 'address')?.split('?dt=') ?? [];
     const feeCost = this.safeNumber(raw, 'fee');
+    // Movements have no status, for they are done. A withdrawal that was just asked for has no time either.
+    const usualStatus = raw.datetime === undefined ? 'pending' : 'ok';
     const hasFeeCurrency = feeCost !== undefined && raw.amount === undefined;
     return this.withDatetimes({
       id: this.safeString2(raw, 'id', 'withdrawal_id'),
@@ -87,7 +89,7 @@ export class BitstampFunds extends BitstampOrders {
       type: this.safeString(transactionTypes, this.safeText(raw, 'type') ?? '1'),
       currency: code,
       amount: this.parseNumber(Precise.stringAbs(this.signedAmountOf(raw))),
-      status: this.parseTransactionStatus(this.safeString(raw, 'status', 'ok')),
+      status: this.parseTransactionStatus(this.safeString(raw, 'status', usualStatus)),
       address,
       addressTo: address,
       tag,
@@ -200,9 +202,7 @@ export class BitstampFunds extends BitstampOrders {
           ...query,
         });
     const withdrawal = this.requireWithdrawalId(this.parseTransaction(this.recordOf(response), currency));
-    // The answer tells no more than its id as a rule.
-    const status = this.parseTransactionStatus(this.safeString(response, 'status', 'pending'));
-    return { ...withdrawal, type: 'withdrawal', status };
+    return { ...withdrawal, type: 'withdrawal' };
   }
 
   /** One of the accounts is "main", the other the id of a sub-account. */
