@@ -49,8 +49,11 @@ export const tradingFees = { tierBased: false, percentage: true, maker: 0.00015,
 export const COIN = 'USDT';
 export const NETWORK = 'ARBITRUM';
 
-/** The most trades or funding rates that one answer holds. */
-export const PAGE_SIZE = 100;
+export const listRules = {
+  fetchTrades: { most: 100, picks: 'since until' },
+  fetchMyTrades: { most: 100, picks: 'since until' },
+  fetchFundingRateHistory: { most: 100, picks: 'since' },
+};
 
 const ofContracts = { linear: { extends: 'default' }, inverse: undefined };
 
