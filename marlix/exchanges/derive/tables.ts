@@ -9,6 +9,8 @@ export const PAGE_SIZE = 500;
 /** With a start, too, the exchange begins with the newest records. */
 const newestFirst = { most: 1000, picks: 'since' };
 const orders = { most: 1000, picks: 'since until' };
+/** These answers hold all since the start. */
+const whole = { most: 1000, picks: 'until' };
 export const listRules = {
   fetchTrades: newestFirst,
   fetchMyTrades: newestFirst,
@@ -18,6 +20,8 @@ export const listRules = {
   fetchOpenOrders: orders,
   fetchClosedOrders: orders,
   fetchCanceledOrders: orders,
+  fetchDeposits: whole,
+  fetchWithdrawals: whole,
 };
 
 export const api = {

@@ -82,7 +82,7 @@ export const errorCodes = errorTable({
   RateLimitExceeded: '5001',
 });
 
-/** Every list is told its end at most, and begins with the newest records. */
+/** With a start, too, the exchange begins with the newest records; lists of orders know no times at all. */
 const orders = { most: 500, picks: 'since until' };
 export const listRules = {
   fetchTrades: { most: 1000, picks: 'since' },

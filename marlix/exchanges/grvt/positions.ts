@@ -33,6 +33,8 @@ export class GrvtPositions extends GrvtFunds {
 
   override parsePosition(raw: Dict, market?: Market): Position {
     const [side, size] = this.positionSideAndSize(this.safeString(raw, 'size'));
+    const marginMode = this.safeStringLower(raw, 'margin_type');
+    const isolated = marginMode === 'isolated' ? raw : undefined;
     return this.safePosition({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'instrument'), market),
@@ -46,11 +48,10 @@ export class GrvtPositions extends GrvtFunds {
       liquidationPrice: this.safeNumber(raw, 'est_liquidation_price'),
       unrealizedPnl: this.safeNumber(raw, 'unrealized_pnl'),
       realizedPnl: this.safeNumber(raw, 'realized_pnl'),
-      marginMode: this.safeStringLower(raw, 'margin_type'),
-      // These three are told of isolated positions only.
-      maintenanceMargin: this.safeNumber(raw, 'isolated_mm'),
-      initialMargin: this.safeNumber(raw, 'isolated_im'),
-      collateral: this.safeNumber(raw, 'isolated_balance'),
+      marginMode,
+      maintenanceMargin: this.safeNumber(isolated, 'isolated_mm'),
+      initialMargin: this.safeNumber(isolated, 'isolated_im'),
+      collateral: this.safeNumber(isolated, 'isolated_balance'),
       leverage: this.safeNumber(raw, 'leverage'),
     });
   }

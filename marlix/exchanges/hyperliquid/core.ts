@@ -147,7 +147,9 @@ export class HyperliquidCore extends HyperliquidApi {
     for (const status of this.safeRecords(this.dataOf(response), 'statuses')) {
       const error = this.safeText(status, 'error');
       if (error === undefined) continue;
-      this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact: error, broad: error });
+      const message = `${this.id} ${this.json(response)}`;
+      this.throwMatchedException(message, { exact: error, broad: error }, null);
+      throw this.refusalError(message);
     }
   }
 }

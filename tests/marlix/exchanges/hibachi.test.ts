@@ -219,6 +219,19 @@ testAdapter(hibachi, credentials, markets, {
     },
     throws: new InvalidAddress(),
   },
+  'the newest deposit until a time is found behind later ones': {
+    call: (exchange) => exchange.fetchDeposits('USDT', undefined, 1, { until: 2000 }),
+    dialogue: {
+      'GET /capital/history?accountId=128': {
+        transactions: [3, 2, 1].map((timestamp) => ({
+          id: timestamp,
+          transactionType: 'deposit',
+          timestamp,
+        })),
+      },
+    },
+    returns: [{ id: '2' }],
+  },
   'the ledger joins payments and the results of trades': {
     call: (exchange) => exchange.fetchLedger(),
     dialogue: {

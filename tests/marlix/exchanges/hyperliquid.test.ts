@@ -3,6 +3,7 @@ import {
   ArgumentsRequired,
   BadRequest,
   BadResponse,
+  ExchangeNotAvailable,
   InsufficientFunds,
   InvalidAddress,
   InvalidOrder,
@@ -221,6 +222,11 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     call: (exchange) => exchange.editOrder('1', eth, 'limit', 'buy', 1, 100),
     dialogue: { 'POST /exchange': results({ error: 'Insufficient margin to place order. asset=3' }) },
     throws: new InsufficientFunds(),
+  },
+  "the exchange's own failure leaves open what became of an order": {
+    call: (exchange) => exchange.createOrder(eth, 'limit', 'buy', 1, 100),
+    dialogue: { 'POST /exchange': results({ error: 'Internal server error' }) },
+    throws: new ExchangeNotAvailable(),
   },
   'an unknown order is not found': {
     call: (exchange) => exchange.fetchOrder(clientOrderId),
