@@ -145,7 +145,7 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
     const trigger = this.safeString2(exit, 'triggerPrice', 'stopPrice');
     const price = this.safeString2(exit, 'price', `${name}Price`);
     // A fast fall would leave a limit order at the trigger's price behind.
-    const usualType = name === 'stopLoss' && price === undefined ? 'market' : 'limit';
+    const usualType = price === undefined ? 'market' : 'limit';
     const type = isOfPosition ? 'market' : this.safeStringLower(exit, 'type', usualType);
     this.checkRequiredArgument('createOrder', trigger, `${name}.triggerPrice`);
     this.checkRequiredArgument('createOrder', type, `${name}.type`, ['limit', 'market']);

@@ -104,7 +104,7 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
       exchange.createOrder(eth, 'market', 'buy', 0.12351, 100, {
         clientOrderId,
         subAccountAddress: other,
-        takeProfit: { triggerPrice: 120 },
+        takeProfit: { triggerPrice: 120, type: 'limit' },
         stopLoss: { triggerPrice: 90 },
       }),
     dialogue: {
