@@ -86,7 +86,7 @@ const transactionStatuses = { PENDING: 'pending', COMPLETED: 'ok' };
 
 const PAGE_SIZE = 100;
 /** Pages are chosen by ids, and never by a time. */
-const byTime = { most: PAGE_SIZE, picks: 'since until' };
+const byTime = { usual: PAGE_SIZE, picks: 'since until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitflyerApi extends Endpoints<typeof api> {}
@@ -105,12 +105,12 @@ export class bitflyer extends BitflyerApi {
       orderRules: { types: 'any' },
       listRules: {
         fetchClosedOrders: byTime,
-        fetchDeposits: { most: PAGE_SIZE, picks: 'code since until' },
+        fetchDeposits: { usual: PAGE_SIZE, picks: 'code since until' },
         fetchMyTrades: byTime,
         fetchOpenOrders: byTime,
         fetchOrders: byTime,
         fetchTrades: byTime,
-        fetchWithdrawals: { most: PAGE_SIZE, picks: 'code since until' },
+        fetchWithdrawals: { usual: PAGE_SIZE, picks: 'code since until' },
       },
       has: {
         ...supports(`

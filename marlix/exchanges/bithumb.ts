@@ -105,7 +105,7 @@ export class bithumb extends BithumbApi {
       listRules: {
         fetchOHLCV: { most: Infinity, picks: 'until' },
         fetchOpenOrders: { most: 1000, picks: 'since until' },
-        fetchTrades: { most: 100, picks: 'since until' },
+        fetchTrades: { usual: 100, picks: 'since until' },
       },
       has: {
         ...spotOnly(),

@@ -87,11 +87,11 @@ export class coincheck extends CoincheckApi {
       rateLimit: 1500,
       pro: true,
       listRules: {
-        fetchDeposits: { most: PAGE_SIZE, picks: 'since until' },
-        fetchMyTrades: { most: PAGE_SIZE, picks: 'symbol since until' },
+        fetchDeposits: { usual: PAGE_SIZE, picks: 'since until' },
+        fetchMyTrades: { usual: PAGE_SIZE, picks: 'symbol since until' },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
-        fetchTrades: { most: 100, picks: 'since until' },
-        fetchWithdrawals: { most: PAGE_SIZE, picks: 'code since until' },
+        fetchTrades: { usual: 100, picks: 'since until' },
+        fetchWithdrawals: { usual: PAGE_SIZE, picks: 'code since until' },
       },
       has: {
         ...spotOnly(),

@@ -25,13 +25,13 @@ export class ExmoCore extends ExmoApi {
       pro: true,
       orderRules: { types: 'any' },
       listRules: {
-        fetchCanceledOrders: { most: PAGE_SIZE, picks: 'kind since until' },
-        fetchDeposits: { most: PAGE_SIZE, picks: 'since until' },
+        fetchCanceledOrders: { usual: PAGE_SIZE, picks: 'kind since until' },
+        fetchDeposits: { usual: PAGE_SIZE, picks: 'since until' },
         fetchDepositsWithdrawals: { most: Infinity, picks: 'until' },
-        fetchMyTrades: { most: PAGE_SIZE, picks: 'since until' },
+        fetchMyTrades: { usual: PAGE_SIZE, picks: 'since until' },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchTrades: { most: Infinity, picks: 'until' },
-        fetchWithdrawals: { most: PAGE_SIZE, picks: 'since until' },
+        fetchWithdrawals: { usual: PAGE_SIZE, picks: 'since until' },
       },
       has: {
         ...supports(`
