@@ -51,7 +51,7 @@ export class BitvavoMarketData extends BitvavoMarkets {
     if (this.wantsPages('fetchTrades', params)) {
       return this.fetchPaginatedCallDynamic('fetchTrades', symbol, since, limit, params);
     }
-    const terms = { market: market.id, limit: limit && Math.min(limit, 1000), start: since };
+    const terms = { market: market.id, limit, start: since };
     const response = await this.publicGetMarketTrades(this.withEnd(terms, params));
     return this.parseTrades(response, market, since, limit);
   }
