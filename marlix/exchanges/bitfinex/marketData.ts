@@ -70,7 +70,7 @@ export class BitfinexMarketData extends BitfinexMarkets {
     const terms = {
       symbol: market?.id,
       start: since,
-      limit: limit && Math.min(limit, MOST_ROWS),
+      limit,
       sort: since === undefined ? -1 : 1,
     };
     const [request, query] = this.handleUntilOption('end', terms, params);
