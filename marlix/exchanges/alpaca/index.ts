@@ -30,7 +30,7 @@ import {
   orderStatuses,
   takerSides,
   timeframes,
-  timesInForce,
+  knownTimesInForce,
   tradingFees,
   transactionStatuses,
   transactionTypes,
@@ -320,7 +320,7 @@ export class alpaca extends AlpacaApi {
     const [timeInForce, others] = this.handleOptionAndParams(params, methodName, 'timeInForce');
     const { triggerPrice, stop_price, stopPrice, ...rest } = this.omit(others, 'clientOrderId');
     const ownTimeInForce = timeInForce?.toLowerCase();
-    if (!timesInForce.includes(ownTimeInForce)) this.refuseUnreadParameters(methodName, { timeInForce });
+    if (!knownTimesInForce.includes(ownTimeInForce)) this.refuseUnreadParameters(methodName, { timeInForce });
     const terms = {
       stop_price: this.priceToPrecision(symbol, triggerPrice ?? stop_price ?? stopPrice),
       time_in_force: ownTimeInForce,

@@ -150,8 +150,8 @@ export const listRules = {
   fetchTrades: { most: 10000 },
 };
 
-/** Of coins, the exchange takes no others. */
-export const timesInForce = ['gtc', 'ioc'];
+/** For coins, the exchange takes no others. */
+export const knownTimesInForce = ['gtc', 'ioc'];
 
 const history = { limit: MOST_ORDERS, daysBack: 100000, untilDays: 100000 };
 export const features = spotOnlyFeatures({

@@ -1,6 +1,6 @@
 import { feeTiers } from '../../base/feeTiers.ts';
 
-const MOST_ROWS = 10000;
+export const MOST_ROWS = 10000;
 const MOST_OWN_ROWS = 2500;
 const MOST_STATUSES = 5000;
 

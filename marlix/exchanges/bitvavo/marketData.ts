@@ -86,7 +86,7 @@ export class BitvavoMarketData extends BitvavoMarkets {
   fetchOHLCVRequest(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}): Dict {
     const terms = { market: this.marketId(symbol), interval: this.translate(this.timeframes, timeframe) };
     if (since === undefined) return this.withEnd({ ...terms, limit }, params);
-    const window = { defaultLimit: MOST_CANDLES, maxLimit: MOST_CANDLES };
+    const window = { defaultLimit: MOST_CANDLES, maxLimit: MOST_CANDLES, cutsLongRange: true };
     const { start, end, count, query } = this.candleWindow(timeframe, since, limit, params, window);
     return { ...terms, start, end, limit: count, ...query };
   }

@@ -29,7 +29,7 @@ export class BitvavoOrderRequests extends BitvavoBalance {
     const cost = hasLimit
       ? undefined
       : this.marketOrderCost(side, amount, price, this.safeText(params, 'cost'));
-    // It would not be clear which of the two holds.
+    // Beside a price a cost is refused: only one of the two can hold.
     const takesCost = !hasLimit && !this.valueIsDefined(price);
     const read = ['timeInForce', 'postOnly', 'post_only', ...(takesCost ? ['cost'] : [])];
     const query = this.refuseUnreadParameters('createOrder', this.omit(rest, read));

@@ -110,7 +110,8 @@ export class UpbitOrders extends UpbitOrderRequests {
   }
 
   parseTimeInForce(timeInForce: Str): Str {
-    return timeInForce === 'post_only' ? 'PO' : timeInForce?.toUpperCase();
+    const text = timeInForce?.toUpperCase();
+    return text === 'POST_ONLY' ? 'PO' : text;
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {
