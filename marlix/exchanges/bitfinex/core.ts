@@ -8,7 +8,7 @@ import { DECIMAL_PLACES, ROUND, SIGNIFICANT_DIGITS, TRUNCATE } from '../../base/
 import type { Dict, ExchangeStatus, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { features } from './features.ts';
-import { commonCurrencies, options, tradingFees } from './options.ts';
+import { commonCurrencies, listRules, options, tradingFees } from './options.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitfinexApi extends Endpoints<typeof api> {}
@@ -48,6 +48,7 @@ export class BitfinexCore extends BitfinexApi {
       pro: true,
       precisionMode: SIGNIFICANT_DIGITS,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'cid'] } },
+      listRules,
       has: {
         ...supports(`
           spot margin swap cancelAllOrders cancelOrder cancelOrders createDepositAddress createLimitOrder
@@ -216,7 +217,7 @@ export class BitfinexCore extends BitfinexApi {
   protected checkEnvelope(envelope: unknown): void {
     const [code, status, text] = [5, 6, 7].map((place) => this.safeString(envelope, place, ''));
     if (status && !this.isSuccess(envelope))
-      throw new ExchangeError(`${this.id} ${status}: ${text} (#${code})`);
+      throw this.refusalError(`${this.id} ${status}: ${text} (#${code})`);
   }
 
   protected rowsOf(payload: unknown): any[][] {

@@ -151,6 +151,7 @@ testAdapter(bitfinex, credentials, markets, {
     call: async (exchange) => [
       await exchange.fetchBalance(),
       (await exchange.fetchBalance({ type: 'swap' })).total,
+      (await exchange.fetchBalance({ type: 'margin' })).total,
     ],
     dialogue: {
       'POST /v2/auth/r/wallets': [
@@ -159,7 +160,7 @@ testAdapter(bitfinex, credentials, markets, {
         ['margin', 'USTF0', 2, 0, 2],
       ],
     },
-    returns: [{ BTC: { free: 1, used: 2, total: 3, debt: 0.5 } }, { USDT: 2 }],
+    returns: [{ BTC: { free: 1, used: 2, total: 3, debt: 0.5 } }, { USDT: 2 }, { USDT: 7 }],
   },
   'the raw book has the price in second place and the side in the sign, and comes in few lengths': {
     call: (exchange) => exchange.fetchOrderBook(spot, 2),
