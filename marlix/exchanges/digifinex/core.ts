@@ -42,6 +42,8 @@ export class DigifinexCore extends DigifinexApi {
         fetchMyTrades: { most: 500, picks: 'since until' },
         fetchLedger: { most: 1000, picks: 'since until' },
         fetchFundingRateHistory: { most: SWAP_LIMIT, picks: 'since' },
+        fetchFundingHistory: { most: SWAP_LIMIT, picks: 'since' },
+        fetchTransfers: { most: SWAP_LIMIT, picks: 'since until' },
         fetchTrades: { most: 500, picks: 'since until' },
         fetchOHLCV: { most: 500, picks: 'since until' },
         fetchDeposits: { most: 500, picks: 'since until' },
