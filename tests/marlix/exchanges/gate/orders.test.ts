@@ -460,13 +460,15 @@ testAdapter(gate, credentials, markets, {
   'open orders of contracts are picked out by their time': {
     call: (exchange) => exchange.fetchOpenOrders(swap, 2000, 1, { until: 3000 }),
     dialogue: {
-      'GET /api/v4/futures/usdt/orders?contract=BTC_USDT&status=open&limit=1000': [4, 3, 2, 1].map((time) => ({
-        id: time,
-        contract: 'BTC_USDT',
-        create_time: time,
-        size: 1,
-        status: 'open',
-      })),
+      'GET /api/v4/futures/usdt/orders?contract=BTC_USDT&status=open&limit=1000': [4, 3, 2, 1].map(
+        (time) => ({
+          id: time,
+          contract: 'BTC_USDT',
+          create_time: time,
+          size: 1,
+          status: 'open',
+        }),
+      ),
     },
     returns: [{ id: '2' }],
   },
