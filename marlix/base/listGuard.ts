@@ -74,12 +74,12 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const terms: Dict = Object.fromEntries(names.map((word, place) => [word, values[place]]));
       const { since, limit } = terms;
       const until = endOf(params);
-      const { most, picks } = ruleOf(this, name, isOfBase);
+      const { most, usual, picks } = ruleOf(this, name, isOfBase);
       const isPaged = this.wantsPages(name, params);
       const isPicked =
         !isPaged && picks.some((word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]));
       const wantsWholePage = isPicked || (name === 'fetchOpenOrders' && !isGiven(limit) && !isPaged);
-      if (wantsWholePage) terms.limit = most ?? limit;
+      if (wantsWholePage) terms.limit = most ?? (Math.max(usual, limit ?? 0) || undefined);
       else if (isGiven(limit) && !isPaged) terms.limit = Math.min(limit, most ?? limit);
 
       const answer = await operation.apply(this, [...Object.values(terms), asListCall(params, call)]);
@@ -97,9 +97,9 @@ export function guardLists(prototype: Dict, base: Dict): void {
   }
 }
 
-function ruleOf({ listRules }: SinglesLink, name: string, isOfBase: boolean): { most: Int; picks: string[] } {
-  const { most, picks = '' } = { ...(isOfBase && listRules.fetchOrders), ...listRules[name] };
-  return { most, picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])] };
+function ruleOf({ listRules }: SinglesLink, name: string, isOfBase: boolean) {
+  const { most, usual = 0, picks = '' } = { ...(isOfBase && listRules.fetchOrders), ...listRules[name] };
+  return { most, usual, picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])] };
 }
 
 /** Else those of the last price would come. */

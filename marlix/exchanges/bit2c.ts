@@ -105,6 +105,10 @@ export class bit2c extends Bit2cApi {
       name: 'Bit2C',
       countries: ['IL'],
       rateLimit: 3000,
+      listRules: {
+        fetchMyTrades: { most: 100, picks: 'since until' },
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
+      },
       pro: false,
       has: {
         ...spotOnly(),

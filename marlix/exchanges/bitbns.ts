@@ -96,6 +96,8 @@ const transactionStatuses = {
   },
 };
 
+const ofAnyLength = { most: Infinity, picks: 'until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitbnsApi extends Endpoints<typeof api> {}
 export class BitbnsApi extends Exchange {}
@@ -111,6 +113,13 @@ export class bitbns extends BitbnsApi {
       rateLimit: 1000,
       certified: false,
       hostname: 'bitbns.com',
+      listRules: {
+        fetchDeposits: ofAnyLength,
+        fetchMyTrades: ofAnyLength,
+        fetchOpenOrders: ofAnyLength,
+        fetchTrades: ofAnyLength,
+        fetchWithdrawals: ofAnyLength,
+      },
       has: {
         ...supports(`
           spot cancelOrder createOrder createStopOrder createTriggerOrder fetchBalance fetchDepositAddress
@@ -274,14 +283,19 @@ export class bitbns extends BitbnsApi {
     const market = this.market(symbol);
     // The request has no type: only its rate makes it a limit order.
     this.checkOrderArguments(market, type, side, amount, price);
+    const trigger = this.safeValueN(params, triggerNames);
     const { target_rate, trail_rate, ...rest } = this.omit(params, triggerNames);
+    // Market orders never wait.
+    if (type !== 'limit') {
+      this.refuseUnreadParameters('createOrder', { triggerPrice: trigger ?? target_rate ?? trail_rate });
+    }
     const request = {
       side: side.toUpperCase(),
       quantity: this.amountToPrecision(symbol, amount),
       ...(type === 'limit'
         ? { symbol: market.uppercaseId, rate: this.priceToPrecision(symbol, price) }
         : { symbol: market.baseId, market: market.quoteId }),
-      t_rate: this.priceToPrecision(symbol, this.safeValueN(params, triggerNames)),
+      t_rate: this.priceToPrecision(symbol, trigger),
       target_rate: this.priceToPrecision(symbol, target_rate),
       trail_rate: this.priceToPrecision(symbol, trail_rate),
       ...this.refuseUnreadParameters('createOrder', rest),
@@ -295,7 +309,7 @@ export class bitbns extends BitbnsApi {
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrder', symbol);
-    const [isTrigger, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
     const side =
       (market.quoteId === 'USDT' ? 'usdtcancel' : 'cancel') + (isTrigger ? 'StopLossOrder' : 'Order');
     const response = await this.v2PostCancel({ entry_id: id, symbol: market.uppercaseId, side, ...query });
@@ -306,7 +320,7 @@ export class bitbns extends BitbnsApi {
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOrder', symbol);
-    const [isTrigger, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
     if (isTrigger) throw new BadRequest(`${this.id} fetchOrder cannot fetch stop orders`);
     const response = await this.v1PostOrderStatusSymbol({ symbol: market.id, entry_id: id, ...query });
     return this.parseFoundOrder(this.recordOf(response.data), market);
@@ -314,7 +328,7 @@ export class bitbns extends BitbnsApi {
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOpenOrders', symbol);
-    const [isTrigger, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
     const side =
       (market.quoteId === 'USDT' ? 'usdtListOpen' : 'listOpen') + (isTrigger ? 'StopOrders' : 'Orders');
     const response = await this.v2PostGetordersnew({ symbol: market.uppercaseId, page: 0, side, ...query });

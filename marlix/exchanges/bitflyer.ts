@@ -84,6 +84,10 @@ const orderStatuses = {
 };
 const transactionStatuses = { PENDING: 'pending', COMPLETED: 'ok' };
 
+const PAGE_SIZE = 100;
+/** Pages are chosen by ids, and never by a time. */
+const byTime = { usual: PAGE_SIZE, picks: 'since until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitflyerApi extends Endpoints<typeof api> {}
 export class BitflyerApi extends Exchange {}
@@ -99,6 +103,15 @@ export class bitflyer extends BitflyerApi {
       rateLimit: 1000,
       hostname: 'bitflyer.com',
       orderRules: { types: 'any' },
+      listRules: {
+        fetchClosedOrders: byTime,
+        fetchDeposits: { usual: PAGE_SIZE, picks: 'code since until' },
+        fetchMyTrades: byTime,
+        fetchOpenOrders: byTime,
+        fetchOrders: byTime,
+        fetchTrades: byTime,
+        fetchWithdrawals: { usual: PAGE_SIZE, picks: 'code since until' },
+      },
       has: {
         ...supports(`
           spot cancelOrder createOrder fetchBalance fetchDeposits fetchFundingRate fetchMarkets fetchMyTrades
@@ -325,7 +338,7 @@ export class bitflyer extends BitflyerApi {
     return this.safeOrder({ info: await this.privatePostCancelchildorder({ ...request, ...params }) });
   }
 
-  override async fetchOrders(symbol?: Str, since?: Int, limit: Int = 100, params: Dict = {}) {
+  override async fetchOrders(symbol?: Str, since?: Int, limit: Int = PAGE_SIZE, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOrders', symbol);
     const response = await this.privateGetGetchildorders({
       product_code: market.id,

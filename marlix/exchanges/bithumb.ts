@@ -66,11 +66,15 @@ const errorTexts = errorTable({
   AuthenticationError: ['Bad Request.(Auth Data)', 'Not Member', 'Invalid Apikey'],
   PermissionDenied: ['Method Not Allowed.(Access IP)', 'Method Not Allowed.(Access)'],
   InvalidAddress: ['Method Not Allowed.(BTC Adress)'],
-  ExchangeNotAvailable: ['Database Fail'],
-  ExchangeError: [
-    '5600',
-    'Unknown Error',
-    'After May 23th, recent_transactions is no longer, hence users will not be able to connect to recent_transactions',
+  RateLimitExceeded: ['Please try again'],
+  // "Blocked address", for some minutes after too many requests.
+  DDoSProtection: ['접속 차단된 IP입니다.'],
+  ExchangeNotAvailable: [
+    'Database Fail',
+    // "Could not be processed. Please try again in a moment."
+    '정상적으로 처리되지 못했습니다. 잠시 후 다시 이용해 주십시오.',
+    // "The system is not running smoothly. Please try again in a moment."
+    '시스템이 원활하지 않습니다. 잠시 후 다시 시도해 주세요.',
   ],
 });
 
@@ -98,6 +102,11 @@ export class bithumb extends BithumbApi {
       rateLimit: 500,
       pro: true,
       hostname: 'bithumb.com',
+      listRules: {
+        fetchOHLCV: { most: Infinity, picks: 'until' },
+        fetchOpenOrders: { most: 1000, picks: 'since until' },
+        fetchTrades: { usual: 100, picks: 'since until' },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -344,7 +353,7 @@ export class bithumb extends BithumbApi {
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOpenOrders', symbol);
-    const request = { count: limit ?? 100, ...this.pairOf(market), after: since };
+    const request = { count: limit, ...this.pairOf(market), after: since };
     const response = await this.privatePostInfoOrders({ ...request, ...params });
     return this.parseOrders(response.data, market, since, limit);
   }

@@ -42,6 +42,8 @@ const orderStatuses = {
 /** The market of an order that is named by its id alone. */
 const USUAL_SYMBOL = 'BTC/JPY';
 
+const ofAnyLength = { most: Infinity, picks: 'until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BtcboxApi extends Endpoints<typeof api> {}
 export class BtcboxApi extends Exchange {}
@@ -56,6 +58,11 @@ export class btcbox extends BtcboxApi {
       version: 'v1',
       rateLimit: 1000,
       orderRules: { types: ['limit'] },
+      listRules: {
+        fetchOpenOrders: ofAnyLength,
+        fetchOrders: ofAnyLength,
+        fetchTrades: ofAnyLength,
+      },
       has: {
         ...spotOnly(),
         ...supports(`

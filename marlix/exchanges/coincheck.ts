@@ -67,6 +67,8 @@ const transactionStatuses = {
   canceled: 'canceled',
 };
 
+const PAGE_SIZE = 25;
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoincheckApi extends Endpoints<typeof api> {}
 export class CoincheckApi extends Exchange {}
@@ -84,6 +86,13 @@ export class coincheck extends CoincheckApi {
       countries: ['JP', 'ID'],
       rateLimit: 1500,
       pro: true,
+      listRules: {
+        fetchDeposits: { usual: PAGE_SIZE, picks: 'since until' },
+        fetchMyTrades: { usual: PAGE_SIZE, picks: 'symbol since until' },
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
+        fetchTrades: { usual: 100, picks: 'since until' },
+        fetchWithdrawals: { usual: PAGE_SIZE, picks: 'code since until' },
+      },
       has: {
         ...spotOnly(),
         ...supports(`

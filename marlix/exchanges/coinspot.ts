@@ -134,6 +134,8 @@ const balanceEndpoints = [
   'v2PrivatePostRoMyBalanceCointype',
 ] as const;
 
+const ofAnyLength = { most: Infinity, picks: 'until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoinspotApi extends Endpoints<typeof api> {}
 export class CoinspotApi extends Exchange {}
@@ -150,6 +152,10 @@ export class coinspot extends CoinspotApi {
       name: 'CoinSpot',
       countries: ['AU'],
       rateLimit: 1000,
+      listRules: {
+        fetchMyTrades: ofAnyLength,
+        fetchTrades: ofAnyLength,
+      },
       has: {
         ...spotOnly(),
         ...supports(`

@@ -77,6 +77,8 @@ const orderStatuses = {
   failed: 'failed',
 };
 
+const PAGE_SIZE = 100;
+
 const PRICE_REQUIRED =
   'createOrder() requires the price argument for market buy orders to calculate the total cost to spend (amount * price), alternatively set the createMarketBuyOrderRequiresPrice option of param to false and pass the cost to spend in the amount argument';
 
@@ -94,6 +96,11 @@ export class cryptomus extends CryptomusApi {
       version: 'v2',
       rateLimit: 100,
       orderRules: { types: 'any' },
+      listRules: {
+        fetchCanceledAndClosedOrders: { most: PAGE_SIZE, picks: 'since until' },
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
+        fetchTrades: { most: Infinity, picks: 'until' },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -312,19 +319,23 @@ export class cryptomus extends CryptomusApi {
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    return this.safeOrder({
-      info: await this.privateDeleteV2UserApiExchangeOrdersOrderId({ orderId: id, ...params }),
-    });
+    const response = await this.privateDeleteV2UserApiExchangeOrdersOrderId({ orderId: id, ...params });
+    // Even beside the state 0, a message tells why the order stays.
+    const refusal = this.safeText(response, 'message');
+    if (refusal === undefined) return this.safeOrder({ info: response });
+    const message = `${this.id} ${this.json(response)}`;
+    this.throwMatchedException(message, { exact: refusal }, null);
+    throw this.refusalError(message);
   }
 
-  /** All of them, whatever `since` and `limit` say; the parameters `limit` and `offset` ask for one page. */
+  /** Reads all of them; the parameters `limit` and `offset` ask for one page. */
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const request = { market: market?.id, ...params };
     const isOnePage = this.safeValue2(params, 'limit', 'offset') !== undefined;
     const records = await (isOnePage ? this.openOrdersPage(request) : this.allOpenOrders(request));
-    const orders = this.parseOrders(records, market);
+    const orders = this.parseOrders(records, market, since, limit);
     return orders.map((order) => ({ ...order, status: order.status ?? 'open' }));
   }
 
@@ -334,18 +345,17 @@ export class cryptomus extends CryptomusApi {
   }
 
   private async allOpenOrders(request: Dict): Promise<Dict[]> {
-    const limit = 100;
     let records: Dict[] = [];
-    for (let offset = 0; ; offset += limit) {
-      const page = await this.openOrdersPage({ ...request, limit, offset: offset || undefined });
+    for (let offset = 0; ; offset += PAGE_SIZE) {
+      const page = await this.openOrdersPage({ ...request, limit: PAGE_SIZE, offset: offset || undefined });
       // An order that is placed meanwhile moves the others on, so that some come twice.
       const joined = this.removeRepeatedElementsFromArray([...records, ...page]);
-      if (page.length < limit || joined.length === records.length) return joined;
+      if (page.length < PAGE_SIZE || joined.length === records.length) return joined;
       records = joined;
     }
   }
 
-  /** In the exchange's order, whatever `since` says. */
+  /** In the exchange's order. */
   override async fetchCanceledAndClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);

@@ -113,6 +113,7 @@ const exceptions = {
     OrderNotFound: 'RecordDoesNotExist',
     DuplicateOrderId: 'RequestDuplicated',
     InvalidOrder: 'OrderLimitExceeded',
+    AccountSuspended: 'UserSuspended UserInactive',
     ExchangeNotAvailable: 'UnexpectedError',
   }),
 };
@@ -145,7 +146,6 @@ const typeWords = { Market: 'market', Limit: 'limit' };
 const sideWords = { Bid: 'buy', Offer: 'sell' };
 
 const PAGE_SIZE = 50;
-const LARGEST_PAGE = 5000;
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface IndependentreserveApi extends Endpoints<typeof api> {}
@@ -160,6 +160,12 @@ export class independentreserve extends IndependentreserveApi {
       countries: ['AU', 'NZ'],
       rateLimit: 1000,
       pro: true,
+      listRules: {
+        fetchClosedOrders: { most: 5000, picks: 'since until' },
+        fetchMyTrades: { most: 5000, picks: 'symbol since' },
+        fetchOpenOrders: { most: 100, picks: 'since until' },
+        fetchTrades: { most: Infinity, picks: 'until' },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -271,8 +277,14 @@ export class independentreserve extends IndependentreserveApi {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const pageSize = market || this.valueIsDefined(since) ? LARGEST_PAGE : (limit ?? PAGE_SIZE);
-    const response = await this.privatePostGetTrades({ pageIndex: 1, pageSize, ...params });
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    const response = await this.privatePostGetTrades({
+      pageIndex: 1,
+      pageSize: limit ?? PAGE_SIZE,
+      fromTimestampUtc: this.iso8601(since),
+      toTimestampUtc: this.iso8601(until),
+      ...query,
+    });
     return this.parseTrades(response.Data, market, since, limit);
   }
 
@@ -349,6 +361,7 @@ export class independentreserve extends IndependentreserveApi {
       price: isLimit ? price : undefined,
       volume: amount,
       timeInForce: query.timeInForce,
+      volumeCurrencyType: query.volumeCurrencyType,
       clientId: clientOrderId,
       ...query,
     };
@@ -380,7 +393,8 @@ export class independentreserve extends IndependentreserveApi {
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrdersWithMethod('privatePostGetClosedOrders', symbol, since, limit, params);
+    const query = { fromTimestampUtc: this.iso8601(since), ...params };
+    return this.fetchOrdersWithMethod('privatePostGetClosedOrders', symbol, since, limit, query);
   }
 
   private async fetchOrdersWithMethod(

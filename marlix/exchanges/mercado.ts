@@ -71,6 +71,8 @@ const orderEndpoints = {
 const orderSides = { '1': 'buy', '2': 'sell' };
 const orderStatuses = { '2': 'open', '3': 'canceled', '4': 'closed' };
 
+const ofAnyLength = { most: Infinity, picks: 'until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface MercadoApi extends Endpoints<typeof api> {}
 export class MercadoApi extends Exchange {}
@@ -84,6 +86,12 @@ export class mercado extends MercadoApi {
       countries: ['BR'],
       version: 'v3',
       rateLimit: 1000,
+      listRules: {
+        fetchMyTrades: ofAnyLength,
+        fetchOpenOrders: ofAnyLength,
+        fetchOrders: ofAnyLength,
+        fetchTrades: ofAnyLength,
+      },
       has: {
         ...spotOnly(),
         ...supports(`

@@ -50,7 +50,6 @@ const errorCodes = errorTable({
   InsufficientFunds: '2040 6010',
   OrderNotFound: '2030',
   RateLimitExceeded: '1013',
-  ExchangeNotAvailable: '4001',
 });
 
 const tiers = feeTiers([
@@ -94,6 +93,14 @@ export class p2b extends P2bApi {
       version: 'v2',
       rateLimit: 100,
       pro: true,
+      listRules: {
+        fetchClosedOrders: { most: 100, picks: 'since' },
+        fetchMyTrades: { most: 100, picks: 'since' },
+        fetchOHLCV: { most: 500, picks: 'since until' },
+        fetchOpenOrders: { most: 100, picks: 'since until' },
+        fetchOrderTrades: { most: 100, picks: 'since until' },
+        fetchTrades: { most: 100, picks: 'since until' },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -302,7 +309,7 @@ export class p2b extends P2bApi {
     return this.parseOrders(this.safeList(response, 'result'), market, since, limit, { status: 'open' });
   }
 
-  /** Of 24 hours at most, between `since` and the parameter `until`. `limit` holds for each market. */
+  /** Of 24 hours at most, between `since` and the parameter `until`. */
   override async fetchClosedOrders(
     symbol?: Str,
     since?: Int,
@@ -311,21 +318,27 @@ export class p2b extends P2bApi {
   ): Promise<Order[]> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const { start, range, query } = this.dayWindow('fetchClosedOrders', since, params);
+    const [range, query] = this.dayWindow('fetchClosedOrders', since, params);
     const request = { ...range, market: market?.id, limit, ...query };
     if (market) {
       const response = await this.privatePostAccountMarketOrderHistory(request);
-      return this.parsePastOrders(this.safeList(response.result, 'orders'), market, start, limit);
+      return this.cutToMarket(
+        this.parsePastOrders(this.safeList(response.result, 'orders'), market),
+        market,
+        since,
+        limit,
+      );
     }
     const response = await this.privatePostAccountOrderHistory(request);
-    return this.entriesOf(response.result).flatMap(([id, orders]) =>
-      this.parsePastOrders(this.recordsOf(orders), this.safeMarket(id), start, limit),
+    const orders = this.entriesOf(response.result).flatMap(([id, list]) =>
+      this.parsePastOrders(list, this.safeMarket(id)),
     );
+    return this.cutToMarket(orders, undefined, since, limit);
   }
 
   /** They have no status: one that was not filled wholly was cancelled. */
-  private parsePastOrders(list: Dict[] | undefined, market: Market, since: Int, limit: Int): Order[] {
-    const orders = this.parseOrders(list, market, since, limit);
+  private parsePastOrders(list: unknown, market: Market): Order[] {
+    const orders = this.parseOrders(this.recordsOf(list), market);
     for (const order of orders) order.status = order.filled! >= order.amount! ? 'closed' : 'canceled';
     return orders;
   }
@@ -339,10 +352,10 @@ export class p2b extends P2bApi {
   /** Of 24 hours at most, between `since` and the parameter `until`. */
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchMyTrades', symbol);
-    const { start, range, query } = this.dayWindow('fetchMyTrades', since, params);
+    const [range, query] = this.dayWindow('fetchMyTrades', since, params);
     const request = { market: market.id, ...range, limit };
     const response = await this.privatePostAccountMarketDealHistory({ ...request, ...query });
-    return this.parseTrades(this.safeList(response.result, 'deals'), market, start, limit);
+    return this.parseTrades(this.safeList(response.result, 'deals'), market, since, limit);
   }
 
   private dayWindow(methodName: string, since: Int, params: Dict) {
@@ -355,7 +368,7 @@ export class p2b extends P2bApi {
       );
     }
     const range = { startTime: this.parseToInt(start / 1000), endTime: this.parseToInt(end / 1000) };
-    return { start, range, query };
+    return [range, query] as const;
   }
 
   override parseOrder(raw: Dict, market?: Market) {
@@ -394,11 +407,9 @@ export class p2b extends P2bApi {
     return signedPayloadRequest(url, signed, this.apiKey!, this.secret!);
   }
 
-  override checkResponse(response: Dict, message: string, httpCode: number) {
+  override checkResponse(response: Dict, message: string) {
     const code = this.safeText(response.error, 'code') ?? this.omitZero(this.safeText(response, 'errorCode'));
     if (code === undefined && response.success !== false) return;
-    // A status such as 429 tells more than a code that is not known; 400 only says that it is a refusal.
-    const fallback = httpCode !== 400 && httpCode in this.httpExceptions ? null : ExchangeError;
-    this.throwMatchedException(message, { exact: code }, fallback, { exact: this.exceptions });
+    this.throwMatchedException(message, { exact: code }, ExchangeError, { exact: this.exceptions });
   }
 }

@@ -74,6 +74,9 @@ export class paymium extends PaymiumApi {
       version: 'v1',
       rateLimit: 2000,
       orderRules: { types: 'any' },
+      listRules: {
+        fetchTrades: { most: Infinity, picks: 'until' },
+      },
       emptyArguments: ['fromAccount'],
       has: {
         ...supports(`

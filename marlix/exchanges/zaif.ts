@@ -1,6 +1,6 @@
 import { lacks, spotOnly, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
-import { BadRequest, ExchangeError } from '../base/errors.ts';
+import { BadRequest, ExchangeError, OrderNotFound } from '../base/errors.ts';
 import { Exchange } from '../base/exchange.ts';
 import type { SignedRequest } from '../base/exchange/transport/requests.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
@@ -76,6 +76,8 @@ const segments = { public: 'api', private: 'tapi' };
 /** By the side of the book. A trade with oneself ("both") has none. */
 const sides = { bid: 'buy', ask: 'sell' };
 
+const ofAnyLength = { most: Infinity, picks: 'until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface ZaifApi extends Endpoints<typeof api> {}
 export class ZaifApi extends Exchange {}
@@ -90,6 +92,11 @@ export class zaif extends ZaifApi {
       version: '1',
       rateLimit: 100,
       orderRules: { types: 'any' },
+      listRules: {
+        fetchClosedOrders: ofAnyLength,
+        fetchOpenOrders: ofAnyLength,
+        fetchTrades: ofAnyLength,
+      },
       has: {
         ...spotOnly(),
         margin: undefined,
@@ -113,7 +120,10 @@ export class zaif extends ZaifApi {
         fetchOpenOrders: {},
         fetchClosedOrders: { limit: 1000, daysBack: 100000, daysBackCanceled: 1, untilDays: 100000 },
       }),
-      exceptions: { exact: { 'unsupported currency_pair': BadRequest }, broad: {} },
+      exceptions: {
+        exact: { 'unsupported currency_pair': BadRequest, 'order not found': OrderNotFound },
+        broad: {},
+      },
     });
   }
 

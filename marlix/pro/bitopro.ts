@@ -5,6 +5,7 @@ import type { Dict, Int, Market, Str, Trade } from '../base/records.ts';
 import type { Feed, MarketFeed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { bitopro as bitoproRest } from '../exchanges/bitopro/index.ts';
+import { bookDepths } from '../exchanges/bitopro/tables.ts';
 
 const handlers = {
   TRADE: 'handleTrade',
@@ -14,7 +15,6 @@ const handlers = {
   USER_TRADE: 'handleMyTrade',
 } as const;
 
-const depths = [1, 5, 10, 20, 30, 50];
 const sides = { ask: 'sell', bid: 'buy' };
 
 /** BitoPro has an address for each stream, and takes no messages: a private one opens with signed headers. */
@@ -37,7 +37,7 @@ export class bitopro extends bitoproRest {
   }
 
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-    if (limit !== undefined && !depths.includes(limit)) {
+    if (limit !== undefined && !bookDepths.includes(limit)) {
       throw new ExchangeError(
         `${this.id} watchOrderBook limit argument must be undefined, 1, 5, 10, 20, 30 or 50`,
       );

@@ -267,6 +267,7 @@ export class coinbase extends coinbaseRest {
     const rest = status === 'closed' ? '0' : undefined;
     const remaining = spendsMoney ? rest : this.safeString(raw, 'leaves_quantity');
     const feeCost = this.safeString(raw, 'total_fees');
+    const postOnly = this.safeText(raw, 'post_only');
     const order = {
       id: this.safeString(raw, 'order_id'),
       clientOrderId: this.safeString(raw, 'client_order_id'),
@@ -274,6 +275,8 @@ export class coinbase extends coinbaseRest {
       timestamp: this.parse8601(datetime),
       datetime,
       type,
+      timeInForce: this.parseTimeInForce(this.safeString(raw, 'time_in_force')),
+      postOnly: postOnly && postOnly === 'true',
       side,
       price: this.safeString(raw, 'limit_price'),
       triggerPrice: this.omitZero(this.safeString(raw, 'stop_price')),

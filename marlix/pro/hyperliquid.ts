@@ -326,6 +326,7 @@ export class hyperliquid extends withChannelStreams(hyperliquidRest) {
         timestamp: this.safeInteger(raw, 'time'),
         symbol: own.symbol,
         side: this.parseSide(this.safeText(raw, 'side')),
+        takerOrMaker: this.roleIn(raw),
         price: this.safeString(raw, 'px'),
         amount: this.safeString(raw, 'sz'),
         fee: { cost: this.safeString(raw, 'fee'), currency: this.safeText(raw, 'feeToken') ?? 'USDC' },

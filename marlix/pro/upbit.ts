@@ -166,11 +166,13 @@ export class upbit extends upbitRest {
    */
   override parseWsTrade(raw: Dict, market?: Market): Trade {
     const own = this.marketOfFrame(raw, market);
+    const isMaker = this.safeBool(raw, 'is_maker');
     const trade = {
       ...this.termsOfOwnFrame(raw, own, this.safeText(raw, 'trade_fee')),
       id: this.safeString(raw, 'trade_uuid'),
       order: this.safeString(raw, 'uuid'),
       timestamp: this.timeOf(raw.trade_timestamp),
+      takerOrMaker: isMaker === undefined ? undefined : isMaker ? 'maker' : 'taker',
       price: this.safeString(raw, 'price'),
       amount: this.safeString(raw, 'volume'),
     };
@@ -193,10 +195,11 @@ export class upbit extends upbitRest {
     const order = {
       ...terms,
       id: this.safeString(raw, 'uuid'),
+      clientOrderId: this.safeText(raw, 'identifier'),
       timestamp: this.timeOf(raw.order_timestamp),
       lastTradeTimestamp: this.timeOf(raw.trade_timestamp),
       status: this.parseWsOrderStatus(this.stateOf(raw, raw.order_type)),
-      timeInForce: this.safeText(raw, 'time_in_force'),
+      timeInForce: this.parseTimeInForce(this.safeText(raw, 'time_in_force')),
       price: hasOwnPrice ? this.safeString(raw, 'price') : undefined,
       average: this.safeString(raw, 'avg_price'),
       cost: this.safeString(raw, 'executed_funds'),

@@ -64,6 +64,7 @@ const eventsOfOpenOrders = new Set<Int>([1, 2]);
 const TICKERS = 'market_subscribe';
 const CANDLES = 'candles_subscribe';
 const USUAL_DEPTH = 10;
+const depths = [1, 5, 10, 20, 30, 50, 100];
 
 /** WhiteBit streams everything over one connection; the private streams log in with a token from the REST side. */
 export class whitebit extends whitebitRest {
@@ -103,7 +104,8 @@ export class whitebit extends whitebitRest {
     const interval = this.numberToString(priceInterval ?? this.options.watchOrderBook?.priceInterval ?? '0');
     return this.watchBooks('orderbook', symbol, limit, (feeds) => {
       // The last value keeps the books of the other markets running.
-      const values = [feeds[0]!.market.id, limit ?? USUAL_DEPTH, interval, true];
+      const depth = this.findNearestCeiling(depths, limit ?? USUAL_DEPTH);
+      const values = [feeds[0]!.market.id, depth, interval, true];
       return subscribeByMethod(this, feeds, 'depth_subscribe', values, rest);
     });
   }

@@ -67,6 +67,7 @@ export class AftermathCore extends AftermathApi {
       pro: true,
       dex: true,
       orderRules: { types: 'any' },
+      listRules: { fetchTrades: { most: 50, picks: 'since until' } },
       has: {
         ...supports(`
           swap addMargin cancelOrder cancelOrders createOrder createOrders fetchAccounts fetchBalance fetchCurrencies

@@ -6,8 +6,6 @@ const marketFlags = 'spot margin swap future option active contract linear inver
 const tickerNumbers =
   'high low bid bidVolume ask askVolume vwap open change baseVolume quoteVolume indexPrice';
 
-const MOST_TRADES = 50;
-
 /** Markets, and what anybody may know of them. The venue's records have our own field names. */
 export class AftermathMarketData extends AftermathCore {
   /** The named fields of a record, each read as its type. */
@@ -88,8 +86,7 @@ export class AftermathMarketData extends AftermathCore {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { chId: market.id, limit: limit && Math.min(limit, MOST_TRADES) };
-    const response = await this.publicPostTrades({ ...request, ...params });
+    const response = await this.publicPostTrades({ chId: market.id, limit, ...params });
     return this.parseTrades(response.trades, market, since, limit);
   }
 

@@ -25,10 +25,12 @@ import {
   api,
   exceptions,
   features,
+  listRules,
   options,
   orderStatuses,
   takerSides,
   timeframes,
+  knownTimesInForce,
   tradingFees,
   transactionStatuses,
   transactionTypes,
@@ -37,8 +39,11 @@ import {
 /** The feed of market data, unless the parameter `loc` names another. */
 const loc = 'us';
 
-/** Lists begin with the oldest record, and a limit would cut off the latest. */
+/** Market data begin with the oldest record, and a limit would cut off the latest. */
 const latestFirst = (since: Int) => (since === undefined ? 'desc' : undefined);
+
+/** Lists of the account begin with the latest one, and a limit would cut off those from `since` on. */
+const oldestFirst = (since: Int) => (since === undefined ? undefined : 'asc');
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface AlpacaApi extends Endpoints<typeof api> {}
@@ -55,6 +60,7 @@ export class alpaca extends AlpacaApi {
       hostname: 'alpaca.markets',
       pro: true,
       orderRules: { types: 'any' },
+      listRules,
       has: {
         ...spotOnly(),
         ...supports(`
@@ -181,8 +187,10 @@ export class alpaca extends AlpacaApi {
       'marketPublicGetV1beta3CryptoLocTrades',
       'marketPublicGetV1beta3CryptoLocLatestTrades',
     ] as const;
-    const [method, query] = this.handleMethodAndParams(params, 'fetchTrades', sources);
-    const range = method === sources[0] && { start: this.iso8601(since), limit, sort: latestFirst(since) };
+    const [method, given] = this.handleMethodAndParams(params, 'fetchTrades', sources);
+    const [until, query] = this.handleParamInteger2(given, 'until', 'till');
+    const times = { start: this.iso8601(since), end: this.iso8601(until) };
+    const range = method === sources[0] && { ...times, limit, sort: latestFirst(since) };
     const response = await this[method]({ loc, symbols: market.id, ...range, ...query });
     return this.parseTrades(this.recordsOfMarket(response.trades, market), market, since, limit);
   }
@@ -219,14 +227,16 @@ export class alpaca extends AlpacaApi {
       'marketPublicGetV1beta3CryptoLocBars',
       'marketPublicGetV1beta3CryptoLocLatestBars',
     ] as const;
-    const [method, query] = this.handleMethodAndParams(params, 'fetchOHLCV', sources);
+    const [method, given] = this.handleMethodAndParams(params, 'fetchOHLCV', sources);
+    const [until, query] = this.handleParamInteger2(given, 'until', 'till');
     // A date alone is one, too.
-    const until = Date.parse(query.end) || undefined;
-    const { start } = this.candleWindow(timeframe, since, limit, { until }, { defaultLimit: 1000 });
+    const end = Date.parse(query.end) || until;
+    const { start } = this.candleWindow(timeframe, since, limit, { until: end }, { defaultLimit: 1000 });
     const range = method === sources[0] && {
       limit,
       // A thousand months reach back before 1970.
       start: this.iso8601(Math.max(start, 0)),
+      end: this.iso8601(until),
       sort: latestFirst(since),
       timeframe: this.translate(this.timeframes, timeframe),
     };
@@ -309,9 +319,11 @@ export class alpaca extends AlpacaApi {
   private orderTerms(methodName: string, symbol: string, params: Dict): [terms: Dict, params: Dict] {
     const [timeInForce, others] = this.handleOptionAndParams(params, methodName, 'timeInForce');
     const { triggerPrice, stop_price, stopPrice, ...rest } = this.omit(others, 'clientOrderId');
+    const ownTimeInForce = timeInForce?.toLowerCase();
+    if (!knownTimesInForce.includes(ownTimeInForce)) this.refuseUnreadParameters(methodName, { timeInForce });
     const terms = {
       stop_price: this.priceToPrecision(symbol, triggerPrice ?? stop_price ?? stopPrice),
-      time_in_force: timeInForce?.toLowerCase(),
+      time_in_force: ownTimeInForce,
       client_order_id: this.generateClientOrderId(params),
     };
     return [terms, this.refuseUnreadParameters(methodName, rest)];
@@ -382,6 +394,7 @@ export class alpaca extends AlpacaApi {
       symbols: market?.id,
       until: this.iso8601(until),
       after: this.iso8601(since),
+      direction: oldestFirst(since),
       limit,
     };
     return this.parseOrders(
@@ -400,7 +413,6 @@ export class alpaca extends AlpacaApi {
     return this.fetchOrders(symbol, since, limit, { status: 'closed', ...params });
   }
 
-  /** The exchange lists the fills of all markets, so `limit` counts those of others too. */
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
@@ -409,6 +421,7 @@ export class alpaca extends AlpacaApi {
       activity_type: 'FILL',
       until: this.iso8601(until),
       after: this.iso8601(since),
+      direction: oldestFirst(since),
       page_size: limit,
     };
     const response = await this.traderPrivateGetV2AccountActivitiesActivityType({ ...request, ...query });

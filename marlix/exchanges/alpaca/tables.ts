@@ -139,13 +139,27 @@ export const options = {
   clientOrderId: 'marlix_{id}',
 };
 
-const history = { limit: 500, daysBack: 100000, untilDays: 100000 };
+const MOST_ORDERS = 500;
+
+export const listRules = {
+  fetchClosedOrders: { most: MOST_ORDERS },
+  fetchMyTrades: { most: 100, picks: 'symbol' },
+  fetchOHLCV: { most: 10000 },
+  fetchOpenOrders: { most: MOST_ORDERS },
+  fetchOrders: { most: MOST_ORDERS },
+  fetchTrades: { most: 10000 },
+};
+
+/** For coins, the exchange takes no others. */
+export const knownTimesInForce = ['gtc', 'ioc'];
+
+const history = { limit: MOST_ORDERS, daysBack: 100000, untilDays: 100000 };
 export const features = spotOnlyFeatures({
   sandbox: true,
-  createOrder: { triggerPrice: true, timeInForce: { IOC: true, FOK: true, PO: true } },
+  createOrder: { triggerPrice: true, timeInForce: { IOC: true } },
   fetchMyTrades: { ...history, limit: 100 },
   fetchOrder: {},
-  fetchOpenOrders: { limit: 500 },
+  fetchOpenOrders: { limit: MOST_ORDERS },
   fetchOrders: history,
   fetchClosedOrders: history,
   fetchOHLCV: { limit: 1000 },
@@ -183,6 +197,7 @@ export const orderStatuses = {
   done_for_day: 'open',
   replaced: 'canceled',
   filled: 'closed',
+  calculated: 'closed',
 };
 
 export const takerSides = { B: 'buy', S: 'sell' };

@@ -15,8 +15,9 @@ export class BitfinexBalance extends BitfinexMarketData {
     const balance = { info: response };
     for (const row of this.rowsOf(response)) {
       const id = this.safeStringUpper(row, 1);
+      if (row[0] !== wallet) continue;
       // The derivatives platform keeps its money in the margin wallet, under ids of its own.
-      if (row[0] !== wallet || (derivativesAccounts.has(account) && !id?.endsWith('F0'))) continue;
+      if (wallet === 'margin' && Boolean(id?.endsWith('F0')) !== derivativesAccounts.has(account)) continue;
       const debt = this.omitZero(this.safeText(row, 3));
       const entry = { total: this.safeString(row, 2), free: this.safeString(row, 4), ...(debt && { debt }) };
       this.addBalanceEntry(balance, this.safeCurrencyCode(id), entry);

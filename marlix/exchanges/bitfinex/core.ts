@@ -8,7 +8,7 @@ import { DECIMAL_PLACES, ROUND, SIGNIFICANT_DIGITS, TRUNCATE } from '../../base/
 import type { Dict, ExchangeStatus, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { features } from './features.ts';
-import { commonCurrencies, options, tradingFees } from './options.ts';
+import { commonCurrencies, listRules, options, tradingFees } from './options.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitfinexApi extends Endpoints<typeof api> {}
@@ -48,6 +48,8 @@ export class BitfinexCore extends BitfinexApi {
       pro: true,
       precisionMode: SIGNIFICANT_DIGITS,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'cid'] } },
+      statusesOfRefusals: [500],
+      listRules,
       has: {
         ...supports(`
           spot margin swap cancelAllOrders cancelOrder cancelOrders createDepositAddress createLimitOrder
@@ -182,9 +184,10 @@ export class BitfinexCore extends BitfinexApi {
       const text = this.safeString2(response, 'message', 'error');
       this.throwMatchedException(message, { exact: text, broad: text });
     }
-    if (!response && body === '') throw new ExchangeError(`${this.id} returned empty response`);
+    if (!response && body === '' && httpCode < 500)
+      throw new ExchangeError(`${this.id} returned empty response`);
     if (httpCode === 429) throw new RateLimitExceeded(message);
-    if (httpCode === 500) this.throwListedError(response);
+    if (httpCode === 500 && response) this.throwListedError(response);
     if (this.safeString(response, 0) === 'error') {
       const text = this.safeString(response, 2, '');
       if (url.endsWith('/auth/w/transfer')) this.throwMatchedException(`${this.id} ${text}`, { exact: text });
@@ -216,7 +219,7 @@ export class BitfinexCore extends BitfinexApi {
   protected checkEnvelope(envelope: unknown): void {
     const [code, status, text] = [5, 6, 7].map((place) => this.safeString(envelope, place, ''));
     if (status && !this.isSuccess(envelope))
-      throw new ExchangeError(`${this.id} ${status}: ${text} (#${code})`);
+      throw this.refusalError(`${this.id} ${status}: ${text} (#${code})`);
   }
 
   protected rowsOf(payload: unknown): any[][] {

@@ -121,7 +121,6 @@ export class BitfinexDerivatives extends BitfinexPositions {
     return this.safeOpenInterest(interest, market);
   }
 
-  /** The exchange tells those of all markets, and `limit` counts them all. */
   override async fetchLiquidations(
     symbol: string,
     since?: Int,

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, ExchangeError } from '../../base/errors.ts';
+import { ArgumentsRequired } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Currency,
@@ -158,7 +158,7 @@ export class BitfinexFunds extends BitfinexOrderQueries {
     this.checkEnvelope(response);
     const withdrawal = this.parseTransaction(response, currency);
     // A refusal comes under the status of success too.
-    if (withdrawal.status === 'failed') throw new ExchangeError(`${this.id} withdraw() failed: ${text}`);
+    if (withdrawal.status === 'failed') throw this.refusalError(`${this.id} withdraw() failed: ${text}`);
     return this.requireWithdrawalId(withdrawal);
   }
 
@@ -166,7 +166,9 @@ export class BitfinexFunds extends BitfinexOrderQueries {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const endpoint = currency ? 'privatePostAuthRMovementsCurrencyHist' : 'privatePostAuthRMovementsHist';
-    const response = await this[endpoint]({ currency: currency?.id, start: since, limit, ...params });
+    const terms = { currency: currency?.id, start: since, limit };
+    const [request, query] = this.handleUntilOption('end', terms, params);
+    const response = await this[endpoint]({ ...request, ...query });
     return this.parseTransactions(this.rowsOf(response), currency, since, limit);
   }
 

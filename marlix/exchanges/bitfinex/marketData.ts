@@ -1,8 +1,8 @@
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, OHLCV, OrderBook, Str, Strings, Ticker, Trade } from '../../base/records.ts';
 import { BitfinexMarkets } from './markets.ts';
+import { MOST_ROWS } from './options.ts';
 
-const MOST_ROWS = 10000;
 const bookLengths = [1, 25, 100];
 
 /** Where each value stands in a ticker that begins with its id. */
@@ -70,7 +70,7 @@ export class BitfinexMarketData extends BitfinexMarkets {
     const terms = {
       symbol: market?.id,
       start: since,
-      limit: limit && Math.min(limit, MOST_ROWS),
+      limit,
       sort: since === undefined ? -1 : 1,
     };
     const [request, query] = this.handleUntilOption('end', terms, params);

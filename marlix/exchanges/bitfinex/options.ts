@@ -1,5 +1,21 @@
 import { feeTiers } from '../../base/feeTiers.ts';
 
+export const MOST_ROWS = 10000;
+const MOST_OWN_ROWS = 2500;
+const MOST_STATUSES = 5000;
+
+export const listRules = {
+  fetchClosedOrders: { most: MOST_OWN_ROWS, picks: 'since' },
+  fetchDepositsWithdrawals: { most: MOST_OWN_ROWS, picks: 'since' },
+  fetchFundingRateHistory: { most: MOST_STATUSES },
+  fetchLedger: { most: MOST_OWN_ROWS, picks: 'since' },
+  fetchLiquidations: { most: 500, picks: 'symbol' },
+  fetchMyTrades: { most: MOST_OWN_ROWS },
+  fetchOHLCV: { most: MOST_ROWS },
+  fetchOpenInterestHistory: { most: MOST_STATUSES },
+  fetchTrades: { most: MOST_ROWS },
+};
+
 export const options = {
   /** Of order books: "R0" lists single orders, "P0" to "P3" ever coarser levels. */
   precision: 'R0',

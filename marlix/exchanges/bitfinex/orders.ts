@@ -61,7 +61,8 @@ export class BitfinexOrders extends BitfinexOrderRequests {
     const results = this.rowsOf(this.confirmedData('createOrders', response)).map((envelope, index) => {
       const market = this.marketOrNull(orders[index]?.symbol);
       if (this.isSuccess(envelope)) return this.parseOrder({ result: this.safeList(envelope[4], 0) }, market);
-      return this.rejectedOrder(envelope, market, undefined, this.safeString(requests[index], 'cid'));
+      const order = this.rejectedOrder(envelope, market, undefined, this.safeString(requests[index], 'cid'));
+      return { ...order, status: this.statusOfRefusal({ code: envelope[5], message: envelope[7] }) };
     });
     return this.requireOrderIds(results);
   }

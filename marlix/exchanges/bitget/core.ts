@@ -43,6 +43,7 @@ const productTypesBySettle = {
   SEOS: 'SCOIN-FUTURES',
 };
 const demoProductTypes = new Set<Str>(['SUSDT-FUTURES', 'SUSDC-FUTURES', 'SCOIN-FUTURES']);
+const cursorKeys = ['endId', 'minId', 'cursor'];
 const pathsWithoutDemo = new Set(['v2/public/time', 'v3/market/current-fund-rate']);
 
 /** First link: description, signing, errors, and how a call finds its account, product and market. */
@@ -185,10 +186,15 @@ export class BitgetCore extends BitgetApi {
     return this.isDictionary(response) ? response.data : response;
   }
 
-  /** The records of a payload that is a list, or that holds one under one of the keys. */
+  /**
+   * The records of a payload that is a list, or that holds one under one of the keys. Beside it stands the cursor of
+   * the next page: each record takes it along, for some may be sorted out.
+   */
   protected listOf(response: unknown, ...keys: string[]): Dict[] {
     const data = this.dataOf(response);
-    return this.recordsOf(this.isDictionary(data) ? this.safeListN(data, keys) : data);
+    if (!this.isDictionary(data)) return this.recordsOf(data);
+    const cursors = Object.fromEntries(cursorKeys.filter((key) => data[key]).map((key) => [key, data[key]]));
+    return this.recordsOf(this.safeListN(data, keys)).map((raw) => ({ ...raw, ...cursors }));
   }
 
   protected firstOf(response: unknown): Dict {

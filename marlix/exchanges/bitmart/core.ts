@@ -14,6 +14,20 @@ const SUCCESS_CODE = '1000';
 const spotPaths = /^(spot\/|account\/(?!v1\/transfer-contract|contract\/)|$)/;
 const successText = /^(ok|success)$/i;
 
+const listRules = {
+  fetchBorrowInterest: { most: 100, picks: 'code since until' },
+  fetchDeposits: { most: 1000, picks: 'since' },
+  fetchFundingHistory: { most: 1000, picks: 'since' },
+  fetchFundingRateHistory: { most: 100, picks: 'since until' },
+  fetchLedger: { most: 1000, picks: 'code since' },
+  fetchMyTrades: { most: 200, picks: 'since' },
+  fetchOHLCV: { most: 500 },
+  fetchOpenOrders: { most: 200, picks: 'since until' },
+  fetchTrades: { most: 50, picks: 'since until' },
+  fetchTransfers: { most: 100, picks: 'since' },
+  fetchWithdrawals: { most: 1000, picks: 'since' },
+};
+
 const tradingFees = {
   tierBased: true,
   percentage: true,
@@ -64,6 +78,7 @@ export class BitmartCore extends BitmartApi {
         cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId', 'client_order_id'], cancelOrders: ['clientOrderIds'] },
       },
+      listRules,
       has: {
         ...supports(`
           spot margin swap borrowIsolatedMargin cancelAllOrders cancelOrder cancelOrders createMarketBuyOrderWithCost

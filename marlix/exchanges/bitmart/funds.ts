@@ -14,7 +14,7 @@ import type {
 import { BitmartOrders } from './orders.ts';
 
 const transactionStatuses = { 0: 'pending', 1: 'pending', 2: 'pending', 3: 'ok', 4: 'canceled', 5: 'failed' };
-const transferStatuses = { 1000: 'ok', OK: 'ok', FINISHED: 'ok' };
+const transferStatuses = { 1000: 'ok', OK: 'ok', FINISHED: 'ok', PROCESSING: 'pending', FAILED: 'failed' };
 const transferSources = { contract_to_spot: 'swap', spot_to_contract: 'spot' };
 const transferTargets = { contract_to_spot: 'spot', spot_to_contract: 'swap' };
 
@@ -235,7 +235,7 @@ export class BitmartFunds extends BitmartOrders {
   override async fetchTransfers(code?: Str, since?: Int, limit = 10, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const terms = { page: 1, limit, currency: currency?.id, time_start: since };
+    const terms = { page: 1, limit: Math.max(limit, 10), currency: currency?.id, time_start: since };
     const [request, query] = this.handleUntilOption('time_end', terms, params);
     const response = await this.privatePostAccountV1TransferContractList({ ...request, ...query });
     return this.parseTransfers(this.safeRecords(response.data, 'records'), currency, since, limit);

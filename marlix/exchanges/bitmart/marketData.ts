@@ -20,6 +20,8 @@ const tickerColumns = [
   'ts',
 ];
 
+const MOST_SPOT_CANDLES = 200;
+
 /** 1 opens a long position, 2 closes a short one, 3 closes a long one, 4 opens a short one. */
 const contractSides = { 1: 'buy', 2: 'buy', 3: 'sell', 4: 'sell' };
 
@@ -65,8 +67,12 @@ export class BitmartMarketData extends BitmartMarkets {
       ? Object.fromEntries(tickerColumns.map((name, place) => [name, row[place]]))
       : raw;
     const own = this.safeMarket(this.safeString2(fields, 'symbol', 'contract_symbol'), market);
-    const volume = this.safeStringN(fields, ['base_volume_24h', 'v_24h', 'volume_24h']);
-    const quoteVolume = this.safeStringLowerN(fields, ['quote_volume_24h', 'qv_24h', 'turnover_24h']);
+    const contracts = this.safeString(fields, 'volume_24h');
+    const volume = this.safeString2(fields, 'base_volume_24h', 'v_24h');
+    const quoteVolume = this.safeStringLower2(fields, 'quote_volume_24h', 'qv_24h');
+    // A ticker of a pair with a single volume counts it in the quote currency.
+    const pairVolumes =
+      quoteVolume === undefined ? { quoteVolume: volume } : { baseVolume: volume, quoteVolume };
     const ticker = {
       symbol: own.symbol,
       timestamp: this.safeInteger2(fields, 'timestamp', 'ts') ?? this.safeTimestamp(fields, 's_t'),
@@ -79,11 +85,12 @@ export class BitmartMarketData extends BitmartMarkets {
       open: this.safeString(fields, 'open_24h'),
       last: this.safeString2(fields, 'last_price', 'last'),
       percentage:
-        this.safeString2(fields, 'price_change_percent_24h', 'change_24h') ??
-        Precise.stringMul(this.safeString(fields, 'fluctuation'), '100'),
+        this.safeString(fields, 'price_change_percent_24h') ??
+        Precise.stringMul(this.safeString2(fields, 'fluctuation', 'change_24h'), '100'),
       average: this.safeString2(raw, 'avg_price', 'index_price'),
-      // A ticker with a single volume counts it in the quote currency.
-      ...(quoteVolume === undefined ? { quoteVolume: volume } : { baseVolume: volume, quoteVolume }),
+      ...(contracts === undefined
+        ? pairVolumes
+        : this.volumesOfContracts(contracts, this.safeString(fields, 'turnover_24h'), own)),
       indexPrice: this.safeString(raw, 'index_price'),
       info: raw,
     };
@@ -153,7 +160,15 @@ export class BitmartMarketData extends BitmartMarkets {
       );
     }
     if (this.wantsPages('fetchOHLCV', params)) {
-      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 200);
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        MOST_SPOT_CANDLES,
+      );
     }
     const terms = { symbol: market.id, step: this.safeValue(this.timeframes, timeframe, timeframe) };
     // The candle that opens at the very start is not part of the answer.
@@ -165,7 +180,12 @@ export class BitmartMarketData extends BitmartMarkets {
       stopsAtNow: true,
     });
     if (market.spot) {
-      const request = { ...terms, before: until, limit, after: since === undefined ? undefined : start };
+      const request = {
+        ...terms,
+        before: until,
+        limit: limit && Math.min(limit, MOST_SPOT_CANDLES),
+        after: since === undefined ? undefined : start,
+      };
       const response = await this.publicGetSpotQuotationV3Klines({ ...request, ...query });
       return this.parseOHLCVs(response.data, market, timeframe, since, limit);
     }

@@ -14,6 +14,7 @@ const orderStatuses = {
     7: 'canceled',
     8: 'canceled',
     new: 'open',
+    failed: 'rejected',
     partially_filled: 'open',
     filled: 'closed',
     partially_canceled: 'canceled',
@@ -72,8 +73,10 @@ export class BitmartOrderQueries extends BitmartBalance {
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrders', symbol);
     if (!market.spot) throw this.typeRefusal('cancelOrders', market.type, 'spot');
-    const request = { symbol: market.id, orderIds: params.clientOrderIds ? undefined : ids };
-    const { data } = await this.privatePostSpotV4CancelOrders({ ...request, ...params });
+    const { kindToCancel, query } = this.waitingFlags(params);
+    if (kindToCancel) throw new NotSupported(`${this.id} cancelOrders() does not support waiting orders`);
+    const request = { symbol: market.id, orderIds: query.clientOrderIds ? undefined : ids };
+    const { data } = await this.privatePostSpotV4CancelOrders({ ...request, ...query });
     return [
       ...this.ordersOfIds(this.safeList(data, 'successIds'), market, 'canceled'),
       ...this.ordersOfIds(this.safeList(data, 'failIds'), market, 'failed'),
@@ -132,7 +135,7 @@ export class BitmartOrderQueries extends BitmartBalance {
         ? 'privatePostSpotV4QueryAlgoOpenOrders'
         : 'privatePostSpotV4QueryOpenOrders';
       const request = this.spotHistoryRequest('fetchOpenOrders', market, since, query, kindToList);
-      const response = await this[endpoint]({ limit: limit && Math.min(limit, 200), ...request });
+      const response = await this[endpoint]({ limit, ...request });
       return this.parseOrders(response.data, market, since, limit);
     }
     if (type !== 'swap') throw this.typeRefusal('fetchOpenOrders', type, 'spot and swap');
@@ -208,8 +211,8 @@ export class BitmartOrderQueries extends BitmartBalance {
   }
 
   /** Where both flags are set, a cancel means the exits and a list the trigger orders. */
-  private waitingFlags({ stop, trigger, stopLossTakeProfit, ...query }: Dict) {
-    const isTrigger = Boolean(stop || trigger);
+  private waitingFlags(params: Dict) {
+    const [isTrigger, { stopLossTakeProfit, ...query }] = this.handleTriggerAndParams(params);
     const triggers: WaitingKind = isTrigger ? 'trigger' : undefined;
     const exits: WaitingKind = stopLossTakeProfit ? 'tp/sl' : undefined;
     return { isTrigger, kindToCancel: exits ?? triggers, kindToList: triggers ?? exits, query };
@@ -275,10 +278,14 @@ export class BitmartOrderQueries extends BitmartBalance {
     };
   }
 
+  /** The exchange has types of its own for some limit orders. */
+  protected typeTerms(ownType: string, type: Str = ownType): Dict {
+    return this.safeDict(limitTypes, ownType, { type });
+  }
+
   /** Reads an order, or its bare id. */
   override parseOrder(raw: Dict | string, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
-    const type = this.safeString(raw, 'type', '');
     const { price, triggerPrice } = this.pricesOf(raw);
     return this.safeOrder(
       {
@@ -287,7 +294,7 @@ export class BitmartOrderQueries extends BitmartBalance {
         timestamp: this.safeInteger2(raw, 'create_time', 'createTime'),
         lastTradeTimestamp: this.safeInteger(raw, 'update_time'),
         symbol: own.symbol,
-        ...this.safeDict(limitTypes, type, { type }),
+        ...this.typeTerms(this.safeString(raw, 'type', '')),
         side: this.parseOrderSide(this.safeString(raw, 'side')),
         price: price === 'market price' ? undefined : price,
         triggerPrice,

@@ -4,7 +4,9 @@ import { BitmartOrderQueries } from './orderQueries.ts';
 
 /** How long a contract order stands. */
 const modes = { GTC: 1, FOK: 2, IOC: 3, PO: 4 };
-const LAST_PRICE = 1;
+/** By what price a contract order that waits is triggered. */
+const triggerPrices = { last: 1, mark: 2 };
+const LAST_PRICE = triggerPrices.last;
 const PARTIAL_EXIT = 1;
 /** The price of an exit that is a market order. */
 const AT_MARKET = '0';
@@ -103,14 +105,21 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
     }
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
     const [trailing, afterTrailing] = isTrailing ? this.trailingTerms(symbol, price, others) : [{}, others];
+    if (exit && mode === modes.PO) {
+      throw new NotSupported(`${this.id} createOrder() stop loss and take profit orders cannot be post-only`);
+    }
+    const [priceType, afterPriceType] =
+      trigger || exit ? this.triggerPriceAndParams('createOrder', afterTrailing) : [undefined, afterTrailing];
+    // The side of an exit does not tell whether it takes a profit or stops a loss.
+    const mayLackDirection = !others.triggerDirection && !reduceOnly;
     const [direction, rest] = trigger
-      ? this.handleTriggerDirectionAndParams(afterTrailing, undefined, !others.triggerDirection)
-      : [undefined, afterTrailing];
+      ? this.handleTriggerDirectionAndParams(afterPriceType, 'price_way', mayLackDirection)
+      : [undefined, afterPriceType];
     const ownType = this.replaceType(type, exitType ?? (isTrailing ? 'trailing' : undefined));
     const isBuy = side === 'buy';
     const isReducing = Boolean(reduceOnly || exit);
-    const usualDirection = isBuy === isReducing ? 'descending' : 'ascending';
-    const execution = { executive_price: this.priceToPrecision(symbol, price), price_type: LAST_PRICE };
+    const usualDirection = isBuy ? 'ascending' : 'descending';
+    const execution = { executive_price: this.priceToPrecision(symbol, price), price_type: priceType };
     return {
       symbol: this.marketId(symbol),
       size: this.contractsOf(symbol, amount),
@@ -125,6 +134,7 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
       ...(exit
         ? {
             ...this.exitTerms(type, amount, execution.executive_price ?? AT_MARKET),
+            price_type: priceType,
             trigger_price: exit,
             category: isLimit ? 'limit' : 'market',
           }
@@ -148,8 +158,12 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
     return {
       plan_category: amount ? PARTIAL_EXIT : undefined,
       executive_price: type === 'market' ? AT_MARKET : price,
-      price_type: LAST_PRICE,
     };
+  }
+
+  private triggerPriceAndParams(methodName: string, params: Dict): [priceType: Num, params: Dict] {
+    const [priceType, query] = this.handleTriggerPriceType(methodName, params, 'price_type', triggerPrices);
+    return [priceType ?? LAST_PRICE, query];
   }
 
   private modeAndParams(type: OrderType, { mode, ...params }: Dict): [mode: Num, params: Dict] {
@@ -200,7 +214,7 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
     params: Dict = {},
   ): [endpoint: EditEndpoint, request: Dict] {
     const { trigger, exit, query } = this.waitingTerms('editOrder', symbol, params);
-    const { clientOrderId, ...rest } = query;
+    const [priceType, { clientOrderId, ...rest }] = this.triggerPriceAndParams('editOrder', query);
     this.checkRequiredArgument('editOrder', id || clientOrderId || rest.client_order_id, 'id');
     const order = {
       symbol: this.marketId(symbol),
@@ -214,17 +228,20 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
     });
     const ownPrice = this.priceToPrecision(symbol, price);
     if (trigger) {
-      const plan = { price_type: LAST_PRICE, executive_price: ownPrice, trigger_price: trigger, type };
+      const plan = { price_type: priceType, executive_price: ownPrice, trigger_price: trigger, type };
       return ['privatePostContractPrivateModifyPlanOrder', requestOf(plan)];
     }
     if (exit) {
-      const terms = { ...this.exitTerms(type, amount, ownPrice), trigger_price: exit, category: type };
-      return ['privatePostContractPrivateModifyTpSlOrder', requestOf(terms)];
+      const terms = { ...this.exitTerms(type, amount, ownPrice), price_type: priceType };
+      return [
+        'privatePostContractPrivateModifyTpSlOrder',
+        requestOf({ ...terms, trigger_price: exit, category: type }),
+      ];
     }
     if (rest.stopLoss || rest.takeProfit) {
       return [
         'privatePostContractPrivateModifyPresetPlanOrder',
-        requestOf(...this.presetTerms(symbol, rest)),
+        requestOf(...this.presetTerms(symbol, priceType, rest)),
       ];
     }
     if (type === 'limit') {
@@ -237,8 +254,8 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
   }
 
   /** The one exit that a request can attach to an order. */
-  private presetTerms(symbol: string, params: Dict): [fields: Dict, params: Dict] {
-    const { stopLoss, takeProfit, price_type = LAST_PRICE, ...query } = params;
+  private presetTerms(symbol: string, priceType: Num, params: Dict): [fields: Dict, params: Dict] {
+    const { stopLoss, takeProfit, ...query } = params;
     const preset = stopLoss || takeProfit;
     if ((stopLoss && takeProfit) || this.valueIsDefined(preset.price)) {
       throw new NotSupported(
@@ -248,8 +265,8 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
     const price = this.priceToPrecision(symbol, this.safeString(preset, 'triggerPrice'));
     this.checkRequiredArgument('editOrder', price, 'triggerPrice');
     const fields = stopLoss
-      ? { preset_stop_loss_price_type: price_type, preset_stop_loss_price: price }
-      : { preset_take_profit_price_type: price_type, preset_take_profit_price: price };
+      ? { preset_stop_loss_price_type: priceType, preset_stop_loss_price: price }
+      : { preset_take_profit_price_type: priceType, preset_take_profit_price: price };
     return [fields, query];
   }
 }

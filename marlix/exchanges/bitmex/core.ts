@@ -15,16 +15,28 @@ const exceptions = {
   exact: errorTable({
     AuthenticationError: ['Invalid API Key.'],
     PermissionDenied: ['This key is disabled.', 'Access Denied', 'Account is restricted'],
-    InvalidOrder: ['Duplicate clOrdID', 'orderQty is invalid', 'Invalid price', 'Invalid stopPx for ordType'],
+    DuplicateOrderId: ['Duplicate clOrdID'],
+    InvalidOrder: ['orderQty is invalid', 'Invalid price', 'Invalid stopPx for ordType'],
   }),
   broad: errorTable({
     AuthenticationError: ['Signature not valid'],
     PermissionDenied: ['We require all new traders to verify'],
     InvalidOrder: ['Unable to cancel order due to existing state'],
     InsufficientFunds: ['Account has insufficient Available Balance'],
-    ExchangeNotAvailable: ['overloaded', 'Service unavailable'],
-    ExchangeError: ['Server Error'],
   }),
+};
+
+const MOST_WALLET_ENTRIES = 10000;
+const MOST_ORDERS = 500;
+
+const listRules = {
+  fetchClosedOrders: { most: MOST_ORDERS, picks: 'kind' },
+  fetchDepositsWithdrawals: { most: MOST_WALLET_ENTRIES, picks: 'kind' },
+  fetchLedger: { most: MOST_WALLET_ENTRIES, picks: 'since until' },
+  // Funding and settlement stand between the trades.
+  fetchMyTrades: { most: MOST_ORDERS, picks: 'kind' },
+  fetchOpenOrders: { most: MOST_ORDERS },
+  fetchOrders: { most: MOST_ORDERS },
 };
 
 const options = {
@@ -67,6 +79,7 @@ export class BitmexCore extends BitmexApi {
           cancelOrders: ['clientOrderId', 'clOrdID'],
         },
       },
+      listRules,
       has: {
         ...supports(`
           spot swap future cancelAllOrders cancelAllOrdersAfter cancelOrder cancelOrders closePosition createOrder

@@ -50,7 +50,7 @@ export class BitmexDerivatives extends BitmexPositions {
       startTime: this.iso8601(since),
       count: limit,
       endTime,
-      reverse: (since === undefined && endTime === undefined) || undefined,
+      reverse: since === undefined || undefined,
     };
     return this.parseFundingRateHistories(
       await this.publicGetFunding({ ...request, ...query }),
@@ -90,11 +90,11 @@ export class BitmexDerivatives extends BitmexPositions {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (this.wantsPages('fetchLiquidations', params)) {
-      const range = { startTime: since, ...params };
+      const range = { startTime: this.iso8601(since), ...params };
       return this.fetchPaginatedCallDynamic('fetchLiquidations', symbol, undefined, limit, range);
     }
-    const terms = { symbol: market.id, startTime: since, count: limit };
-    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const [endTime, query] = this.endTimeAndParams(params);
+    const request = { symbol: market.id, startTime: this.iso8601(since), count: limit, endTime };
     return this.parseLiquidations(
       await this.publicGetLiquidation({ ...request, ...query }),
       market,
@@ -118,7 +118,13 @@ export class BitmexDerivatives extends BitmexPositions {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [endTime, query] = this.endTimeAndParams(params);
-    const request = { symbol: market?.id, startTime: this.iso8601(since), count: limit, endTime };
+    const request = {
+      symbol: market?.id,
+      startTime: this.iso8601(since),
+      reverse: since === undefined || undefined,
+      count: limit,
+      endTime,
+    };
     return this.parseSettlements(
       await this.publicGetSettlement({ ...request, ...query }),
       market,

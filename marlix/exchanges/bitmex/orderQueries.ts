@@ -1,4 +1,4 @@
-import { ExchangeError, OrderNotFound } from '../../base/errors.ts';
+import { OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import { BitmexMarketData } from './marketData.ts';
 
@@ -67,7 +67,7 @@ export class BitmexOrderQueries extends BitmexMarketData {
     const paging = { ...this.options.fetchMyTrades, ...params };
     const executions: Trade[] = this.wantsPages('fetchMyTrades', params)
       ? await this.fetchPaginatedCallDynamic('fetchExecutions', symbol, since, undefined, paging, FULL_PAGE)
-      : await this.fetchExecutions(symbol, since, limit && FULL_PAGE, params);
+      : await this.fetchExecutions(symbol, since, limit, params);
     const trades = executions.filter(({ info }) => (info.execType ?? 'Trade') === 'Trade');
     return this.filterBySinceLimit(trades, since, limit);
   }
@@ -81,7 +81,7 @@ export class BitmexOrderQueries extends BitmexMarketData {
       symbol: market?.id,
       startTime: this.iso8601(since),
       reverse: since === undefined || undefined,
-      count: limit && Math.min(limit, FULL_PAGE),
+      count: limit,
       endTime,
     };
     const response = await this.privateGetExecutionTradeHistory({ ...request, ...query });
@@ -93,10 +93,9 @@ export class BitmexOrderQueries extends BitmexMarketData {
     if (raw === undefined) throw new OrderNotFound(`${this.id}: The order ${id} not found.`);
     const error = this.safeText(raw, 'error');
     if (error === undefined) return this.requireOrderId(this.parseOrder(raw), 'cancelOrder');
-    const Failure = error.includes('Unable to cancel order due to existing state')
-      ? OrderNotFound
-      : ExchangeError;
-    throw new Failure(`${this.id} cancelOrder() failed: ${error}`);
+    const message = `${this.id} cancelOrder() failed: ${error}`;
+    if (error.includes('Unable to cancel order due to existing state')) throw new OrderNotFound(message);
+    throw this.refusalError(message);
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
@@ -120,7 +119,7 @@ export class BitmexOrderQueries extends BitmexMarketData {
   /** An order that could not be cancelled comes back with an `error`, under the status of success. */
   private parseCancellations(entries: Dict[], market?: Market): Order[] {
     return this.parseOrders(entries, market).map((order) =>
-      this.safeText(order.info, 'error') ? { ...order, status: 'rejected' } : order,
+      this.safeText(order.info, 'error') ? { ...order, status: this.statusOfRefusal(order.info) } : order,
     );
   }
 

@@ -9,6 +9,7 @@ const ownTimesInForce = invertFlatStringDictionary(timesInForce);
 const stopTypes = { limit: 'StopLimit', market: 'Stop' };
 const touchTypes = { limit: 'LimitIfTouched', market: 'MarketIfTouched' };
 const directions = { ascending: 'above', descending: 'below' };
+const watchedPrices = { last: 'LastPrice', mark: 'MarkPrice', index: 'IndexPrice' };
 const pricedTypes = new Set(['Limit', 'StopLimit', 'LimitIfTouched']);
 
 /** Places and changes orders. */
@@ -74,7 +75,16 @@ export class BitmexOrders extends BitmexOrderQueries {
       : this.capitalize(type);
     if (pricedTypes.has(ordType)) this.checkRequiredArgument('createOrder', price, 'price');
     else this.refuseUnsentPrice('createOrder', type, price);
-    const instructions = [reduceOnly && 'ReduceOnly', isPostOnly && 'ParticipateDoNotInitiate', execInst];
+    const [watchedPrice, others] = isWaiting
+      ? this.handleTriggerPriceType('createOrder', rest, 'triggerPriceType', watchedPrices)
+      : [undefined, { ...rest, triggerDirection }];
+    const namesPrice = Object.values(watchedPrices).some((name) => String(execInst).includes(name));
+    const instructions = [
+      reduceOnly && 'ReduceOnly',
+      isPostOnly && 'ParticipateDoNotInitiate',
+      !namesPrice && watchedPrice,
+      execInst,
+    ];
     return {
       symbol: market.id,
       side: this.capitalize(side),
@@ -88,7 +98,7 @@ export class BitmexOrders extends BitmexOrderQueries {
       stopPx: this.priceOnTick(symbol, trigger),
       price: pricedTypes.has(ordType) ? this.priceOnTick(symbol, price) : undefined,
       clOrdID,
-      ...this.refuseUnreadParameters('createOrder', isWaiting ? rest : { ...rest, triggerDirection }),
+      ...this.refuseUnreadParameters('createOrder', others),
     };
   }
 

@@ -22,8 +22,10 @@ import type {
 } from '../../base/records.ts';
 import {
   api,
+  bookDepths,
   exceptions,
   features,
+  listRules,
   options,
   orderStatuses,
   timeframes,
@@ -37,7 +39,6 @@ export class BitoproApi extends Exchange {}
 
 const isMarketBuy = (type: Str, side: Str) => type === 'market' && side === 'buy';
 const readApart = ['postOnly', 'post_only', 'timeInForce', 'clientOrderId'];
-const MOST_TRADES = 1000;
 const HIGHEST_CLIENT_ID = 2_147_483_647;
 
 /** Most currencies are listed by their id, some once for each network: "USDT (ETH-ERC20)". */
@@ -61,6 +62,7 @@ export class bitopro extends BitoproApi {
       rateLimit: 100,
       pro: true,
       orderRules: { types: 'any' },
+      listRules,
       has: {
         ...spotOnly(),
         ...supports(`
@@ -150,7 +152,7 @@ export class bitopro extends BitoproApi {
       active: !this.safeBool(raw, 'maintain'),
       precision: {
         price: this.safeTickSize(raw, 'quotePrecision'),
-        amount: this.safeTickSize(raw, 'basePrecision'),
+        amount: this.safeTickSize(raw, 'amountPrecision') ?? this.safeTickSize(raw, 'basePrecision'),
       },
       limits: {
         amount: {
@@ -192,8 +194,10 @@ export class bitopro extends BitoproApi {
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.publicGetOrderBookPair({ pair: market.id, limit, ...params });
-    return this.parseOrderBook(response, market.symbol, undefined, 'bids', 'asks', 'price', 'amount');
+    const depth = limit && this.findNearestCeiling(bookDepths, limit);
+    const response = await this.publicGetOrderBookPair({ pair: market.id, limit: depth, ...params });
+    const book = this.parseOrderBook(response, market.symbol, undefined, 'bids', 'asks', 'price', 'amount');
+    return this.cutOrderBook(book, limit);
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -345,6 +349,8 @@ export class bitopro extends BitoproApi {
     const { triggerPrice, stopPrice, ...rest } = this.omit(params, readApart);
     const timeInForce = this.safeStringUpper(params, 'timeInForce');
     const isPostOnly = this.isPostOnly(type === 'market', timeInForce === 'POST_ONLY', params);
+    if (!isPostOnly) this.refuseUnreadParameters('createOrder', { timeInForce });
+    if (!isStop) this.refuseUnreadParameters('createOrder', { triggerPrice, stopPrice });
     const trigger = triggerPrice ?? stopPrice;
     const missing = !trigger ? 'triggerPrice' : !rest.condition && 'condition';
     if (isStop && missing) {
@@ -367,11 +373,7 @@ export class bitopro extends BitoproApi {
       stopPrice: isStop ? this.priceToPrecision(symbol, trigger) : undefined,
       timeInForce: isPostOnly ? 'POST_ONLY' : timeInForce,
       clientId: this.clientIdOf(this.safeText(params, 'clientOrderId')),
-      ...this.refuseUnreadParameters('createOrder', {
-        ...query,
-        ...(!isStop && { triggerPrice, stopPrice }),
-        ...(!isPostOnly && { timeInForce }),
-      }),
+      ...this.refuseUnreadParameters('createOrder', query),
     };
   }
 
@@ -427,9 +429,7 @@ export class bitopro extends BitoproApi {
     const market = await this.requiredMarket('fetchOrders', symbol);
     const response = await this.privateGetOrdersAllPair({
       pair: market.id,
-      startTimestamp: since,
-      limit,
-      ...params,
+      ...this.rangeOf(since, limit, params),
     });
     return this.parseOrders(response.data, market, since, limit);
   }
@@ -447,10 +447,17 @@ export class bitopro extends BitoproApi {
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchMyTrades', symbol);
-    // The exchange would cut off the oldest, with which a range begins.
-    const range = { startTimestamp: since, limit: since === undefined ? limit : MOST_TRADES };
-    const response = await this.privateGetOrdersTradesPair({ pair: market.id, ...range, ...params });
+    const response = await this.privateGetOrdersTradesPair({
+      pair: market.id,
+      ...this.rangeOf(since, limit, params),
+    });
     return this.parseTrades(response.data, market, since, limit);
+  }
+
+  /** The part of a history that is wanted, with the caller's other parameters. */
+  private rangeOf(since: Int, limit: Int, params: Dict): Dict {
+    const [request, query] = this.handleUntilOption('endTimestamp', { startTimestamp: since, limit }, params);
+    return { ...request, ...query };
   }
 
   parseOrderStatus(status: Str): Str {
@@ -499,15 +506,15 @@ export class bitopro extends BitoproApi {
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const currency = await this.requiredCurrency('fetchDeposits', code);
-    const request = { currency: currency.id, startTimestamp: since, limit };
-    const response = await this.privateGetWalletDepositHistoryCurrency({ ...request, ...params });
+    const request = { currency: currency.id, ...this.rangeOf(since, limit, params) };
+    const response = await this.privateGetWalletDepositHistoryCurrency(request);
     return this.parseTransactions(response.data, currency, since, limit, { type: 'deposit' });
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const currency = await this.requiredCurrency('fetchWithdrawals', code);
-    const request = { currency: currency.id, startTimestamp: since, limit };
-    const response = await this.privateGetWalletWithdrawHistoryCurrency({ ...request, ...params });
+    const request = { currency: currency.id, ...this.rangeOf(since, limit, params) };
+    const response = await this.privateGetWalletWithdrawHistoryCurrency(request);
     return this.parseTransactions(response.data, currency, since, limit, { type: 'withdrawal' });
   }
 
@@ -567,7 +574,7 @@ export class bitopro extends BitoproApi {
       txid: this.safeString(raw, 'txid'),
       currency: code,
       network: this.networkIdToCode(protocol === 'MAIN' ? code : protocol, code),
-      amount: this.safeNumber(raw, 'total'),
+      amount: this.safeNumber(raw, 'amount'),
       status: this.parseTransactionStatus(this.safeString(raw, 'status')),
       timestamp: this.safeInteger(raw, 'timestamp'),
       address,

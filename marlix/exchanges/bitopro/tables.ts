@@ -86,7 +86,22 @@ export const options = {
   fiatCurrencies: ['TWD'],
 };
 
-const history = { limit: 1000, daysBack: 100000, untilDays: 100000, symbolRequired: true };
+const MOST_RECORDS = 1000;
+const MOST_TRANSFERS = 100;
+
+/** Lists begin with the latest record. */
+export const listRules = {
+  fetchClosedOrders: { most: MOST_RECORDS, picks: 'since' },
+  fetchDeposits: { most: MOST_TRANSFERS, picks: 'since' },
+  fetchMyTrades: { most: MOST_RECORDS, picks: 'since' },
+  fetchOrders: { most: MOST_RECORDS, picks: 'since' },
+  fetchTrades: { most: MOST_RECORDS, picks: 'since until' },
+  fetchWithdrawals: { most: MOST_TRANSFERS, picks: 'since' },
+};
+
+export const bookDepths = [1, 5, 10, 20, 30, 50];
+
+const history = { limit: MOST_RECORDS, daysBack: 100000, untilDays: 100000, symbolRequired: true };
 export const features = spotOnlyFeatures({
   createOrder: {
     triggerPrice: true,

@@ -28,14 +28,13 @@ import {
   features,
   ledgerDirections,
   ledgerTypes,
+  listRules,
   options,
   orderStatuses,
   timeframes,
   transactionStatuses,
   withdrawalMethods,
 } from './tables.ts';
-
-const MOST_RECORDS = 100;
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitsoApi extends Endpoints<typeof api> {}
@@ -51,6 +50,7 @@ export class bitso extends BitsoApi {
       version: 'v3',
       rateLimit: 2000,
       orderRules: { types: 'any' },
+      listRules,
       has: {
         ...spotOnly(),
         ...supports(`
@@ -77,6 +77,7 @@ export class bitso extends BitsoApi {
       options,
       features,
       exceptions: { exact: errorCodes },
+      statusesOfRefusals: [500],
     });
   }
 
@@ -155,15 +156,8 @@ export class bitso extends BitsoApi {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { book: market.id, limit: this.pageSize(limit, since) };
-    const response = await this.publicGetTrades({ ...request, ...params });
+    const response = await this.publicGetTrades({ book: market.id, limit, ...params });
     return this.parseTrades(response.payload, market, since, limit);
-  }
-
-  /** A whole page where those of a time or currency are picked out here. */
-  private pageSize(limit: Int, since: Int, currency?: Currency): Int {
-    const isPickedHere = this.valueIsDefined(since) || currency !== undefined;
-    return limit && (isPickedHere ? MOST_RECORDS : Math.min(limit, MOST_RECORDS));
   }
 
   /** Only own trades have a side: that of a public one is the taker's. */
@@ -191,12 +185,12 @@ export class bitso extends BitsoApi {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { start, end } =
-      limit === undefined
-        ? { start: since, end: undefined }
-        : this.candleWindow(timeframe, since, limit, {}, { defaultLimit: limit });
+    const { until, query, ...window } = this.candleWindow(timeframe, since, limit, params, {
+      defaultLimit: 0,
+    });
+    const { start, end } = limit === undefined ? { start: since, end: until } : window;
     const request = { book: market.id, time_bucket: this.translate(this.timeframes, timeframe), start, end };
-    const response = await this.publicGetOhlc({ ...request, ...params });
+    const response = await this.publicGetOhlc({ ...request, ...query });
     return this.parseOHLCVs(response.payload, market, timeframe, since, limit);
   }
 
@@ -411,10 +405,7 @@ export class bitso extends BitsoApi {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privateGetFundings({
-      limit: this.pageSize(limit, since, currency),
-      ...params,
-    });
+    const response = await this.privateGetFundings({ limit, ...params });
     return this.parseTransactions(response.payload, currency, since, limit);
   }
 

@@ -44,14 +44,15 @@ export const api = {
 } as const;
 
 export const errorCodes = errorTable({
-  AuthenticationError: '0201',
+  AuthenticationError: '0201 0326',
+  PermissionDenied: '0202 0213',
   InvalidNonce: '104 0206 0207',
   BadRequest: '0304',
   DuplicateOrderId: '0356',
   ExchangeNotAvailable: '0101 1000',
   InsufficientFunds: '0379 0601 0602',
   OrderNotFound: '0312',
-  RateLimitExceeded: '0801',
+  RateLimitExceeded: '0801 0802',
   RequestTimeout: '1003',
 });
 
@@ -73,10 +74,21 @@ export const options = {
   networks: { TRC20: 'trx', ERC20: 'erc20', BEP20: 'bsc', BEP2: 'bep2' },
 };
 
+const MOST_RECORDS = 100;
+
+/** Histories are paged by a `marker`, and know neither times nor currencies. */
+export const listRules = {
+  fetchDeposits: { most: MOST_RECORDS, picks: 'code since until' },
+  fetchLedger: { most: MOST_RECORDS, picks: 'code since until' },
+  fetchMyTrades: { most: MOST_RECORDS, picks: 'since until' },
+  fetchOpenOrders: { most: 500, picks: 'since until' },
+  fetchTrades: { most: MOST_RECORDS, picks: 'since until' },
+};
+
 export const features = spotOnlyFeatures({
   // Triggers and times in force go only under the exchange's own names.
   createOrder: { triggerDirection: undefined },
-  fetchMyTrades: { limit: 100, symbolRequired: true },
+  fetchMyTrades: { limit: MOST_RECORDS, symbolRequired: true },
   fetchOrder: { symbolRequired: true },
   fetchOpenOrders: { limit: 500, symbolRequired: true },
   fetchOHLCV: { limit: 300 },
@@ -102,6 +114,7 @@ export const transactionStatuses = {
   pending: 'pending',
   in_progress: 'pending',
   complete: 'ok',
+  cancelled: 'canceled',
   failed: 'failed',
 };
 export const ledgerTypes = { funding: 'transaction', withdrawal: 'transaction', trade: 'trade', fee: 'fee' };

@@ -25,6 +25,13 @@ export class BitstampCore extends BitstampApi {
       userAgent: this.userAgents.chrome,
       pro: true,
       orderRules: { types: ['limit', 'market', 'instant'] },
+      listRules: {
+        fetchDepositsWithdrawals: { most: 1000, picks: 'kind' },
+        fetchLedger: { most: 1000, picks: 'code since' },
+        fetchMyTrades: { most: 1000, picks: 'kind' },
+        fetchOHLCV: { most: 1000 },
+      },
+      statusesOfRefusals: [500],
       has: {
         ...spotOnly(),
         ...supports(`
@@ -97,6 +104,6 @@ export class BitstampCore extends BitstampApi {
     for (const text of [...errors.flat(), ...reasons].filter(this.isString)) {
       this.throwMatchedException(message, { exact: text, broad: text }, null);
     }
-    this.throwMatchedException(message, {});
+    this.throwMatchedException(message, { exact: this.safeText(response, 'response_code') });
   }
 }

@@ -42,7 +42,7 @@ export class BitstampFunds extends BitstampOrders {
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privatePostUserTransactions({ limit, ...params });
+    const response = await this.privatePostUserTransactions(this.movementsRequest(since, limit, params));
     return this.parseTransactions(this.movementsOfTypes(response, '0', '1'), currency, since, limit);
   }
 
@@ -79,6 +79,8 @@ export class BitstampFunds extends BitstampOrders {
     const code = this.safeCurrencyCode(this.getCurrencyIdFromTransaction(raw), currency);
     const [address, tag] = this.safeString(raw, 'address')?.split('?dt=') ?? [];
     const feeCost = this.safeNumber(raw, 'fee');
+    // Movements have no status, for they are done. A withdrawal that was just asked for has no time either.
+    const usualStatus = raw.datetime === undefined ? 'pending' : 'ok';
     const hasFeeCurrency = feeCost !== undefined && raw.amount === undefined;
     return this.withDatetimes({
       id: this.safeString2(raw, 'id', 'withdrawal_id'),
@@ -87,7 +89,7 @@ export class BitstampFunds extends BitstampOrders {
       type: this.safeString(transactionTypes, this.safeText(raw, 'type') ?? '1'),
       currency: code,
       amount: this.parseNumber(Precise.stringAbs(this.signedAmountOf(raw))),
-      status: this.parseTransactionStatus(this.safeString(raw, 'status', 'ok')),
+      status: this.parseTransactionStatus(this.safeString(raw, 'status', usualStatus)),
       address,
       addressTo: address,
       tag,
@@ -100,7 +102,7 @@ export class BitstampFunds extends BitstampOrders {
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privatePostUserTransactions({ limit, ...params });
+    const response = await this.privatePostUserTransactions(this.movementsRequest(since, limit, params));
     return this.parseLedger(this.recordsOf(response), currency, since, limit);
   }
 

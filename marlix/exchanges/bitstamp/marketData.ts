@@ -14,6 +14,7 @@ import type {
 import { BitstampMarkets } from './markets.ts';
 
 const MOST_CANDLES = 1000;
+const HOUR_MS = 3_600_000;
 
 /** What a trade holds beside the amounts of its two currencies. */
 const plainTradeKeys = ['fee', 'price', 'datetime', 'tid', 'type', 'order_id', 'side'];
@@ -59,7 +60,8 @@ export class BitstampMarketData extends BitstampMarkets {
       low: this.safeString(raw, 'low'),
       bid: this.safeString(raw, 'bid'),
       ask: this.safeString(raw, 'ask'),
-      open: this.safeString(raw, 'open'),
+      // The other one is the first price since midnight.
+      open: this.safeString2(raw, 'open_24', 'open'),
       last: this.safeString(raw, 'last'),
       vwap,
       baseVolume,
@@ -72,7 +74,9 @@ export class BitstampMarketData extends BitstampMarkets {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.publicGetTransactionsPair({ pair: market.id, time: 'hour', ...params });
+    const isLongAgo = since && since < this.milliseconds() - HOUR_MS;
+    const request = { pair: market.id, time: isLongAgo ? 'day' : 'hour' };
+    const response = await this.publicGetTransactionsPair({ ...request, ...params });
     return this.parseTrades(response, market, since, limit);
   }
 
@@ -127,14 +131,20 @@ export class BitstampMarketData extends BitstampMarkets {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const terms = { defaultLimit: MOST_CANDLES, inSeconds: true, endsAtLastOpen: true };
+    // Of a start and an end only the end counts.
+    const terms = {
+      defaultLimit: MOST_CANDLES,
+      inSeconds: true,
+      endsInLastCandle: true,
+      cutsLongRange: true,
+    };
     const { start, end, count, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
     const request = {
       pair: market.id,
       step: this.translate(this.timeframes, timeframe),
       start: since === undefined ? undefined : start,
       end: since === undefined ? until : end,
-      limit: Math.min(count, MOST_CANDLES),
+      limit: count,
     };
     const response = await this.publicGetOhlcPair({ ...request, ...query });
     return this.parseOHLCVs(this.safeList(response.data, 'ohlc'), market, timeframe, since, count);

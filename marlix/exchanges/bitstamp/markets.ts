@@ -34,6 +34,7 @@ export class BitstampMarkets extends BitstampCore {
       ...(kind !== 'SPOT' && {
         type: isPerpetual ? 'swap' : undefined,
         settleId: isPerpetual ? quoteId : undefined,
+        contractSize: this.safeNumber(raw, 'contract_size'),
         spot: false,
         swap: true,
         contract: true,
@@ -44,7 +45,9 @@ export class BitstampMarkets extends BitstampCore {
       active: this.safeString(raw, 'trading') === 'Enabled',
       precision: {
         amount: this.safeTickSize(raw, 'base_decimals'),
-        price: this.safeTickSize(raw, 'counter_decimals'),
+        price:
+          (isPerpetual ? this.safeNumber(raw, 'tick_size') : undefined) ??
+          this.safeTickSize(raw, 'counter_decimals'),
       },
       limits: {
         amount: {

@@ -134,13 +134,22 @@ export class BitstampOrders extends BitstampBalance {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const isRecent = since && since > this.milliseconds() - LONGEST_SPAN_MS;
-    const range = isRecent && { since_timestamp: Math.floor(since / 1000), sort: 'asc' };
-    const request = { limit, ...range, ...params };
+    const request = this.movementsRequest(since, limit, params);
     const response = market
       ? await this.privatePostUserTransactionsPair({ pair: market.id, ...request })
       : await this.privatePostUserTransactions(request);
     return this.parseTrades(this.movementsOfTypes(response, '2'), market, since, limit);
+  }
+
+  /** For the list of movements. It refuses times that lie too long ago. */
+  protected movementsRequest(since: Int, limit: Int, params: Dict): Dict {
+    const oldest = this.milliseconds() - LONGEST_SPAN_MS;
+    const range = since && since > oldest && { since_timestamp: Math.floor(since / 1000), sort: 'asc' };
+    const hasLateEnd = this.safeInteger2(params, 'until', 'till', 0) > oldest;
+    const [request, query] = hasLateEnd
+      ? this.handleUntilOption('until_timestamp', { limit, ...range }, params, 0.001)
+      : [{ limit, ...range }, params];
+    return { ...request, ...query };
   }
 
   /** One list holds all movements of the account: 0 is a deposit, 1 a withdrawal, 2 a trade. */

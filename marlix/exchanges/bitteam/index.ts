@@ -29,6 +29,10 @@ import {
   transactionTypes,
 } from './tables.ts';
 
+/** No list can begin or end at a time. */
+const byTime = { most: 100, picks: 'since until' };
+const ofAnyLength = { most: Infinity, picks: 'until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitteamApi extends Endpoints<typeof api> {}
 export class BitteamApi extends Exchange {}
@@ -43,6 +47,16 @@ export class bitteam extends BitteamApi {
       version: 'v2.0.6',
       rateLimit: 1,
       orderRules: { types: 'any' },
+      listRules: {
+        fetchCanceledOrders: byTime,
+        fetchClosedOrders: byTime,
+        fetchDepositsWithdrawals: byTime,
+        fetchMyTrades: byTime,
+        fetchOHLCV: ofAnyLength,
+        fetchOpenOrders: byTime,
+        fetchOrders: byTime,
+        fetchTrades: ofAnyLength,
+      },
       has: {
         ...spotOnly(),
         ...supports(`

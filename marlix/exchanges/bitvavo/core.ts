@@ -6,7 +6,7 @@ import type { Dict } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { exceptions } from './errors.ts';
 import { features } from './features.ts';
-import { options, tradingFees } from './options.ts';
+import { listRules, options, tradingFees } from './options.ts';
 
 const timeframes = ['1m', '5m', '15m', '30m', '1h', '2h', '4h', '6h', '8h', '12h', '1d'];
 
@@ -29,6 +29,7 @@ export class BitvavoCore extends BitvavoApi {
         types: ['market', 'limit', 'stopLoss', 'stopLossLimit', 'takeProfit', 'takeProfitLimit'],
         idParameters: { cancelOrder: ['clientOrderId'] },
       },
+      listRules,
       has: {
         ...spotOnly(),
         ...supports(`

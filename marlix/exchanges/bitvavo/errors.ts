@@ -3,7 +3,6 @@ import { BadRequest, BadSymbol, InvalidOrder } from '../../base/errors.ts';
 
 export const exceptions = {
   exact: errorTable({
-    ExchangeError: '101 230 231 235 400 401 405 407 410 414',
     BadRequest: '102 110 200 201 202 204 205 206 232 236 315 406 411',
     RateLimitExceeded: '103 104 105',
     ExchangeNotAvailable: '107 108 109',

@@ -129,7 +129,7 @@ export class BitvavoFunds extends BitvavoOrders {
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const terms = { fromDate: since, maxItems: limit && Math.min(limit, 100) };
+    const terms = { fromDate: since, maxItems: limit };
     const response = await this.privateGetAccountHistory(this.withEnd(terms, params, 'toDate'));
     return this.parseLedger(response.items, currency, since, limit);
   }
@@ -181,7 +181,7 @@ export class BitvavoFunds extends BitvavoOrders {
   }
 
   fetchDepositsRequest(code?: Str, since?: Int, limit?: Int, params: Dict = {}): Dict {
-    return { symbol: this.currencyOrNull(code)?.id, start: since, limit, ...params };
+    return this.withEnd({ symbol: this.currencyOrNull(code)?.id, start: since, limit }, params);
   }
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -193,7 +193,7 @@ export class BitvavoFunds extends BitvavoOrders {
   }
 
   fetchWithdrawalsRequest(code?: Str, since?: Int, limit?: Int, params: Dict = {}): Dict {
-    return { symbol: this.currencyOrNull(code)?.id, start: since, limit, ...params };
+    return this.withEnd({ symbol: this.currencyOrNull(code)?.id, start: since, limit }, params);
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {

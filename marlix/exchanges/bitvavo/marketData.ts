@@ -51,7 +51,7 @@ export class BitvavoMarketData extends BitvavoMarkets {
     if (this.wantsPages('fetchTrades', params)) {
       return this.fetchPaginatedCallDynamic('fetchTrades', symbol, since, limit, params);
     }
-    const terms = { market: market.id, limit: limit && Math.min(limit, 1000), start: since };
+    const terms = { market: market.id, limit, start: since };
     const response = await this.publicGetMarketTrades(this.withEnd(terms, params));
     return this.parseTrades(response, market, since, limit);
   }
@@ -86,7 +86,7 @@ export class BitvavoMarketData extends BitvavoMarkets {
   fetchOHLCVRequest(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}): Dict {
     const terms = { market: this.marketId(symbol), interval: this.translate(this.timeframes, timeframe) };
     if (since === undefined) return this.withEnd({ ...terms, limit }, params);
-    const window = { defaultLimit: MOST_CANDLES, maxLimit: MOST_CANDLES };
+    const window = { defaultLimit: MOST_CANDLES, maxLimit: MOST_CANDLES, cutsLongRange: true };
     const { start, end, count, query } = this.candleWindow(timeframe, since, limit, params, window);
     return { ...terms, start, end, limit: count, ...query };
   }

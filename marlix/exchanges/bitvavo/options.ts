@@ -1,6 +1,19 @@
 import { feeTiers } from '../../base/feeTiers.ts';
 import { TRUNCATE } from '../../base/precision.ts';
 
+const MOST_RECORDS = 1000;
+
+/** Lists begin with the latest record. */
+export const listRules = {
+  fetchDeposits: { most: MOST_RECORDS, picks: 'since' },
+  fetchLedger: { most: 100, picks: 'code since' },
+  fetchMyTrades: { most: MOST_RECORDS, picks: 'since' },
+  fetchOHLCV: { most: 1440 },
+  fetchOrders: { most: MOST_RECORDS, picks: 'since' },
+  fetchTrades: { most: MOST_RECORDS, picks: 'since' },
+  fetchWithdrawals: { most: MOST_RECORDS, picks: 'since' },
+};
+
 export const options = {
   currencyToPrecisionRoundingMode: TRUNCATE,
   'BITVAVO-ACCESS-WINDOW': 10000,

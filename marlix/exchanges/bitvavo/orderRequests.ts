@@ -1,5 +1,4 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
-import { Precise } from '../../base/precise.ts';
 import { TRUNCATE } from '../../base/precision.ts';
 import type { Dict, Int, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { BitvavoBalance } from './balance.ts';
@@ -11,7 +10,7 @@ const conditions = ['stopLoss', 'takeProfit'];
 
 /** Builds requests about orders without sending them: the stream sends the same ones. */
 export class BitvavoOrderRequests extends BitvavoBalance {
-  /** A price beside a market order makes it one by cost, on either side. */
+  /** A price beside a market purchase makes it one by cost. */
   createOrderRequest(
     symbol: string,
     type: OrderType,
@@ -27,12 +26,14 @@ export class BitvavoOrderRequests extends BitvavoBalance {
     const [condition, trigger, afterTrigger] = this.conditionOf(type, params);
     const [operatorId, afterOperator] = this.handleOperatorIdAndParams('createOrder', afterTrigger);
     const [selfTrade, rest] = this.handleOptionAndParams(afterOperator, 'createOrder', 'selfTradePrevention');
+    const cost = hasLimit
+      ? undefined
+      : this.marketOrderCost(side, amount, price, this.safeText(params, 'cost'));
+    // Beside a price a cost is refused: only one of the two can hold.
     const takesCost = !hasLimit && !this.valueIsDefined(price);
     const read = ['timeInForce', 'postOnly', 'post_only', ...(takesCost ? ['cost'] : [])];
     const query = this.refuseUnreadParameters('createOrder', this.omit(rest, read));
     if (hasLimit) this.checkRequiredArgument('createOrder', price, 'price');
-    const worth = Precise.stringMul(this.numberToString(amount), this.numberToString(price));
-    const cost = hasLimit ? undefined : (worth ?? this.safeText(params, 'cost'));
     return {
       market: market.id,
       side,

@@ -27,6 +27,8 @@ import { api, features, networks, orderStates, stopTypes, tradingFees, transacti
 
 const triggerKeys = ['triggerPrice', 'stopPx', 'stopPrice'];
 
+const ofAnyLength = { most: Infinity, picks: 'until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BlockchaincomApi extends Endpoints<typeof api> {}
 export class BlockchaincomApi extends Exchange {}
@@ -43,6 +45,14 @@ export class blockchaincom extends BlockchaincomApi {
       rateLimit: 500,
       pro: true,
       orderRules: { types: 'any' },
+      listRules: {
+        fetchCanceledOrders: ofAnyLength,
+        fetchClosedOrders: ofAnyLength,
+        fetchDeposits: ofAnyLength,
+        fetchMyTrades: { most: 1000, picks: 'since until' },
+        fetchOpenOrders: ofAnyLength,
+        fetchWithdrawals: ofAnyLength,
+      },
       has: {
         ...spotOnly(),
         margin: undefined,

@@ -74,6 +74,7 @@ export const stopTypes = { MARKET: 'STOP', LIMIT: 'STOPLIMIT' };
 
 export const orderStates = {
   OPEN: 'open',
+  PENDING: 'open',
   PART_FILLED: 'open',
   FILLED: 'closed',
   CANCELED: 'canceled',
@@ -83,8 +84,9 @@ export const orderStates = {
 
 export const transactionStates = {
   COMPLETED: 'ok',
+  UNCONFIRMED: 'pending',
   PENDING: 'pending',
   REJECTED: 'failed',
   FAILED: 'failed',
-  REFUNDED: 'refunded',
+  REFUNDED: 'failed',
 };

@@ -36,6 +36,10 @@ export class BullishCore extends BullishApi {
       rateLimit: 20,
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId'] } },
+      listRules: {
+        fetchDepositsWithdrawals: { most: 100, picks: 'code' },
+        fetchOpenOrders: { most: 100 },
+      },
       has: {
         ...supports(`
           spot cancelAllOrders cancelOrder createLimitBuyOrder createLimitOrder createLimitSellOrder

@@ -124,6 +124,7 @@ export class BullishFunds extends BullishOrders {
     const currency = this.currencyOrNull(code);
     const [until, query] = this.handleParamInteger2(params, 'until', 'till');
     const response = await this.privateGetV1WalletsTransactions({
+      _pageSize: this.getClosestLimit(limit),
       'createdAtDatetime[gte]': this.iso8601(since),
       'createdAtDatetime[lte]': this.iso8601(until),
       ...query,
@@ -261,6 +262,7 @@ export class BullishFunds extends BullishOrders {
     const now = this.milliseconds();
     const response = await this.privateGetV1HistoryBorrowInterest({
       assetSymbol: currency.id,
+      _pageSize: this.getClosestLimit(limit),
       'createdAtDatetime[gte]': this.iso8601(since ?? now - HISTORY_SPAN),
       'createdAtDatetime[lte]': this.iso8601(until ?? now),
       ...query,

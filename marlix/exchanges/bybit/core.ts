@@ -26,7 +26,7 @@ const harmlessCode = '30084';
 
 /** Of a span of time the exchange gives the newest records. Some lists have no fields for times. */
 const listRules = {
-  fetchBorrowInterest: { most: 50 },
+  fetchBorrowInterest: { most: 50, picks: 'since' },
   fetchCanceledAndClosedOrders: { most: 50, picks: 'since' },
   fetchCanceledOrders: { most: 50, picks: 'since' },
   fetchClosedOrders: { most: 50, picks: 'since' },

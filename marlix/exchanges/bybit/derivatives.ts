@@ -239,7 +239,8 @@ export class BybitDerivatives extends BybitPositions {
     if (request.category === 'spot' || request.category === 'option') {
       throw new NotSupported(`${this.id} ${operation}() only support linear and inverse markets`);
     }
-    const { end, until, query } = this.candleWindow(timeframe, since, limit, request, {
+    // The exchange writes "5min" for our "5m".
+    const { end, until, query } = this.candleWindow(timeframe.replace('min', 'm'), since, limit, request, {
       defaultLimit: 50,
       endsInLastCandle: true,
       cutsLongRange: true,

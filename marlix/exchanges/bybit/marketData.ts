@@ -113,7 +113,7 @@ export class BybitMarketData extends BybitBalance {
     }
     const { end, until, query } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: 200,
-      endsInLastCandle: true,
+      endsInLastCandle: since !== undefined,
       // Of a longer one the newest candles would come.
       cutsLongRange: true,
     });

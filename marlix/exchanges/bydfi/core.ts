@@ -28,6 +28,18 @@ export class BydfiCore extends BydfiApi {
       rateLimit: 50,
       pro: true,
       orderRules: { types: 'any' },
+      listRules: {
+        fetchCanceledAndClosedOrders: { most: 500, picks: 'since' },
+        fetchDeposits: { most: 50, picks: 'since' },
+        fetchMyTrades: { most: 500, picks: 'since' },
+        fetchOHLCV: { most: 500 },
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
+        fetchPositionHistory: { most: 500, picks: 'since' },
+        fetchPositionsHistory: { most: 500, picks: 'symbols since' },
+        fetchTrades: { most: 1000, picks: 'since until' },
+        fetchTransfers: { most: 50, picks: 'since' },
+        fetchWithdrawals: { most: 50, picks: 'since' },
+      },
       has: {
         ...supports(`
           swap cancelAllOrders createLimitOrder createMarketOrder createOrder createOrders

@@ -100,7 +100,7 @@ export class BydfiMarketData extends BydfiCore {
       'price',
       'amount',
     );
-    return { ...book, nonce: this.safeInteger(data, 'lastUpdateId') };
+    return { ...this.cutOrderBook(book, limit), nonce: this.safeInteger(data, 'lastUpdateId') };
   }
 
   getClosestLimit(limit: number): number {
@@ -110,7 +110,7 @@ export class BydfiMarketData extends BydfiCore {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { symbol: market.id, limit: limit && Math.min(limit, 1000), ...params };
+    const request = { symbol: market.id, limit, ...params };
     const response = await this.publicGetV1FapiMarketTrades(request);
     return this.parseTrades(response.data, market, since, limit);
   }

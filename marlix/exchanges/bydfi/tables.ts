@@ -65,7 +65,6 @@ export const exceptions = {
     AuthenticationError: '101001 101103 401 511',
     BadRequest: ['102001', '513', '514', '600', 'Position does not exist'],
     PermissionDenied: ['102002', 'Requires transaction permissions'],
-    ExchangeError: ['500', '501', '506', 'Service error'],
     RateLimitExceeded: '510',
     InsufficientFunds: ['transfer failed'],
   }),

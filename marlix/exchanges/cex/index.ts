@@ -45,6 +45,9 @@ const host = 'https://trade.cex.io/api/spot';
 const timeframes = ['1m', '5m', '15m', '30m', '1h', '2h', '4h', '1d'];
 const balanceEndpoints = ['privatePostGetMyWalletBalance', 'privatePostGetMyAccountStatusV3'] as const;
 
+/** The newest records come first, unless the list begins somewhere. */
+const orderFrom = (since: Int) => (since === undefined ? undefined : 'ASC');
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CexApi extends Endpoints<typeof api> {}
 export class CexApi extends Exchange {}
@@ -61,6 +64,14 @@ export class cex extends CexApi {
       orderRules: { types: 'any' },
       emptyArguments: ['fromAccount', 'toAccount'],
       moneyOperations: ['transferBetweenSubAccounts', 'transferBetweenMainAndSubAccount'],
+      listRules: {
+        fetchClosedOrders: { most: 1000 },
+        fetchDepositsWithdrawals: { most: 100, picks: 'code since' },
+        fetchLedger: { most: 100 },
+        fetchOpenOrders: { most: 1000 },
+        fetchOrdersByStatus: { most: 1000 },
+        fetchTrades: { most: 10000 },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -196,7 +207,7 @@ export class cex extends CexApi {
       pair: market.id,
       fromDateISO: this.iso8601(since),
       toDateISO: this.iso8601(until),
-      pageSize: limit && Math.min(limit, 10000),
+      pageSize: limit,
       ...query,
     });
     return this.parseTrades(this.safeList(this.dataOf(response), 'trades'), market, since, limit);
@@ -415,8 +426,10 @@ export class cex extends CexApi {
       archived: isClosed || undefined,
       pair: market?.id,
       pageSize: limit,
-      serverCreateTimestampFrom: since ?? (isClosed ? this.milliseconds() - ARCHIVE_MS : undefined),
+      serverCreateTimestampFrom:
+        since ?? (isClosed ? (until ?? this.milliseconds()) - ARCHIVE_MS : undefined),
       serverCreateTimestampTo: until,
+      sortOrder: orderFrom(since),
       ...query,
     });
     return this.parseOrders(this.recordsOf(this.dataOf(response)), market, since, limit);
@@ -487,15 +500,15 @@ export class cex extends CexApi {
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { currency: currency?.id, ...this.rangeOf(since, limit, params) };
+    const request = { sortOrder: orderFrom(since), ...this.rangeOf(currency, since, limit, params) };
     const response = await this.privatePostGetMyTransactionHistory(request);
     return this.parseLedger(this.dataOf(response), currency, since, limit);
   }
 
   /** The part of a history that is wanted, with the caller's other parameters. */
-  private rangeOf(since: Int, limit: Int, params: Dict): Dict {
+  private rangeOf(currency: Currency | undefined, since: Int, limit: Int, params: Dict): Dict {
     const [until, query] = this.handleParamInteger2(params, 'until', 'till');
-    return { dateFrom: since, pageSize: limit && Math.min(limit, 100), dateTo: until, ...query };
+    return { currency: currency?.id, dateFrom: since, pageSize: limit, dateTo: until, ...query };
   }
 
   parseLedgerEntryType(type: Str): Str {
@@ -519,7 +532,8 @@ export class cex extends CexApi {
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privatePostGetMyFundingHistory(this.rangeOf(since, limit, params));
+    const request = this.rangeOf(currency, since, limit, params);
+    const response = await this.privatePostGetMyFundingHistory(request);
     return this.parseTransactions(this.dataOf(response), currency, since, limit);
   }
 

@@ -127,6 +127,6 @@ export const orderStatuses = {
   CANCELED: 'canceled',
 };
 
-export const transactionStatuses = { rejected: 'rejected', pending: 'pending', approved: 'ok' };
+export const transactionStatuses = { rejected: 'failed', pending: 'pending', approved: 'ok' };
 
 export const ledgerTypes = { deposit: 'deposit', withdraw: 'withdrawal', commission: 'fee' };

@@ -8,7 +8,7 @@ import type { Dict, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
-import { options, timeframes, tradingFees } from './options.ts';
+import { listRules, options, timeframes, tradingFees } from './options.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoinbaseApi extends Endpoints<typeof api> {}
@@ -32,6 +32,7 @@ export class CoinbaseCore extends CoinbaseApi {
       userAgent: this.userAgents.chrome,
       headers: { 'CB-VERSION': '2018-05-30' },
       precisionMode: TICK_SIZE,
+      listRules,
       has: {
         ...supports(`
           CORS spot cancelOrder cancelOrders closePosition createConvertTrade createDepositAddress

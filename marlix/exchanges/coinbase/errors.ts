@@ -8,11 +8,12 @@ export const errorCodes = errorTable({
     invalid_authentication_method invalid_token revoked_token expired_token invalid_scope`,
   PermissionDenied: 'PERMISSION_DENIED',
   RateLimitExceeded: 'rate_limit_exceeded resource_exhausted',
-  InsufficientFunds: 'INSUFFICIENT_FUND INSUFFICIENT_FUNDS PREVIEW_INSUFFICIENT_FUND',
+  InsufficientFunds: `
+    INSUFFICIENT_FUND INSUFFICIENT_FUNDS PREVIEW_INSUFFICIENT_FUND PREVIEW_INSUFFICIENT_FUNDS_FOR_FUTURES
+    PREVIEW_INSUFFICIENT_LEDGER_BALANCE`,
   OrderNotFound: 'ORDER_NOT_FOUND',
   InvalidOrder: 'PREVIEW_STOP_PRICE_ABOVE_LAST_TRADE_PRICE',
   BadRequest: 'UNSUPPORTED_ORDER_CONFIGURATION INVALID_ARGUMENT',
-  ExchangeError: 'param_required validation_error invalid_request not_found internal_server_error',
 });
 
 export const errorTexts = {

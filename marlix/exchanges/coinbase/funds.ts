@@ -75,17 +75,15 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     if (currencyType !== 'crypto') {
       return this.fetchTransactionsWithMethod(method, code, since, limit, query);
     }
-    const transactions = await this.fetchDepositsWithdrawals(code, since, undefined, query);
-    return this.filterBySinceLimit(this.filterByArray(transactions, 'type', [type], false), since, limit);
+    const transactions = await this.fetchDepositsWithdrawals(code, since, limit, query);
+    return this.filterByArray(transactions, 'type', [type], false);
   }
 
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const method = 'v2PrivateGetAccountsAccountIdTransactions';
-    const query = { limit: 100, ...params };
-    const transactions = await this.fetchTransactionsWithMethod(method, code, since, undefined, query);
+    const transactions = await this.fetchTransactionsWithMethod(method, code, since, limit, params);
     const outer = transactions.filter(({ info }) => !innerTypes.includes(this.safeString(info, 'type', '')));
-    const moved = this.filterByArray(outer, 'type', ['deposit', 'withdrawal'], false);
-    return this.filterBySinceLimit(moved, since, limit);
+    return this.filterByArray(outer, 'type', ['deposit', 'withdrawal'], false);
   }
 
   override async fetchDeposit(id: string, code?: Str, params: Dict = {}) {

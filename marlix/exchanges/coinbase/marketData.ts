@@ -126,6 +126,7 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
       defaultLimit: MAX_CANDLES,
       maxLimit: MAX_CANDLES,
       inSeconds: true,
+      cutsLongRange: true,
     });
     const request = {
       product_id: market.id,
@@ -160,7 +161,7 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
     const request = {
       product_id: market.id,
       start: since && this.parseToInt(since / 1000),
-      limit: limit && Math.min(limit, 1000),
+      limit,
       end: until && this.parseToInt(until / 1000),
       ...query,
     };

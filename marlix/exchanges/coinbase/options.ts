@@ -1,3 +1,22 @@
+const MOST_ORDERS = 1000;
+const MOST_TRANSACTIONS = 100;
+
+/** Lists begin with the latest record. Coins that were paid in or out stand among all transactions. */
+export const listRules = {
+  fetchCanceledOrders: { most: MOST_ORDERS, picks: 'since' },
+  fetchClosedOrders: { most: MOST_ORDERS, picks: 'since' },
+  fetchDeposits: { most: MOST_TRANSACTIONS, picks: 'kind since until' },
+  fetchDepositsWithdrawals: { most: MOST_TRANSACTIONS, picks: 'kind since until' },
+  fetchLedger: { most: MOST_TRANSACTIONS, picks: 'since until' },
+  fetchMyTrades: { most: 3000, picks: 'since' },
+  fetchOHLCV: { most: 300 },
+  fetchOpenOrders: { most: MOST_ORDERS, picks: 'since' },
+  fetchOrders: { most: MOST_ORDERS, picks: 'since' },
+  fetchOrdersByStatus: { most: MOST_ORDERS, picks: 'since' },
+  fetchTrades: { most: 1000, picks: 'since' },
+  fetchWithdrawals: { most: MOST_TRANSACTIONS, picks: 'kind since until' },
+};
+
 export const options = {
   /** Whether market data come from the endpoints for members too. */
   usePrivate: false,

@@ -12,15 +12,15 @@ export class CoinbaseOrderQueries extends CoinbaseOrders {
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchPagesOrOne('fetchOrders', 1000, symbol, since, limit, params);
+    return this.fetchPagesOrOne('fetchOrders', symbol, since, limit, params);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchPagesOrOne('fetchOpenOrders', 100, symbol, since, limit, params, 'OPEN');
+    return this.fetchPagesOrOne('fetchOpenOrders', symbol, since, limit, params, 'OPEN');
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchPagesOrOne('fetchClosedOrders', 100, symbol, since, limit, params, 'FILLED');
+    return this.fetchPagesOrOne('fetchClosedOrders', symbol, since, limit, params, 'FILLED');
   }
 
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -29,7 +29,6 @@ export class CoinbaseOrderQueries extends CoinbaseOrders {
 
   private async fetchPagesOrOne(
     method: string,
-    pageSize: number,
     symbol: Str,
     since: Int,
     limit: Int,
@@ -38,7 +37,7 @@ export class CoinbaseOrderQueries extends CoinbaseOrders {
   ): Promise<Order[]> {
     await this.loadMarkets();
     return this.wantsPages(method, params)
-      ? this.followCursor(method, pageSize, symbol, since, limit, params)
+      ? this.fetchPagesByCursor(method, symbol, since, limit, params)
       : this.requestOrders(status, symbol, since, limit, params);
   }
 
@@ -75,31 +74,10 @@ export class CoinbaseOrderQueries extends CoinbaseOrders {
     return this.parseOrders(orders, market, since, limit);
   }
 
-  private followCursor<Method extends string>(
-    method: Method,
-    pageSize: number,
-    symbol: Str,
-    since: Int,
-    limit: Int,
-    params: Dict,
-  ) {
-    return this.fetchPaginatedCallCursor(
-      method,
-      symbol,
-      since,
-      limit,
-      params,
-      'cursor',
-      'cursor',
-      undefined,
-      pageSize,
-    );
-  }
-
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchMyTrades', params)) {
-      return this.followCursor('fetchMyTrades', 250, symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchMyTrades', symbol, since, limit, params, 250);
     }
     const market = this.marketOrNull(symbol);
     const [until, query] = this.handleParamInteger(params, 'until');

@@ -148,7 +148,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
     }
     const message = `${this.id} ${this.json(response)}`;
     this.throwMatchedException(message, { exact: reasons, broad: message }, null);
-    throw new ExchangeError(message);
+    throw this.refusalError(message);
   }
 
   override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {

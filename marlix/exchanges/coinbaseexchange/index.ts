@@ -24,9 +24,25 @@ import type {
   Transaction,
 } from '../../base/records.ts';
 import { passphraseRequest } from '../../protocols/signatures/passphrase.ts';
-import { api, exceptions, features, fees, ledgerTypes, networks, orderStatuses } from './tables.ts';
+import {
+  api,
+  exceptions,
+  features,
+  fees,
+  ledgerTypes,
+  listRules,
+  networks,
+  orderStatuses,
+} from './tables.ts';
 
 const MOST_CANDLES = 300;
+/** Longer windows are refused. */
+const candleTerms = {
+  defaultLimit: MOST_CANDLES,
+  maxLimit: MOST_CANDLES,
+  endsInLastCandle: true,
+  cutsLongRange: true,
+};
 const PAGE_SIZE = 100;
 /** Without a start the ledger covers one day only. */
 const LEDGER_START = Date.UTC(1970, 0, 2);
@@ -56,6 +72,7 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
       userAgent: this.userAgents.chrome,
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'client_oid'] } },
+      listRules,
       has: {
         ...spotOnly(),
         ...supports(`
@@ -235,7 +252,6 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
     );
   }
 
-  /** Without `since` the newest candles come, whatever `until` says. */
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchOHLCV', params)) {
@@ -250,16 +266,18 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
       );
     }
     const market = this.market(symbol);
-    const seconds = this.safeInteger(this.timeframes, timeframe);
     const [until, query] = this.handleParamInteger2(params, 'until', 'end');
-    const request: Dict = { id: market.id, granularity: seconds ?? timeframe };
-    if (since !== undefined) {
-      limit = Math.min(limit ?? MOST_CANDLES, MOST_CANDLES);
-      request.start = this.iso8601(since);
-      request.end = this.iso8601(until ?? (seconds && since + (limit - 1) * seconds * 1000));
-    }
-    const response = await this.publicGetProductsIdCandles({ ...request, ...query });
-    return this.parseOHLCVs(response, market, timeframe, since, limit);
+    const { start, end, count } = this.candleWindow(timeframe, since, limit, { until }, candleTerms);
+    // Without a window the newest candles come.
+    const window = (since ?? until) !== undefined && { start: this.iso8601(start), end: this.iso8601(end) };
+    const granularity = this.safeInteger(this.timeframes, timeframe) ?? timeframe;
+    const response = await this.publicGetProductsIdCandles({
+      id: market.id,
+      granularity,
+      ...window,
+      ...query,
+    });
+    return this.parseOHLCVs(response, market, timeframe, since, count);
   }
 
   /** The exchange's order is time, low, high, open, close, volume. */
@@ -430,7 +448,7 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
     const { status } = params;
     const response = await this.privateGetOrders({
       product_id: market?.id,
-      ...this.rangeOf(since, status ? limit : PAGE_SIZE, params),
+      ...this.rangeOf(since, limit, params),
     });
     // Unless it is asked for a status, the exchange also lists orders that are done, but not settled.
     const isWanted = (raw: Dict) => status || this.parseOrderStatus(raw.status ?? 'open') === 'open';
@@ -702,6 +720,6 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
   override async request(...call: Parameters<Exchange['request']>): Promise<any> {
     const response = await super.request(...call);
     if (this.safeValue(response, 'message') === undefined) return response;
-    throw new ExchangeError(this.redact(`${this.id} ${this.json(response)}`));
+    throw this.refusalError(this.redact(`${this.id} ${this.json(response)}`));
   }
 }

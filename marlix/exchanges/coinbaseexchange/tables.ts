@@ -124,7 +124,24 @@ export const fees = {
   },
 };
 
-const history = { limit: 100, daysBack: 100000, untilDays: 100000 };
+const MOST_RECORDS = 100;
+
+/** Lists begin with the latest record. */
+export const listRules = {
+  fetchClosedOrders: { most: MOST_RECORDS, picks: 'since' },
+  fetchDeposits: { most: MOST_RECORDS, picks: 'since until' },
+  fetchDepositsWithdrawals: { most: MOST_RECORDS, picks: 'since until' },
+  fetchLedger: { most: MOST_RECORDS, picks: 'since' },
+  fetchMyTrades: { most: MOST_RECORDS, picks: 'since' },
+  fetchOHLCV: { most: 300 },
+  // Among them stand orders that are done, but not settled.
+  fetchOpenOrders: { most: MOST_RECORDS, picks: 'kind' },
+  fetchOrders: { most: MOST_RECORDS, picks: 'since' },
+  fetchTrades: { most: 1000, picks: 'since until' },
+  fetchWithdrawals: { most: MOST_RECORDS, picks: 'since until' },
+};
+
+const history = { limit: MOST_RECORDS, daysBack: 100000, untilDays: 100000 };
 
 export const features = spotOnlyFeatures({
   sandbox: true,
@@ -135,7 +152,7 @@ export const features = spotOnlyFeatures({
   },
   fetchMyTrades: { ...history, symbolRequired: true },
   fetchOrder: {},
-  fetchOpenOrders: { limit: 100 },
+  fetchOpenOrders: { limit: MOST_RECORDS },
   fetchOrders: history,
   fetchClosedOrders: { ...history, daysBackCanceled: 1 },
   fetchOHLCV: { limit: 300 },

@@ -6,10 +6,7 @@ import type { ListOf } from '../../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Account, Dict, Int, Str } from '../../base/records.ts';
 import { passphraseRequest } from '../../protocols/signatures/passphrase.ts';
-import { api, errorTexts, features, options, tradingFees } from './tables.ts';
-
-/** The most records that one answer lists. */
-export const PAGE_SIZE = 100;
+import { api, errorTexts, features, listRules, options, PAGE_SIZE, tradingFees } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoinbaseinternationalApi extends Endpoints<typeof api> {}
@@ -28,6 +25,7 @@ export class CoinbaseinternationalCore extends CoinbaseinternationalApi {
       userAgent: this.userAgents.chrome,
       headers: { 'CB-VERSION': '2018-05-30' },
       orderRules: { types: 'any' },
+      listRules,
       has: {
         ...supports(`
           CORS spot margin swap future cancelAllOrders cancelOrder createDepositAddress createLimitBuyOrder

@@ -9,8 +9,8 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
-import { PAGE_SIZE } from './core.ts';
 import { CoinbaseinternationalOrders } from './orders.ts';
+import { PAGE_SIZE } from './tables.ts';
 
 type Networks = Currency['networks'];
 
@@ -207,7 +207,7 @@ export class CoinbaseinternationalFunds extends CoinbaseinternationalOrders {
     const currency = this.currencyOrNull(code);
     const all: Transaction[] = this.wantsPages('fetchDepositsWithdrawals', params)
       ? await this.fetchByOffset('fetchDepositsWithdrawals', undefined, since, undefined, params)
-      : await this.fetchTransactionPage(since, PAGE_SIZE, params);
+      : await this.fetchTransactionPage(since, limit, params);
     const moved = all.filter(
       ({ info }) => !info.transfer_type || Object.hasOwn(transactionTypes, info.transfer_type),
     );
@@ -219,7 +219,7 @@ export class CoinbaseinternationalFunds extends CoinbaseinternationalOrders {
     const [until, query] = this.handleOptionAndParams(afterOffset, 'fetchDepositsWithdrawals', 'until');
     const results = await this.fetchTransferList('fetchDepositsWithdrawals', since, {
       result_offset: offset,
-      result_limit: limit && Math.min(limit, PAGE_SIZE),
+      result_limit: limit,
       time_to: this.iso8601(until),
       ...query,
     });

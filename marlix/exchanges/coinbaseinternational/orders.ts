@@ -1,6 +1,5 @@
 import { BadRequest, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str, Trade } from '../../base/records.ts';
-import { PAGE_SIZE } from './core.ts';
 import { CoinbaseinternationalMarketData } from './marketData.ts';
 import { options } from './tables.ts';
 
@@ -168,7 +167,6 @@ export class CoinbaseinternationalOrders extends CoinbaseinternationalMarketData
       });
       return this.filterBySinceLimit(orders, since, limit);
     }
-    if (limit && limit > PAGE_SIZE) throw new BadRequest(`${this.id} fetchOpenOrders() maximum limit is 100`);
     const [offset, query] = this.offsetAndParams('fetchOpenOrders', rest);
     const request = {
       portfolio,
@@ -188,11 +186,6 @@ export class CoinbaseinternationalOrders extends CoinbaseinternationalMarketData
       // Pages hold all markets: one without trades of this market is not the last.
       const trades = await this.fetchByOffset('fetchMyTrades', undefined, since, undefined, params);
       return this.filterBySymbolSinceLimit(trades, market?.symbol, since, limit);
-    }
-    if (limit && limit > PAGE_SIZE) {
-      throw new BadRequest(
-        `${this.id} fetchMyTrades() maximum limit is 100. Consider setting paginate to true to fetch more trades.`,
-      );
     }
     const [offset, rest] = this.offsetAndParams('fetchMyTrades', params);
     const [until, query] = this.handleParamInteger(rest, 'until');

@@ -9,8 +9,8 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
-import { PAGE_SIZE } from './core.ts';
 import { CoinbaseinternationalFunds } from './funds.ts';
+import { PAGE_SIZE } from './tables.ts';
 
 /** Positions, their margin and their funding payments. */
 export class CoinbaseinternationalPositions extends CoinbaseinternationalFunds {
@@ -62,7 +62,7 @@ export class CoinbaseinternationalPositions extends CoinbaseinternationalFunds {
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { type: 'FUNDING', result_limit: PAGE_SIZE, ...params };
+    const request = { type: 'FUNDING', result_limit: limit ?? PAGE_SIZE, ...params };
     return this.parseIncomes(
       await this.fetchTransferList('fetchFundingHistory', since, request),
       market,

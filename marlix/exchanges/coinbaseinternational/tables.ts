@@ -65,6 +65,20 @@ export const errorTexts = errorTable({
   NotSupported: ['cbe spot routing instrument not supported'],
 });
 
+/** The most records that one answer lists. */
+export const PAGE_SIZE = 100;
+
+export const listRules = {
+  fetchDeposits: { most: PAGE_SIZE, picks: 'kind' },
+  fetchDepositsWithdrawals: { most: PAGE_SIZE, picks: 'kind' },
+  fetchFundingHistory: { most: PAGE_SIZE, picks: 'symbol since until' },
+  fetchFundingRateHistory: { most: PAGE_SIZE, picks: 'since until' },
+  fetchMyTrades: { most: PAGE_SIZE, picks: 'symbol since' },
+  fetchOpenOrders: { most: PAGE_SIZE, picks: 'since until' },
+  fetchTransfers: { most: PAGE_SIZE, picks: 'code since until' },
+  fetchWithdrawals: { most: PAGE_SIZE, picks: 'kind' },
+};
+
 export const tradingFees = {
   taker: 0.004,
   maker: 0.002,

@@ -8,6 +8,8 @@ import { api, exceptions, features, timeframes } from './tables.ts';
 const HOST = 'https://api.coinmetro.com';
 const TEST_HOST = `${HOST}/open`;
 
+const ofAnyLength = { most: Infinity, picks: 'until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoinmetroApi extends Endpoints<typeof api> {}
 export class CoinmetroApi extends Exchange {}
@@ -22,6 +24,13 @@ export class CoinmetroCore extends CoinmetroApi {
       version: 'v1',
       rateLimit: 200,
       orderRules: { types: 'any' },
+      listRules: {
+        fetchCanceledAndClosedOrders: ofAnyLength,
+        fetchLedger: ofAnyLength,
+        fetchMyTrades: ofAnyLength,
+        fetchOpenOrders: ofAnyLength,
+        fetchTrades: ofAnyLength,
+      },
       has: {
         ...supports(`
           spot margin sandbox borrowCrossMargin cancelOrder closePosition createOrder createStopLimitOrder

@@ -1,7 +1,6 @@
 import { errorTable } from '../../base/errorTable.ts';
 import {
   BadRequest,
-  ExchangeError,
   InsufficientFunds,
   InvalidOrder,
   PermissionDenied,
@@ -84,7 +83,6 @@ export const exceptions = {
     'Not enough balance': InsufficientFunds,
     'Not enough margin': InsufficientFunds,
     'orderType missing': BadRequest,
-    'Server Timeout': ExchangeError,
     'Time in force has to be IOC or FOK for market orders': InvalidOrder,
     'Too many attempts': RateLimitExceeded,
   },

@@ -24,6 +24,8 @@ const HOST = 'https://api.coinone.co.kr';
 const bookSizes = [5, 10, 15, 16];
 const tradeSizes = [10, 50, 100, 150, 200];
 
+const ofAnyLength = { most: Infinity, picks: 'until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoinoneApi extends Endpoints<typeof api> {}
 export class CoinoneApi extends Exchange {}
@@ -39,6 +41,11 @@ export class coinone extends CoinoneApi {
       rateLimit: 50,
       pro: true,
       orderRules: { types: 'any' },
+      listRules: {
+        fetchMyTrades: ofAnyLength,
+        fetchOpenOrders: ofAnyLength,
+        fetchTrades: { most: 200, picks: 'since until' },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -160,7 +167,8 @@ export class coinone extends CoinoneApi {
     const request = { ...this.pairOf(market), size: limit && this.findNearestCeiling(bookSizes, limit) };
     const response = await this.v2PublicGetOrderbookQuoteCurrencyTargetCurrency({ ...request, ...params });
     const timestamp = this.safeInteger(response, 'timestamp');
-    return this.parseOrderBook(response, market.symbol, timestamp, 'bids', 'asks', 'price', 'qty');
+    const book = this.parseOrderBook(response, market.symbol, timestamp, 'bids', 'asks', 'price', 'qty');
+    return this.cutOrderBook(book, limit);
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {

@@ -19,6 +19,7 @@ const errorCodes = errorTable({
   BadRequest: 'risk_limits_breached bad_schema',
   BadSymbol: 'invalid_contract',
   AuthenticationError: 'invalid_api_key invalid_signature',
+  PermissionDenied: 'ip_not_whitelisted_for_api_key',
   OrderNotFound: 'open_order_not_found',
   ExchangeNotAvailable: 'unavailable',
 });
@@ -37,6 +38,16 @@ const tradingFees = {
     [10000, 0.00075, 0.0005],
     [20000, 0.00065, 0.0005],
   ]),
+};
+
+/** With a start, too, the exchange begins with the newest records. */
+const listRules = {
+  fetchTrades: { most: 100, picks: 'since until' },
+  fetchOpenOrders: { most: 100, picks: 'since' },
+  fetchClosedOrders: { most: 50, picks: 'since' },
+  fetchMyTrades: { most: 50, picks: 'since' },
+  fetchLedger: { most: 100, picks: 'since' },
+  fetchSettlementHistory: { most: 100, picks: 'symbol since until' },
 };
 
 const allDays = { daysBack: 100000, untilDays: 100000 };
@@ -72,6 +83,7 @@ export class DeltaCore extends DeltaApi {
       userAgent: this.userAgents.chrome39,
       optionName,
       orderRules: { types: 'any' },
+      listRules,
       has: {
         ...supports(`
     spot swap option addMargin cancelAllOrders cancelOrder closeAllPositions createOrder createReduceOnlyOrder
@@ -154,6 +166,13 @@ export class DeltaCore extends DeltaApi {
 
   protected resultsOf(response: unknown): Dict[] {
     return this.safeRecords(this.recordOf(response), 'result');
+  }
+
+  /** The whole request for a stretch of a history. */
+  protected historyRequest(filter: Dict, since: Int, limit: Int, params: Dict): Dict {
+    const terms = { ...filter, start_time: this.scaledInteger(since, 3), page_size: limit };
+    const [request, query] = this.handleUntilOption('end_time', terms, params, 1000);
+    return { ...request, ...query };
   }
 
   /** The milliseconds of a time in microseconds. */

@@ -51,11 +51,8 @@ export class DeltaFunds extends DeltaOrders {
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privateGetWalletTransactions({
-      asset_ids: currency?.numericId,
-      page_size: limit,
-      ...params,
-    });
+    const request = this.historyRequest({ asset_ids: currency?.numericId }, since, limit, params);
+    const response = await this.privateGetWalletTransactions(request);
     return this.parseLedger(this.resultsOf(response), currency, since, limit);
   }
 

@@ -1,5 +1,5 @@
 import { BadSymbol } from '../../base/errors.ts';
-import type { Currency, Dict, Market, Markets } from '../../base/records.ts';
+import type { Currency, Dict, Market, Markets, Str } from '../../base/records.ts';
 import { DeltaCore, optionName } from './core.ts';
 
 /** BTC/USDT:USDT-250328-60000-C, with the year first */
@@ -72,9 +72,23 @@ export class DeltaMarkets extends DeltaCore {
   }
 
   override async fetchMarkets(params: Dict = {}) {
-    const products = this.resultsOf(await this.publicGetProducts(params));
+    const products = await this.fetchProducts(params);
     // Combos and kinds that we do not know would take the symbol of the spot market.
     return this.parseMarkets(products.filter((raw) => this.safeDict(contractTypes, raw.contract_type)));
+  }
+
+  /** Of all pages: one holds 100 of them. */
+  private async fetchProducts(params: Dict): Promise<Dict[]> {
+    const products: Dict[] = [];
+    const seen = new Set<Str>();
+    let after: Str;
+    do {
+      seen.add(after);
+      const response = await this.publicGetProducts({ ...params, after });
+      products.push(...this.resultsOf(response));
+      after = this.safeText(response.meta, 'after');
+    } while (after !== undefined && !seen.has(after));
+    return products;
   }
 
   override parseMarket(raw: Dict): Market {

@@ -95,7 +95,8 @@ export class DeltaOrders extends DeltaMarketData {
   ): Promise<Order[]> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { ...this.historyRequest(market && this.productId(market), since, limit), ...params };
+    const filter = { product_ids: market && this.productId(market) };
+    const request = this.historyRequest(filter, since, limit, params);
     const response =
       method === 'privateGetOrders'
         ? await this.privateGetOrders(request)
@@ -107,19 +108,9 @@ export class DeltaOrders extends DeltaMarketData {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     // Fills name their product, so those of an expired option can be picked from all.
-    const response = await this.privateGetFills({
-      ...this.historyRequest(market?.numericId, since, limit),
-      ...params,
-    });
+    const request = this.historyRequest({ product_ids: market?.numericId }, since, limit, params);
+    const response = await this.privateGetFills(request);
     return this.parseTrades(this.resultsOf(response), market, since, limit);
-  }
-
-  private historyRequest(productId: Int, since: Int, limit: Int): Dict {
-    return {
-      product_ids: productId,
-      start_time: since === undefined ? undefined : `${since}000`,
-      page_size: limit,
-    };
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {

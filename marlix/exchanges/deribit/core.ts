@@ -11,6 +11,19 @@ import { errorCodes } from './errors.ts';
 /** BTC-29MAR24-60000-C, or BTC/USD:BTC-240329-60000-C */
 export const optionName = /^([^/-]+)(\/[^-]+)?-(\w+)-([^-]+)-([CP])$/;
 
+/** These lists know no times. */
+const timeless = { most: 1000, picks: 'since until' };
+const listRules = {
+  fetchTrades: { most: 1000 },
+  fetchMyTrades: { most: 1000 },
+  fetchClosedOrders: timeless,
+  fetchDeposits: timeless,
+  fetchWithdrawals: timeless,
+  fetchTransfers: timeless,
+  fetchLiquidations: timeless,
+  fetchMyLiquidations: timeless,
+};
+
 const history = { limit: 100, daysBack: 100000, untilDays: 100000, symbolRequired: true };
 const ofContracts = { linear: { extends: 'default' }, inverse: { extends: 'default' } };
 const features = {
@@ -52,6 +65,7 @@ export class DeribitCore extends DeribitApi {
       orderRules: {
         types: ['limit', 'market', 'stop_limit', 'stop_market', 'take_limit', 'take_market', 'trailing_stop'],
       },
+      listRules,
       has: {
         ...supports(`
           CORS spot swap future option cancelAllOrders cancelOrder createDepositAddress createOrder

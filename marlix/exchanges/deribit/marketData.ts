@@ -3,6 +3,7 @@ import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, OHLCV, Str, Strings, Trade } from '../../base/records.ts';
 import { DeribitMarkets } from './markets.ts';
 
+const bookDepths = [1, 5, 10, 20, 50, 100, 1000, 10000];
 const kinds = new Set<Str>(['spot', 'future', 'option']);
 
 /** Time, status, tickers, books, trades and candles. */
@@ -80,12 +81,12 @@ export class DeribitMarketData extends DeribitMarkets {
     const market = this.market(symbol);
     const response = await this.publicGetGetOrderBook({
       instrument_name: market.id,
-      depth: limit,
+      depth: limit && this.findNearestCeiling(bookDepths, limit),
       ...params,
     });
     const raw = this.resultOf(response);
     const book = this.parseOrderBook(raw, market.symbol, this.safeInteger(raw, 'timestamp'));
-    return { ...book, nonce: this.safeInteger(raw, 'change_id') };
+    return { ...this.cutOrderBook(book, limit), nonce: this.safeInteger(raw, 'change_id') };
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -96,7 +97,7 @@ export class DeribitMarketData extends DeribitMarkets {
       instrument_name: market.id,
       include_old: true,
       start_timestamp: since,
-      count: limit && Math.min(limit, 1000),
+      count: limit,
       end_timestamp: until,
       ...query,
     };

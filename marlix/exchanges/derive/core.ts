@@ -4,7 +4,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired } from '../../base/errors.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Str } from '../../base/records.ts';
-import { api, errorCodes } from './tables.ts';
+import { api, errorCodes, listRules } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface DeriveApi extends Endpoints<typeof api> {}
@@ -25,6 +25,7 @@ export class DeriveCore extends DeriveApi {
       pro: true,
       dex: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'label'] } },
+      listRules,
       has: {
         ...supports(`
           sandbox spot swap option cancelAllOrders cancelOrder createOrder editOrder fetchBalance fetchCanceledOrders

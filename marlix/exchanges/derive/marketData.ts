@@ -20,7 +20,6 @@ const instrumentTypes = {
 };
 const unknownType = { type: undefined, spot: false, margin: true, contractSize: 1 };
 
-const MOST_TRADES = 1000;
 const MOST_INSTRUMENTS = 1000;
 
 /** Currencies, markets, and what anybody may know of them. */
@@ -123,11 +122,10 @@ export class DeriveMarketData extends DeriveCore {
   override async fetchTrades(symbol: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const count = limit && Math.min(limit, MOST_TRADES);
-    const terms = { instrument_name: market?.id, page_size: count, from_timestamp: since };
+    const terms = { instrument_name: market?.id, page_size: limit, from_timestamp: since };
     const [request, query] = this.handleUntilOption('to_timestamp', terms, params);
     const response = await this.publicPostGetTradeHistory({ ...request, ...query });
-    return this.parseTrades(this.safeList(response.result, 'trades'), market, since, count);
+    return this.parseTrades(this.safeList(response.result, 'trades'), market, since, limit);
   }
 
   override parseTrade(raw: Dict, market?: Market): Trade {

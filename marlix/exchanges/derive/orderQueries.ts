@@ -7,7 +7,7 @@ import { PAGE_SIZE } from './tables.ts';
 export class DeriveOrderQueries extends DeriveOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
     const market = await this.requiredMarket('cancelOrder', symbol);
-    const [isTrigger, afterTrigger] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isTrigger, afterTrigger] = this.handleTriggerAndParams(params);
     const [label, rest] = this.handleParamString2(afterTrigger, 'label', 'clientOrderId');
     const [subaccountId, query] = this.handleDeriveSubaccountId('cancelOrder', rest);
     const request = { instrument_name: market.id, subaccount_id: subaccountId, ...query };
@@ -55,7 +55,7 @@ export class DeriveOrderQueries extends DeriveOrders {
       );
     }
     const market = this.marketOrNull(symbol);
-    const [isTrigger, rest] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isTrigger, rest] = this.handleTriggerAndParams(params);
     const [subaccountId, query] = this.handleDeriveSubaccountId('fetchOrders', rest);
     const response = await this.privatePostGetOrders({
       subaccount_id: subaccountId,
@@ -68,8 +68,9 @@ export class DeriveOrderQueries extends DeriveOrders {
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const status = this.safeBool2(params, 'trigger', 'stop') ? 'untriggered' : 'open';
-    return this.fetchOrders(symbol, since, limit, { ...params, status });
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
+    const status = isTrigger ? 'untriggered' : 'open';
+    return this.fetchOrders(symbol, since, limit, { ...query, status });
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -104,14 +105,15 @@ export class DeriveOrderQueries extends DeriveOrders {
 
   private async fetchOwnTrades(methodName: string, symbol: Str, since: Int, limit: Int, params: Dict) {
     const market = this.marketOrNull(symbol);
-    const [subaccountId, query] = this.handleDeriveSubaccountId(methodName, params);
-    const response = await this.privatePostGetTradeHistory({
+    const [subaccountId, rest] = this.handleDeriveSubaccountId(methodName, params);
+    const terms = {
       subaccount_id: subaccountId,
       instrument_name: market?.id,
       page_size: limit,
       from_timestamp: since,
-      ...query,
-    });
+    };
+    const [request, query] = this.handleUntilOption('to_timestamp', terms, rest);
+    const response = await this.privatePostGetTradeHistory({ ...request, ...query });
     const others = this.omit(query, 'order_id', 'page', 'paginate');
     return this.parseTrades(this.entriesOfPage(response, 'trades', query), market, since, limit, others);
   }

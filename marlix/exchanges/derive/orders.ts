@@ -45,7 +45,8 @@ export class DeriveOrders extends DeriveOrderRequests {
     const refusal = this.safeDict(result, 'create_order_error');
     if (refusal) {
       const text = `${this.id} editOrder() has cancelled the old order, and the new one was refused: ${this.json(refusal)}`;
-      this.throwMatchedException(text, { exact: this.safeString(refusal, 'code') });
+      this.throwMatchedException(text, { exact: this.safeString(refusal, 'code') }, null);
+      throw this.refusalError(text);
     }
     const order = this.parseOrder(this.safeDict(result, 'order', {}), this.market(symbol));
     return this.requireOrderId(order, 'editOrder');

@@ -3,7 +3,26 @@ import { errorTable } from '../../base/errorTable.ts';
 /** It settles every contract and pays every fee. */
 export const COIN = 'USDC';
 
+/** Of lists that are read page by page. */
 export const PAGE_SIZE = 500;
+
+/** With a start, too, the exchange begins with the newest records. */
+const newestFirst = { most: 1000, picks: 'since' };
+const orders = { most: 1000, picks: 'since until' };
+/** These answers hold all since the start. */
+const whole = { most: 1000, picks: 'until' };
+export const listRules = {
+  fetchTrades: newestFirst,
+  fetchMyTrades: newestFirst,
+  fetchOrderTrades: newestFirst,
+  fetchFundingHistory: orders,
+  fetchOrders: orders,
+  fetchOpenOrders: orders,
+  fetchClosedOrders: orders,
+  fetchCanceledOrders: orders,
+  fetchDeposits: whole,
+  fetchWithdrawals: whole,
+};
 
 export const api = {
   public: {
@@ -143,7 +162,6 @@ export const errorCodes = errorTable({
     11016 11017 11018 11019 11021 11022 11023 11024 11025 11027 11028 11050 11051 11052 11053 11054 11055 11100
     11101 11102 11103 11104 11105 11106 11107 11200 11201 11202 11203 12000 12001 14001 14014 14023`,
   InsufficientFunds: '10011 10012 11000 11020',
-  ExchangeError: '10013 10014',
   OrderNotFound: '11006',
   AuthenticationError: '14022 14027 14029 14031 16000 16001 16100',
 });

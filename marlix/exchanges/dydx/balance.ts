@@ -15,7 +15,7 @@ export class DydxBalance extends DydxMarketData {
     return { id: this.safeString(raw, 'subaccountNumber'), type: undefined, code: undefined, info: raw };
   }
 
-  /** Tells only what is free. It shares the options of `fetchAccounts`. */
+  /** It shares the options of `fetchAccounts`. */
   override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [address, rest] = this.handlePublicAddress('fetchAccounts', params);
@@ -28,7 +28,10 @@ export class DydxBalance extends DydxMarketData {
   override parseBalance(subaccount: Dict) {
     return this.safeBalance({
       info: subaccount,
-      [COIN]: { free: this.safeString(subaccount, 'freeCollateral') },
+      [COIN]: {
+        free: this.safeString(subaccount, 'freeCollateral'),
+        total: this.safeString(subaccount, 'equity'),
+      },
     });
   }
 

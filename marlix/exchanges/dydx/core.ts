@@ -5,7 +5,7 @@ import { ArgumentsRequired, InsufficientFunds, OrderNotFound } from '../../base/
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int } from '../../base/records.ts';
 import { capitalize } from '../../base/support/index.ts';
-import { api, chains, errorCodes, features, options, timeframes } from './tables.ts';
+import { api, chains, errorCodes, features, listRules, options, timeframes } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface DydxApi extends Endpoints<typeof api> {}
@@ -32,6 +32,7 @@ export class DydxCore extends DydxApi {
         types: 'any',
         idParameters: { cancelOrder: ['clientOrderId', 'clientId'], cancelOrders: ['clientOrderIds'] },
       },
+      listRules,
       has: {
         ...supports(`
           sandbox swap cancelOrder cancelOrders createOrder fetchAccounts fetchBalance fetchClosedOrders fetchDeposits

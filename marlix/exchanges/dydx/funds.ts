@@ -112,11 +112,10 @@ export class DydxFunds extends DydxOrderQueries {
   async fetchTransactionsHelper(code?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Dict[]> {
     const { methodName = 'fetchTransactionsHelper', ...others } = params;
     const [address, rest] = this.handlePublicAddress(methodName, others);
-    const [subaccountNumber, query] = this.handleSubaccountAndParams(methodName, rest);
-    return this.safeRecords(
-      await this.indexerGetTransfers({ address, subaccountNumber, ...query }),
-      'transfers',
-    );
+    const [subaccountNumber, afterSubaccount] = this.handleSubaccountAndParams(methodName, rest);
+    const [until, query] = this.handleParamInteger2(afterSubaccount, 'until', 'till');
+    const request = { address, subaccountNumber, createdBeforeOrAt: this.iso8601(until) };
+    return this.safeRecords(await this.indexerGetTransfers({ ...request, ...query }), 'transfers');
   }
 
   private async fetchMovements(methodName: string, code: Str, params: Dict, types?: string[]) {

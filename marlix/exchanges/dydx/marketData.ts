@@ -2,7 +2,9 @@ import type { Dict, FundingRateHistoryEntry, Int, Market, OHLCV, Str, Trade } fr
 import { DydxCore } from './core.ts';
 import { COIN } from './tables.ts';
 
-const MOST_ENTRIES = 1000;
+/** Lists begin with the newest records, so one since a time needs an end, too. */
+const candleTerms = { defaultLimit: 1000, cutsLongRange: true };
+const fundingTerms = { defaultLimit: 100, cutsLongRange: true, endsInLastCandle: true };
 
 /** Markets, and what the indexer tells about them. */
 export class DydxMarketData extends DydxCore {
@@ -35,8 +37,9 @@ export class DydxMarketData extends DydxCore {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { market: market.id, limit: limit && Math.min(limit, MOST_ENTRIES) };
-    const response = await this.indexerGetTradesPerpetualMarketMarket({ ...request, ...params });
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    const request = { market: market.id, limit, createdBeforeOrAt: this.iso8601(until) };
+    const response = await this.indexerGetTradesPerpetualMarketMarket({ ...request, ...query });
     return this.parseTrades(response.trades, market, since, limit);
   }
 
@@ -65,13 +68,13 @@ export class DydxMarketData extends DydxCore {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const [until, query] = this.handleParamInteger(params, 'until');
+    const { end, count, until, query } = this.candleWindow(timeframe, since, limit, params, candleTerms);
     const request = {
       market: market.id,
       resolution: this.translate(this.timeframes, timeframe),
-      limit: limit && Math.min(limit, MOST_ENTRIES),
+      limit: since === undefined ? limit : count,
       fromISO: this.iso8601(since),
-      toISO: this.iso8601(until),
+      toISO: this.iso8601(since === undefined ? until : end),
     };
     const response = await this.indexerGetCandlesPerpetualMarketsMarket({ ...request, ...query });
     return this.parseOHLCVs(response.candles, market, timeframe, since, limit);
@@ -90,8 +93,12 @@ export class DydxMarketData extends DydxCore {
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
-    const [until, query] = this.handleParamInteger(params, 'until');
-    const request = { market: market.id, limit, effectiveBeforeOrAt: this.iso8601(until) };
+    const { end, count, until, query } = this.candleWindow('1h', since, limit, params, fundingTerms);
+    const request = {
+      market: market.id,
+      limit: since === undefined ? limit : count,
+      effectiveBeforeOrAt: this.iso8601(since === undefined ? until : end),
+    };
     const response = await this.indexerGetHistoricalFundingMarket({ ...request, ...query });
     return this.parseFundingRateHistories(response.historicalFunding, market, since, limit);
   }

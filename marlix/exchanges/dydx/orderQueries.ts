@@ -22,7 +22,7 @@ export class DydxOrderQueries extends DydxOrders {
 
   /** With the parameter `trigger` it lists the orders that wait for their trigger. */
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const [isTrigger, query] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
     return this.fetchOrders(symbol, since, limit, { status: isTrigger ? 'UNTRIGGERED' : 'OPEN', ...query });
   }
 

@@ -6,7 +6,7 @@ import { DydxTransactions } from './transactions.ts';
 
 /** A short-term order lasts until a block, the others until a time. */
 export const orderFlags = { shortTerm: 0, conditional: 32, longTerm: 64 };
-const timesInForce = { GTT: 0, IOC: 1, PO: 2 };
+const ownTimesInForce = { GTT: 0, IOC: 1, PO: 2 };
 const conditionTypes = { none: 0, stopLoss: 1, takeProfit: 2 };
 
 const SHORT_TERM_BLOCKS = 20;
@@ -56,7 +56,7 @@ export class DydxOrderRequests extends DydxTransactions {
       quantums: this.quantumsOf(market, this.amountToPrecision(symbol, amount)),
       subticks: this.subticksOf(market, this.priceToPrecision(symbol, price)),
       ...this.expiryOfOrder(term === 'shortTerm', rest),
-      timeInForce: timesInForce[timeInForce],
+      timeInForce: ownTimesInForce[timeInForce],
       reduceOnly,
       clientMetadata: isMarketOrder ? 1 : 0,
       conditionType: conditionTypes[condition],
@@ -72,7 +72,7 @@ export class DydxOrderRequests extends DydxTransactions {
   private handleTimeInForceAndParams(
     isMarketOrder: boolean,
     params: Dict,
-  ): [keyof typeof timesInForce, Dict] {
+  ): [keyof typeof ownTimesInForce, Dict] {
     const [isPostOnly, rest] = this.handlePostOnly(isMarketOrder, params.post_only === true, params);
     const wanted = this.safeStringUpper(rest, 'timeInForce') || 'GTT';
     if (wanted === 'FOK') throw new InvalidOrder(`${this.id} timeInForce fok has been deprecated`);

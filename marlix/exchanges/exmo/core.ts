@@ -11,6 +11,7 @@ export interface ExmoApi extends Endpoints<typeof api> {}
 export class ExmoApi extends Exchange {}
 
 export const MILLISECONDS_PER_NANOSECOND = 0.000001;
+export const PAGE_SIZE = 100;
 
 /** First link: description, signing, errors, and the choice between spot and margin. */
 export class ExmoCore extends ExmoApi {
@@ -23,6 +24,15 @@ export class ExmoCore extends ExmoApi {
       rateLimit: 100,
       pro: true,
       orderRules: { types: 'any' },
+      listRules: {
+        fetchCanceledOrders: { usual: PAGE_SIZE, picks: 'kind since until' },
+        fetchDeposits: { usual: PAGE_SIZE, picks: 'since until' },
+        fetchDepositsWithdrawals: { most: Infinity, picks: 'until' },
+        fetchMyTrades: { usual: PAGE_SIZE, picks: 'since until' },
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
+        fetchTrades: { most: Infinity, picks: 'until' },
+        fetchWithdrawals: { usual: PAGE_SIZE, picks: 'since until' },
+      },
       has: {
         ...supports(`
           spot margin addMargin cancelOrder createMarketBuyOrder createMarketBuyOrderWithCost

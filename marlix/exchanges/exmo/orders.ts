@@ -1,9 +1,7 @@
 import { BadRequest, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
-import { MILLISECONDS_PER_NANOSECOND } from './core.ts';
+import { MILLISECONDS_PER_NANOSECOND, PAGE_SIZE } from './core.ts';
 import { ExmoOrderRequests } from './orderRequests.ts';
-
-const PAGE_SIZE = 100;
 
 /** Orders and own trades. The parameter `marginMode: 'isolated'` means those of the margin wallet. */
 export class ExmoOrders extends ExmoOrderRequests {
@@ -68,7 +66,7 @@ export class ExmoOrders extends ExmoOrderRequests {
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const [isTrigger, others] = this.handleParamBool2(params, 'trigger', 'stop');
+    const [isTrigger, others] = this.handleTriggerAndParams(params);
     const [isMargin, query] = this.handleIsolatedAndParams('cancelOrder', others);
     if (isMargin)
       return this.parseOrder(await this.privatePostMarginUserOrderCancel({ order_id: id, ...query }));
@@ -98,9 +96,9 @@ export class ExmoOrders extends ExmoOrderRequests {
       return this.parseOrders(this.safeList(response, 'orders'), market, since, limit, fields);
     }
     const orders = this.entriesOf(await this.privatePostUserOpenOrders(query)).flatMap(([id, list]) =>
-      this.parseOrders(list, this.safeMarket(id, undefined, '_'), since, limit, fields),
+      this.parseOrders(list, this.safeMarket(id, undefined, '_'), undefined, undefined, fields),
     );
-    return this.filterBySymbol(orders, market?.symbol);
+    return this.cutToMarket(orders, market, since, limit);
   }
 
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit: Int = PAGE_SIZE, params: Dict = {}) {

@@ -67,7 +67,6 @@ export const errorCodes = errorTable({
   BadRequest: '140434',
   AuthenticationError: '40005 40017',
   InvalidNonce: '40009',
-  ExchangeError: '40015',
   OnMaintenance: '40016',
   PermissionDenied: '40032 40033',
   RateLimitExceeded: '40034',

@@ -4,7 +4,7 @@ import { AuthenticationError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict } from '../../base/records.ts';
-import { api, exceptions, features, httpExceptions, options, timeframes } from './tables.ts';
+import { api, exceptions, features, httpExceptions, listRules, options, timeframes } from './tables.ts';
 
 const webPages = { web: 'https://docs.gemini.com', webExchange: 'https://exchange.gemini.com' };
 
@@ -23,6 +23,7 @@ export class GeminiCore extends GeminiApi {
       rateLimit: 100,
       pro: true,
       orderRules: { types: 'any' },
+      listRules,
       has: {
         ...supports(`
           spot swap sandbox postOnly cancelOrder createDepositAddress createOrder createPostOnlyOrder fetchBalance

@@ -114,7 +114,7 @@ export class gemini extends GeminiMarkets {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { symbol: market.id, limit_trades: limit && Math.min(limit, 500), timestamp: since };
+    const request = { symbol: market.id, limit_trades: limit, timestamp: since };
     const response = await this.publicGetV1TradesSymbol({ ...request, ...params });
     return this.parseTrades(response, market, since, limit);
   }
@@ -312,7 +312,7 @@ export class gemini extends GeminiMarkets {
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { currency: currency?.id, limit_transfers: Math.min(limit ?? 50, 50), timestamp: since };
+    const request = { currency: currency?.id, limit_transfers: limit ?? 50, timestamp: since };
     return this.parseTransactions(await this.privatePostV1Transfers({ ...request, ...params }), currency);
   }
 

@@ -122,7 +122,6 @@ export const exceptions = {
     OnMaintenance: 'Maintenance',
     OrderNotFound: 'OrderNotFound',
     RateLimitExceeded: 'RateLimit',
-    ExchangeError: 'System',
   }),
   broad: errorTable({
     OnMaintenance: ['The Gemini Exchange is currently undergoing maintenance.'],
@@ -131,6 +130,17 @@ export const exceptions = {
       'Internal Server Error',
     ],
   }),
+};
+
+const MOST_TRADES = 500;
+
+/** Lists hold the latest records, also from a time on. */
+export const listRules = {
+  fetchDepositsWithdrawals: { most: 50, picks: 'since until' },
+  fetchMyTrades: { most: MOST_TRADES, picks: 'since until' },
+  // All candles that there are come at once.
+  fetchOHLCV: { most: 10000, picks: 'since until' },
+  fetchTrades: { most: MOST_TRADES, picks: 'since until' },
 };
 
 export const options = {
@@ -176,7 +186,7 @@ export const features = {
   default: marketFeatures({
     sandbox: true,
     createOrder: { triggerPrice: true, timeInForce: { IOC: true, FOK: true, PO: true } },
-    fetchMyTrades: { limit: 500, symbolRequired: true },
+    fetchMyTrades: { limit: MOST_TRADES, symbolRequired: true },
     fetchOrder: {},
     fetchOpenOrders: {},
     fetchOHLCV: {},

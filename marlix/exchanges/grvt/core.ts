@@ -4,13 +4,11 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { AuthenticationError, ExchangeError } from '../../base/errors.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int, Market } from '../../base/records.ts';
-import { api, errorCodes, features, options, timeframes } from './tables.ts';
+import { api, errorCodes, features, listRules, options, timeframes } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface GrvtApi extends Endpoints<typeof api> {}
 export class GrvtApi extends EthereumExchange {}
-
-export const PAGE_SIZE = 1000;
 
 const loginPath = /auth\/(api_key|wallet)\/login$/;
 
@@ -27,6 +25,7 @@ export class GrvtCore extends GrvtApi {
       pro: true,
       quoteJsonNumbers: false,
       orderRules: { idParameters: { cancelOrder: ['clientOrderId', 'client_order_id'] } },
+      listRules,
       has: {
         ...supports(`
           swap cancelAllOrders cancelOrder createOrder fetchBalance fetchCurrencies fetchDeposits
@@ -79,7 +78,7 @@ export class GrvtCore extends GrvtApi {
 
   /** The whole request for a stretch of a history. */
   protected historyRequest(filter: Dict, since: Int, limit: Int, params: Dict): Dict {
-    const terms = { ...filter, limit: limit && Math.min(limit, PAGE_SIZE) };
+    const terms = { ...filter, limit };
     const [request, query] = this.handleUntilOptionString('end_time', terms, params, 1_000_000);
     return { ...request, start_time: this.scaledInteger(since, 6), ...query };
   }

@@ -1,7 +1,6 @@
 import { ArgumentsRequired, BadRequest, PermissionDenied } from '../../base/errors.ts';
 import { DECIMAL_PLACES, TRUNCATE } from '../../base/precision.ts';
 import type { Currency, Dict, Int, Market, Str, Transaction, Transfer } from '../../base/records.ts';
-import { PAGE_SIZE } from './core.ts';
 import { GrvtOrders } from './orders.ts';
 import { TOKEN_DECIMALS } from './signing.ts';
 
@@ -172,9 +171,9 @@ export class GrvtFunds extends GrvtOrders {
     await this.loadMarketsAndSignIn();
     const currency = this.currency(code);
     if (this.wantsPages('fetchTransfers', params)) {
-      return this.fetchPaginatedCallDynamic('fetchTransfers', code, since, limit, params, PAGE_SIZE);
+      return this.fetchPaginatedCallDynamic('fetchTransfers', code, since, limit, params);
     }
-    const request = this.historyRequest({}, since, limit, params);
+    const request = this.historyRequest({ currency: [currency.code] }, since, limit, params);
     const transfers = await this.internalFetchTransfers(request, currency, since, limit);
     return this.filterTransfersByType(transfers, 'internal', false)[1];
   }

@@ -10,11 +10,11 @@ import type {
   Ticker,
   Trade,
 } from '../../base/records.ts';
-import { PAGE_SIZE } from './core.ts';
 import { GrvtSession } from './session.ts';
 
 const depths = [10, 50, 100, 500];
-const candleTerms = { defaultLimit: 500, maxLimit: PAGE_SIZE, endsInLastCandle: true };
+/** A window ends with the limit, for the exchange gives the newest records in it. */
+const windowTerms = { defaultLimit: 500, cutsLongRange: true, endsInLastCandle: true };
 const candleTypes = { last: 'TRADE', mark: 'MARK', index: 'INDEX' };
 
 /** Currencies, markets and what is public of them. */
@@ -161,19 +161,11 @@ export class GrvtMarketData extends GrvtSession {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchOHLCV', params)) {
-      return this.fetchPaginatedCallDeterministic(
-        'fetchOHLCV',
-        symbol,
-        since,
-        limit,
-        timeframe,
-        params,
-        PAGE_SIZE,
-      );
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
     }
     const market = this.market(symbol);
     const [priceType, rest] = this.handleParamString(params, 'priceType', 'last');
-    const { end, until, query } = this.candleWindow(timeframe, since, limit, rest, candleTerms);
+    const { end, until, query } = this.candleWindow(timeframe, since, limit, rest, windowTerms);
     const filter = {
       instrument: market.id,
       interval: this.translate(this.timeframes, timeframe),
@@ -197,20 +189,15 @@ export class GrvtMarketData extends GrvtSession {
   }
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.checkRequiredArgument('fetchFundingRateHistory', symbol, 'symbol');
-    await this.loadMarkets();
-    if (this.wantsPages('fetchFundingRateHistory', params)) {
-      return this.fetchPaginatedCallDeterministic(
-        'fetchFundingRateHistory',
-        symbol,
-        since,
-        limit,
-        '8h',
-        params,
-      );
+    const operation = 'fetchFundingRateHistory';
+    const market = await this.requiredMarket(operation, symbol);
+    const interval = `${this.safeInteger(market.info, 'funding_interval_hours', 8)}h`;
+    if (this.wantsPages(operation, params)) {
+      return this.fetchPaginatedCallDeterministic(operation, symbol, since, limit, interval, params);
     }
-    const market = this.market(symbol);
-    const request = this.historyRequest({ instrument: market.id }, since, limit, params);
+    const { end, until, query } = this.candleWindow(interval, since, limit, params, windowTerms);
+    const range = { ...query, until: since === undefined ? until : end };
+    const request = this.historyRequest({ instrument: market.id }, since, limit, range);
     const response = await this.publicMarketPostFullV1Funding(request);
     return this.parseFundingRateHistories(response.result, market);
   }

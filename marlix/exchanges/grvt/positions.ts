@@ -11,7 +11,6 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
-import { PAGE_SIZE } from './core.ts';
 import { GrvtFunds } from './funds.ts';
 
 /** Positions, their leverage and the funding that they pay. */
@@ -34,6 +33,8 @@ export class GrvtPositions extends GrvtFunds {
 
   override parsePosition(raw: Dict, market?: Market): Position {
     const [side, size] = this.positionSideAndSize(this.safeString(raw, 'size'));
+    const marginMode = this.safeStringLower(raw, 'margin_type');
+    const isolated = marginMode === 'isolated' ? raw : undefined;
     return this.safePosition({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'instrument'), market),
@@ -47,8 +48,10 @@ export class GrvtPositions extends GrvtFunds {
       liquidationPrice: this.safeNumber(raw, 'est_liquidation_price'),
       unrealizedPnl: this.safeNumber(raw, 'unrealized_pnl'),
       realizedPnl: this.safeNumber(raw, 'realized_pnl'),
-      maintenanceMargin: this.safeNumber(raw, 'maintenanceMargin'),
-      initialMargin: this.safeNumber(raw, 'initialMargin'),
+      marginMode,
+      maintenanceMargin: this.safeNumber(isolated, 'isolated_mm'),
+      initialMargin: this.safeNumber(isolated, 'isolated_im'),
+      collateral: this.safeNumber(isolated, 'isolated_balance'),
       leverage: this.safeNumber(raw, 'leverage'),
     });
   }
@@ -103,7 +106,7 @@ export class GrvtPositions extends GrvtFunds {
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarketsAndSignIn();
     if (this.wantsPages('fetchFundingHistory', params)) {
-      return this.fetchPaginatedCallDynamic('fetchFundingHistory', symbol, since, limit, params, PAGE_SIZE);
+      return this.fetchPaginatedCallDynamic('fetchFundingHistory', symbol, since, limit, params);
     }
     const market = this.marketOrNull(symbol);
     const request = this.historyRequest(this.marketFilter(market), since, limit, params);

@@ -62,21 +62,39 @@ export const api = {
 } as const;
 
 export const errorCodes = errorTable({
-  AuthenticationError: '1000',
+  AuthenticationError: '1000 2002',
   PermissionDenied: '1001 1008 1400 2000 2003 7007',
-  OperationFailed: '1002 1005 4002 7002 7006 7100',
-  BadRequest: '1003 1012 2002 2005 2006 2007 2008 2100 2101 2104 2105 2107 2108 3021 3031 7501',
+  OperationFailed: '4002 7002 7006 7100',
+  BadRequest: '1003 1012 2005 2006 2007 2008 2100 2101 2104 2105 2107 2108 3021 3031 7501',
   OperationRejected: `
     1004 1009 2081 2083 2102 2103 2300 2301 2400 2401 2402 3004 3005 3006 4010 5000 5001 5002 5003 5004 5005
     6000 6100 7000 7003 7004 7101 7102 7103 7201 7450 7451 7452 7453 7454 7455 7500 7502 7503 7504`,
   RateLimitExceeded: '1006 2090',
   InvalidNonce: '2001 2004',
   InvalidOrder: `
-    2010 2011 2012 2020 2021 2030 2031 2032 2040 2041 2042 2050 2051 2062 2063 2064 2065 2070 2082 2110 2111
+    2010 2011 2020 2021 2030 2031 2032 2040 2041 2042 2050 2051 2062 2063 2064 2065 2070 2082 2110 2111
     2112 2113 2114 2115 2116 2117`,
+  DuplicateOrderId: '2012',
   BadSymbol: '2060 2061 3000',
   InsufficientFunds: '2080 4000 7001 7005',
 });
+
+const PAGE_SIZE = 1000;
+
+/** With a start, too, the exchange begins with the newest records. */
+const newestFirst = { most: PAGE_SIZE, picks: 'since' };
+const ofAllKinds = { most: PAGE_SIZE, picks: 'kind' };
+export const listRules = {
+  fetchTrades: newestFirst,
+  fetchOHLCV: { most: PAGE_SIZE },
+  fetchFundingRateHistory: { most: PAGE_SIZE },
+  fetchOrders: newestFirst,
+  fetchMyTrades: newestFirst,
+  fetchFundingHistory: newestFirst,
+  fetchDeposits: ofAllKinds,
+  fetchWithdrawals: ofAllKinds,
+  fetchTransfers: ofAllKinds,
+};
 
 export const timeframes = {
   '1m': 'CI_1_M',

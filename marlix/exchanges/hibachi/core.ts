@@ -5,7 +5,7 @@ import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Currencies, Dict, Str } from '../../base/records.ts';
 import { refuseSignedNames } from '../../protocols/signatures/signedFields.ts';
-import { api, COIN, errorCodes, features, NETWORK, timeframes, tradingFees } from './tables.ts';
+import { api, COIN, errorCodes, features, listRules, NETWORK, timeframes, tradingFees } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface HibachiApi extends Endpoints<typeof api> {}
@@ -24,6 +24,7 @@ export class HibachiCore extends HibachiApi {
       rateLimit: 100,
       dex: true,
       userAgent: this.userAgents.chrome,
+      listRules,
       has: {
         ...supports(`
           swap cancelAllOrders cancelOrder cancelOrders createOrder createOrders editOrder editOrders fetchBalance

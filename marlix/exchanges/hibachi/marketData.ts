@@ -11,7 +11,7 @@ import type {
   Trade,
 } from '../../base/records.ts';
 import { HibachiCore } from './core.ts';
-import { COIN, PAGE_SIZE } from './tables.ts';
+import { COIN } from './tables.ts';
 
 /** Markets and what is public of them. */
 export class HibachiMarketData extends HibachiCore {
@@ -38,7 +38,7 @@ export class HibachiMarketData extends HibachiCore {
       quoteId: settleId,
       settleId,
       contractSize: 1,
-      active: this.safeString(raw, 'status') === 'LIVE',
+      active: this.safeBool(raw, 'live', this.safeString(raw, 'status') === 'LIVE'),
       precision: {
         amount: this.safeTickSize(raw, 'underlyingDecimals'),
         price: this.safeNumber(raw, 'tickSize') ?? this.parseNumber(Precise.stringDiv(granularity, '10000')),
@@ -92,12 +92,11 @@ export class HibachiMarketData extends HibachiCore {
     );
   }
 
-  /** The latest trades, whatever `since` and `limit` say. */
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     const response = await this.publicGetMarketDataTrades({ symbol: market.id, ...params });
-    return this.parseTrades(response.trades, market);
+    return this.parseTrades(response.trades, market, since, limit);
   }
 
   /** Only own trades have an id. */
@@ -181,12 +180,9 @@ export class HibachiMarketData extends HibachiCore {
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
-    const request = {
-      symbol: market.id,
-      startTime: since && Math.floor(since / 1000),
-      limit: since === undefined ? limit && Math.min(limit, PAGE_SIZE) : PAGE_SIZE,
-    };
-    const response = await this.publicGetMarketDataFundingRates({ ...request, ...params });
+    const terms = { symbol: market.id, startTime: since && Math.floor(since / 1000), limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, params, 0.001);
+    const response = await this.publicGetMarketDataFundingRates({ ...request, ...query });
     return this.parseFundingRateHistories(response.data, market, since, limit);
   }
 

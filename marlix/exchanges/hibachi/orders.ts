@@ -11,7 +11,6 @@ import type {
   Str,
 } from '../../base/records.ts';
 import { HibachiOrderRequests } from './orderRequests.ts';
-import { PAGE_SIZE } from './tables.ts';
 
 const orderStatuses = {
   PENDING: 'open',
@@ -133,7 +132,7 @@ export class HibachiOrders extends HibachiOrderRequests {
     const request = {
       contractId: market?.numericId,
       startTime: since && Math.floor(since / 1000),
-      limit: since === undefined ? limit && Math.min(limit, PAGE_SIZE) : undefined,
+      limit,
     };
     const response = await this.privateGetTradeAccountTrades(this.withAccount({ ...request, ...params }));
     return this.parseTrades(response.trades, market, since, limit);

@@ -49,8 +49,16 @@ export const tradingFees = { tierBased: false, percentage: true, maker: 0.00015,
 export const COIN = 'USDT';
 export const NETWORK = 'ARBITRUM';
 
-/** The most trades or funding rates that one answer holds. */
-export const PAGE_SIZE = 100;
+/** These answers hold the whole history. */
+const whole = { most: 1000, picks: 'until' };
+export const listRules = {
+  fetchTrades: { most: 100, picks: 'since until' },
+  fetchMyTrades: { most: 100, picks: 'since until' },
+  fetchFundingRateHistory: { most: 100, picks: 'since' },
+  fetchDeposits: whole,
+  fetchWithdrawals: whole,
+  fetchLedger: whole,
+};
 
 const ofContracts = { linear: { extends: 'default' }, inverse: undefined };
 

@@ -16,6 +16,22 @@ export class HitbtcApi extends Exchange {}
 /** The three sections of the interface have the same requests and answers; this is their word in an endpoint's name. */
 export type Section = 'Spot' | 'Margin' | 'Futures';
 
+export const MOST_RECORDS = 1000;
+
+/** Of those since a time, the newest come. */
+const newest = { most: MOST_RECORDS, picks: 'since' };
+const listRules = {
+  fetchClosedOrders: { most: MOST_RECORDS, picks: 'kind since' },
+  fetchDeposits: newest,
+  fetchDepositsWithdrawals: newest,
+  fetchFundingRateHistory: newest,
+  fetchMyTrades: newest,
+  fetchOHLCV: { most: MOST_RECORDS },
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
+  fetchTrades: newest,
+  fetchWithdrawals: newest,
+};
+
 /** The addresses of an exchange that runs this interface. */
 export const apiUrlsAt = (host: string) => ({
   public: `https://${host}/api/3`,
@@ -34,6 +50,7 @@ export class HitbtcCore extends HitbtcApi {
       rollingWindowSize: 1000,
       pro: true,
       orderRules: { types: 'any' },
+      listRules,
       moneyOperations: ['convertCurrencyNetwork'],
       has: {
         ...supports(`

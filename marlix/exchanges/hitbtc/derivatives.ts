@@ -9,6 +9,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
+import { MOST_RECORDS } from './core.ts';
 import { HitbtcPositions } from './positions.ts';
 
 /** Funding rates and open interest, which one record of each contract tells together. */
@@ -101,12 +102,12 @@ export class HitbtcDerivatives extends HitbtcPositions {
         limit,
         '8h',
         params,
-        1000,
+        MOST_RECORDS,
       );
     }
     const market = this.marketOrNull(symbol);
     const [request, query] = this.handleUntilOption(
-      'until',
+      'till',
       { symbols: market?.id, from: since, limit },
       params,
     );

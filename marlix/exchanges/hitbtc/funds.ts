@@ -144,14 +144,10 @@ export class HitbtcFunds extends HitbtcOrders {
   ): Promise<Transaction[]> {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { types, currencies: currency?.id, from: this.iso8601(since), limit, ...params };
-    return this.parseTransactions(
-      await this.privateGetWalletTransactions(request),
-      currency,
-      since,
-      limit,
-      params,
-    );
+    const terms = { types, currencies: currency?.id, from: this.iso8601(since), limit };
+    const [request, query] = this.handleUntilOption('till', terms, params);
+    const response = await this.privateGetWalletTransactions({ ...request, ...query });
+    return this.parseTransactions(response, currency, since, limit, query);
   }
 
   parseTransactionType(type: Str): Str {

@@ -9,9 +9,8 @@ import type {
   Strings,
   Trade,
 } from '../../base/records.ts';
+import { MOST_RECORDS } from './core.ts';
 import { HitbtcMarkets } from './markets.ts';
-
-const MOST_RECORDS = 1000;
 
 /** By the parameter `price`. */
 const candleSeries = {
@@ -54,15 +53,14 @@ export class HitbtcMarketData extends HitbtcMarkets {
   override async fetchTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = {
-      symbol: market?.id,
-      limit: limit && Math.min(limit, MOST_RECORDS),
-      from: since,
-      ...params,
-    };
+    const [range, query] = this.handleUntilOption('till', { from: since, limit }, params);
+    const request = { symbol: market?.id, ...range, ...query };
     if (market) return this.parseTrades(await this.publicGetPublicTradesSymbol(request), market);
     const response = await this.publicGetPublicTrades(request);
-    return this.entriesOf(response).flatMap(([id, trades]) => this.parseTrades(trades, this.safeMarket(id)));
+    const trades = this.entriesOf(response).flatMap(([id, list]) =>
+      this.parseTrades(list, this.safeMarket(id)),
+    );
+    return this.sortBy(trades, 'timestamp');
   }
 
   override parseTrade(raw: Dict, given?: Market): Trade {
@@ -139,9 +137,9 @@ export class HitbtcMarketData extends HitbtcMarkets {
       symbol: market.id,
       period: this.translate(this.timeframes, timeframe),
       from: this.iso8601(since),
-      limit: limit && Math.min(limit, MOST_RECORDS),
+      limit,
     };
-    const [request, query] = this.handleUntilOption('until', terms, others);
+    const [request, query] = this.handleUntilOption('till', terms, others);
     const method = Object.hasOwn(candleSeries, price)
       ? candleSeries[price as keyof typeof candleSeries]
       : 'publicGetPublicCandlesSymbol';

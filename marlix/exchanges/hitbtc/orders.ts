@@ -154,16 +154,19 @@ export class HitbtcOrders extends HitbtcMarketData {
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const { market, section, query } = await this.routeOrders('fetchClosedOrders', symbol, params);
-    const request = { symbol: market?.id, from: this.iso8601(since), limit, ...query };
-    const response = await this[`privateGet${section}HistoryOrder`](request);
+    const terms = { symbol: market?.id, from: this.iso8601(since), limit };
+    const [request, rest] = this.handleUntilOption('till', terms, query);
+    const response = await this[`privateGet${section}HistoryOrder`]({ ...request, ...rest });
     const orders = this.parseOrders(this.recordsOf(response), market, since, limit);
     return this.filterByArray(orders, 'status', ['closed', 'canceled'], false);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const { market, section, query } = await this.routeOrders('fetchMyTrades', symbol, params);
-    const request = { symbol: market?.id, limit, from: since, ...query };
-    return this.parseTrades(await this[`privateGet${section}HistoryTrade`](request), market, since, limit);
+    const terms = { symbol: market?.id, limit, from: since };
+    const [request, rest] = this.handleUntilOption('till', terms, query);
+    const response = await this[`privateGet${section}HistoryTrade`]({ ...request, ...rest });
+    return this.parseTrades(response, market, since, limit);
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

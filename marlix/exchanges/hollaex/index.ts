@@ -53,6 +53,15 @@ export class hollaex extends HollaexApi {
       rateLimit: 250,
       pro: true,
       orderRules: { types: 'any' },
+      listRules: {
+        fetchClosedOrders: { most: 100 },
+        fetchDeposits: { most: 100 },
+        fetchMyTrades: { most: 100 },
+        fetchOpenOrders: { most: 100 },
+        fetchOrders: { most: 100 },
+        fetchTrades: { most: Infinity, picks: 'until' },
+        fetchWithdrawals: { most: 100 },
+      },
       has: {
         ...supports(`
           spot cancelAllOrders cancelOrder createLimitBuyOrder createLimitSellOrder createMarketBuyOrder
@@ -372,8 +381,8 @@ export class hollaex extends HollaexApi {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { symbol: market?.id, start_date: this.iso8601(since), limit };
-    const response = await this.privateGetOrders({ ...request, ...params });
+    const request = { symbol: market?.id, ...this.rangeOf(since, limit, params) };
+    const response = await this.privateGetOrders(request);
     return this.parseOrders(response.data, market, since, limit);
   }
 
@@ -388,9 +397,21 @@ export class hollaex extends HollaexApi {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { symbol: market?.id, limit, start_date: this.iso8601(since) };
-    const response = await this.privateGetUserTrades({ ...request, ...params });
+    const request = { symbol: market?.id, ...this.rangeOf(since, limit, params) };
+    const response = await this.privateGetUserTrades(request);
     return this.parseTrades(response.data, market, since, limit);
+  }
+
+  /** The part of a list that is wanted, with the caller's other parameters. */
+  private rangeOf(since: Int, limit: Int, params: Dict): Dict {
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    return {
+      limit,
+      order: since === undefined ? undefined : 'asc',
+      start_date: this.iso8601(since),
+      end_date: this.iso8601(until),
+      ...query,
+    };
   }
 
   parseOrderStatus(status: Str): Str {
@@ -458,8 +479,7 @@ export class hollaex extends HollaexApi {
   ): Promise<Transaction[]> {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { currency: currency?.id, limit, start_date: this.iso8601(since) };
-    const response = await this[endpoint]({ ...request, ...params });
+    const response = await this[endpoint]({ currency: currency?.id, ...this.rangeOf(since, limit, params) });
     return this.parseTransactions(response.data, currency, since, limit);
   }
 

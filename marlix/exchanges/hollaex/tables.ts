@@ -41,9 +41,7 @@ export const api = {
 
 export const errorStatuses = errorTable({
   BadRequest: '400 404 405 410',
-  RateLimitExceeded: '429',
   AuthenticationError: '403',
-  NetworkError: '500 503',
 });
 
 export const errorTexts = errorTable({

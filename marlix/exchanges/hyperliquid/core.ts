@@ -3,7 +3,7 @@ import { EthereumExchange } from '../../base/chains/ethereum.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Str } from '../../base/records.ts';
-import { api, errorTexts, features, options, timeframes } from './tables.ts';
+import { api, errorTexts, features, listRules, options, timeframes } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface HyperliquidApi extends Endpoints<typeof api> {}
@@ -30,6 +30,7 @@ export class HyperliquidCore extends HyperliquidApi {
           cancelOrdersForSymbols: ['clientOrderId'],
         },
       },
+      listRules,
       moneyOperations: ['createVault', 'reserveRequestWeight'],
       has: {
         ...supports(`
@@ -146,7 +147,9 @@ export class HyperliquidCore extends HyperliquidApi {
     for (const status of this.safeRecords(this.dataOf(response), 'statuses')) {
       const error = this.safeText(status, 'error');
       if (error === undefined) continue;
-      this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact: error, broad: error });
+      const message = `${this.id} ${this.json(response)}`;
+      this.throwMatchedException(message, { exact: error, broad: error }, null);
+      throw this.refusalError(message);
     }
   }
 }

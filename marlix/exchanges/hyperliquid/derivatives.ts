@@ -34,7 +34,8 @@ export class HyperliquidDerivatives extends HyperliquidPositions {
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
-    const startTime = since ?? this.milliseconds() - (limit ?? 500) * HOUR_MS;
+    const until = this.safeInteger2(params, 'until', 'till') ?? this.milliseconds();
+    const startTime = since ?? until - (limit ?? 500) * HOUR_MS;
     const terms = { type: 'fundingHistory', coin: market.baseName, startTime };
     const [request, query] = this.handleUntilOption('endTime', terms, params);
     const response = await this.publicPostInfo({ ...request, ...query });

@@ -14,6 +14,18 @@ import { HyperliquidOrderQueries } from './orderQueries.ts';
 const ownBalances = ['spot', 'swap', 'perp'];
 const ledgerTypes = { internalTransfer: 'transfer', accountClassTransfer: 'transfer' };
 
+/** Of transfers, the answer does not tell whose wallet is asked about. */
+const ledgerDirections = {
+  deposit: 'in',
+  vaultWithdraw: 'in',
+  vaultDistribution: 'in',
+  vaultLeaderCommission: 'in',
+  rewardsClaim: 'in',
+  withdraw: 'out',
+  vaultCreate: 'out',
+  vaultDeposit: 'out',
+};
+
 const isUsdc = (code: Str) => (code ?? 'USDC').toUpperCase() === 'USDC';
 
 /** Money that comes, goes or changes accounts. */
@@ -197,13 +209,15 @@ export class HyperliquidFunds extends HyperliquidOrderQueries {
 
   override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {
     const hash = this.safeString(raw, 'hash');
+    const type = this.safeString(raw.delta, 'type', '');
     return this.safeLedgerEntry(
       {
         info: raw,
         id: hash,
         referenceId: hash,
         referenceAccount: this.safeString(raw.delta, 'user'),
-        type: this.parseLedgerEntryType(this.safeString(raw.delta, 'type')),
+        type: this.parseLedgerEntryType(type),
+        direction: this.safeString(ledgerDirections, type),
         currency: this.updateSpotCurrencyCode(this.safeCurrencyCode(this.safeString(raw.delta, 'token'))),
         amount: this.safeStringN(raw.delta, ['amount', 'usdc', 'netWithdrawnUsd']),
         timestamp: this.safeInteger(raw, 'time'),

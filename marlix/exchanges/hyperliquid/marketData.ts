@@ -122,7 +122,6 @@ export class HyperliquidMarketData extends HyperliquidMarkets {
 
   override parseTrade(raw: Dict, market?: Market): Trade {
     const own = this.marketOfCoin(this.safeString(raw, 'coin'));
-    const isTaker = this.safeBool(raw, 'crossed');
     return this.safeTrade(
       {
         id: this.safeString(raw, 'tid'),
@@ -130,7 +129,7 @@ export class HyperliquidMarketData extends HyperliquidMarkets {
         timestamp: this.safeInteger(raw, 'time'),
         symbol: own.symbol,
         side: this.parseSide(this.safeText(raw, 'side')),
-        takerOrMaker: isTaker === undefined ? undefined : isTaker ? 'taker' : 'maker',
+        takerOrMaker: this.roleIn(raw),
         price: this.safeString(raw, 'px'),
         amount: this.safeString(raw, 'sz'),
         fee: { cost: this.safeText(raw, 'fee'), currency: this.safeText(raw, 'feeToken') },
@@ -138,6 +137,12 @@ export class HyperliquidMarketData extends HyperliquidMarkets {
       },
       own,
     );
+  }
+
+  /** Only own trades tell it. */
+  protected roleIn(fill: Dict): Str {
+    const isTaker = this.safeBool(fill, 'crossed');
+    return isTaker === undefined ? undefined : isTaker ? 'taker' : 'maker';
   }
 
   /** "A" is the ask. */

@@ -12,7 +12,7 @@ import type {
 import { HyperliquidBalance } from './balance.ts';
 import type { SignedAction } from './signing.ts';
 
-const timesInForce = { GTC: 'Gtc', IOC: 'Ioc', PO: 'Alo', ALO: 'Alo' };
+const ownTimesInForce = { GTC: 'Gtc', IOC: 'Ioc', PO: 'Alo', ALO: 'Alo' };
 
 /** In the order in which they are sent. */
 const exits = ['takeProfit', 'stopLoss'] as const;
@@ -91,7 +91,7 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
 
   private timeInForceOf(isMarket: boolean, params: Dict): string {
     const asked = this.safeStringUpper(params, 'timeInForce') || (isMarket ? 'IOC' : 'GTC');
-    const word = this.safeString(timesInForce, asked);
+    const word = this.safeString(ownTimesInForce, asked);
     if (word === undefined) {
       throw new NotSupported(`${this.id} createOrder() does not support the timeInForce ${asked}`);
     }
@@ -143,7 +143,10 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
     const exit = params[name];
     const isOfPosition = this.groupingOf(params) === 'positionTpsl';
     const trigger = this.safeString2(exit, 'triggerPrice', 'stopPrice');
-    const type = isOfPosition ? 'market' : this.safeStringLower(exit, 'type', 'limit');
+    const price = this.safeString2(exit, 'price', `${name}Price`);
+    // A fast fall would leave a limit order at the trigger's price behind.
+    const usualType = price === undefined ? 'market' : 'limit';
+    const type = isOfPosition ? 'market' : this.safeStringLower(exit, 'type', usualType);
     this.checkRequiredArgument('createOrder', trigger, `${name}.triggerPrice`);
     this.checkRequiredArgument('createOrder', type, `${name}.type`, ['limit', 'market']);
     return this.createOrderRequest(
@@ -151,7 +154,7 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
       type,
       order.side.toLowerCase() === 'buy' ? 'sell' : 'buy',
       isOfPosition ? 0 : order.amount,
-      this.safeString2(exit, 'price', `${name}Price`, trigger),
+      price ?? trigger,
       { [`${name}Price`]: trigger, reduceOnly: true, slippage: params.slippage },
     );
   }

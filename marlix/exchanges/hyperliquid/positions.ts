@@ -35,6 +35,7 @@ export class HyperliquidPositions extends HyperliquidFunds {
     const [side, size] = this.positionSideAndSize(this.safeString(position, 'szi'));
     const margin = this.safeString(position, 'marginUsed');
     const profit = this.safeString(position, 'unrealizedPnl');
+    const returned = this.safeString(position, 'returnOnEquity') ?? Precise.stringDiv(profit, margin);
     return this.safePosition({
       info: raw,
       symbol: this.marketOfCoin(this.safeString(position, 'coin')).symbol,
@@ -50,7 +51,7 @@ export class HyperliquidPositions extends HyperliquidFunds {
       initialMargin: this.parseNumber(isolated ? Precise.stringSub(margin, profit) : margin),
       unrealizedPnl: this.parseNumber(profit),
       liquidationPrice: this.safeNumber(position, 'liquidationPx'),
-      percentage: this.parseNumber(Precise.stringMul(Precise.stringDiv(profit, margin), '100')),
+      percentage: this.parseNumber(Precise.stringMul(returned, '100')),
     });
   }
 

@@ -36,6 +36,7 @@ export const errorTexts = {
   'Order price cannot be more than 80% away from the reference price': InvalidOrder,
   'Order has zero size.': InvalidOrder,
   'Insufficient spot balance asset': InsufficientFunds,
+  'Order has insufficient spot balance to trade': InsufficientFunds,
   'Insufficient balance for withdrawal': InsufficientFunds,
   'Insufficient balance for token transfer': InsufficientFunds,
   'TWAP order value too small. Min is $1200, which is $10 per minute.': InvalidOrder,
@@ -71,6 +72,17 @@ export const options = {
   },
   // The `limit` counts the main DEX too; it holds while no `dexes` are named.
   fetchMarkets: { types: ['spot', 'swap', 'hip3'], hip3: { limit: 10, dexes: [] } },
+};
+
+/** The exchange gives the newest, whatever the limit, and knows an end only beside a start. */
+const newest = { most: 2000, picks: 'until' };
+export const listRules = {
+  fetchTrades: newest,
+  fetchMyTrades: newest,
+  fetchOrders: newest,
+  fetchClosedOrders: newest,
+  fetchCanceledOrders: newest,
+  fetchCanceledAndClosedOrders: newest,
 };
 
 const history = { limit: 2000, symbolRequired: true };

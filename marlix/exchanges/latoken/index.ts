@@ -50,6 +50,14 @@ export class latoken extends LatokenApi {
       version: 'v2',
       rateLimit: 1000,
       orderRules: { types: 'any', cancelsTriggersApart: true },
+      listRules: {
+        fetchDepositsWithdrawals: { most: Infinity, picks: 'until' },
+        fetchMyTrades: { most: 1000, picks: 'since until' },
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
+        fetchOrders: { most: 1000, picks: 'since until' },
+        fetchTrades: { most: 100, picks: 'since until' },
+        fetchTransfers: { most: Infinity, picks: 'until' },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -185,7 +193,7 @@ export class latoken extends LatokenApi {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { ...this.pairOf(market), limit: limit && Math.min(limit, 100) };
+    const request = { ...this.pairOf(market), limit };
     const response = await this.publicGetTradeHistoryCurrencyQuote({ ...request, ...params });
     return this.parseTrades(response, market, since, limit);
   }
@@ -308,8 +316,8 @@ export class latoken extends LatokenApi {
 
   /** The word that tells the endpoints for trigger orders from the others. */
   private handleOrderKind(params: Dict): [kind: 'StopOrder' | 'Order', query: Dict] {
-    const { trigger, stop, ...query } = params;
-    return [(trigger ?? stop) ? 'StopOrder' : 'Order', query];
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
+    return [isTrigger ? 'StopOrder' : 'Order', query];
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

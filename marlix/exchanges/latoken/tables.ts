@@ -68,7 +68,6 @@ export const api = {
 
 export const exceptions = {
   exact: errorTable({
-    ExchangeError: 'INTERNAL_ERROR NOT_FOUND REQUEST_REJECTED',
     ExchangeNotAvailable: 'SERVICE_UNAVAILABLE',
     AuthenticationError:
       'NOT_AUTHORIZED BAD_CREDENTIALS COOKIE_THEFT INSUFFICIENT_AUTHENTICATION UNKNOWN_LOCATION',
@@ -157,7 +156,7 @@ export const transactionStatuses = {
   TRANSACTION_STATUS_CHECKING: 'pending',
   TRANSACTION_STATUS_CANCELLED: 'canceled',
   TRANSACTION_STATUS_FAILED: 'failed',
-  TRANSACTION_STATUS_REJECTED: 'rejected',
+  TRANSACTION_STATUS_REJECTED: 'failed',
 };
 
 export const transactionTypes = {

@@ -20,6 +20,7 @@ import {
   api,
   bookDepths,
   errorCodes,
+  listRules,
   orderStatuses,
   ownTimesInForce,
   spotFeatures,
@@ -47,6 +48,7 @@ export class onetrading extends OnetradingApi {
         types: ['limit', 'market', 'stop'],
         idParameters: { cancelOrder: ['clientOrderId', 'client_id'] },
       },
+      listRules,
       has: {
         ...spotOnly(),
         ...supports(`
@@ -343,7 +345,7 @@ export class onetrading extends OnetradingApi {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const request = this.historyRequest('fetchOpenOrders', market, since, limit, params);
-    const response = await this.privateGetAccountOrders({ ...request, ...params });
+    const response = await this.privateGetAccountOrders(request);
     return this.parseOrders(this.safeList(response, 'order_history'), market, since, limit);
   }
 
@@ -363,17 +365,20 @@ export class onetrading extends OnetradingApi {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const request = this.historyRequest('fetchMyTrades', market, since, limit, params);
-    const response = await this.privateGetAccountTrades({ ...request, ...params });
+    const response = await this.privateGetAccountTrades(request);
     return this.parseTrades(this.safeList(response, 'trade_history'), market, since, limit);
   }
 
   private historyRequest(methodName: string, market?: Market, since?: Int, limit?: Int, params: Dict = {}) {
-    if (since !== undefined && this.safeString(params, 'to') === undefined) {
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    const range = { from: this.iso8601(since), max_page_size: limit, to: this.iso8601(until) };
+    const request = { instrument_code: market?.id, ...range, ...query };
+    if (since !== undefined && this.safeString(request, 'to') === undefined) {
       throw new ArgumentsRequired(
         `${this.id} ${methodName}() requires a "to" iso8601 string param with the since argument is specified, max range is 100 days`,
       );
     }
-    return { instrument_code: market?.id, from: this.iso8601(since), max_page_size: limit };
+    return request;
   }
 
   /** Reads an order as it stands, or an entry of the history, which holds it beside its trades. */

@@ -89,7 +89,16 @@ export const tradingFees = {
 /** The numbers of price levels in which books can be had. */
 export const bookDepths = [1, 2, 4, 8, 16];
 
-const history = { marginMode: false, limit: 100, symbolRequired: false };
+const MOST_RECORDS = 100;
+
+export const listRules = {
+  fetchClosedOrders: { most: MOST_RECORDS, picks: 'since' },
+  fetchMyTrades: { most: MOST_RECORDS, picks: 'since' },
+  fetchOpenOrders: { most: MOST_RECORDS, picks: 'since' },
+  fetchOrderTrades: { most: MOST_RECORDS, picks: 'since until' },
+};
+
+const history = { marginMode: false, limit: MOST_RECORDS, symbolRequired: false };
 const noTriggers = { trigger: false, trailing: false };
 export const spotFeatures = {
   sandbox: false,

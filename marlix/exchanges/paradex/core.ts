@@ -3,12 +3,13 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { AuthenticationError } from '../../base/errors.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
-import { api, clientIdListNames, clientIdNames, errorCodes, features, has } from './tables.ts';
+import { api, clientIdListNames, clientIdNames, errorCodes, features, has, listRules } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface ParadexApi extends Endpoints<typeof api> {}
 export class ParadexApi extends StarknetExchange {}
 
+/** Of lists that are read page by page. */
 export const PAGE_SIZE = 100;
 
 /** First link: description, transport, errors and pages. */
@@ -27,6 +28,8 @@ export class ParadexCore extends ParadexApi {
         types: 'any',
         idParameters: { cancelOrder: clientIdNames, cancelOrders: clientIdListNames },
       },
+      listRules,
+      pageCursor: { received: 'next', sent: 'cursor' },
       has,
       timeframes: { '1m': 1, '3m': 3, '5m': 5, '15m': 15, '30m': 30, '1h': 60 },
       urls: {
@@ -57,27 +60,6 @@ export class ParadexCore extends ParadexApi {
     const next = this.safeText(response, 'next');
     const results = this.safeRecords(response, 'results');
     return next === undefined ? results : results.map((raw) => ({ ...raw, next }));
-  }
-
-  protected fetchPages<Method extends string>(
-    method: Method,
-    symbol: Str,
-    since: Int,
-    limit: Int,
-    params: Dict,
-    pageSize = PAGE_SIZE,
-  ) {
-    return this.fetchPaginatedCallCursor(
-      method,
-      symbol,
-      since,
-      limit,
-      params,
-      'next',
-      'cursor',
-      undefined,
-      pageSize,
-    );
   }
 
   /** The whole request for a stretch of a history. */

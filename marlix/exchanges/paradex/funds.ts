@@ -69,7 +69,7 @@ export class ParadexFunds extends ParadexOrderQueries {
     }
     const { calls, retries, pageSize, query } = this.pagingOf(method, params, PAGE_SIZE);
     const paging = { paginationCalls: calls, maxRetries: retries, maxEntriesPerRequest: pageSize };
-    const transfers = await this.fetchPages('fetchTransfers', undefined, since, undefined, {
+    const transfers = await this.fetchPagesByCursor('fetchTransfers', undefined, since, undefined, {
       ...query,
       ...paging,
     });

@@ -12,6 +12,7 @@ import type {
   Ticker,
   Trade,
 } from '../../base/records.ts';
+import { PAGE_SIZE } from './core.ts';
 import { ParadexMarkets } from './markets.ts';
 
 const priceKinds = { index: 'underlying' };
@@ -60,8 +61,8 @@ export class ParadexMarketData extends ParadexMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (this.wantsPages('fetchTrades', params))
-      return this.fetchPages('fetchTrades', symbol, since, limit, params);
-    const request = this.historyRequest(market.id, since, limit && Math.min(limit, 1000), params);
+      return this.fetchPagesByCursor('fetchTrades', symbol, since, limit, params, PAGE_SIZE);
+    const request = this.historyRequest(market.id, since, limit, params);
     return this.parseTrades(this.resultsOf(await this.publicGetTrades(request)), market, since, limit);
   }
 
@@ -158,7 +159,7 @@ export class ParadexMarketData extends ParadexMarkets {
 
   override async fetchFundingRateHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchFundingRateHistory', symbol);
-    const request = this.historyRequest(market.id, since, Math.min(limit ?? 1000, 5000), params);
+    const request = this.historyRequest(market.id, since, limit ?? 1000, params);
     return this.parseFundingRateHistories(
       this.resultsOf(await this.publicGetFundingData(request)),
       market,

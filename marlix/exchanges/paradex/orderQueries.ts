@@ -1,5 +1,6 @@
-import { ArgumentsRequired, InvalidOrder, OrderNotFound } from '../../base/errors.ts';
+import { ArgumentsRequired } from '../../base/errors.ts';
 import type { Dict, Int, Order, Str } from '../../base/records.ts';
+import { PAGE_SIZE } from './core.ts';
 import { ParadexOrders } from './orders.ts';
 import { clientIdListNames, clientIdNames } from './tables.ts';
 
@@ -57,21 +58,16 @@ export class ParadexOrderQueries extends ParadexOrders {
     if (!clientId && !id) throw new ArgumentsRequired(`${this.id} fetchOrder() requires an id argument`);
     await this.logInAndLoadMarkets();
     const query = this.omit(params, clientIdNames);
-    try {
-      const response = clientId
-        ? await this.privateGetOrdersByClientIdClientId({ client_id: clientId, ...query })
-        : await this.privateGetOrdersOrderId({ order_id: id, ...query });
-      return this.parseFoundOrder(response);
-    } catch (cause) {
-      if (!(cause instanceof InvalidOrder && cause.message.includes('ORDER_ID_NOT_FOUND'))) throw cause;
-      throw new OrderNotFound(cause.message, { cause });
-    }
+    const response = clientId
+      ? await this.privateGetOrdersByClientIdClientId({ client_id: clientId, ...query })
+      : await this.privateGetOrdersOrderId({ order_id: id, ...query });
+    return this.parseFoundOrder(response);
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
     await this.logInAndLoadMarkets();
     if (this.wantsPages('fetchOrders', params))
-      return this.fetchPages('fetchOrders', symbol, since, limit, params, 50);
+      return this.fetchPagesByCursor('fetchOrders', symbol, since, limit, params, 50);
     const market = this.marketOrNull(symbol);
     const response = await this.privateGetOrdersHistory(
       this.historyRequest(market?.id, since, limit, params),
@@ -89,7 +85,7 @@ export class ParadexOrderQueries extends ParadexOrders {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.logInAndLoadMarkets();
     if (this.wantsPages('fetchMyTrades', params))
-      return this.fetchPages('fetchMyTrades', symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchMyTrades', symbol, since, limit, params, PAGE_SIZE);
     const market = this.marketOrNull(symbol);
     const response = await this.privateGetFills(this.historyRequest(market?.id, since, limit, params));
     return this.parseTrades(this.resultsOf(response), market, since, limit);

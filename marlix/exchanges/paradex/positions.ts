@@ -34,11 +34,13 @@ export class ParadexPositions extends ParadexFunds {
       info: raw,
       id: this.safeString(raw, 'id'),
       symbol: this.safeSymbol(this.safeString(raw, 'market'), market),
-      timestamp: this.safeInteger(raw, 'time'),
+      timestamp: this.safeInteger(raw, 'created_at'),
       side: this.safeStringLower(raw, 'side'),
       contracts: this.parseNumber(Precise.stringAbs(this.safeString(raw, 'size'))),
       entryPrice: this.safeNumber(raw, 'average_entry_price'),
       unrealizedPnl: this.safeNumber(raw, 'unrealized_pnl'),
+      liquidationPrice: this.safeNumberOmitZero(raw, 'liquidation_price'),
+      leverage: this.safeNumber(raw, 'leverage'),
     });
   }
 
@@ -123,10 +125,10 @@ export class ParadexPositions extends ParadexFunds {
     this.checkRequiredArgument('fetchFundingHistory', symbol, 'symbol');
     await this.logInAndLoadMarkets();
     if (this.wantsPages('fetchFundingHistory', params)) {
-      return this.fetchPages('fetchFundingHistory', symbol, since, limit, params);
+      return this.fetchPagesByCursor('fetchFundingHistory', symbol, since, limit, params, PAGE_SIZE);
     }
     const market = this.market(symbol);
-    const request = this.historyRequest(market.id, since, Math.min(limit ?? PAGE_SIZE, 5000), params);
+    const request = this.historyRequest(market.id, since, limit ?? PAGE_SIZE, params);
     return this.parseIncomes(
       this.resultsOf(await this.privateGetFundingPayments(request)),
       market,

@@ -149,35 +149,50 @@ export const api = {
 export const errorCodes = errorTable({
   AuthenticationError: `
     VALIDATION_ERROR STARKNET_SIGNATURE_VERIFICATION_FAILED INVALID_SIGNATURE_EXPIRATION ACCOUNT_NOT_FOUND
-    INVALID_ORDER_SIGNATURE USERNAME_IN_USE 40110 40111`,
+    INVALID_ORDER_SIGNATURE UNAUTHORIZED_ERROR USERNAME_IN_USE 40110 40111`,
   PermissionDenied: 'GEO_IP_BLOCK ETHEREUM_ADDRESS_BLOCKED 40112',
   BadRequest: `
     NOT_FOUND INVALID_REQUEST_PARAMETER BAD_STARKNET_REQUEST ETHEREUM_SIGNER_MISMATCH ETHEREUM_HASH_MISMATCH
     NOT_ONBOARDED INVALID_TIMESTAMP PUBLIC_KEY_INVALID UNAUTHORIZED_ETHEREUM_ADDRESS
     ETHEREUM_ADDRESS_ALREADY_ONBOARDED MARKET_NOT_FOUND ALLOWLIST_ENTRY_NOT_FOUND PROGRAM_NOT_FOUND
     MARKET_NOT_OPEN PARENT_ADDRESS_ALREADY_ONBOARDED -32700 -32600 -32601 -32602 100`,
-  InvalidOrder: `
-    ORDER_ID_NOT_FOUND ORDER_IS_CLOSED ORDER_IS_NOT_OPEN_YET CLIENT_ORDER_ID_NOT_FOUND DUPLICATED_CLIENT_ID`,
+  InvalidOrder: 'ORDER_IS_CLOSED ORDER_IS_NOT_OPEN_YET',
+  OrderNotFound: 'ORDER_ID_NOT_FOUND CLIENT_ORDER_ID_NOT_FOUND',
+  DuplicateOrderId: 'DUPLICATED_CLIENT_ID',
   OperationRejected: `
     BINDING_ERROR INVALID_PRICE_PRECISION INVALID_SYMBOL INVALID_TOKEN INVALID_ETHEREUM_ADDRESS
     INVALID_ETHEREUM_SIGNATURE INVALID_STARKNET_ADDRESS INVALID_STARKNET_SIGNATURE INVALID_DASHBOARD
     INVALID_REFERRAL_CODE INVALID_PARENT_ACCOUNT INVALID_VAULT_OPERATOR_CHAIN
     VAULT_OPERATOR_ALREADY_ONBOARDED VAULT_NAME_IN_USE BATCH_SIZE_OUT_OF_RANGE
     ISOLATED_MARKET_ACCOUNT_MISMATCH POINTS_SUMMARY_NOT_FOUND`,
-  ExchangeError: 'INTERNAL_ERROR SERVICE_UNAVAILABLE -32603',
+  ExchangeNotAvailable: 'SERVICE_UNAVAILABLE',
 });
 
-const history = { limit: 100, daysBack: 100000, untilDays: 100000 };
+/** They begin with the newest records, and know neither kind nor coin of a transfer. */
+const history = { most: 5000, picks: 'since' };
+const ofAllKinds = { most: 5000, picks: 'kind' };
+export const listRules = {
+  fetchTrades: { most: 1000, picks: 'since' },
+  fetchFundingRateHistory: history,
+  fetchOrders: history,
+  fetchMyTrades: history,
+  fetchFundingHistory: history,
+  fetchDeposits: ofAllKinds,
+  fetchWithdrawals: ofAllKinds,
+  fetchTransfers: { most: 5000, picks: 'code since' },
+};
+
+const ownHistory = { limit: 100, daysBack: 100000, untilDays: 100000 };
 
 export const features = {
   forSwap: marketFeatures({
     sandbox: true,
     createOrder: { triggerPrice: true, selfTradePrevention: true, timeInForce: { IOC: true, PO: true } },
     createOrders: { max: 10 },
-    fetchMyTrades: history,
+    fetchMyTrades: ownHistory,
     fetchOrder: {},
     fetchOpenOrders: { limit: 100 },
-    fetchOrders: history,
+    fetchOrders: ownHistory,
     fetchOHLCV: {},
   }),
   swap: { linear: { extends: 'forSwap' }, inverse: undefined },

@@ -160,9 +160,11 @@ export class PhemexMarketData extends PhemexMarkets {
   }
 
   private candleRange(timeframe: string, since: Int, until: Int) {
-    const from = since === undefined ? undefined : Math.round(since / 1000);
-    if (until !== undefined) return { from, to: Math.round(until / 1000) };
-    return { from, to: Math.min(from! + MOST_IN_RANGE * this.parseTimeframe(timeframe), this.seconds()) };
+    const end = until === undefined ? this.seconds() : Math.round(until / 1000);
+    if (since === undefined) return { to: end };
+    const from = Math.round(since / 1000);
+    // The exchange gives no longer range.
+    return { from, to: Math.min(from + MOST_IN_RANGE * this.parseTimeframe(timeframe), end) };
   }
 
   override parseOHLCV(row: unknown[], market?: Market): OHLCV {

@@ -28,6 +28,11 @@ export class PoloniexCore extends PoloniexApi {
         cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId'] },
       },
+      listRules: {
+        fetchClosedOrders: { most: 200 },
+        fetchOHLCV: { most: 500 },
+        fetchTrades: { most: 1000, picks: 'since until' },
+      },
       has: {
         ...supports(`
           spot swap future addMargin cancelAllOrders cancelOrder createDepositAddress

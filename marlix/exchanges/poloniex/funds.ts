@@ -147,7 +147,8 @@ export class PoloniexFunds extends PoloniexOrderQueries {
     await this.loadMarkets();
     const end = this.seconds();
     const start = since === undefined ? end - HISTORY_SECONDS : this.parseToInt(since / 1000);
-    return this.privateGetWalletsActivity({ start, end, ...params });
+    const [request, query] = this.handleUntilOption('end', { start, end }, params, 0.001);
+    return this.privateGetWalletsActivity({ ...request, ...query });
   }
 
   private async fetchActivity(lists: string[], code: Str, since: Int, limit: Int, params: Dict) {

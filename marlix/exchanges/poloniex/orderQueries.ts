@@ -6,10 +6,10 @@ import { PoloniexOrders } from './orders.ts';
 export class PoloniexOrderQueries extends PoloniexOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrder', symbol);
-    const { clientOrderId, trigger, stop, ...query } = params;
+    const [isTrigger, { clientOrderId, ...query }] = this.handleTriggerAndParams(params);
     let raw;
     if (market.spot) {
-      const method = (trigger ?? stop) ? 'privateDeleteSmartordersId' : 'privateDeleteOrdersId';
+      const method = isTrigger ? 'privateDeleteSmartordersId' : 'privateDeleteOrdersId';
       raw = await this[method]({ id: this.spotOrderKey(id, params), ...query });
     } else {
       if (!id) throw new ArgumentsRequired(`${this.id} cancelOrder() requires an id argument for contracts`);
@@ -28,17 +28,14 @@ export class PoloniexOrderQueries extends PoloniexOrders {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [type, { trigger, stop, ...query }] = this.handleMarketTypeAndParams(
-      'cancelAllOrders',
-      market,
-      params,
-    );
+    const [type, others] = this.handleMarketTypeAndParams('cancelAllOrders', market, params);
+    const [isTrigger, query] = this.handleTriggerAndParams(others);
     const symbols = market ? [market.id] : [];
     if (!this.isContractType(type)) {
-      const method = (trigger ?? stop) ? 'privateDeleteSmartorders' : 'privateDeleteOrders';
+      const method = isTrigger ? 'privateDeleteSmartorders' : 'privateDeleteOrders';
       return this.parseOrders(await this[method]({ symbols, ...query }), market);
     }
-    if (trigger ?? stop) {
+    if (isTrigger) {
       throw new NotSupported(
         `${this.id} cancelAllOrders() does not support trigger orders for ${type} markets`,
       );
@@ -53,10 +50,10 @@ export class PoloniexOrderQueries extends PoloniexOrders {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, others] = this.handleMarketTypeAndParams('fetchOrder', market, params);
-    const { clientOrderId, trigger, stop, ...query } = others;
+    const [isTrigger, { clientOrderId, ...query }] = this.handleTriggerAndParams(others);
     if (type !== 'spot')
       throw new NotSupported(`${this.id} fetchOrder() is not supported for ${type} markets yet`);
-    const method = (trigger ?? stop) ? 'privateGetSmartordersId' : 'privateGetOrdersId';
+    const method = isTrigger ? 'privateGetSmartordersId' : 'privateGetOrdersId';
     const key = this.spotOrderKey(id, params);
     const order = this.parseFoundOrder(
       this.recordOf(await this[method]({ id: key, symbol: market?.id, ...query })),
@@ -75,15 +72,13 @@ export class PoloniexOrderQueries extends PoloniexOrders {
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [type, { trigger, stop, ...query }] = this.handleMarketTypeAndParams(
-      'fetchOpenOrders',
-      market,
-      params,
-    );
+    const [type, others] = this.handleMarketTypeAndParams('fetchOpenOrders', market, params);
+    const [isTrigger, query] = this.handleTriggerAndParams(others);
     const isSpot = type === 'spot';
-    const request = { symbol: market?.id, limit: isSpot ? limit && Math.max(limit, 2000) : 100, ...query };
+    // Always the largest page: what is wanted is picked out here.
+    const request = { symbol: market?.id, limit: isSpot ? 2000 : 100, ...query };
     const orders = isSpot
-      ? await this[(trigger ?? stop) ? 'privateGetSmartorders' : 'privateGetOrders'](request)
+      ? await this[isTrigger ? 'privateGetSmartorders' : 'privateGetOrders'](request)
       : this.safeList(await this.swapPrivateGetV3TradeOrderOpens(request), 'data');
     return this.parseOrders(orders, market, since, limit, { status: 'open' });
   }
@@ -95,7 +90,7 @@ export class PoloniexOrderQueries extends PoloniexOrders {
     if (type === 'spot') {
       throw new NotSupported(`${this.id} fetchClosedOrders() is not supported for spot markets yet`);
     }
-    const range = this.historyRequest(true, since, limit && Math.min(limit, 200), query);
+    const range = this.historyRequest(true, since, limit, query);
     const response = await this.swapPrivateGetV3TradeOrderHistory({ symbol: market?.id, ...range });
     return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
   }

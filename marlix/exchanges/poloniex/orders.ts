@@ -6,7 +6,7 @@ const orderStatuses = {
   NEW: 'open',
   PARTIALLY_FILLED: 'open',
   FILLED: 'closed',
-  PENDING_CANCEL: 'canceled',
+  PENDING_CANCEL: 'open',
   PARTIALLY_CANCELED: 'canceled',
   CANCELED: 'canceled',
   FAILED: 'canceled',

@@ -3,7 +3,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict } from '../../base/records.ts';
-import { api, errorTexts, features, timeframes } from './tables.ts';
+import { api, errorTexts, features, listRules, timeframes } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface UpbitApi extends Endpoints<typeof api> {}
@@ -21,6 +21,7 @@ export class UpbitCore extends UpbitApi {
       hostname: 'api.upbit.com',
       pro: true,
       orderRules: { types: 'any' },
+      listRules,
       has: {
         ...supports(`
           CORS spot cancelOrder createDepositAddress createMarketBuyOrderWithCost createMarketOrder createOrder

@@ -19,6 +19,7 @@ const transactionStatuses = {
   processing: 'pending',
   travel_rule_suspected: 'pending',
   rejected: 'failed',
+  refunded: 'failed',
   accepted: 'ok',
   done: 'ok',
   canceled: 'canceled',

@@ -121,18 +121,25 @@ export class UpbitMarketData extends UpbitMarkets {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const seconds = this.parseTimeframe(timeframe);
+    const { end, count, until, query } = this.candleWindow(timeframe, since, limit, params, {
+      defaultLimit: PAGE_SIZE,
+      maxLimit: PAGE_SIZE,
+      cutsLongRange: true,
+    });
     const request = {
       market: market.id,
       timeframe: this.translate(this.timeframes, timeframe),
-      count: limit,
+      count,
       // The exchange counts back from the end.
-      to: this.valueIsDefined(since) ? this.iso8601(since! + seconds * limit * 1000) : undefined,
-      ...params,
+      to: this.iso8601(this.valueIsDefined(since) ? end : until),
+      ...query,
     };
     const response =
       request.timeframe === 'minutes'
-        ? await this.publicGetCandlesTimeframeUnit({ unit: Math.round(seconds / 60), ...request })
+        ? await this.publicGetCandlesTimeframeUnit({
+            unit: Math.round(this.parseTimeframe(timeframe) / 60),
+            ...request,
+          })
         : await this.publicGetCandlesTimeframe(request);
     return this.parseOHLCVs(response, market, timeframe, since, limit);
   }

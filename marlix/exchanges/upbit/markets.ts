@@ -65,7 +65,7 @@ export class UpbitMarkets extends UpbitCore {
       precision: { ...precision },
       limits: {
         leverage: {},
-        amount: { min: this.safeNumber(raw.ask, 'min_total') },
+        amount: {},
         price: {},
         cost: { min: this.safeNumber(raw.bid, 'min_total'), max: this.safeNumber(raw, 'max_total') },
       },

@@ -5,8 +5,6 @@ import { sides } from './tables.ts';
 
 const orderStatuses = { wait: 'open', done: 'closed', cancel: 'canceled', watch: 'open' };
 
-const MOST_ORDERS = 1000;
-
 /** Places, replaces, cancels and reads orders. */
 export class UpbitOrders extends UpbitOrderRequests {
   /**
@@ -75,18 +73,16 @@ export class UpbitOrders extends UpbitOrderRequests {
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    // From a time on, both lists must reach equally far: a shorter one would leave a gap.
     const [done, ended] = await Promise.all([
-      this.fetchEndedOrders('done', symbol, since, since === undefined ? limit : MOST_ORDERS, params),
-      this.fetchEndedOrders('cancel', symbol, since, MOST_ORDERS, params),
+      this.fetchEndedOrders('done', symbol, since, limit, params),
+      this.fetchEndedOrders('cancel', symbol, since, limit, params),
     ]);
     return this.joinLists([done, ended.filter(({ status }) => status === 'closed')], since, limit);
   }
 
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const ended = await this.fetchEndedOrders('cancel', symbol, since, MOST_ORDERS, params);
-    const canceled = ended.filter(({ status }) => status !== 'closed');
-    return this.filterBySinceLimit(canceled, since, limit);
+    const ended = await this.fetchEndedOrders('cancel', symbol, since, limit, params);
+    return ended.filter(({ status }) => status !== 'closed');
   }
 
   private async fetchEndedOrders(state: string, symbol: Str, since: Int, limit: Int, params: Dict) {
@@ -113,6 +109,11 @@ export class UpbitOrders extends UpbitOrderRequests {
     return this.translate(orderStatuses, state);
   }
 
+  parseTimeInForce(timeInForce: Str): Str {
+    const text = timeInForce?.toUpperCase();
+    return text === 'POST_ONLY' ? 'PO' : text;
+  }
+
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'market'), market, '-');
     const id = this.safeString(raw, 'uuid');
@@ -126,7 +127,6 @@ export class UpbitOrders extends UpbitOrderRequests {
     // The price of such a purchase is what it may spend, not what it has.
     const isByCost = ownType === 'price' || (ownType === 'best' && side === 'buy');
     const price = this.safeString(raw, 'price');
-    const timeInForce = this.safeStringUpper(raw, 'time_in_force') || undefined;
     const fee = this.safeText(raw, 'paid_fee');
     return this.safeOrder(
       {
@@ -136,7 +136,7 @@ export class UpbitOrders extends UpbitOrderRequests {
         status: this.parseOrderStatus(this.stateOf(raw, ownType)),
         symbol: own.symbol,
         type,
-        timeInForce: timeInForce === 'POST_ONLY' ? 'PO' : timeInForce,
+        timeInForce: this.parseTimeInForce(this.safeText(raw, 'time_in_force')),
         side,
         price: isByCost ? undefined : price,
         cost: isByCost

@@ -71,13 +71,24 @@ export const errorTexts = {
     InvalidOrder: ['side is missing, side does not have a valid value'],
   }),
   broad: errorTable({
-    PermissionDenied: 'thirdparty_agreement_required out_of_scope',
+    PermissionDenied: 'thirdparty_agreement_required out_of_scope no_authorization_i_p',
+    InvalidNonce: 'nonce_used',
     OrderNotFound: 'order_not_found',
     InsufficientFunds: 'insufficient_funds',
     AuthenticationError: 'invalid_access_key jwt_verification',
-    ExchangeError: 'create_ask_error create_bid_error',
     InvalidOrder: 'volume_too_large invalid_funds',
   }),
+};
+
+export const listRules = {
+  fetchCanceledOrders: { most: 1000, picks: 'kind' },
+  // Some of them stand among the cancelled ones.
+  fetchClosedOrders: { most: 1000, picks: 'kind' },
+  fetchDeposits: { most: 100, picks: 'since until' },
+  fetchOHLCV: { most: 200 },
+  fetchOpenOrders: { most: 100, picks: 'since until' },
+  fetchTrades: { most: 500, picks: 'since until' },
+  fetchWithdrawals: { most: 100, picks: 'since until' },
 };
 
 export const features = spotOnlyFeatures({

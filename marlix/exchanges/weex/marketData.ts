@@ -154,6 +154,7 @@ export class WeexMarketData extends WeexMarkets {
     const { start, end, count, query } = this.candleWindow(timeframe, since, limit, rest, {
       defaultLimit: CANDLES_PER_PAGE,
       maxLimit: isHistorical ? CANDLES_PER_PAGE : MOST_ENTRIES,
+      endsInLastCandle: since !== undefined,
       cutsLongRange: true,
     });
     const cappedLimit = limit === undefined ? undefined : count;

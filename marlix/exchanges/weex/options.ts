@@ -14,6 +14,7 @@ export const listRules = {
   fetchMyTrades: { most: 100, picks: 'since' },
   fetchOpenOrders: { most: 100, picks: 'since' },
   fetchOrders: { most: 1000, picks: 'since' },
+  fetchOrderTrades: { most: 100, picks: 'since' },
   fetchTrades: { most: 1000, picks: 'since until' },
   fetchTransfers: { most: 100, picks: 'code since' },
 };

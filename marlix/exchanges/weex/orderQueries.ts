@@ -82,7 +82,7 @@ export class WeexOrderQueries extends WeexBalance {
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     this.refuseCancelOfTriggers('cancelOrders', params);
     const scope = await this.scopeOf('cancelOrders', symbol, params);
-    const { clientOrderIds, ...query } = scope.query;
+    const [, { clientOrderIds, ...query }] = this.handleTriggerAndParams(scope.query);
     const orderIds = clientOrderIds ? undefined : ids;
     const response = scope.isSpot
       ? await this.privateDeleteApiV3OrderBatch({ origClientOrderIds: clientOrderIds, orderIds, ...query })
@@ -137,7 +137,7 @@ export class WeexOrderQueries extends WeexBalance {
       ? 'contractPrivateGetCapiV3OpenAlgoOrders'
       : 'contractPrivateGetCapiV3OpenOrders';
     const response = isSpot
-      ? await this.privateGetApiV3OpenOrders({ symbol: market?.id, ...query })
+      ? await this.privateGetApiV3OpenOrders({ symbol: market?.id, ...rest })
       : await this[ofContracts](this.historyRequest(market, since, limit, rest));
     return this.ordersIn(scope, response, since, limit, { status: 'open' });
   }

@@ -3,7 +3,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { DDoSProtection, ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { Dict, Int, Str } from '../../base/records.ts';
+import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import { signedPayloadRequest } from '../../protocols/signatures/payload.ts';
 import { api } from './endpoints.ts';
 import { errorMessages, errorTexts } from './errors.ts';
@@ -19,6 +19,22 @@ const timeframes = '1m 3m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 3d 1w 1M'.split(' ');
 /** The most records that a list of orders, trades or transactions gives. */
 export const PAGE_SIZE = 100;
 
+const listRules = {
+  fetchClosedOrders: { most: PAGE_SIZE, picks: 'since' },
+  fetchDeposits: { most: PAGE_SIZE, picks: 'since until' },
+  fetchDepositsWithdrawals: { most: PAGE_SIZE, picks: 'since until' },
+  fetchFundingHistory: { most: PAGE_SIZE, picks: 'since' },
+  fetchFundingRateHistory: { most: 1000, picks: 'since' },
+  fetchMyTrades: { most: PAGE_SIZE, picks: 'since' },
+  fetchOHLCV: { most: 1440 },
+  fetchOpenOrders: { most: PAGE_SIZE, picks: 'since until' },
+  fetchOrders: { most: PAGE_SIZE, picks: 'since' },
+  fetchOrderTrades: { most: PAGE_SIZE, picks: 'since until' },
+  fetchPositionHistory: { most: PAGE_SIZE, picks: 'since' },
+  fetchTransactions: { most: PAGE_SIZE, picks: 'since until' },
+  fetchWithdrawals: { most: PAGE_SIZE, picks: 'since until' },
+};
+
 /** First link: description, signing and errors. */
 export class WhitebitCore extends WhitebitApi {
   override describe(): Dict {
@@ -29,6 +45,7 @@ export class WhitebitCore extends WhitebitApi {
       version: 'v4',
       rateLimit: 20,
       pro: true,
+      listRules,
       has: {
         ...supports(`
           spot margin swap cancelAllOrders cancelAllOrdersAfter cancelOrder createConvertTrade
@@ -136,6 +153,13 @@ export class WhitebitCore extends WhitebitApi {
   private firstComplaint(complaints: unknown): Str {
     const [first] = this.isDictionary(complaints) ? Object.values(complaints) : [];
     return first === undefined ? undefined : this.safeString(first, 0, '');
+  }
+
+  /** The range of a history. */
+  protected historyRequest(market: Market | undefined, since: Int, limit: Int, params: Dict): Dict {
+    const terms = { market: market?.id, startDate: this.inSeconds(since), limit };
+    const [request, query] = this.handleUntilOption('endDate', terms, params, 0.001);
+    return { ...request, ...query };
   }
 
   protected inSeconds(time: Int): Int {

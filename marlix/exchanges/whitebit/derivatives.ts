@@ -52,7 +52,7 @@ export class WhitebitDerivatives extends WhitebitPositions {
     await this.loadMarkets();
     const market = this.market(symbol);
     const terms = { market: market.id, startDate: since && Math.round(since / 1000), limit };
-    const [request, query] = this.handleUntilOption('until_timestamp', terms, params, 0.001);
+    const [request, query] = this.handleUntilOption('endDate', terms, params, 0.001);
     const response = await this.v4PublicGetFundingHistoryMarket({ ...request, ...query });
     return this.parseFundingRateHistories(response, market, since, limit);
   }
@@ -68,9 +68,8 @@ export class WhitebitDerivatives extends WhitebitPositions {
 
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchFundingHistory', symbol);
-    const terms = { market: market.id, startDate: this.inSeconds(since), limit };
-    const [request, query] = this.handleUntilOption('endDate', terms, params, 0.001);
-    const response = await this.v4PrivatePostCollateralAccountFundingHistory({ ...request, ...query });
+    const request = this.historyRequest(market, since, limit, params);
+    const response = await this.v4PrivatePostCollateralAccountFundingHistory(request);
     return this.parseFundingHistories(this.safeRecords(response, 'records'), market, since, limit);
   }
 

@@ -7,12 +7,12 @@ export const errorMessages = errorTable({
   BadSymbol: ['The market format is invalid.', 'Market is not available'],
   BadRequest: ['Invalid payload.', 'The selected from is invalid.'],
   InvalidOrder: ['Amount must be greater than 0', 'The order id field is required.'],
-  InsufficientFunds: ['Not enough balance.', 'Not enough balance'],
+  DuplicateOrderId: ['This client order id is already used by the current account.'],
   PermissionDenied: [
     'This action is unauthorized.',
     'This API Key is not authorized to perform this action.',
   ],
-  OrderNotFound: ['Unexecuted order was not found.', '422'],
+  OrderNotFound: ['Unexecuted order was not found.', 'order not found.', '422'],
   ExchangeNotAvailable: ['503'],
 });
 
@@ -25,6 +25,7 @@ export const errorTexts = {
   'Min amount step': InvalidOrder,
   'Total is less than': InvalidOrder,
   'fee must be no less than': InvalidOrder,
+  'Not enough balance': InsufficientFunds,
   'Enable your key in API settings': PermissionDenied,
   "You don't have such amount for transfer": InsufficientFunds,
 };

@@ -18,6 +18,7 @@ import { WhitebitOrderQueries } from './orderQueries.ts';
 const transactionStatuses: { [status: string]: string } = {
   '3': 'ok',
   '7': 'ok',
+  '18': 'ok',
   '4': 'canceled',
   '9': 'canceled',
 };
@@ -152,7 +153,7 @@ export class WhitebitFunds extends WhitebitOrderQueries {
   }
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const request = { transactionMethod: 1, limit: pageSizeOf(limit), offset: 0 };
+    const request = { transactionMethod: 1, limit: limit ?? PAGE_SIZE, offset: 0 };
     return this.fetchHistory(code, since, limit, { ...request, ...params });
   }
 
@@ -161,7 +162,7 @@ export class WhitebitFunds extends WhitebitOrderQueries {
   }
 
   override async fetchTransactions(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const request = { startDate: this.inSeconds(since), limit: pageSizeOf(limit) };
+    const request = { startDate: this.inSeconds(since), limit: limit ?? PAGE_SIZE };
     return this.fetchHistory(code, since, limit, { ...request, ...params });
   }
 
@@ -327,5 +328,3 @@ export class WhitebitFunds extends WhitebitOrderQueries {
     });
   }
 }
-
-const pageSizeOf = (limit: Int) => Math.min(limit ?? PAGE_SIZE, PAGE_SIZE);

@@ -95,13 +95,17 @@ export class WhitebitMarketData extends WhitebitMarkets {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const count = (since ?? limit) === undefined ? undefined : Math.min(limit ?? MOST_CANDLES, MOST_CANDLES);
+    const terms = { defaultLimit: MOST_CANDLES, inSeconds: true };
+    const { start, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
+    const count = since === undefined ? limit : (limit ?? MOST_CANDLES);
     const response = await this.v1PublicGetKline({
       market: market.id,
       interval: this.translate(this.timeframes, timeframe),
-      start: this.inSeconds(since),
+      // Its own start would lie a week ago, which may be after the end.
+      start: (since ?? until) === undefined ? undefined : start,
+      end: until,
       limit: count,
-      ...params,
+      ...query,
     });
     return this.parseOHLCVs(response.result, market, timeframe, since, count);
   }

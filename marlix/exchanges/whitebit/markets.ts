@@ -62,12 +62,17 @@ export class WhitebitMarkets extends WhitebitCore {
       withdraw: this.safeBool(raw, 'can_withdraw'),
       precision: this.safeTickSize(raw, 'currency_precision'),
       limits: {
-        withdraw: this.rangeOf(raw, 'min_withdraw', 'max_withdraw'),
-        deposit: this.rangeOf(raw, 'min_deposit', 'max_deposit'),
+        withdraw: this.fundingRangeOf(raw, 'withdraw'),
+        deposit: this.fundingRangeOf(raw, 'deposit'),
       },
       networks: this.indexBy(networks, 'network'),
       info: raw,
     });
+  }
+
+  /** A largest amount of 0 is none. */
+  private fundingRangeOf(raw: Dict, kind: string): MinMax {
+    return { min: this.safeNumber(raw, `min_${kind}`), max: this.safeNumberOmitZero(raw, `max_${kind}`) };
   }
 
   protected rangeOf(raw: unknown, minKey = 'min', maxKey = 'max'): MinMax {

@@ -1,6 +1,5 @@
 import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
-import { PAGE_SIZE } from './core.ts';
 import { WhitebitOrders } from './orders.ts';
 
 /** Cancels and looks up orders, and lists the user's own trades. */
@@ -73,14 +72,14 @@ export class WhitebitOrderQueries extends WhitebitOrders {
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.v4PrivatePostOrders({ ...pageOf(market, limit), ...params });
+    const response = await this.v4PrivatePostOrders({ market: market?.id, limit, ...params });
     return this.parseOrders(response, market, since, limit, { status: 'open' });
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const orders = await this.fetchPastOrders({ ...pageOf(market, limit), ...params });
+    const orders = await this.fetchPastOrders(this.historyRequest(market, since, limit, params));
     for (const order of orders) order.status ??= 'closed';
     return this.cutToMarket(orders, market, since, limit);
   }
@@ -91,13 +90,13 @@ export class WhitebitOrderQueries extends WhitebitOrders {
       this.fetchOpenOrders(symbol, since, limit, params),
       this.fetchClosedOrders(symbol, since, limit, params),
     ]);
-    return this.sortBy(lists.flat(), 'timestamp', true).slice(0, limit);
+    return this.filterBySinceLimit(this.sortBy(lists.flat(), 'timestamp', true), since, limit);
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { orderId: this.orderIdAsNumber('fetchOrderTrades', id), ...pageOf(market, limit) };
+    const request = { orderId: this.orderIdAsNumber('fetchOrderTrades', id), market: market?.id, limit };
     const response = await this.v4PrivatePostTradeAccountOrder({ ...request, ...params });
     return this.parseTrades(this.safeList(response, 'records'), market);
   }
@@ -105,20 +104,13 @@ export class WhitebitOrderQueries extends WhitebitOrders {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.v4PrivatePostTradeAccountExecutedHistory({
-      ...pageOf(market, limit),
-      ...params,
-    });
+    const request = this.historyRequest(market, since, limit, params);
+    const response = await this.v4PrivatePostTradeAccountExecutedHistory(request);
     if (Array.isArray(response)) return this.parseTrades(response, market, since, limit);
     const trades = this.listsByMarket(response).flatMap(([own, list]) => this.parseTrades(list, own));
     return this.filterBySinceLimit(this.sortBy2(trades, 'timestamp', 'id'), since, limit);
   }
 }
-
-const pageOf = (market: Market | undefined, limit: Int) => ({
-  market: market?.id,
-  limit: limit && Math.min(limit, PAGE_SIZE),
-});
 
 function noneIfNotFound(error: unknown): Order[] {
   if (error instanceof OrderNotFound) return [];

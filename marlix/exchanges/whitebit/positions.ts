@@ -45,9 +45,8 @@ export class WhitebitPositions extends WhitebitFunds {
   override async fetchPositionHistory(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const terms = { market: market.id, startDate: this.inSeconds(since), limit };
-    const [request, query] = this.handleUntilOption('endDate', terms, params, 0.001);
-    const response = await this.v4PrivatePostCollateralAccountPositionsHistory({ ...request, ...query });
+    const request = this.historyRequest(market, since, limit, params);
+    const response = await this.v4PrivatePostCollateralAccountPositionsHistory(request);
     return this.filterBySymbolSinceLimit(this.parsePositions(response), market.symbol, since, limit);
   }
 

@@ -14,7 +14,7 @@ const orderStatuses = {
   1: 'closed',
   2: 'open',
   3: 'canceled',
-  4: 'closed',
+  4: 'canceled',
   5: 'canceled',
   6: 'open',
   7: 'open',
@@ -134,12 +134,14 @@ export class BitmartStreamAccount extends BitmartStreamBooks {
       id: this.safeString(raw, 'order_id'),
       clientOrderId: this.safeString2(raw, 'client_order_id', 'clientOid'),
       symbol: own.symbol,
-      lastTradeTimestamp: this.safeInteger(raw, 'ms_t'),
-      type: this.safeString(raw, 'type'),
+      timestamp: this.safeInteger(raw, 'create_time'),
+      lastTradeTimestamp: this.safeIntegerOmitZero(raw, 'last_fill_time'),
+      ...this.typeTerms(this.safeStringLower(raw, 'entrust_type', ''), this.safeString(raw, 'type')),
       side: this.safeStringLower(raw, 'side'),
       price: this.safeString(raw, 'price'),
       amount: this.safeString(raw, 'size'),
       filled: this.safeString(raw, 'filled_size'),
+      cost: this.safeString(raw, 'filled_notional'),
       status: this.parseOrderStatusByType(own.type ?? 'spot', this.safeString2(raw, 'order_state', 'state')),
     };
     return this.safeOrder(order, own);
@@ -230,7 +232,7 @@ export class BitmartStreamAccount extends BitmartStreamBooks {
       contracts: this.safeNumber(raw, 'hold_volume'),
       contractSize: own.contractSize,
       entryPrice: this.safeNumber(raw, 'open_avg_price'),
-      liquidationPrice: this.safeNumber(raw, 'liquidate_price'),
+      liquidationPrice: this.safeNumberOmitZero(raw, 'liquidate_price'),
       marginMode: this.safeInteger(raw, 'open_type') === 1 ? 'isolated' : 'cross',
     });
   }

@@ -72,7 +72,7 @@ export class BitmartStreamMarketData extends BitmartStreamCore {
       ask: this.safeString(raw, 'ask_price'),
       askVolume: this.safeString(raw, 'ask_vol'),
       last: this.safeString(raw, 'last_price'),
-      quoteVolume: this.safeString(raw, 'volume_24'),
+      ...this.volumesOfContracts(this.safeString(raw, 'volume_24'), undefined, own),
       markPrice: this.safeString(raw, 'mark_price'),
       indexPrice: this.safeString(raw, 'index_price'),
       info: raw,
@@ -152,17 +152,17 @@ export class BitmartStreamMarketData extends BitmartStreamCore {
     if (timeframe === undefined) return;
     const type = typeOf(message);
     for (const raw of this.entriesOfFrame(message)) {
-      const candles =
-        type === 'spot'
-          ? [this.parseSpotCandle(raw.candle, timeframe)]
-          : this.safeRecords(raw, 'items').map((item) => this.parseOHLCV(item));
+      // The candle of a contract stands in the frame itself, or in a list.
+      const ofContract = raw.items === undefined ? [raw] : this.safeRecords(raw, 'items');
+      const items = type === 'spot' ? [raw.candle] : ofContract;
+      const candles = items.map((item) => this.parseCandle(item, timeframe));
       this.keepCandles(client, 'ohlcv', this.marketOfEntry(raw, type).symbol, timeframe, candles);
     }
   }
 
   /** Its time may lie after the opening. Weeks and months lie off any even grid but that of days. */
-  private parseSpotCandle(row: unknown[], timeframe: string): OHLCV {
-    const [time, ...values] = this.parseOHLCV(row);
+  private parseCandle(raw: Dict, timeframe: string): OHLCV {
+    const [time, ...values] = this.parseOHLCV(raw);
     const gridMs = Math.min(this.parseTimeframe(timeframe) * 1000, DAY_MS);
     return [time && time - (time % gridMs), ...values];
   }

@@ -3,16 +3,6 @@ import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { PoloniexStreamMarketData } from './marketData.ts';
 
-const orderStatuses = {
-  NEW: 'open',
-  PARTIALLY_FILLED: 'open',
-  FILLED: 'closed',
-  PENDING_CANCEL: 'open',
-  PARTIALLY_CANCELED: 'canceled',
-  CANCELED: 'canceled',
-  FAILED: 'canceled',
-};
-
 const eventsWithoutFill = new Set(['place', 'canceled']);
 
 /** Orders and own trades, which share a channel, and the spot balance. */
@@ -100,7 +90,7 @@ export class PoloniexStreamAccount extends PoloniexStreamMarketData {
   }
 
   parseStatus(state: Str): Str {
-    return this.translate(orderStatuses, state);
+    return this.parseOrderStatus(state);
   }
 
   override async watchBalance(params: Dict = {}) {

@@ -119,10 +119,9 @@ export class PoloniexStreamCore extends poloniexRest {
 
   protected errorOf(message: Dict): BaseError {
     const [first] = this.safeRecords(message, 'data');
-    return this.matchedError(`${this.id} ${this.json(message)}`, {
-      exact: this.safeString(first, 'code'),
-      broad: this.safeString(first, 'message'),
-    });
+    const text = `${this.id} ${this.json(message)}`;
+    const KnownError = this.safeValue(this.exceptions.exact, this.safeString(first, 'code', ''));
+    return KnownError ? new KnownError(text) : this.refusalError(text);
   }
 
   /** Orders are told apart by it, so no two are the same. */

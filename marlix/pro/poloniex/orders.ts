@@ -72,9 +72,10 @@ export class PoloniexStreamOrders extends PoloniexStreamAccount {
   }
 
   /** The cancel would hit ordinary orders in their place. */
-  private withoutTrigger(methodName: string, { trigger, stop, ...params }: Dict): Dict {
-    if (trigger ?? stop) throw new NotSupported(`${this.id} ${methodName}() does not support trigger orders`);
-    return params;
+  private withoutTrigger(methodName: string, params: Dict): Dict {
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
+    if (isTrigger) throw new NotSupported(`${this.id} ${methodName}() does not support trigger orders`);
+    return query;
   }
 
   async tradeRequest(event: string, params: Dict): Promise<Dict> {

@@ -25,6 +25,7 @@ class venue extends Exchange {
         fetchOpenOrders: { most: 7 },
         fetchLedger: { most: 6, picks: 'code' },
         fetchTrades: { most: 5, picks: 'since until' },
+        fetchTransfers: { usual: 3, picks: 'code' },
         fetchDeposits: { most: 4 },
       },
     });
@@ -51,6 +52,10 @@ class venue extends Exchange {
   }
 
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.listOf(code, since, limit, params);
+  }
+
+  override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.listOf(code, since, limit, params);
   }
 
@@ -90,6 +95,8 @@ test.each<[string, unknown[], Dict, number[]]>([
   ['fetchTrades', ['A/B', 6, 2], { count: 5 }, [6, 7]],
   ['fetchTrades', ['A/B', undefined, 2, { until: 7 }], { count: 5 }, [6, 7]],
   ['fetchDeposits', [undefined, undefined, 9, { until: 7 }], { end: 7, count: 4 }, [4, 5, 6, 7]],
+  ['fetchTransfers', ['A', undefined, 1], { count: 3 }, [9]],
+  ['fetchTransfers', ['A', undefined, 5], { count: 5 }, [5, 7, 9]],
 ])('%s%j', async (operation, values, request, expected) => {
   const exchange = new venue();
   expect(times(await exchange[operation](...values))).toEqual(expected);

@@ -80,7 +80,8 @@ describe.each(await probesOf('exchanges'))('%s', (id, { ExchangeClass }) => {
     (name) => exchange.offers(name) && isOfBase(exchange, name),
   );
   test.runIf(picksOrders)('tells how many orders a page holds, out of which the base picks some', () => {
-    expect(exchange.listRules.fetchOrders?.most, 'listRules.fetchOrders needs `most`').toBeGreaterThan(0);
+    const { most, usual } = exchange.listRules.fetchOrders ?? {};
+    expect(most ?? usual, 'listRules.fetchOrders needs `most`, or `usual`').toBeGreaterThan(0);
   });
 
   test('maps its error codes to classes of the tree', () => {

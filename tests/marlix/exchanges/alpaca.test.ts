@@ -149,20 +149,33 @@ testAdapter(alpaca, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
+  'an order cannot be for the day alone': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'limit', 'buy', 1, 100, { timeInForce: 'day' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'a range of orders has both ends': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USD', 0, 5, { until: 1000 }),
     dialogue: {
-      'GET /v2/orders?status=closed&symbols=BTC%2FUSD&until=1970-01-01T00%3A00%3A01.000Z&after=1970-01-01T00%3A00%3A00.000Z&limit=5':
+      'GET /v2/orders?status=closed&symbols=BTC%2FUSD&until=1970-01-01T00%3A00%3A01.000Z&after=1970-01-01T00%3A00%3A00.000Z&direction=asc&limit=5':
         [],
     },
     returns: [],
   },
-  'the fills of a share are not those of the market': {
-    call: (exchange) => exchange.fetchMyTrades('BTC/USD'),
+  'the fills of a market are picked out of a whole page': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USD', 0, 1),
     dialogue: {
-      'GET /v2/account/activities/FILL': [
-        { id: 'f1', symbol: 'ACME', price: '5', qty: '1' },
-        { id: 'f2', symbol: 'BTC/USD', side: 'sell', price: '100', qty: '2' },
+      'GET /v2/account/activities/FILL?after=1970-01-01T00%3A00%3A00.000Z&direction=asc&page_size=100': [
+        { id: 'f1', symbol: 'ACME', price: '5', qty: '1', transaction_time: '1970-01-01T00:00:01Z' },
+        {
+          id: 'f2',
+          symbol: 'BTC/USD',
+          side: 'sell',
+          price: '100',
+          qty: '2',
+          transaction_time: '1970-01-01T00:00:02Z',
+        },
+        { id: 'f3', symbol: 'BTC/USD', price: '101', qty: '1', transaction_time: '1970-01-01T00:00:03Z' },
       ],
     },
     returns: [{ id: 'f2', side: 'sell', cost: 200 }],

@@ -27,7 +27,7 @@ testAdapter(bit2c, { apiKey: 'key', secret: 'secret' }, undefined, {
   'the reference of an own trade names its market and both orders': {
     call: (exchange) => exchange.fetchMyTrades(undefined, Date.UTC(2024, 2, 5)),
     dialogue: {
-      [`GET /Order/OrderHistory?nonce=${now}&fromTime=2024.03.05&toTime=2025.01.02`]: [
+      [`GET /Order/OrderHistory?nonce=${now}&take=100&fromTime=2024.03.05&toTime=2025.01.02`]: [
         {
           reference: 'BtcNis|11|22',
           ticks: 1735000000,

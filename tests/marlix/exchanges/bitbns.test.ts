@@ -1,5 +1,10 @@
 import { createHmac } from 'node:crypto';
-import { ArgumentsRequired, BadResponse, InsufficientFunds } from '../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadResponse,
+  InsufficientFunds,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
 import { bitbns } from '../../../marlix/exchanges/bitbns.ts';
 import { now, testAdapter } from '../harness.ts';
 
@@ -50,6 +55,12 @@ testAdapter(bitbns, { apiKey: 'key', secret: 'secret' }, undefined, {
     dialogue: { ...catalogue, 'POST /api/trade/v1/placeMarketOrderQnty/BTC': { code: 416, data: '' } },
     body: { side: 'BUY', quantity: '1', market: 'USDT' },
     throws: new InsufficientFunds(),
+  },
+  'and cannot wait for a price': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'market', 'sell', 1, undefined, { triggerPrice: 90 }),
+    dialogue: catalogue,
+    throws: new NotSupported(),
   },
   'a cancel says in its side what kind of order is meant': {
     call: (exchange) => exchange.cancelOrder('7', 'BTC/USDT', { trigger: true }),

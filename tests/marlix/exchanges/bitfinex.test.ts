@@ -151,6 +151,7 @@ testAdapter(bitfinex, credentials, markets, {
     call: async (exchange) => [
       await exchange.fetchBalance(),
       (await exchange.fetchBalance({ type: 'swap' })).total,
+      (await exchange.fetchBalance({ type: 'margin' })).total,
     ],
     dialogue: {
       'POST /v2/auth/r/wallets': [
@@ -159,7 +160,7 @@ testAdapter(bitfinex, credentials, markets, {
         ['margin', 'USTF0', 2, 0, 2],
       ],
     },
-    returns: [{ BTC: { free: 1, used: 2, total: 3, debt: 0.5 } }, { USDT: 2 }],
+    returns: [{ BTC: { free: 1, used: 2, total: 3, debt: 0.5 } }, { USDT: 2 }, { USDT: 7 }],
   },
   'the raw book has the price in second place and the side in the sign, and comes in few lengths': {
     call: (exchange) => exchange.fetchOrderBook(spot, 2),
@@ -392,7 +393,7 @@ testAdapter(bitfinex, credentials, markets, {
   'a list of an error raises at any status; a transfer reads its text alone': {
     call: async (exchange) => {
       const classes = [];
-      for (let turn = 0; turn < 3; turn++) classes.push(await classOf(exchange.fetchPositions()));
+      for (let turn = 0; turn < 5; turn++) classes.push(await classOf(exchange.fetchPositions()));
       return [...classes, await classOf(exchange.transfer('BTC', 1, 'spot', 'margin'))];
     },
     dialogue: {
@@ -400,9 +401,18 @@ testAdapter(bitfinex, credentials, markets, {
         ['error', 10114, 'nonce: small'],
         reply({ status: 500, body: ['error', 10001, 'not enough exchange balance'] }),
         reply({ status: 400, body: [] }),
+        reply({ status: 500, body: ['error', 10299, 'amount: too small'] }),
+        reply({ status: 500, body: '' }),
       ),
       'POST /v2/auth/w/transfer': ['error', 10001, 'no'],
     },
-    returns: [InvalidNonce, InsufficientFunds, ExchangeNotAvailable, ExchangeError],
+    returns: [
+      InvalidNonce,
+      InsufficientFunds,
+      ExchangeNotAvailable,
+      ExchangeError,
+      ExchangeNotAvailable,
+      ExchangeError,
+    ],
   },
 });

@@ -99,6 +99,17 @@ testAdapter(bitflyer, credentials, markets, {
       { type: 'withdrawal', status: 'ok' },
     ],
   },
+  'deposits of one coin are picked out of a whole page': {
+    call: (exchange) => exchange.fetchDeposits('BTC', undefined, 1),
+    dialogue: {
+      'GET /v1/me/getcoinins?count=100': [
+        { id: 3, currency_code: 'JPY', event_date: '2025-01-01T00:00:03' },
+        { id: 2, currency_code: 'BTC', event_date: '2025-01-01T00:00:02' },
+        { id: 1, currency_code: 'BTC', event_date: '2025-01-01T00:00:01' },
+      ],
+    },
+    returns: [{ id: '2' }],
+  },
   'coins cannot be withdrawn': {
     call: (exchange) => exchange.withdraw('XRP', 1, 'address', 'memo'),
     dialogue: {},

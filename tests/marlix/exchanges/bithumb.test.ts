@@ -3,10 +3,13 @@ import {
   ArgumentsRequired,
   AuthenticationError,
   BadResponse,
+  ExchangeError,
+  ExchangeNotAvailable,
   OrderNotFound,
+  RateLimitExceeded,
 } from '../../../marlix/base/errors.ts';
 import { bithumb } from '../../../marlix/exchanges/bithumb.ts';
-import { now, testAdapter } from '../harness.ts';
+import { inTurn, now, outcomeOf, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
@@ -17,6 +20,12 @@ const renamed = 'ArchLoot/KRW';
 const pair = { order_currency: 'ALT', payment_currency: 'KRW' };
 const ok = (data?: unknown) => ({ status: '0000', data });
 const noOrders = { status: '5600', message: '거래 진행중인 내역이 존재하지 않습니다.' };
+
+const messages: [message: string, errorClass: unknown][] = [
+  ['Please try again', RateLimitExceeded],
+  ['시스템이 원활하지 않습니다. 잠시 후 다시 시도해 주세요.', ExchangeNotAvailable],
+  ['매수금액이 사용가능 KRW 를 초과하였습니다.', ExchangeError],
+];
 
 const tickers = {
   'GET https://api.bithumb.com/public/ticker/ALL_BTC': ok({ ALT: [], date: '5' }),
@@ -155,6 +164,18 @@ testAdapter(bithumb, credentials, markets, {
     throws: new ArgumentsRequired(
       'bithumb XRP withdraw() requires a tag argument or an extra destination param',
     ),
+  },
+  'at the code 5600, only the message tells whether an order may have been placed': {
+    call: async (exchange) => {
+      const outcomes = messages.map(() =>
+        outcomeOf(() => exchange.createOrder(renamed, 'limit', 'buy', 1, 5)),
+      );
+      return (await Promise.all(outcomes)).map(({ error }) => error?.constructor);
+    },
+    dialogue: {
+      'POST /trade/place': inTurn(...messages.map(([message]) => ({ status: '5600', message }))),
+    },
+    returns: messages.map(([, errorClass]) => errorClass),
   },
   'an error is known by its message': {
     call: (exchange) => exchange.fetchBalance(),

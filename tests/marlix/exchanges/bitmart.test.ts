@@ -140,7 +140,7 @@ const spot = 'BTC/USDT';
 const swap = 'BTC/USDT:USDT';
 const markets = [
   { id: 'BTC_USDT', symbol: spot },
-  { id: 'BTCUSDT', symbol: swap, precision: { amount: 1, price: 0.1 } },
+  { id: 'BTCUSDT', symbol: swap, contractSize: 0.001, precision: { amount: 1, price: 0.1 } },
 ];
 const placed = (body: Dict) => reply({ expects: { body }, body: ok({ order_id: 'o1' }) });
 const spotBuy = { symbol: 'BTC_USDT', side: 'buy' };
@@ -208,6 +208,24 @@ testAdapter(bitmart, credentials, markets, {
         timestamp: 7,
       },
     },
+  },
+  'the volume of a contract is counted in contracts, and its change is a fraction': {
+    call: (exchange) => exchange.fetchTicker(swap),
+    dialogue: {
+      'GET /contract/public/details?symbol=BTCUSDT': ok({
+        symbols: [{ symbol: 'BTCUSDT', volume_24h: '3000', turnover_24h: '300', change_24h: '0.004' }],
+      }),
+    },
+    returns: { baseVolume: 3, quoteVolume: 300, percentage: 0.4 },
+  },
+  'trades of a time are picked out of the longest list of the newest': {
+    call: (exchange) => exchange.fetchTrades(spot, 2, 1, { until: 3 }),
+    dialogue: {
+      'GET /spot/quotation/v3/trades?symbol=BTC_USDT&limit=50': ok(
+        [4, 3, 2, 1].map((time) => ['BTC_USDT', time, '100', '1', 'buy']),
+      ),
+    },
+    returns: [{ timestamp: 2 }],
   },
   'contract candles begin a second early and end after 500 at most': {
     call: (exchange) => exchange.fetchMarkOHLCV(swap, '1m', 1_700_000_040_000, 1000),
@@ -285,7 +303,7 @@ testAdapter(bitmart, credentials, markets, {
   'a waiting order has its price beside the trigger': {
     call: (exchange) => exchange.fetchOpenOrders(swap, undefined, undefined, { trigger: true }),
     dialogue: {
-      'GET /contract/private/current-plan-order?symbol=BTCUSDT': ok([
+      'GET /contract/private/current-plan-order?symbol=BTCUSDT&limit=100': ok([
         { order_id: 'o1', symbol: 'BTCUSDT', trigger_price: '90', executive_price: '89' },
         { order_id: 'o2', symbol: 'BTCUSDT', trigger_price: '90', executive_price: '0' },
       ]),
@@ -359,10 +377,11 @@ testAdapter(bitmart, credentials, markets, {
     },
     returns: { id: 'o1', symbol: swap, type: 'market', side: 'buy', amount: 2 },
   },
-  'a closing trigger order waits in the direction that is asked': {
+  'a closing trigger order waits in the direction that is asked, for the price that is named': {
     call: (exchange) =>
       exchange.createOrder(swap, 'market', 'sell', 2, undefined, {
         triggerPrice: 90,
+        triggerPriceType: 'mark',
         triggerDirection: 'descending',
         reduceOnly: true,
       }),
@@ -372,12 +391,20 @@ testAdapter(bitmart, credentials, markets, {
       type: 'market',
       side: 3,
       trigger_price: '90',
-      price_type: 1,
+      price_type: 2,
       price_way: 2,
       leverage: '1',
       open_type: 'cross',
     },
   },
+  'without one it might go at once': refused(
+    (exchange) =>
+      exchange.createOrder(swap, 'market', 'sell', 2, undefined, { triggerPrice: 90, reduceOnly: true }),
+    new ArgumentsRequired(),
+  ),
+  'an exit cannot be post-only': refused((exchange) =>
+    exchange.createOrder(swap, 'limit', 'sell', 2, 91, { stopLossPrice: 90, postOnly: true }),
+  ),
   'a trailing order needs the price at which it begins': refused(
     (exchange) => exchange.createOrder(swap, 'market', 'buy', 2, undefined, { trailingPercent: 1 }),
     new ArgumentsRequired(),
@@ -401,6 +428,9 @@ testAdapter(bitmart, credentials, markets, {
     dialogue: { 'POST /spot/v4/algo/cancel_all': ok() },
     body: { symbol: 'BTC_USDT', type: 'trigger' },
   },
+  'nor does a list of them end plain ones': refused((exchange) =>
+    exchange.cancelOrders(['o1'], spot, { trigger: true }),
+  ),
   'nor must the trailing flag': refused((exchange) => exchange.cancelAllOrders(spot, { trailing: true })),
   'a cancel of all orders needs the word of success': {
     call: (exchange) => exchange.cancelAllOrders(swap),
@@ -440,7 +470,7 @@ testAdapter(bitmart, credentials, markets, {
   'an order is read with the statuses of its own market': {
     call: (exchange) => exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'swap' }),
     dialogue: {
-      'GET /contract/private/get-open-orders': ok([
+      'GET /contract/private/get-open-orders?limit=100': ok([
         { order_id: 'o1', symbol: 'BTCUSDT', state: 4, side: 3, size: '2', price: 'market price' },
         { order_id: 'o2', symbol: 'BTCUSDT', state: 4, side: 3, size: '2', deal_size: '1' },
       ]),
@@ -457,7 +487,7 @@ testAdapter(bitmart, credentials, markets, {
         { symbol: 'BTCUSDT', side: 1, vol: '2', price: '100', paid_fees: '0.1', create_time: 6000 },
       ]),
     },
-    returns: [{ side: 'buy', cost: 200, fee: { cost: 0.1, currency: 'USDT' } }],
+    returns: [{ side: 'buy', cost: 0.2, fee: { cost: 0.1, currency: 'USDT' } }],
   },
   'positions, with a side only where the exchange tells one': {
     call: (exchange) => exchange.fetchPositions(),
@@ -470,15 +500,28 @@ testAdapter(bitmart, credentials, markets, {
           current_value: '100',
           position_cross: '0',
         },
-        { symbol: 'BTCUSDT' },
-        { symbol: 'BTCUSDT', position_side: 'long', unrealized_pnl: '-2' },
+        { symbol: 'BTCUSDT', liquidation_price: '0' },
+        {
+          symbol: 'BTCUSDT',
+          position_side: 'long',
+          unrealized_pnl: '-2',
+          open_type: 'isolated',
+          initial_margin: '19',
+          liquidation_price: '90',
+        },
         { symbol: 'BTCUSDT', position_side: 'both', position_amount: '-4' },
       ]),
     },
     returns: [
       { side: 'short', maintenanceMarginPercentage: 0.05, marginRatio: undefined },
-      { side: undefined },
-      { side: 'long', unrealizedPnl: -2 },
+      { side: undefined, liquidationPrice: undefined },
+      {
+        side: 'long',
+        unrealizedPnl: -2,
+        marginMode: 'isolated',
+        initialMargin: 19,
+        liquidationPrice: 90,
+      },
       { side: 'short' },
     ],
   },

@@ -134,10 +134,12 @@ testAdapter(bitmex, credentials, undefined, {
         triggerDirection: 'descending',
         reduceOnly: true,
         execInst: 'LastPrice',
+        triggerPriceType: 'mark',
       });
       await exchange.createOrder(swap, 'limit', 'buy', 100, 95, {
         stopPrice: 96.1,
         triggerDirection: 'below',
+        triggerPriceType: 'index',
         timeInForce: 'PO',
       });
     },
@@ -152,7 +154,7 @@ testAdapter(bitmex, credentials, undefined, {
           ordType: 'LimitIfTouched',
           stopPx: 96,
           price: 95,
-          execInst: 'ParticipateDoNotInitiate',
+          execInst: 'ParticipateDoNotInitiate,IndexPrice',
         }),
       ),
     },
@@ -237,6 +239,18 @@ testAdapter(bitmex, credentials, undefined, {
       { side: 'short', contracts: 100, initialMargin: 0.0002, unrealizedPnl: 0.00005, percentage: 25 },
     ],
   },
+  'closed orders are picked out of a whole page': {
+    call: (exchange) => exchange.fetchClosedOrders(swap, undefined, 1),
+    dialogue: {
+      ...loading,
+      'GET /api/v1/order?symbol=XBTUSD&reverse=true&count=500': [
+        { orderID: 'o3', symbol: 'XBTUSD', ordStatus: 'New', timestamp: '2025-01-01T00:00:03Z' },
+        { orderID: 'o2', symbol: 'XBTUSD', ordStatus: 'Filled', timestamp: '2025-01-01T00:00:02Z' },
+        { orderID: 'o1', symbol: 'XBTUSD', ordStatus: 'Filled', timestamp: '2025-01-01T00:00:01Z' },
+      ],
+    },
+    returns: [{ id: 'o2', status: 'closed' }],
+  },
   'a cancel that finds nothing is no success': {
     call: (exchange) => exchange.cancelOrder('o1'),
     dialogue: { ...loading, 'DELETE /api/v1/order': [] },
@@ -248,18 +262,20 @@ testAdapter(bitmex, credentials, undefined, {
     dialogue: { ...loading, 'DELETE /api/v1/order': [{ orderID: 'o1', error: 'Not now' }] },
     throws: new ExchangeError('bitmex cancelOrder() failed: Not now'),
   },
-  'of several cancels the failed one is rejected': {
-    call: (exchange) => exchange.cancelOrders(['o1', 'o2']),
+  'of several cancels the refused one is rejected, and one that timed out is open': {
+    call: (exchange) => exchange.cancelOrders(['o1', 'o2', 'o3']),
     dialogue: {
       ...loading,
       'DELETE /api/v1/order': [
         { orderID: 'o1', ordStatus: 'Canceled' },
         { orderID: 'o2', ordStatus: 'Filled', error: 'Unable to cancel order due to existing state: Filled' },
+        { orderID: 'o3', error: 'Request timed out' },
       ],
     },
     returns: [
       { id: 'o1', status: 'canceled' },
       { id: 'o2', status: 'rejected' },
+      { id: 'o3', status: undefined },
     ],
   },
   'the countdown is in milliseconds': {
@@ -294,7 +310,9 @@ testAdapter(bitmex, credentials, undefined, {
     call: (exchange) => exchange.fetchLiquidations(swap, 5),
     dialogue: {
       ...loading,
-      'GET /api/v1/liquidation?symbol=XBTUSD&startTime=5': [{ symbol: 'XBTUSD', side: 'Buy', price: 9 }],
+      'GET /api/v1/liquidation?symbol=XBTUSD&startTime=1970-01-01T00%3A00%3A00.005Z': [
+        { symbol: 'XBTUSD', side: 'Buy', price: 9 },
+      ],
     },
     returns: [{ symbol: swap, side: 'buy', price: 9 }],
   },

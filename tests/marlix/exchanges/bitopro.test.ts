@@ -217,6 +217,25 @@ testAdapter(bitopro, credentials, markets, {
       [at(6.5), 4, 4, 4, 4, 0],
     ],
   },
+  'a depth that the exchange lacks is cut out of the next one': {
+    call: async (exchange) => (await exchange.fetchOrderBook('BTC/TWD', 2)).bids.length,
+    dialogue: {
+      'GET /v3/order-book/btc_twd?limit=5': {
+        bids: ['3', '2', '1'].map((price) => ({ price, amount: '1' })),
+        asks: [],
+      },
+    },
+    returns: 2,
+  },
+  'the first orders of a range are picked out of a whole page': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/TWD', 5, 1, { until: 8 }),
+    dialogue: {
+      'GET /v3/orders/all/btc_twd?startTimestamp=5&limit=1000&endTimestamp=8&statusKind=DONE': {
+        data: [7, 6].map((createdTimestamp) => ({ id: String(createdTimestamp), createdTimestamp })),
+      },
+    },
+    returns: [{ id: '6' }],
+  },
   'public trades count seconds, own ones milliseconds': {
     call: async (exchange) => [
       ...(await exchange.fetchTrades('BTC/TWD')),
@@ -246,10 +265,12 @@ testAdapter(bitopro, credentials, markets, {
   'a withdrawal names protocol and message': {
     call: (exchange) => exchange.withdraw('BTC', 1e-7, 'Tabc', '7', { network: 'trc20' }),
     dialogue: {
-      'POST /v3/wallet/withdraw/BTC': { data: { serial: 'w1', protocol: 'MAIN', status: 'PROCESSING' } },
+      'POST /v3/wallet/withdraw/BTC': {
+        data: { serial: 'w1', protocol: 'MAIN', status: 'PROCESSING', amount: '7', fee: '1', total: '8' },
+      },
     },
     body: { currency: 'BTC', amount: '0.0000001', address: 'Tabc', protocol: 'TRX', message: '7' },
-    returns: { id: 'w1', network: 'BTC', status: 'pending' },
+    returns: { id: 'w1', network: 'BTC', status: 'pending', amount: 7, fee: { cost: 1 } },
   },
   'a network without a protocol is refused': {
     call: (exchange) => exchange.withdraw('BTC', 1, 'Tabc', undefined, { networkCode: 'sol' }),

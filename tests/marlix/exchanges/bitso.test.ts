@@ -206,9 +206,9 @@ testAdapter(bitso, credentials, markets, {
     ],
   },
   'a fee in the ledger': {
-    call: (exchange) => exchange.fetchLedger('MXN'),
+    call: (exchange) => exchange.fetchLedger('MXN', undefined, 1),
     dialogue: {
-      'GET /api/v3/ledger': ok([
+      'GET /api/v3/ledger?limit=100': ok([
         {
           eid: 'e1',
           operation: 'fee',

@@ -3,6 +3,7 @@ import {
   AuthenticationError,
   BadResponse,
   ExchangeError,
+  InsufficientFunds,
   InvalidOrder,
   NotSupported,
 } from '../../../marlix/base/errors.ts';
@@ -22,6 +23,7 @@ const listed = {
   counter_decimals: 2,
   trading: 'Enabled',
 };
+const seconds = Math.floor(now / 1000);
 const datetime = '2025-01-01 10:00:00.123456';
 const movements = [
   { id: 1, type: '0', datetime, fee: '0.00', usd: 0, btc: '0.50000000', btc_usd: '0.00' },
@@ -65,7 +67,8 @@ testAdapter(bitstamp, credentials, undefined, {
             market_symbol: 'btcusd-perp',
             market_type: 'PERPETUAL',
             payoff_type: 'Inverse',
-            counter_decimals: 0,
+            contract_size: '10',
+            tick_size: '0.5',
           },
           { ...listed, market_symbol: 'btcusd-x', market_type: 'NEW' },
         ],
@@ -74,7 +77,13 @@ testAdapter(bitstamp, credentials, undefined, {
     returns: [
       {
         'BTC/USD': { id: 'btcusd', spot: true, active: true, limits: { cost: { min: 10 } } },
-        'BTC/USD:USD': { type: 'swap', linear: false, inverse: true, precision: { price: 1 } },
+        'BTC/USD:USD': {
+          type: 'swap',
+          linear: false,
+          inverse: true,
+          contractSize: 10,
+          precision: { price: 0.5 },
+        },
       },
       {
         USD: { name: 'Dollar', type: 'fiat', precision: 0.01, limits: { cost: { min: 10 } } },
@@ -204,19 +213,21 @@ testAdapter(bitstamp, credentials, markets, {
       },
     ],
   },
-  'trades begin at a time of the last 30 days, as older ones are refused': {
+  'movements are picked out of a page that begins within the last 30 days, as older times are refused': {
     call: async (exchange) => {
-      await exchange.fetchMyTrades(undefined, now - 86_400_000, 5);
+      await exchange.fetchMyTrades(undefined, now - 86_400_000, 5, { until: now });
       return exchange.fetchMyTrades('BTC/USD', now - 31 * 86_400_000, 5);
     },
     dialogue: {
       'POST /api/v2/user_transactions/': reply({
-        expects: { body: `limit=5&since_timestamp=${Math.floor(now / 1000) - 86_400}&sort=asc` },
+        expects: {
+          body: `limit=1000&since_timestamp=${seconds - 86_400}&sort=asc&until_timestamp=${seconds}`,
+        },
         body: [],
       }),
       'POST /api/v2/user_transactions/btcusd/': [],
     },
-    body: 'limit=5',
+    body: 'limit=1000',
   },
   'the ledger of a currency counts amounts below 1': {
     call: (exchange) => exchange.fetchLedger('BTC'),
@@ -257,7 +268,7 @@ testAdapter(bitstamp, credentials, markets, {
     call: (exchange) => exchange.withdraw('XRP', 5, 'rWallet', '7'),
     dialogue: { 'POST /api/v2/xrp_withdrawal/': { id: 9 } },
     body: 'amount=5&destination_tag=7&address=rWallet',
-    returns: { id: '9', type: 'withdrawal', currency: 'XRP' },
+    returns: { id: '9', type: 'withdrawal', currency: 'XRP', status: 'pending' },
   },
   'a coin without markets can still leave, under the name of its endpoint': {
     call: (exchange) => exchange.withdraw('USTC', 5, 'wallet'),
@@ -289,9 +300,9 @@ testAdapter(bitstamp, credentials, markets, {
     },
     returns: [{ symbol: 'BTC/USD:USD', timestamp: 1700028800000, fundingRate: 0.0001 }],
   },
-  'candles since a time end with the opening of the last one': {
-    call: (exchange) => exchange.fetchOHLCV('BTC/USD', '3d', 1000, 3),
-    dialogue: { 'GET /api/v2/ohlc/btcusd/?step=259200&start=1&end=518401&limit=3': { data: { ohlc: [] } } },
+  'candles since a time end within the last one, however late the end that was asked for': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USD', '3d', 1000, 3, { until: now }),
+    dialogue: { 'GET /api/v2/ohlc/btcusd/?step=259200&start=1&end=777600&limit=3': { data: { ohlc: [] } } },
   },
   'a refusal is found among the reasons': {
     call: (exchange) => exchange.createOrder('BTC/USD', 'limit', 'buy', 1, 1),
@@ -302,6 +313,16 @@ testAdapter(bitstamp, credentials, markets, {
       },
     },
     throws: new InvalidOrder(),
+  },
+  'one may be told by its code alone': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'limit', 'buy', 1, 1),
+    dialogue: {
+      'POST /api/v2/buy/btcusd/': reply({
+        status: 400,
+        body: { status: 'error', response_code: '400.009', response_explanation: 'Insufficient balance' },
+      }),
+    },
+    throws: new InsufficientFunds(),
   },
   'the code of a wrong signature counts before any text': {
     call: (exchange) => exchange.fetchBalance(),

@@ -153,7 +153,8 @@ test.each<[string, number | undefined, Dict, Dict]>([
     { triggerPrice: 90 },
     { orderType: 'takeProfitLimit', price: '100', amount: '2', ...trigger },
   ],
-  ['market', 100, {}, { orderType: 'market', amountQuote: '200' }],
+  ['market', 100, {}, { orderType: 'market', amount: '2' }],
+  ['market', 100, { stopLossPrice: 90 }, { ...trigger, orderType: 'stopLoss', amount: '2' }],
   [
     'limit',
     100,

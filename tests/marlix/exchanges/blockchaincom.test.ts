@@ -113,6 +113,14 @@ testAdapter(blockchaincom, credentials, markets, {
       'blockchaincom DELETE https://api.blockchain.com/v3/exchange/orders/7 415 Unsupported Media Type {"error":"no"}',
     ),
   },
+  'a stop order that waits is open, and a withdrawal that was paid back has failed': {
+    call: async (exchange) => [await exchange.fetchOrder('1'), await exchange.fetchWithdrawal('w1')],
+    dialogue: {
+      'GET /v3/exchange/orders/1': { exOrdId: 1, ordType: 'STOP', ordStatus: 'PENDING', symbol: 'XLM-USD' },
+      'GET /v3/exchange/withdrawals/w1': { withdrawalId: 'w1', state: 'REFUNDED' },
+    },
+    returns: [{ status: 'open' }, { status: 'failed' }],
+  },
   'a deposit address may have its tag before it': {
     call: async (exchange) => [
       await exchange.fetchDepositAddress('XLM'),

@@ -82,7 +82,7 @@ testAdapter(bydfi, credentials, markets, {
     headers: {
       'x-api-key': 'key',
       'x-api-signature': signatureOf(
-        `contractType=FUTURE&endTime=${1000 + WEEK_MS}&startTime=1000&symbol=BTC-USDT`,
+        `contractType=FUTURE&endTime=${1000 + WEEK_MS}&limit=500&startTime=1000&symbol=BTC-USDT`,
       ),
     },
     returns: [{ side: undefined, type: 'liquidation', cost: 2, fee: { cost: 0.1, currency: 'USDT' } }],

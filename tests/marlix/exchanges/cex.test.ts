@@ -124,6 +124,19 @@ testAdapter(cex, credentials, markets, {
     body: { orderId: 7, archived: true, serverCreateTimestampFrom: now - 31_449_600_000 },
     throws: new OrderNotFound(),
   },
+  'a list since a time begins with its oldest record': {
+    call: (exchange) => exchange.fetchClosedOrders(symbol, 1000, 5000, { until: 9000 }),
+    dialogue: { [post('get_my_orders')]: ok([]) },
+    body: {
+      archived: true,
+      pair: 'BTC-USDT',
+      pageSize: 1000,
+      serverCreateTimestampFrom: 1000,
+      serverCreateTimestampTo: 9000,
+      sortOrder: 'ASC',
+    },
+    returns: [],
+  },
   'a single candle comes as a record, and counts if it has an open': {
     call: async (exchange) => [
       await exchange.fetchOHLCV(symbol, '1m', undefined, 1, { dataType: 'bestBid' }),

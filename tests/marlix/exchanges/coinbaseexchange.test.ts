@@ -117,13 +117,21 @@ testAdapter(coinbaseexchange, credentials, markets, {
     dialogue: {},
     throws: new AuthenticationError('coinbaseexchange sign() invalid base64 secret'),
   },
-  'candles reach from since to the opening of the 300th': {
-    call: (exchange) => exchange.fetchOHLCV(symbol, '1m', 60_000, 500),
+  'no window is longer than 300 candles, and the end alone is one': {
+    call: async (exchange) => [
+      ...(await exchange.fetchOHLCV(symbol, '1m', 60_000, 500, { until: 86_400_000 })),
+      ...(await exchange.fetchOHLCV(symbol, '1m', undefined, 2, { until: 180_000 })),
+    ],
     dialogue: {
-      'GET /products/BTC-USD/candles?granularity=60&start=1970-01-01T00%3A01%3A00.000Z&end=1970-01-01T05%3A00%3A00.000Z':
+      'GET /products/BTC-USD/candles?granularity=60&start=1970-01-01T00%3A01%3A00.000Z&end=1970-01-01T05%3A00%3A59.999Z':
         [[60, 1, 4, 2, 3, 9]],
+      'GET /products/BTC-USD/candles?granularity=60&start=1970-01-01T00%3A01%3A00.000Z&end=1970-01-01T00%3A02%3A59.999Z':
+        [[120, 1, 4, 2, 3, 9]],
     },
-    returns: [[60_000, 2, 4, 1, 3, 9]],
+    returns: [
+      [60_000, 2, 4, 1, 3, 9],
+      [120_000, 2, 4, 1, 3, 9],
+    ],
   },
   '"PO" is no time in force but a flag': {
     call: (exchange) =>

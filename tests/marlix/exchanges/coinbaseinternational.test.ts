@@ -67,7 +67,7 @@ testAdapter(coinbaseinternational, { ...login, options: { portfolio: 'p1' } }, m
   'the query is not signed, and since only filters open orders': {
     call: (exchange) => exchange.fetchOpenOrders(symbol, Date.UTC(2025, 0, 1)),
     dialogue: {
-      'GET /api/v1/orders?portfolio=p1&result_offset=0&instrument=BTC-PERP': {
+      'GET /api/v1/orders?portfolio=p1&result_offset=0&instrument=BTC-PERP&result_limit=100': {
         results: [
           { order_id: 1, submit_time: '2024-12-31T00:00:00Z' },
           { order_id: 2, submit_time: '2025-01-02T00:00:00Z' },

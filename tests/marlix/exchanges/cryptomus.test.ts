@@ -97,6 +97,13 @@ testAdapter(cryptomus, credentials, markets, {
     body: '{}',
     headers: { ...signed('{}'), 'content-type': 'application/json' },
   },
+  'one that is answered with a reason was refused, even at the state 0': {
+    call: (exchange) => exchange.cancelOrder('o1'),
+    dialogue: {
+      'DELETE /v2/user-api/exchange/orders/o1': { state: 0, message: 'Standard validation error' },
+    },
+    throws: new ExchangeError(),
+  },
   'open orders are asked for until a page is not full; what is filled of them is their cost': {
     call: async (exchange) => {
       const orders = await exchange.fetchOpenOrders();

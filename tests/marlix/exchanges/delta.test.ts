@@ -27,18 +27,21 @@ const product = (id: number, contract_type: string, more = {}) => ({
 const dated = { settlement_time: '2025-03-28T12:00:00Z', strike_price: '60000' };
 
 testAdapter(delta, credentials, undefined, {
-  'markets of known kinds are loaded, and a balance finds its currencies by their numbers': {
+  'markets of known kinds are loaded from all pages, and a balance finds its currencies by their numbers': {
     call: async (exchange) => [await exchange.fetchBalance(), Object.values(exchange.markets!)],
     dialogue: {
       'GET /v2/assets': { result: [{ id: 5, symbol: 'USDT' }] },
       'GET /v2/products': {
+        result: [product(1, 'spot', { product_specs: { underlying_precision: 4 } }), product(2, 'spreads')],
+        meta: { after: 'a' },
+      },
+      'GET /v2/products?after=a': {
         result: [
-          product(1, 'spot', { product_specs: { underlying_precision: 4 } }),
-          product(2, 'spreads'),
           product(3, 'perpetual_futures', { settling_asset: { symbol: 'ETH' } }),
           product(4, 'put_options', dated),
           product(5, 'move_options', dated),
         ],
+        meta: { after: null, before: 'b' },
       },
       'GET /v2/wallet/balances': {
         result: [
@@ -75,16 +78,20 @@ testAdapter(delta, credentials, markets, {
     returns: { id: '7', status: 'open', filled: 0 },
   },
   'a list signs its query, and tells times in two forms': {
-    call: (exchange) => exchange.fetchClosedOrders(undefined, 1700000000000),
+    call: (exchange) =>
+      exchange.fetchClosedOrders(undefined, 1700000000000, undefined, { until: 1800000000000 }),
     dialogue: {
-      'GET /v2/orders/history?start_time=1700000000000000': {
+      'GET /v2/orders/history?start_time=1700000000000000&page_size=50&end_time=1800000000000000': {
         result: [
           { id: 1, product_id: 139, created_at: '1700000000001999' },
           { id: 2, product_id: 77, created_at: '2024-01-01T00:00:00Z' },
         ],
       },
     },
-    headers: signed('GET', '/v2/orders/history?start_time=1700000000000000'),
+    headers: signed(
+      'GET',
+      '/v2/orders/history?start_time=1700000000000000&page_size=50&end_time=1800000000000000',
+    ),
     returns: [
       { symbol: 'BTC/USDT:USDT', timestamp: 1700000000001 },
       { symbol: '77', timestamp: Date.UTC(2024, 0, 1) },
@@ -103,7 +110,7 @@ testAdapter(delta, credentials, markets, {
   'settlements of other products do not pass for those of the asked option': {
     call: (exchange) => exchange.fetchSettlementHistory(expired),
     dialogue: {
-      'GET /v2/products?states=expired': {
+      'GET /v2/products?states=expired&page_size=100': {
         result: [
           { symbol: 'C-BTC-60000-290324', settlement_price: '9' },
           { symbol: 'BTCUSDT_29Mar', settlement_price: '70000' },

@@ -372,6 +372,29 @@ testAdapter(deribit, credentials, markets, {
       { side: undefined, initialMarginPercentage: undefined },
     ],
   },
+  'a book has one of the depths that exist, cut to the one that was asked for': {
+    call: (exchange) => exchange.fetchOrderBook(swap, 2),
+    dialogue: {
+      'GET /api/v2/public/get_order_book?instrument_name=BTC-PERPETUAL&depth=5': {
+        result: { bids: [3, 2, 1].map((price) => [price, 10]), asks: [], change_id: 7 },
+      },
+    },
+    returns: {
+      bids: [
+        [3, 10],
+        [2, 10],
+      ],
+      nonce: 7,
+    },
+  },
+  'orders since a time are picked out of a whole page, for the exchange knows no times there': {
+    call: (exchange) => exchange.fetchClosedOrders(swap, 5, 1, { until: 8, historical: true }),
+    dialogue: {
+      'GET /api/v2/private/get_order_history_by_instrument?instrument_name=BTC-PERPETUAL&count=1000&historical=true':
+        { result: [9, 7, 6, 4].map((time) => ({ order_id: `o${time}`, creation_timestamp: time })) },
+    },
+    returns: [{ id: 'o6' }],
+  },
   'a refusal raises the class of its code': {
     call: (exchange) => exchange.createOrder(swap, 'market', 'buy', 20),
     dialogue: { 'GET /api/v2/private/buy?*': reply({ status: 400, body: { error: { code: 10009 } } }) },

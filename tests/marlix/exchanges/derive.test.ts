@@ -257,6 +257,25 @@ testAdapter(derive, { ...keys, options }, markets, {
     },
     returns: [{ id: 'o1' }],
   },
+  'own trades end where the caller wants, and begin with the oldest of the page': {
+    call: (exchange) => exchange.fetchMyTrades(symbol, 5, 1, { until: 8 }),
+    dialogue: {
+      'POST /private/get_trade_history': {
+        result: {
+          trades: [7, 6].map((timestamp) => ({ trade_id: `t${timestamp}`, timestamp })),
+          pagination: { num_pages: 1 },
+        },
+      },
+    },
+    body: {
+      subaccount_id: 9,
+      instrument_name: 'ETH-PERP',
+      page_size: 1000,
+      from_timestamp: 5,
+      to_timestamp: 8,
+    },
+    returns: [{ id: 't6' }],
+  },
   'a position below zero is short': {
     call: (exchange) => exchange.fetchPositions(),
     dialogue: {

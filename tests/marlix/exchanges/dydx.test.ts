@@ -60,16 +60,18 @@ const broadcast = (signature: string, answer: unknown = { id: -1, result: { code
 });
 
 testAdapter(dydx, credentials, undefined, {
-  'markets are perpetuals in USDC, and the balance is what a subaccount has free': {
+  'markets are perpetuals in USDC, and the total of a subaccount is its equity': {
     call: async (exchange) => [await exchange.fetchBalance({ subAccountId: 2 }), exchange.market(symbol)],
     dialogue: {
       'GET /v4/perpetualMarkets': {
         markets: { 'BTC-USD': { ticker: 'BTC-USD', status: 'ACTIVE', stepSize: '0.0001', tickSize: '1' } },
       },
-      'GET /v4/addresses/dydx1own/subaccountNumber/2': { subaccount: { freeCollateral: '12.5' } },
+      'GET /v4/addresses/dydx1own/subaccountNumber/2': {
+        subaccount: { freeCollateral: '12.5', equity: '20' },
+      },
     },
     returns: [
-      { USDC: { free: 12.5, total: undefined } },
+      { USDC: { free: 12.5, total: 20 } },
       { id: 'BTC-USD', linear: true, active: true, taker: 0.0005, precision: { amount: 0.0001, price: 1 } },
     ],
   },
@@ -102,14 +104,18 @@ testAdapter(dydx, credentials, markets, {
     dialogue: {},
     returns: { quantums: 1_000_000n, subticks: 50_000_000_000_000_000n },
   },
-  'candles name their span, and the time is in milliseconds': {
+  'candles and funding rates since a time end with the limit, and the time is in milliseconds': {
     call: async (exchange) => {
-      await exchange.fetchOHLCV(symbol, '1h', 0, undefined, { until: 3_600_000 });
+      await exchange.fetchOHLCV(symbol, '1h', 0, 1, { until: 7_200_000 });
+      await exchange.fetchFundingRateHistory(symbol, 0, 1);
       return exchange.fetchTime();
     },
     dialogue: {
-      'GET /v4/candles/perpetualMarkets/BTC-USD?fromISO=1970-01-01T00%3A00%3A00.000Z&resolution=1HOUR&toISO=1970-01-01T01%3A00%3A00.000Z':
+      'GET /v4/candles/perpetualMarkets/BTC-USD?fromISO=1970-01-01T00%3A00%3A00.000Z&limit=1&resolution=1HOUR&toISO=1970-01-01T01%3A00%3A00.000Z':
         { candles: [] },
+      'GET /v4/historicalFunding/BTC-USD?effectiveBeforeOrAt=1970-01-01T00%3A59%3A59.999Z&limit=1': {
+        historicalFunding: [],
+      },
       'GET /v4/time': { epoch: 1700000000.515 },
     },
     returns: 1700000000515,
@@ -129,6 +135,11 @@ testAdapter(dydx, credentials, markets, {
     dialogue: { ...height, ...broadcast('', { result: { code: 2003 } }) },
     throws: new InvalidOrder('dydx {"result":{"code":"2003"}}'),
   },
+  'a cancel whose order the chain no longer has finds none': {
+    call: (exchange) => exchange.cancelOrder('7', symbol),
+    dialogue: broadcast('', { result: { code: 3006 } }),
+    throws: new OrderNotFound(),
+  },
   'a conditional order is cancelled by its client id': {
     call: (exchange) =>
       exchange.cancelOrder('7', symbol, { trigger: true, subaccountId: 3, goodTillBlockTimeInSeconds: '60' }),
@@ -137,7 +148,7 @@ testAdapter(dydx, credentials, markets, {
   'orders that wait for their trigger have a status of their own': {
     call: (exchange) => exchange.fetchOpenOrders(symbol, undefined, undefined, { trigger: true }),
     dialogue: {
-      'GET /v4/orders?address=dydx1own&status=UNTRIGGERED&subaccountNumber=0&ticker=BTC-USD': [
+      'GET /v4/orders?address=dydx1own&limit=500&status=UNTRIGGERED&subaccountNumber=0&ticker=BTC-USD': [
         { id: 'o1', status: 'UNTRIGGERED' },
       ],
     },
@@ -194,15 +205,19 @@ testAdapter(dydx, credentials, markets, {
     },
     returns: { symbol, side: 'short', contracts: 2, entryPrice: 100 },
   },
-  'one list serves transfers and the ledger': {
-    call: async (exchange) => [await exchange.fetchTransfers('USDC'), await exchange.fetchLedger()],
+  'one list serves transfers and the ledger, until a time too': {
+    call: async (exchange) => [
+      await exchange.fetchTransfers('USDC', undefined, undefined, { until: 0 }),
+      await exchange.fetchLedger(undefined, undefined, undefined, { until: 0 }),
+    ],
     dialogue: {
-      'GET /v4/transfers?address=dydx1own&subaccountNumber=0': {
-        transfers: [
-          { id: 'b', type: 'TRANSFER_OUT', symbol: 'USDC', size: '2', createdAt: '2025-01-02T00:00:00Z' },
-          { id: 'a', type: 'DEPOSIT', symbol: 'USDC', size: '5', createdAt: '2025-01-01T00:00:00Z' },
-        ],
-      },
+      'GET /v4/transfers?address=dydx1own&createdBeforeOrAt=1970-01-01T00%3A00%3A00.000Z&subaccountNumber=0':
+        {
+          transfers: [
+            { id: 'b', type: 'TRANSFER_OUT', symbol: 'USDC', size: '2', createdAt: '2025-01-02T00:00:00Z' },
+            { id: 'a', type: 'DEPOSIT', symbol: 'USDC', size: '5', createdAt: '2025-01-01T00:00:00Z' },
+          ],
+        },
     },
     returns: [
       [{ id: 'b', amount: 2 }],

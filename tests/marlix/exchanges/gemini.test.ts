@@ -199,8 +199,15 @@ testAdapter(gemini, credentials, markets, {
     dialogue: {
       'POST /v1/mytrades': [{ timestampms: 2000, type: 'Sell', fee_amount: '0.1', fee_currency: 'USD' }],
     },
-    body: { symbol: 'btcusd', timestamp: 1 },
+    body: { symbol: 'btcusd', limit_trades: 500, timestamp: 1 },
     returns: [{ side: 'sell', fee: { cost: 0.1, currency: 'USD' } }],
+  },
+  'a range is picked out of all candles that there are': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USD', '1m', undefined, 1, { until: 120_000 }),
+    dialogue: {
+      'GET /v2/candles/btcusd/1m': [3, 2, 1].map((minute) => [minute * 60_000, 1, 4, 1, 2, 9]),
+    },
+    returns: [[120_000, 1, 4, 1, 2, 9]],
   },
   'the two versions of a ticker can be joined': {
     settings: { options: { fetchTickerMethod: 'both' } },

@@ -350,6 +350,34 @@ testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
       ),
     },
   },
+  "funding rates since a time end with the last one of the limit, by the market's own interval": {
+    call: (exchange) => {
+      Object.assign(exchange.market(symbol).info, { funding_interval_hours: 4 });
+      return exchange.fetchFundingRateHistory(symbol, 0, 2, { until: now });
+    },
+    dialogue: { 'POST /full/v1/funding': { result: [] } },
+    body: { instrument: 'BTC_USDT_Perp', limit: 2, start_time: '0', end_time: '28799999000000' },
+  },
+  'an isolated position has margins of its own': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'POST /full/v1/positions': {
+        result: [
+          {
+            instrument: 'BTC_USDT_Perp',
+            size: '-2.5',
+            margin_type: 'ISOLATED',
+            isolated_balance: '16300',
+            isolated_im: '16259.5',
+            isolated_mm: '3251.9',
+          },
+        ],
+      },
+    },
+    returns: [
+      { marginMode: 'isolated', initialMargin: 16259.5, maintenanceMargin: 3251.9, collateral: 16300 },
+    ],
+  },
   'a transfer between the named accounts': {
     call: (exchange) =>
       exchange.transfer('USDT', 0.57, 'funding', 'trading', { tradingAccountId: '7', fundingAccountId: '0' }),
@@ -400,7 +428,7 @@ testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
   'deposits and transfers are told apart in one history': {
     call: async (exchange) => [
       await exchange.fetchTransfers('USDT'),
-      await exchange.fetchDeposits('USDT', undefined, 5000, { until: now }),
+      await exchange.fetchDeposits('USDT', undefined, 1, { until: now }),
     ],
     dialogue: { 'POST /full/v1/transfer_history': history },
     body: { currency: ['USDT'], limit: 1000, end_time: `${now}000000` },

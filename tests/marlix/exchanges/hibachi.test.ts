@@ -36,7 +36,7 @@ testAdapter(hibachi, credentials, undefined, {
             symbol: 'BTC/USDT-P',
             underlyingSymbol: 'BTC',
             settlementSymbol: 'USDT',
-            status: 'LIVE',
+            live: true,
             orderbookGranularities: ['0.1', '1'],
             tickSize: '0.1',
             ...info,
@@ -143,13 +143,13 @@ testAdapter(hibachi, credentials, markets, {
     call: async (exchange) => {
       await exchange.fetchMyTrades(symbol, 5500, 7);
       await exchange.fetchMyTrades(symbol, undefined, 700);
-      await exchange.fetchFundingRateHistory(symbol, 5500, 7);
+      await exchange.fetchFundingRateHistory(symbol, 5500, 7, { until: 9000 });
       await exchange.fetchFundingRateHistory(symbol, undefined, 7);
     },
     dialogue: {
-      'GET /trade/account/trades?accountId=128&contractId=2&startTime=5': { trades: [] },
+      'GET /trade/account/trades?accountId=128&contractId=2&startTime=5&limit=100': { trades: [] },
       'GET /trade/account/trades?accountId=128&contractId=2&limit=100': { trades: [] },
-      'GET /market/data/funding-rates?symbol=BTC%2FUSDT-P&startTime=5&limit=100': { data: [] },
+      'GET /market/data/funding-rates?symbol=BTC%2FUSDT-P&startTime=5&limit=100&endTime=9': { data: [] },
       'GET /market/data/funding-rates?symbol=BTC%2FUSDT-P&limit=7': { data: [] },
     },
   },
@@ -218,6 +218,19 @@ testAdapter(hibachi, credentials, markets, {
       'GET /capital/deposit-info?publicKey=0x1&accountId=128': { depositAddressEvm: `0x${address}` },
     },
     throws: new InvalidAddress(),
+  },
+  'the newest deposit until a time is found behind later ones': {
+    call: (exchange) => exchange.fetchDeposits('USDT', undefined, 1, { until: 2000 }),
+    dialogue: {
+      'GET /capital/history?accountId=128': {
+        transactions: [3, 2, 1].map((timestamp) => ({
+          id: timestamp,
+          transactionType: 'deposit',
+          timestamp,
+        })),
+      },
+    },
+    returns: [{ id: '2' }],
   },
   'the ledger joins payments and the results of trades': {
     call: (exchange) => exchange.fetchLedger(),

@@ -79,6 +79,17 @@ testAdapter(hitbtc, credentials, markets, {
     headers: { authorization: loginOf('GET/api/3/wallet/balance?a=b%20c') },
     returns: { BTC: { free: 1.5, used: 0.5, total: 2 } },
   },
+  'past orders end at a time; those that expired are left out': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', 0, 1, { until: 5000 }),
+    dialogue: {
+      'GET /api/3/spot/history/order?symbol=BTCUSDT&from=1970-01-01T00%3A00%3A00.000Z&limit=1000&till=5000': [
+        { client_order_id: 'a', status: 'expired', created_at: '1970-01-01T00:00:01Z' },
+        { client_order_id: 'b', status: 'filled', created_at: '1970-01-01T00:00:02Z' },
+        { client_order_id: 'c', status: 'filled', created_at: '1970-01-01T00:00:03Z' },
+      ],
+    },
+    returns: [{ id: 'b' }],
+  },
   'a body repeats the path and is signed; a swap stays under futures in any margin mode': {
     call: (exchange) => exchange.cancelOrder('c1', swap, { marginMode: 'isolated' }),
     dialogue: { 'DELETE /api/3/futures/order/c1': { client_order_id: 'c1', status: 'canceled' } },

@@ -112,6 +112,14 @@ testAdapter(hollaex, credentials, markets, {
     headers: signed('DELETE/v2/order?order_id=o1'),
     returns: { id: 'o1', symbol: 'ETH/USDT', status: 'canceled' },
   },
+  'a list since a time begins with its oldest record, and ends at the other': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', 0, 500, { until: 1000 }),
+    dialogue: {
+      'GET /v2/orders?symbol=btc-usdt&limit=100&order=asc&start_date=1970-01-01T00%3A00%3A00.000Z&end_date=1970-01-01T00%3A00%3A01.000Z&open=false':
+        { data: [] },
+    },
+    returns: [],
+  },
   'candles reach 500 periods back from now': {
     call: (exchange) => exchange.fetchOHLCV('BTC/USDT'),
     dialogue: {

@@ -3,6 +3,7 @@ import {
   ArgumentsRequired,
   BadRequest,
   BadResponse,
+  ExchangeNotAvailable,
   InsufficientFunds,
   InvalidAddress,
   InvalidOrder,
@@ -103,8 +104,8 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
       exchange.createOrder(eth, 'market', 'buy', 0.12351, 100, {
         clientOrderId,
         subAccountAddress: other,
-        takeProfit: { triggerPrice: 120 },
-        stopLoss: { triggerPrice: 90, type: 'market' },
+        takeProfit: { triggerPrice: 120, type: 'limit' },
+        stopLoss: { triggerPrice: 90 },
       }),
     dialogue: {
       'POST /exchange': results({ filled: { totalSz: '0.124', avgPx: '101', oid: 7 } }, 'waitingForTrigger'),
@@ -221,6 +222,11 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     call: (exchange) => exchange.editOrder('1', eth, 'limit', 'buy', 1, 100),
     dialogue: { 'POST /exchange': results({ error: 'Insufficient margin to place order. asset=3' }) },
     throws: new InsufficientFunds(),
+  },
+  "the exchange's own failure leaves open what became of an order": {
+    call: (exchange) => exchange.createOrder(eth, 'limit', 'buy', 1, 100),
+    dialogue: { 'POST /exchange': results({ error: 'Internal server error' }) },
+    throws: new ExchangeNotAvailable(),
   },
   'an unknown order is not found': {
     call: (exchange) => exchange.fetchOrder(clientOrderId),
@@ -406,7 +412,7 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
       { taker: 0.0004, maker: 0.0001 },
     ],
   },
-  'a short at a loss': {
+  'a short at a loss, whose percentage is the return on equity': {
     call: (exchange) => exchange.fetchPosition(eth),
     dialogue: {
       'POST /info': {
@@ -418,12 +424,13 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
               leverage: { type: 'isolated' },
               unrealizedPnl: '-10',
               marginUsed: '100',
+              returnOnEquity: '-0.2',
             },
           },
         ],
       },
     },
-    returns: { side: 'short', contracts: 0.5, contractSize: 1, percentage: -10, initialMargin: 110 },
+    returns: { side: 'short', contracts: 0.5, contractSize: 1, percentage: -20, initialMargin: 110 },
   },
   'the funding of other markets is not counted to the one asked for': {
     call: (exchange) => exchange.fetchFundingHistory(eth),
@@ -511,7 +518,7 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
       ),
     },
   },
-  'the ledger tells which token was moved': {
+  'the ledger tells which token was moved, and which way where that is sure': {
     call: (exchange) => exchange.fetchLedger(),
     dialogue: {
       'POST /info': [
@@ -520,7 +527,27 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
         { time: 3, delta: { type: 'vaultWithdraw', requestedUsd: '9', netWithdrawnUsd: '8' } },
       ],
     },
-    returns: [{ currency: 'BTC', amount: 12.5 }, { amount: 7 }, { amount: 8 }],
+    returns: [
+      { currency: 'BTC', amount: 12.5, direction: undefined },
+      { amount: 7, direction: 'in' },
+      { amount: 8, direction: 'in' },
+    ],
+  },
+  'own trades until a time are picked out of the newest; funding rates begin before it': {
+    call: async (exchange) => [
+      await exchange.fetchMyTrades(eth, undefined, 1, { until: 5 }),
+      await exchange.fetchFundingRateHistory(eth, undefined, 2, { until: 7_200_009 }),
+    ],
+    dialogue: {
+      'POST /info': inTurn(
+        [9, 5, 3].map((time) => ({ coin: 'ETH', tid: time, time, side: 'B', px: '1', sz: '1' })),
+        reply({
+          expects: { body: { type: 'fundingHistory', coin: 'ETH', startTime: 9, endTime: 7_200_009 } },
+          body: [],
+        }),
+      ),
+    },
+    returns: [[{ id: '5' }], []],
   },
   'a transfer within one balance': refused(new BadRequest(), (exchange) =>
     exchange.transfer('USDC', 5, 'swap', 'perp'),

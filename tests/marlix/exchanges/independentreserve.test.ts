@@ -76,15 +76,27 @@ testAdapter(independentreserve, credentials, markets, {
     }),
     returns: { id: 'o1' },
   },
-  'a market order neither sends nor signs a price': {
-    call: (exchange) => exchange.createOrder('BTC/AUD', 'market', 'sell', 2, 100),
+  'a market order neither sends nor signs a price; it may be sized in dollars': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/AUD', 'market', 'sell', 2, 100, {
+        clientOrderId: 'c1',
+        volumeCurrencyType: 'Secondary',
+      }),
     dialogue: { 'POST /Private/PlaceMarketOrder': { OrderGuid: 'o1' } },
-    body: {
-      ...login('PlaceMarketOrder', [...signedPair, 'orderType=MarketOffer', 'volume=2']),
+    body: JSON.stringify({
+      ...login('PlaceMarketOrder', [
+        ...signedPair,
+        'orderType=MarketOffer',
+        'volume=2',
+        'volumeCurrencyType=Secondary',
+        'clientId=c1',
+      ]),
       ...pair,
       orderType: 'MarketOffer',
       volume: 2,
-    },
+      volumeCurrencyType: 'Secondary',
+      clientId: 'c1',
+    }),
   },
   'a time in force that the exchange may not know is refused': {
     call: (exchange) => exchange.createOrder('BTC/AUD', 'limit', 'buy', 2, 100, { timeInForce: 'PO' }),
@@ -161,10 +173,21 @@ testAdapter(independentreserve, credentials, markets, {
     body: { ...login('GetTrades', ['pageIndex=1', 'pageSize=5000']), pageIndex: 1, pageSize: 5000 },
     returns: [{ id: 'Xbt' }],
   },
-  'so are those since a time, be it 0': {
-    call: (exchange) => exchange.fetchMyTrades(undefined, 0),
+  'those of a time are asked for, be it 0': {
+    call: (exchange) => exchange.fetchMyTrades(undefined, 0, undefined, { until: 1000 }),
     dialogue: { 'POST /Private/GetTrades': { Data: [] } },
-    body: { ...login('GetTrades', ['pageIndex=1', 'pageSize=5000']), pageIndex: 1, pageSize: 5000 },
+    body: {
+      ...login('GetTrades', [
+        'pageIndex=1',
+        'pageSize=5000',
+        'fromTimestampUtc=1970-01-01T00:00:00.000Z',
+        'toTimestampUtc=1970-01-01T00:00:01.000Z',
+      ]),
+      pageIndex: 1,
+      pageSize: 5000,
+      fromTimestampUtc: '1970-01-01T00:00:00.000Z',
+      toTimestampUtc: '1970-01-01T00:00:01.000Z',
+    },
     returns: [],
   },
   'a withdrawal carries its tag': {

@@ -177,7 +177,7 @@ testAdapter(onetrading, credentials, markets, {
   'an entry of the order history brings its trades and their fees': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/EUR', 0, 5, { to: '2025-01-02T00:00:00Z' }),
     dialogue: {
-      'GET /fast/v1/account/orders?instrument_code=BTC_EUR&from=1970-01-01T00%3A00%3A00.000Z&max_page_size=5&with_cancelled_and_rejected=true&to=2025-01-02T00%3A00%3A00Z':
+      'GET /fast/v1/account/orders?instrument_code=BTC_EUR&from=1970-01-01T00%3A00%3A00.000Z&max_page_size=100&to=2025-01-02T00%3A00%3A00Z&with_cancelled_and_rejected=true':
         {
           order_history: [
             {

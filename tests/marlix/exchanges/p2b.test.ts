@@ -101,11 +101,26 @@ testAdapter(p2b, credentials, [{ id: 'BTC_USDT', symbol: 'BTC/USDT' }], {
         },
       },
     },
-    body: /^{"startTime":1000,"endTime":87400,"market":"BTC_USDT","limit":9,"request"/,
+    body: /^{"startTime":1000,"endTime":87400,"market":"BTC_USDT","limit":100,"request"/,
     returns: [
       { id: '1', status: 'closed', cost: 198, average: 99 },
       { id: '2', status: 'canceled' },
     ],
+  },
+  'those of several markets are cut together': {
+    call: (exchange) => exchange.fetchClosedOrders(undefined, undefined, 2),
+    dialogue: {
+      'POST /api/v2/account/order_history': {
+        result: {
+          BTC_USDT: [
+            { id: 3, ctime: 3 },
+            { id: 1, ctime: 1 },
+          ],
+          ETH_USDT: [{ id: 2, ctime: 2 }],
+        },
+      },
+    },
+    returns: [{ id: '2' }, { id: '3' }],
   },
   'a refusal raises the class of its code': {
     call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 100),

@@ -251,7 +251,7 @@ testAdapter(paradex, loggedIn, markets, {
   'a withdrawal went to the account outside': {
     call: (exchange) => exchange.fetchWithdrawals(),
     dialogue: {
-      'GET /v1/transfers': {
+      'GET /v1/transfers?page_size=5000': {
         results: [{ id: 'w', kind: 'WITHDRAWAL', account: '0x1', external_account: '0x2' }],
       },
     },
@@ -262,10 +262,20 @@ testAdapter(paradex, loggedIn, markets, {
       (await exchange.fetchPositions()).map(({ collateral, ...others }) => ({ ...others, collateral })),
     dialogue: {
       'GET /v1/positions': {
-        results: ['2', '-2'].map((size) => ({ market: 'BTC-USD-PERP', side: 'SHORT', size, cost: '-4000' })),
+        results: ['2', '-2'].map((size) => ({
+          market: 'BTC-USD-PERP',
+          side: 'SHORT',
+          size,
+          cost: '-4000',
+          leverage: '10',
+          liquidation_price: size === '2' ? '0' : '32000',
+        })),
       },
     },
-    returns: [{ contracts: 2 }, { symbol, side: 'short', contracts: 2, collateral: undefined }],
+    returns: [
+      { contracts: 2, liquidationPrice: undefined },
+      { symbol, side: 'short', contracts: 2, collateral: undefined, leverage: 10, liquidationPrice: 32000 },
+    ],
   },
   'the text of an error counts before its code': {
     call: async (exchange) => [

@@ -103,7 +103,7 @@ testAdapter(poloniex, credentials, markets, {
     dialogue: { 'DELETE /smartorders/cid:c%2F1': { orderId: '1', state: 'PENDING_CANCEL', code: 200 } },
     headers: signed('DELETE', '/smartorders/cid:c%2F1', `signTimestamp=${now}`),
     body: '',
-    returns: { id: '1', status: 'canceled' },
+    returns: { id: '1', status: 'open' },
   },
   'a cancel of the orders of one contract names it under both keys': {
     call: (exchange) => exchange.cancelAllOrders('BTC/USDT:USDT'),
@@ -165,7 +165,7 @@ testAdapter(poloniex, credentials, markets, {
   },
   'an order that is no longer open tells its own status': {
     call: (exchange) => exchange.fetchOrderStatus('1'),
-    dialogue: { 'GET /orders': [{ id: '2' }], 'GET /orders/1': { id: '1', state: 'CANCELED' } },
+    dialogue: { 'GET /orders?limit=2000': [{ id: '2' }], 'GET /orders/1': { id: '1', state: 'CANCELED' } },
     returns: 'canceled',
   },
   'a trigger order is found by its client id, and what it placed tells its fate': {

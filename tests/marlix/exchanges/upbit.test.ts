@@ -175,7 +175,7 @@ testAdapter(upbit, credentials, markets, {
       ...(await exchange.fetchClosedOrders(undefined, 7, 5)),
     ],
     dialogue: {
-      'GET /v1/orders/closed?state=done&limit=5&end_time=9': [{ uuid: 'o1', state: 'done' }],
+      'GET /v1/orders/closed?state=done&limit=1000&end_time=9': [{ uuid: 'o1', state: 'done' }],
       'GET /v1/orders/closed?state=cancel&limit=1000&end_time=9': endedBuys,
       'GET /v1/orders/closed?state=cancel&limit=1000': endedBuys,
       'GET /v1/orders/closed?state=done&start_time=7&limit=1000': [],

@@ -134,7 +134,7 @@ testAdapter(weex, credentials, markets, {
   'candles of swaps since a time come from the history, and a later end asks for no others': {
     call: (exchange) => exchange.fetchOHLCV(swap, '1m', 60_000, 2, { until: 6_000_000 }),
     dialogue: {
-      'GET /capi/v3/market/historyKlines?symbol=BTCUSDT&interval=1m&startTime=60000&endTime=180000': [
+      'GET /capi/v3/market/historyKlines?symbol=BTCUSDT&interval=1m&startTime=60000&endTime=179999': [
         1, 2, 3,
       ].map((minute) => [minute * 60_000, '1', '1', '1', '1', '5']),
     },
@@ -165,7 +165,7 @@ testAdapter(weex, credentials, markets, {
     returns: { percentage: -0.5 },
   },
   'the cancel of several orders has a signed body, and tells which was refused': {
-    call: (exchange) => exchange.cancelOrders(['1', '2'], swap),
+    call: (exchange) => exchange.cancelOrders(['1', '2'], swap, { trigger: false }),
     dialogue: {
       'DELETE /capi/v3/batchOrders': {
         orderList: [

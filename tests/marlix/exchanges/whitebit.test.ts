@@ -165,6 +165,34 @@ testAdapter(whitebit, credentials, markets, {
       { id: '2', status: 'canceled', timestamp: 2500 },
     ],
   },
+  'orders of both lists are joined before the oldest since a time are taken, newest first': {
+    call: (exchange) => exchange.fetchOrders(spot, 1500, 2, { until: 9000 }),
+    dialogue: {
+      'POST /api/v4/orders': reply({
+        expects: { body: bodyOf('orders', { market: 'BTC_USDT', limit: 100 }) },
+        body: [
+          { orderId: 4, timestamp: 4 },
+          { orderId: 2, timestamp: 2 },
+        ],
+      }),
+      'POST /api/v4/trade-account/order/history': { BTC_USDT: [{ id: 3, ctime: 3 }] },
+    },
+    body: bodyOf('trade-account/order/history', {
+      nonce: String(now + 1),
+      market: 'BTC_USDT',
+      startDate: 1,
+      limit: 100,
+      endDate: 9,
+    }),
+    returns: [{ id: '3' }, { id: '2' }],
+  },
+  'candles that end long ago have a start': {
+    call: (exchange) => exchange.fetchOHLCV(spot, '1h', undefined, 2, { until: 10_800_000 }),
+    dialogue: {
+      'GET /api/v1/public/kline?market=BTC_USDT&interval=1h&start=3600&end=10800&limit=2': { result: [] },
+    },
+    returns: [],
+  },
   'an order that is not open is looked for among the past ones, with a new nonce': {
     call: (exchange) => exchange.fetchOrder('7'),
     dialogue: {
@@ -205,7 +233,12 @@ testAdapter(whitebit, credentials, markets, {
         { openDate: 8, positionSide: 'BOTH', amount: '0.1' },
       ].map((raw) => ({ market: 'BTC_PERP', ...raw })),
     },
-    body: bodyOf('collateral-account/positions/history', { market: 'BTC_PERP', startDate: 5, endDate: 9 }),
+    body: bodyOf('collateral-account/positions/history', {
+      market: 'BTC_PERP',
+      startDate: 5,
+      limit: 100,
+      endDate: 9,
+    }),
     returns: ['short', 'short', 'long'].map((side) => ({ side, contracts: 0.1 })),
   },
   'the position of another market is not the one asked for': {

@@ -11,7 +11,7 @@ const [BTC, ETH, swap] = ['BTC/USDT', 'ETH/USDT', 'BTC/USDT:USDT'] as const;
 const markets = [
   { id: 'BTC_USDT', symbol: BTC },
   { id: 'ETH_USDT', symbol: ETH },
-  { id: 'BTCUSDT', symbol: swap },
+  { id: 'BTCUSDT', symbol: swap, contractSize: 0.001 },
 ];
 
 const says = (verb: string, ...args: string[]) => ({
@@ -162,6 +162,29 @@ testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, 
       [[MONDAY * 1000, 1, 9, 1, 2, 70]],
     ],
   },
+  'a candle of a contract is known by its time, which may lie after the opening': {
+    call: async (exchange) => [
+      await exchange.watchOHLCV(swap, '1h'),
+      (await exchange.watchTicker(swap)).baseVolume,
+    ],
+    streams: {
+      [contracts]: [
+        says('subscribe', 'futures/klineBin1H:BTCUSDT'),
+        group('klineBin1H:BTCUSDT', {
+          symbol: 'BTCUSDT',
+          o: '1',
+          h: '4',
+          l: '1',
+          c: '2',
+          v: '3',
+          ts: HOUR + 30,
+        }),
+        says('subscribe', 'futures/ticker:BTCUSDT'),
+        group('ticker:BTCUSDT', { symbol: 'BTCUSDT', volume_24: '3000' }),
+      ],
+    },
+    returns: [[[HOUR * 1000, 1, 4, 1, 2, 3]], 3],
+  },
   'a refused topic fails alone, and the best prices of contracts come with all tickers': {
     call: (exchange) =>
       Promise.all([
@@ -310,8 +333,13 @@ testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, 
         table('user/order', {
           order_id: 'o1',
           side: 'BUY',
+          price: '120',
           size: '2',
           filled_size: '1',
+          filled_notional: '100',
+          create_time: '5',
+          last_fill_time: '7',
+          entrust_type: 'LIMIT_MAKER',
           order_state: 'partially_canceled',
           state: '12',
         }),
@@ -327,7 +355,17 @@ testStreams(bitmart, { apiKey: 'key', secret: 'secret', uid: 'memo' }, markets, 
       ],
     },
     returns: [
-      [{ id: 'o1', side: 'buy', status: 'canceled' }],
+      [
+        {
+          id: 'o1',
+          side: 'buy',
+          status: 'canceled',
+          cost: 100,
+          timestamp: 5,
+          lastTradeTimestamp: 7,
+          postOnly: true,
+        },
+      ],
       true,
       { side: 'short', contracts: 3, marginMode: 'isolated' },
       true,

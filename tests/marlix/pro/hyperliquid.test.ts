@@ -138,7 +138,7 @@ testStreams(hyperliquid, settings, markets, {
         push('userFills', {
           fills: [
             { coin: '@7', tid: 1, oid: 9, side: 'B', px: '2', sz: '3', fee: '0.1', feeToken: 'PURR' },
-            { coin: 'ETH', tid: 2, side: 'A', fee: '0.2' },
+            { coin: 'ETH', tid: 2, side: 'A', fee: '0.2', crossed: false },
           ],
         }),
       ],
@@ -146,7 +146,7 @@ testStreams(hyperliquid, settings, markets, {
     returns: [
       [
         { symbol: purr, order: '9', side: 'buy', cost: 6, fee: { cost: 0.1, currency: 'PURR' } },
-        { symbol: eth, side: 'sell', fee: { cost: 0.2, currency: 'USDC' } },
+        { symbol: eth, side: 'sell', takerOrMaker: 'maker', fee: { cost: 0.2, currency: 'USDC' } },
       ],
       expect.stringMatching(/^NotSupported/),
     ],

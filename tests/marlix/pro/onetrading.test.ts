@@ -252,6 +252,22 @@ testStreams(onetrading, { apiKey: 'key' }, markets, {
       [{ id: 'o1', type: 'limit', price: 100, amount: 2, status: 'canceled' }],
     ],
   },
+  'an order that is filled is closed': {
+    call: async (exchange) => [
+      (await exchange.watchOrders('BTC/EUR'))[0]!.status,
+      await exchange.watchOrders('BTC/EUR'),
+    ],
+    streams: {
+      [url]: [
+        login,
+        authenticated,
+        trading,
+        { gets: { event: 'ORDER', ...ofOrder, status: 'FILL', amount: '2', remaining: '0.5' } },
+        { gets: { type: 'DONE', ...ofOrder, status: 'FILLED_FULLY', amount: '2', remaining: '0' } },
+      ],
+    },
+    returns: ['open', [{ id: 'o1', status: 'closed', filled: 2 }]],
+  },
   'an order may end without being filled': {
     call: (exchange) => exchange.watchOrders('BTC/EUR'),
     streams: {

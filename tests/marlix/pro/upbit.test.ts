@@ -134,6 +134,8 @@ testStreams(upbit, { apiKey: 'key', secret: 'secret' }, markets, {
           volume: 5,
           paid_fee: 0,
           trade_uuid: null,
+          identifier: 'mine',
+          time_in_force: 'post_only',
         }),
         subscribes('myOrder', 'myOrder KRW-BTC'),
         report({
@@ -148,6 +150,7 @@ testStreams(upbit, { apiKey: 'key', secret: 'secret' }, markets, {
           executed_funds: 300,
           paid_fee: 0.15,
           trade_fee: 0.05,
+          is_maker: true,
         }),
         report({ uuid: 'o2', state: 'wait', order_type: 'price', price: 5000 }),
       ],
@@ -157,6 +160,8 @@ testStreams(upbit, { apiKey: 'key', secret: 'secret' }, markets, {
       [
         {
           id: 'o1',
+          clientOrderId: 'mine',
+          timeInForce: 'PO',
           side: 'buy',
           price: 100,
           amount: 5,
@@ -167,7 +172,18 @@ testStreams(upbit, { apiKey: 'key', secret: 'secret' }, markets, {
           fee: { cost: 0.15, currency: 'KRW' },
         },
       ],
-      [{ id: 't2', order: 'o1', side: 'buy', amount: 1, cost: 99, timestamp: 6000, fee: { cost: 0.05 } }],
+      [
+        {
+          id: 't2',
+          order: 'o1',
+          side: 'buy',
+          amount: 1,
+          cost: 99,
+          timestamp: 6000,
+          takerOrMaker: 'maker',
+          fee: { cost: 0.05 },
+        },
+      ],
       [{ id: 'o2', type: 'market', price: undefined }],
     ],
   },

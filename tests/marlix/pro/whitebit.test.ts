@@ -36,15 +36,15 @@ const order = (id: number, fields: Dict) => ({
 });
 
 testStreams(whitebit, credentials, markets, {
-  'a book begins with a whole frame, and every further one replaces it': {
+  'a book has a depth that is offered; it begins with a whole frame, and every further one replaces it': {
     call: async (exchange) => [
-      await bidsOf(exchange.watchOrderBook('BTC/USDT')),
+      await bidsOf(exchange.watchOrderBook('BTC/USDT', 12)),
       await bidsOf(exchange.watchOrderBook('BTC/USDT')),
       await exchange.watchOrderBook('BTC/USDT'),
     ],
     streams: {
       [url]: [
-        calls(0, 'depth_subscribe', 'BTC_USDT', 10, '0', true),
+        calls(0, 'depth_subscribe', 'BTC_USDT', 20, '0', true),
         depth(false, '1 1'),
         depth(true, '100 1', '99 2'),
         depth(false, '100 0', '98 3'),

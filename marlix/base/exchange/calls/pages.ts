@@ -29,6 +29,8 @@ const takesTimeframe = (method: string) =>
 interface ListRule {
   /** The largest page, of any kind of market. */
   most?: number;
+  /** Where nobody knows that: the page that comes without a limit. Longer ones may be asked for. */
+  usual?: number;
   /**
    * The terms that it cannot choose by, separated by spaces: arguments, "until", or "kind" where records of other
    * kinds always stand among the wanted ones.
@@ -48,10 +50,11 @@ export class PagesLink extends DerivativesLink {
     maxEntriesPerRequest?: Int,
     params: Dict = {},
   ): [number, Dict] {
-    const usual = maxEntriesPerRequest ?? 1000;
-    const [pageSize, rest] = this.handleOptionAndParams(params, method, 'maxEntriesPerRequest', usual);
+    const wanted = maxEntriesPerRequest ?? 1000;
+    const [pageSize, rest] = this.handleOptionAndParams(params, method, 'maxEntriesPerRequest', wanted);
+    const { usual = pageSize, most = usual } = this.listRules[method] ?? {};
     // A shorter page than was asked for would leave a gap.
-    return [Math.min(pageSize, this.listRules[method]?.most ?? pageSize), rest];
+    return [Math.min(pageSize, most), rest];
   }
 
   /** Whether the params or the options ask for more than one page. */

@@ -146,14 +146,13 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     },
     returns: [{ currency: 'BTC', rate: 0.00001, period: 3600000 }],
   },
-  'interest of the time that was asked for': {
-    call: (exchange) => exchange.fetchBorrowInterest('BTC', undefined, 5, 100, { until: 9 }),
+  'the oldest interest of the time that was asked for': {
+    call: (exchange) => exchange.fetchBorrowInterest('BTC', undefined, 5, 1, { until: 9 }),
     dialogue: {
-      'GET /v5/account/borrow-history?currency=BTC&startTime=5&limit=50&endTime=9': listed({
-        currency: 'BTC',
-        borrowCost: '0.1',
-        createdTime: 7,
-      }),
+      'GET /v5/account/borrow-history?currency=BTC&startTime=5&limit=50&endTime=9': listed(
+        { currency: 'BTC', borrowCost: '0.2', createdTime: 8 },
+        { currency: 'BTC', borrowCost: '0.1', createdTime: 7 },
+      ),
     },
     returns: [{ currency: 'BTC', interest: 0.1, timestamp: 7 }],
   },
@@ -201,6 +200,15 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       }),
     },
     returns: [{ longShortRatio: 1.5, timestamp: 7 }],
+  },
+  'the ratio of longs to shorts since a time': {
+    call: (exchange) =>
+      exchange.fetchLongShortRatioHistory('BTC/USDT:USDT', '5min', 300_000, 2, { until: 3_600_000 }),
+    dialogue: {
+      'GET /v5/market/account-ratio?period=5min&limit=2&startTime=300000&endTime=899999&symbol=BTCUSDT&category=linear':
+        listed(),
+    },
+    returns: [],
   },
   'a quote for a conversion': {
     call: (exchange) => exchange.fetchConvertQuote('USDT', 'BTC', 100),

@@ -227,6 +227,20 @@ testAdapter(bybit, credentials, markets, {
     },
     returns: [[60000, 1, 4, 1, 2, 5]],
   },
+  'the newest candles up to a time include the one that opens then': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USDT', '1m', undefined, 1, { until: 60_000 }),
+    dialogue: {
+      'GET /v5/market/kline?symbol=BTCUSDT&category=spot&limit=1&end=60000&interval=1': listed([
+        '60000',
+        '1',
+        '4',
+        '1',
+        '2',
+        '5',
+      ]),
+    },
+    returns: [[60000, 1, 4, 1, 2, 5]],
+  },
   'the oldest trades since a time are picked out of the whole page': {
     call: (exchange) => exchange.fetchTrades('BTC/USDT', 2, 1, { until: 3 }),
     dialogue: {

@@ -134,7 +134,7 @@ testAdapter(coinbase, credentials, undefined, {
           transaction('t1', 'send', '1'),
         ],
       },
-      'GET /v2/accounts/a2/deposits?limit=1': { data: [{ id: 'd1', resource: 'deposit' }] },
+      'GET /v2/accounts/a2/deposits?limit=100': { data: [{ id: 'd1', resource: 'deposit' }] },
     },
     returns: [[{ id: 't1', amount: 1 }], [{ id: 'd1' }]],
   },

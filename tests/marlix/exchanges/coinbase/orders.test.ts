@@ -177,7 +177,7 @@ testAdapter(coinbase, credentials, markets, {
   'open orders follow their pages': {
     call: (exchange) => exchange.fetchOpenOrders('BTC/USD', undefined, undefined, { paginate: true }),
     dialogue: {
-      'GET /api/v3/brokerage/orders/historical/batch?order_status=OPEN&product_ids=BTC-USD&limit=100': {
+      'GET /api/v3/brokerage/orders/historical/batch?order_status=OPEN&product_ids=BTC-USD&limit=1000': {
         orders: [
           {
             order_id: 'o2',
@@ -194,7 +194,7 @@ testAdapter(coinbase, credentials, markets, {
         ],
         cursor: 'c1',
       },
-      'GET /api/v3/brokerage/orders/historical/batch?order_status=OPEN&product_ids=BTC-USD&limit=100&cursor=c1':
+      'GET /api/v3/brokerage/orders/historical/batch?order_status=OPEN&product_ids=BTC-USD&limit=1000&cursor=c1':
         { orders: [], cursor: 'c2' },
     },
     returns: [
