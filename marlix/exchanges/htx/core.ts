@@ -54,6 +54,8 @@ export class HtxCore extends HtxApi {
         fetchOrders: { most: 100, picks: 'since' },
         fetchClosedOrders: { most: 100, picks: 'since' },
         fetchCanceledOrders: { most: 100, picks: 'since' },
+        // All pages are read.
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchDeposits: { most: 100, picks: 'since until' },
         fetchWithdrawals: { most: 100, picks: 'since until' },
         fetchLedger: { most: 500, picks: 'since' },
