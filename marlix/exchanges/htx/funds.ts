@@ -103,8 +103,7 @@ export class HtxFunds extends HtxPositions {
   ): Promise<Transaction[]> {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const size = Math.min(limit ?? 100, 100);
-    const request = { type, direct: 'next', from: 0, currency: currency?.id, size, ...params };
+    const request = { type, direct: 'next', from: 0, currency: currency?.id, size: limit ?? 100, ...params };
     const response = await this.spotPrivateGetV1QueryDepositWithdraw(request);
     return this.parseTransactions(this.safeList(response, 'data', []), currency, since, limit);
   }
