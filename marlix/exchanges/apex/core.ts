@@ -36,7 +36,12 @@ export class ApexCore extends ApexApi {
         idParameters: { cancelOrder: ['clientOrderId', 'clientId', 'client_order_id'] },
       },
       listRules: {
+        fetchFundingHistory: { most: 100, picks: 'since' },
+        fetchFundingRateHistory: { most: 100, picks: 'since' },
+        fetchMyTrades: { most: 500, picks: 'since' },
         fetchOHLCV: { most: 200 },
+        // It takes no limit.
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchOrders: { most: 100, picks: 'since' },
         fetchTrades: { most: 500, picks: 'since until' },
       },

@@ -30,6 +30,8 @@ export class BackpackCore extends BackpackApi {
         fetchFundingHistory: { most: 1000, picks: 'since until' },
         fetchFundingRateHistory: { most: 10000, picks: 'since until' },
         fetchMyTrades: { most: 1000 },
+        // It takes no limit.
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchOrders: { most: 1000, picks: 'since until' },
         fetchTrades: { most: 1000, picks: 'since until' },
         fetchWithdrawals: { most: 1000, picks: 'code since' },

@@ -13,6 +13,9 @@ import { fees, networksById, timeframes } from './options.ts';
 export interface BitstampApi extends Endpoints<typeof api> {}
 export class BitstampApi extends Exchange {}
 
+/** For lists that take no limit. */
+const ofAnyLength = { most: Infinity, picks: 'until' };
+
 /** First link: description, signing and errors. */
 export class BitstampCore extends BitstampApi {
   override describe(): Dict {
@@ -27,9 +30,12 @@ export class BitstampCore extends BitstampApi {
       orderRules: { types: ['limit', 'market', 'instant'] },
       listRules: {
         fetchDepositsWithdrawals: { most: 1000, picks: 'kind' },
-        fetchLedger: { most: 1000, picks: 'code since' },
+        fetchLedger: { most: 1000, picks: 'code since until' },
         fetchMyTrades: { most: 1000, picks: 'kind' },
         fetchOHLCV: { most: 1000 },
+        fetchOpenOrders: ofAnyLength,
+        fetchTrades: ofAnyLength,
+        fetchWithdrawals: ofAnyLength,
       },
       statusesOfRefusals: [500],
       has: {

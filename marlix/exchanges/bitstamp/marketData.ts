@@ -74,7 +74,8 @@ export class BitstampMarketData extends BitstampMarkets {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const isLongAgo = since && since < this.milliseconds() - HOUR_MS;
+    const earliest = since ?? this.safeInteger2(params, 'until', 'till');
+    const isLongAgo = earliest && earliest < this.milliseconds() - HOUR_MS;
     const request = { pair: market.id, time: isLongAgo ? 'day' : 'hour' };
     const response = await this.publicGetTransactionsPair({ ...request, ...params });
     return this.parseTrades(response, market, since, limit);

@@ -94,6 +94,7 @@ export const listRules = {
   fetchMyTrades: ofAccount,
   fetchOHLCV: { most: 10000 },
   fetchOpenInterestHistory: { most: 300 },
+  fetchOpenOrders: ofAnyLength,
   fetchOrders: ofAccount,
   fetchPositionsHistory: ofAnyLength,
   fetchTrades: ofAnyLength,

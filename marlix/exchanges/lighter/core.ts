@@ -10,6 +10,8 @@ export interface LighterApi extends Endpoints<typeof api> {}
 export class LighterApi extends LighterExchange {}
 
 const MOST_ENTRIES = 100;
+/** For lists that take no limit. */
+const ofAnyLength = { most: Infinity, picks: 'until' };
 
 const addressesAt = (host: string) => ({ root: host, public: host, private: host });
 
@@ -30,10 +32,10 @@ export class LighterCore extends LighterApi {
       listRules: {
         fetchClosedOrders: { most: MOST_ENTRIES, picks: 'since until' },
         fetchMyTrades: { most: MOST_ENTRIES, picks: 'since' },
-        // These take no limit.
-        fetchDeposits: { most: Infinity, picks: 'until' },
-        fetchTransfers: { most: Infinity, picks: 'until' },
-        fetchWithdrawals: { most: Infinity, picks: 'until' },
+        fetchDeposits: ofAnyLength,
+        fetchOpenOrders: ofAnyLength,
+        fetchTransfers: ofAnyLength,
+        fetchWithdrawals: ofAnyLength,
       },
       has,
       timeframes: Object.fromEntries('1m 5m 15m 30m 1h 4h 12h 1d 1w'.split(' ').map((name) => [name, name])),

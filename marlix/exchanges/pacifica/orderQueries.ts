@@ -1,5 +1,6 @@
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { PacificaOrders } from './orders.ts';
+import { PAGE_SIZE } from './tables.ts';
 
 const orderStatuses = { partially_filled: 'open', filled: 'closed', cancelled: 'canceled' };
 
@@ -53,7 +54,9 @@ export class PacificaOrderQueries extends PacificaOrders {
   }
 
   private async fetchOrdersOf(statuses: string[], symbol: Str, since: Int, limit: Int, params: Dict) {
-    const orders = await this.fetchOrders(symbol, undefined, undefined, params);
+    // Pages that are put together must not be cut before the orders of other states are gone.
+    const pageSize = this.wantsPages('fetchOrders', params) ? undefined : PAGE_SIZE;
+    const orders = await this.fetchOrders(symbol, undefined, pageSize, params);
     return this.filterBySinceLimit(this.filterByArray(orders, 'status', statuses, false), since, limit);
   }
 

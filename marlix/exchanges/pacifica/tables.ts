@@ -100,6 +100,8 @@ export const PAGE_SIZE = 100;
 export const MOST_CANDLES = 3950;
 
 const ofOneState = { most: PAGE_SIZE, picks: 'kind' };
+/** They take no limit. */
+const ofAnyLength = { most: Infinity, picks: 'until' };
 
 export const listRules = {
   fetchCanceledAndClosedOrders: ofOneState,
@@ -109,9 +111,9 @@ export const listRules = {
   fetchFundingRateHistory: { most: PAGE_SIZE, picks: 'since until' },
   fetchLedger: { most: PAGE_SIZE, picks: 'since until' },
   fetchMyTrades: { most: PAGE_SIZE, picks: 'since' },
+  fetchOpenOrders: ofAnyLength,
   fetchOrders: { most: PAGE_SIZE, picks: 'symbol since until' },
-  // It takes no limit.
-  fetchTrades: { most: Infinity, picks: 'until' },
+  fetchTrades: ofAnyLength,
 };
 
 const ofContracts = { linear: { extends: 'forPerps' }, inverse: { extends: 'forPerps' } };

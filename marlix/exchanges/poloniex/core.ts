@@ -29,8 +29,10 @@ export class PoloniexCore extends PoloniexApi {
         idParameters: { cancelOrder: ['clientOrderId'] },
       },
       listRules: {
-        fetchClosedOrders: { most: 200 },
+        fetchClosedOrders: { most: 200, picks: 'since' },
+        fetchMyTrades: { most: 1000, picks: 'since' },
         fetchOHLCV: { most: 500 },
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchTrades: { most: 1000, picks: 'since until' },
       },
       has: {

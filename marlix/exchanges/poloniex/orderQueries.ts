@@ -2,6 +2,9 @@ import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import type { Dict, Int, Order, Str, Trade } from '../../base/records.ts';
 import { PoloniexOrders } from './orders.ts';
 
+/** On spot markets it is 1000. */
+const MOST_CONTRACT_TRADES = 100;
+
 /** Cancels and looks up orders, and lists the user's own trades. */
 export class PoloniexOrderQueries extends PoloniexOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -108,7 +111,8 @@ export class PoloniexOrderQueries extends PoloniexOrders {
     const market = this.marketOrNull(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
     const isContract = this.isContractType(type);
-    const range = this.historyRequest(isContract, since, limit, query);
+    const pageSize = limit && isContract ? Math.min(limit, MOST_CONTRACT_TRADES) : limit;
+    const range = this.historyRequest(isContract, since, pageSize, query);
     const trades = isContract
       ? (await this.swapPrivateGetV3TradeOrderTrades({ symbol: market?.id, ...range })).data
       : await this.privateGetTrades({ symbols: market?.id, ...range });

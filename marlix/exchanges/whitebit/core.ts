@@ -21,6 +21,7 @@ export const PAGE_SIZE = 100;
 
 const listRules = {
   fetchClosedOrders: { most: PAGE_SIZE, picks: 'since' },
+  fetchConvertTradeHistory: { most: PAGE_SIZE, picks: 'since' },
   fetchDeposits: { most: PAGE_SIZE, picks: 'since until' },
   fetchDepositsWithdrawals: { most: PAGE_SIZE, picks: 'since until' },
   fetchFundingHistory: { most: PAGE_SIZE, picks: 'since' },
@@ -28,9 +29,11 @@ const listRules = {
   fetchMyTrades: { most: PAGE_SIZE, picks: 'since' },
   fetchOHLCV: { most: 1440 },
   fetchOpenOrders: { most: PAGE_SIZE, picks: 'since until' },
-  fetchOrders: { most: PAGE_SIZE, picks: 'since' },
+  fetchOrders: { most: PAGE_SIZE, picks: 'since until' },
   fetchOrderTrades: { most: PAGE_SIZE, picks: 'since until' },
   fetchPositionHistory: { most: PAGE_SIZE, picks: 'since' },
+  // It takes no limit.
+  fetchTrades: { most: Infinity, picks: 'until' },
   fetchTransactions: { most: PAGE_SIZE, picks: 'since until' },
   fetchWithdrawals: { most: PAGE_SIZE, picks: 'since until' },
 };

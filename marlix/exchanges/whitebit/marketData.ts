@@ -98,13 +98,15 @@ export class WhitebitMarketData extends WhitebitMarkets {
     const terms = { defaultLimit: MOST_CANDLES, inSeconds: true };
     const { start, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
     const count = since === undefined ? limit : (limit ?? MOST_CANDLES);
+    const endsOnly = since === undefined && until !== undefined;
     const response = await this.v1PublicGetKline({
       market: market.id,
       interval: this.translate(this.timeframes, timeframe),
       // Its own start would lie a week ago, which may be after the end.
       start: (since ?? until) === undefined ? undefined : start,
       end: until,
-      limit: count,
+      // One candle may open at either end of the window: by a limit the newest could be lost.
+      limit: endsOnly ? undefined : count,
       ...query,
     });
     return this.parseOHLCVs(response.result, market, timeframe, since, count);

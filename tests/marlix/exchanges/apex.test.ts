@@ -120,6 +120,20 @@ testAdapter(apex, credentials, markets, {
     ),
     returns: [{ id: 'o1', symbol, status: 'closed', filled: 2 }],
   },
+  'own trades since a time are the oldest of the largest page': {
+    call: (exchange) => exchange.fetchMyTrades(symbol, 1, 1),
+    dialogue: {
+      'GET /api/v3/fills?symbol=BTC-USDT&beginTimeInclusive=1&limit=500': {
+        data: {
+          orders: [
+            { id: 'f2', createdAt: 3 },
+            { id: 'f1', createdAt: 2 },
+          ],
+        },
+      },
+    },
+    returns: [{ id: 'f1' }],
+  },
   'an expired order keeps what was filled, and the change of a day is told as a fraction': {
     call: async (exchange) => [await exchange.fetchOrder('o1'), await exchange.fetchTicker(symbol)],
     dialogue: {

@@ -191,6 +191,16 @@ testAdapter(bitstamp, credentials, markets, {
       fee: { cost: 0.4, currency: 'USD' },
     },
   },
+  'trades until a time are picked before they are counted': {
+    call: (exchange) => exchange.fetchTrades('BTC/USD', undefined, 1, { until: now - 7_200_000 }),
+    dialogue: {
+      'GET /api/v2/transactions/btcusd/?time=day': [
+        { tid: 2, date: String(seconds - 60) },
+        { tid: 1, date: String(seconds - 7200) },
+      ],
+    },
+    returns: [{ id: '1' }],
+  },
   'fees are told in percent': {
     call: (exchange) => exchange.fetchTradingFee('BTC/USD'),
     dialogue: {

@@ -194,13 +194,14 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
     },
     returns: [{ status: undefined }, { status: 'rejected' }],
   },
-  'orders of one market stand among others': {
-    call: (exchange) => exchange.fetchOrders(symbol, undefined, 1, { account: other }),
+  'orders of one market and state stand among others': {
+    call: (exchange) => exchange.fetchClosedOrders(symbol, undefined, 1, { account: other }),
     dialogue: {
       [`GET /api/v1/orders/history?account=${other}&limit=100`]: {
         data: [
-          { order_id: 2, symbol: 'ETH', created_at: 2 },
-          { order_id: 1, symbol: 'BTC', created_at: 1 },
+          { order_id: 3, symbol: 'ETH', order_status: 'filled', created_at: 3 },
+          { order_id: 2, symbol: 'BTC', order_status: 'cancelled', created_at: 2 },
+          { order_id: 1, symbol: 'BTC', order_status: 'filled', created_at: 1 },
         ],
       },
     },

@@ -183,6 +183,19 @@ testAdapter(poloniex, credentials, markets, {
     },
     returns: { id: '5', type: 'limit', status: 'open', filled: 1, average: 90, remaining: 1 },
   },
+  'own trades of contracts since a time are the oldest of the largest page': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USDT:USDT', 1, 1),
+    dialogue: {
+      'GET /v3/trade/order/trades?symbol=BTC_USDT_PERP&sTime=1&limit=100': {
+        code: 200,
+        data: [
+          { id: 't2', cTime: 3 },
+          { id: 't1', cTime: 2 },
+        ],
+      },
+    },
+    returns: [{ id: 't1' }],
+  },
   'a page of open contract orders is always a full one': {
     call: (exchange) => exchange.fetchOpenOrders('BTC/USDT:USDT', undefined, 1),
     dialogue: {

@@ -186,12 +186,28 @@ testAdapter(whitebit, credentials, markets, {
     }),
     returns: [{ id: '3' }, { id: '2' }],
   },
-  'candles that end long ago have a start': {
+  'candles that end long ago have a start, and are the newest of what lies between': {
     call: (exchange) => exchange.fetchOHLCV(spot, '1h', undefined, 2, { until: 10_800_000 }),
     dialogue: {
-      'GET /api/v1/public/kline?market=BTC_USDT&interval=1h&start=3600&end=10800&limit=2': { result: [] },
+      'GET /api/v1/public/kline?market=BTC_USDT&interval=1h&start=3600&end=10800': {
+        result: [3600, 7200, 10_800].map((time) => [time, 1, 1, 1, 1, 1]),
+      },
     },
-    returns: [],
+    returns: [7_200_000, 10_800_000].map((time) => [time, 1, 1, 1, 1, 1]),
+  },
+  'an end alone does not cut the list of open orders to newer ones': {
+    call: (exchange) => exchange.fetchOrders(spot, undefined, 1, { until: 2000 }),
+    dialogue: {
+      'POST /api/v4/orders': reply({
+        expects: { body: bodyOf('orders', { market: 'BTC_USDT', limit: 100 }) },
+        body: [
+          { orderId: 4, timestamp: 4 },
+          { orderId: 2, timestamp: 2 },
+        ],
+      }),
+      'POST /api/v4/trade-account/order/history': { BTC_USDT: [{ id: 1, ctime: 1 }] },
+    },
+    returns: [{ id: '2' }],
   },
   'an order that is not open is looked for among the past ones, with a new nonce': {
     call: (exchange) => exchange.fetchOrder('7'),
