@@ -1,7 +1,7 @@
 import { lacks, spotOnly, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
 import { errorTable } from '../base/errorTable.ts';
-import { ExchangeError } from '../base/errors.ts';
+import { BadRequest, ExchangeError } from '../base/errors.ts';
 import { Exchange } from '../base/exchange.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
 import type {
@@ -64,6 +64,7 @@ const api = {
 } as const;
 
 const errorCodes = errorTable({
+  BadRequest: '10000',
   AuthenticationError: '20001 20002 20003 20005',
   InvalidNonce: '20004',
   InvalidOrder: '40020 40021 50010 60005',
@@ -311,22 +312,24 @@ export class bitbank extends BitbankApi {
       stopsAtNow: true,
     };
     const { start, end, count, query } = this.candleWindow(timeframe, since, limit, params, terms);
-    const responses = await Promise.all(
-      this.datesOf(start, end, isByYear).map((yyyymmdd) =>
-        this.publicGetPairCandlestickCandletypeYyyymmdd({
-          pair: market.id,
-          candletype: this.translate(this.timeframes, timeframe),
-          yyyymmdd,
-          ...query,
-        }),
-      ),
+    const request = { pair: market.id, candletype: this.translate(this.timeframes, timeframe), ...query };
+    const files = await Promise.all(
+      this.datesOf(start, end, isByYear).map((yyyymmdd) => this.fetchCandleFile({ yyyymmdd, ...request })),
     );
-    const rows = responses.flatMap(({ data }) => {
+    const candles = this.parseOHLCVs(files.flat(), market, timeframe, start, count);
+    return candles.filter(([time]) => !(time! > end));
+  }
+
+  /** Of the time before a market opened there is no file. */
+  private async fetchCandleFile(request: Dict): Promise<any[]> {
+    try {
+      const { data } = await this.publicGetPairCandlestickCandletypeYyyymmdd(request);
       const [series] = this.safeRecords(data, 'candlestick');
       return this.safeList(series, 'ohlcv', []);
-    });
-    const candles = this.parseOHLCVs(rows, market, timeframe, start, count);
-    return candles.filter(([time]) => !(time! > end));
+    } catch (error) {
+      if (error instanceof BadRequest) return [];
+      throw error;
+    }
   }
 
   /** The dates, or years, from one time to another. */

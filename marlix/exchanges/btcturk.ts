@@ -1,6 +1,6 @@
 import { lacks, spotOnly, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
-import { BadRequest } from '../base/errors.ts';
+import { BadRequest, ExchangeError } from '../base/errors.ts';
 import { errorTable } from '../base/errorTable.ts';
 import { Exchange } from '../base/exchange.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
@@ -379,11 +379,11 @@ export class btcturk extends BtcturkApi {
     if (httpCode === 429) return;
     const text = this.safeText(response, 'message');
     const code = this.safeText(response, 'code') ?? '0';
-    const isRefused = response.success === false || (code !== '0' && code !== 'SUCCESS');
+    const isDone = response.success !== false && (code === '0' || code === 'SUCCESS');
     this.throwMatchedException(
       text ? `${this.id} ${text}` : message,
       { exact: text },
-      isRefused ? undefined : null,
+      isDone ? null : ExchangeError,
     );
   }
 }

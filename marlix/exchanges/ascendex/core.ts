@@ -105,7 +105,7 @@ export class AscendexCore extends AscendexApi {
     const code = this.safeText(response, 'code');
     const text = this.safeText(response, 'message');
     if ((code ?? '0') === '0' && text === undefined) return;
-    this.throwMatchedException(message, { exact: [code, text], broad: text });
+    this.throwMatchedException(message, { exact: [text, code], broad: text });
   }
 
   /** What an answer holds; a page in its place is refused. */

@@ -425,12 +425,10 @@ export class zebpay extends ZebpayApi {
     const { clientOrderId, marginAsset, ...rest } = others;
     const common = { clientOrderId: clientOrderId || this.uuid(), timeInForce: 'GTC' };
     if (type === 'market') {
+      const query = this.refuseUnreadParameters('createOrder', rest);
       if (cost === undefined) throw new ExchangeError(`${this.id} spot market orders require cost in params`);
       const quoteOrderAmount = this.costToPrecision(symbol, cost);
-      return [
-        { ...request, type: 'MARKET', ...common, quoteOrderAmount },
-        this.refuseUnreadParameters('createOrder', rest),
-      ];
+      return [{ ...request, type: 'MARKET', ...common, quoteOrderAmount }, query];
     }
     if (cost !== undefined) {
       throw new NotSupported(`${this.id} createOrder() supports the parameter cost for market orders only`);

@@ -90,14 +90,14 @@ testAdapter(bitbank, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
-  'long candles are asked for by year': {
+  'long candles are asked for by year, also while a market has none of the last': {
     call: async (exchange) => [
       await exchange.fetchOHLCV('BTC/JPY', '4h', Date.UTC(2024, 5, 1)),
       await exchange.fetchOHLCV('BTC/JPY', '1d'),
     ],
     dialogue: {
       'GET https://public.bitbank.cc/btc_jpy/candlestick/4hour/2024': ok({ candlestick: [] }),
-      'GET https://public.bitbank.cc/btc_jpy/candlestick/1day/2024': ok({ candlestick: [] }),
+      'GET https://public.bitbank.cc/btc_jpy/candlestick/1day/2024': { success: 0, data: { code: 10000 } },
       'GET https://public.bitbank.cc/btc_jpy/candlestick/1day/2025': ok({
         candlestick: [{ ohlcv: [['1', '4', '0.5', '2', '7', Date.UTC(2025, 0, 1)]] }],
       }),
