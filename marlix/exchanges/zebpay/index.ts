@@ -433,8 +433,9 @@ export class zebpay extends ZebpayApi {
     if (cost !== undefined) {
       throw new NotSupported(`${this.id} createOrder() supports the parameter cost for market orders only`);
     }
+    const { stopLossPrice, ...unread } = rest;
+    const query = this.refuseUnreadParameters('createOrder', unread);
     if (type === 'limit') this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
-    const { stopLossPrice, ...query } = rest;
     const stop = this.priceToPrecision(symbol, stopLossPrice);
     const terms = {
       type: stop && type === 'limit' ? 'STOP_LIMIT' : type.toUpperCase(),
@@ -443,7 +444,7 @@ export class zebpay extends ZebpayApi {
       amount: this.amountToPrecision(symbol, amount),
       price: this.priceToPrecision(symbol, price),
     };
-    return [{ ...request, ...terms }, this.refuseUnreadParameters('createOrder', query)];
+    return [{ ...request, ...terms }, query];
   }
 
   /** All of the request but its market and side. */
