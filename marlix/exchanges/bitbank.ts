@@ -1,7 +1,7 @@
 import { lacks, spotOnly, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
 import { errorTable } from '../base/errorTable.ts';
-import { ExchangeError } from '../base/errors.ts';
+import { BadRequest, ExchangeError } from '../base/errors.ts';
 import { Exchange } from '../base/exchange.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
 import type {
@@ -64,16 +64,18 @@ const api = {
 } as const;
 
 const errorCodes = errorTable({
+  BadRequest: '10000',
   AuthenticationError: '20001 20002 20003 20005',
   InvalidNonce: '20004',
-  InvalidOrder: '40020 40021 60005',
-  OrderNotFound: '40013 40014 50009 50010 50026 50027',
+  InvalidOrder: '40020 40021 50010 60005',
+  OrderNotFound: '40013 40014 50009 50026 50027',
+  CancelPending: '70019',
   PermissionDenied: '50008',
   InsufficientFunds: '60001',
   OnMaintenance: '10007',
-  ExchangeNotAvailable: '10008',
+  ExchangeNotAvailable: '10001 10003 10008 70001 70002 70003 70011 70012',
+  RequestTimeout: '10005',
   RateLimitExceeded: '10009',
-  ExchangeError: '40025',
 });
 
 /** The exchange answers with the code alone. */
@@ -144,6 +146,9 @@ const errorTexts = {
   70006: 'We can not accept orders because we are currently unsubscribed ',
   70009: 'We are currently temporarily restricting orders to be carried out. Please use the limit order.',
   70010: 'We are temporarily raising the minimum order quantity as the system load is now rising.',
+  70011: 'The system is busy. Please try again',
+  70012: 'A system error occurred. Please contact support',
+  70019: 'The order is being cancelled',
 };
 
 const timeframes = {
@@ -159,8 +164,10 @@ const timeframes = {
   '1w': '1week',
 };
 
-/** From four hours on, one answer holds the candles of a year, otherwise those of a date. */
+/** From four hours on, one file holds the candles of a year, otherwise those of a date. */
 const SHORTEST_BY_YEAR = 4 * 60 * 60;
+const DAY = 24 * 60 * 60;
+const MOST_CANDLES = 1000;
 
 const orderStatuses = {
   INACTIVE: 'open',
@@ -187,6 +194,13 @@ export class bitbank extends BitbankApi {
       rateLimit: 100,
       hostname: 'bitbank.cc',
       orderRules: { types: 'any' },
+      listRules: {
+        fetchMyTrades: { most: 1000 },
+        // More than 30 in one market are refused.
+        fetchOpenOrders: { most: 100, picks: 'since until' },
+        fetchTrades: { most: 1000, picks: 'until' },
+        fetchOHLCV: { most: MOST_CANDLES },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -285,26 +299,45 @@ export class bitbank extends BitbankApi {
     return this.parseOrderBook(data, market.symbol, this.safeInteger(data, 'timestamp'));
   }
 
-  /**
-   * Gives the candles of one UTC date: that of `since`, or of the time `limit` candles ago. Those of four hours and more
-   * are given by year: that of `since`, or the current one.
-   */
+  /** The exchange has a file for each date or year (UTC): as many are read as the candles need, without a limit two at most. */
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const count = since === undefined ? (limit ?? 1000) : limit;
     const seconds = this.parseTimeframe(timeframe);
     const isByYear = seconds >= SHORTEST_BY_YEAR;
-    const start = since ?? (isByYear ? undefined : this.milliseconds() - seconds * 1000 * count!);
-    const date = this.yyyymmdd(start ?? this.milliseconds(), '');
-    const response = await this.publicGetPairCandlestickCandletypeYyyymmdd({
-      pair: market.id,
-      candletype: this.translate(this.timeframes, timeframe),
-      yyyymmdd: isByYear ? date.slice(0, 4) : date,
-      ...params,
-    });
-    const [series] = this.safeRecords(response.data, 'candlestick');
-    return this.parseOHLCVs(this.safeList(series, 'ohlcv'), market, timeframe, start, count);
+    const candlesInFile = Math.floor((isByYear ? 365 * DAY : DAY) / seconds);
+    const terms = {
+      defaultLimit: Math.min(candlesInFile, MOST_CANDLES),
+      cutsLongRange: true,
+      stopsAtNow: true,
+    };
+    const { start, end, count, query } = this.candleWindow(timeframe, since, limit, params, terms);
+    const request = { pair: market.id, candletype: this.translate(this.timeframes, timeframe), ...query };
+    const files = await Promise.all(
+      this.datesOf(start, end, isByYear).map((yyyymmdd) => this.fetchCandleFile({ yyyymmdd, ...request })),
+    );
+    const candles = this.parseOHLCVs(files.flat(), market, timeframe, start, count);
+    return candles.filter(([time]) => !(time! > end));
+  }
+
+  /** Of the time before a market opened there is no file. */
+  private async fetchCandleFile(request: Dict): Promise<any[]> {
+    try {
+      const { data } = await this.publicGetPairCandlestickCandletypeYyyymmdd(request);
+      const [series] = this.safeRecords(data, 'candlestick');
+      return this.safeList(series, 'ohlcv', []);
+    } catch (error) {
+      if (error instanceof BadRequest) return [];
+      throw error;
+    }
+  }
+
+  /** The dates, or years, from one time to another. */
+  private datesOf(start: number, end: number, isByYear: boolean): string[] {
+    const days = Math.max(0, Math.ceil((end - start) / (DAY * 1000)));
+    const times = Array.from({ length: days }, (_, day) => start + day * DAY * 1000);
+    const dates = [...times, Math.max(start, end)].map((time) => this.yyyymmdd(time, ''));
+    return this.unique(dates.map((date) => (isByYear ? date.slice(0, 4) : date)));
   }
 
   /** The time comes last. */
@@ -323,13 +356,10 @@ export class bitbank extends BitbankApi {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.privateGetUserSpotTradeHistory({
-      pair: market?.id,
-      count: limit,
-      since,
-      order: since === undefined ? undefined : 'asc',
-      ...params,
-    });
+    const order = since === undefined ? undefined : 'asc';
+    const range = { pair: market?.id, count: limit, since, order };
+    const [request, query] = this.handleUntilOption('end', range, params);
+    const response = await this.privateGetUserSpotTradeHistory({ ...request, ...query });
     return this.parseTrades(this.safeList(response.data, 'trades'), market, since, limit);
   }
 

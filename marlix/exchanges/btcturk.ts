@@ -34,13 +34,12 @@ const errorTexts = errorTable({
   InvalidOrder: 'FAILED_LIMIT_ORDER FAILED_MARKET_ORDER',
 });
 
-const MOST_ORDERS = 1000;
 const history = { daysBack: 100000, untilDays: 30, symbolRequired: true };
 const features = spotOnlyFeatures({
   createOrder: { marketBuyByCost: true, marketBuyRequiresPrice: true },
   fetchMyTrades: { ...history, limit: 100 },
   fetchOpenOrders: { symbolRequired: true },
-  fetchOrders: { ...history, limit: MOST_ORDERS },
+  fetchOrders: { ...history, limit: 1000 },
   fetchOHLCV: {},
 });
 
@@ -59,6 +58,10 @@ export class btcturk extends BtcturkApi {
       countries: ['TR'],
       rateLimit: 100,
       orderRules: { types: 'any' },
+      listRules: {
+        fetchOrders: { most: 1000, picks: 'since' },
+        fetchTrades: { most: 1000, picks: 'since until' },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -171,7 +174,8 @@ export class btcturk extends BtcturkApi {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.privateGetUsersTransactionsTrade({ startDate: since, ...params });
+    const [request, query] = this.handleUntilOption('endDate', { startDate: since }, params);
+    const response = await this.privateGetUsersTransactionsTrade({ ...request, ...query });
     return this.parseTrades(response.data, market, since, limit);
   }
 
@@ -295,7 +299,7 @@ export class btcturk extends BtcturkApi {
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const response = await this.privateDeleteOrder({ id, ...params });
-    // Any code but that of success has raised its error by now.
+    // Any refusal has raised its error by now.
     this.requireOrderProof(this.safeText(response, 'code') ?? response.success, 'cancelOrder');
     return this.safeOrder({ info: response });
   }
@@ -315,12 +319,9 @@ export class btcturk extends BtcturkApi {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = {
-      pairSymbol: market.id,
-      startTime: since,
-      limit: since === undefined ? limit : MOST_ORDERS,
-    };
-    const response = await this.privateGetAllOrders({ ...request, ...params });
+    const range = { pairSymbol: market.id, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', range, params);
+    const response = await this.privateGetAllOrders({ ...request, ...query });
     return this.parseOrders(response.data, market, since, limit);
   }
 
@@ -378,7 +379,11 @@ export class btcturk extends BtcturkApi {
     if (httpCode === 429) return;
     const text = this.safeText(response, 'message');
     const code = this.safeText(response, 'code') ?? '0';
-    const fallback = code === '0' || code === 'SUCCESS' ? null : ExchangeError;
-    this.throwMatchedException(text ? `${this.id} ${text}` : message, { exact: text }, fallback);
+    const isDone = response.success !== false && (code === '0' || code === 'SUCCESS');
+    this.throwMatchedException(
+      text ? `${this.id} ${text}` : message,
+      { exact: text },
+      isDone ? null : ExchangeError,
+    );
   }
 }

@@ -275,12 +275,12 @@ export class ascendex extends ascendexRest {
 
   override parseWsOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 's'), market, '/');
-    const timestamp = this.safeInteger(raw, 't');
     const fee = this.safeString(raw, 'cf');
     const order = {
       id: this.safeString(raw, 'orderId'),
-      timestamp,
-      lastTradeTimestamp: timestamp,
+      // Only contracts tell when the order was placed.
+      timestamp: this.safeInteger2(raw, 'ct', 't'),
+      lastTradeTimestamp: this.safeInteger(raw, 't'),
       symbol: own.symbol,
       status: this.parseOrderStatus(this.safeString(raw, 'st')),
       type: this.safeStringLower(raw, 'ot'),
@@ -291,6 +291,7 @@ export class ascendex extends ascendexRest {
       average: this.safeString(raw, 'ap'),
       filled: this.safeString(raw, 'cfq'),
       fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeString(raw, 'fa')) },
+      ...this.instructionOf(this.safeStringLower(raw, 'ei')),
       info: raw,
     };
     return this.safeOrder(order, own);

@@ -4,7 +4,7 @@ import { BadRequest, BadResponse, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Account, Dict, Str } from '../../base/records.ts';
-import { api, errorCodes, features, options, timeframes } from './tables.ts';
+import { api, errorCodes, features, listRules, options, timeframes } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface AscendexApi extends Endpoints<typeof api> {}
@@ -24,6 +24,7 @@ export class AscendexCore extends AscendexApi {
       rateLimit: 400,
       pro: true,
       orderRules: { types: 'any' },
+      listRules,
       has: {
         ...supports(`
           spot margin swap addMargin cancelAllOrders cancelOrder createOrder createOrders createPostOnlyOrder
@@ -104,7 +105,7 @@ export class AscendexCore extends AscendexApi {
     const code = this.safeText(response, 'code');
     const text = this.safeText(response, 'message');
     if ((code ?? '0') === '0' && text === undefined) return;
-    this.throwMatchedException(message, { exact: [code, text], broad: text });
+    this.throwMatchedException(message, { exact: [text, code], broad: text });
   }
 
   /** What an answer holds; a page in its place is refused. */

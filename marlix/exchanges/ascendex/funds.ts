@@ -17,7 +17,7 @@ const transactionStatuses = {
   reviewing: 'pending',
   pending: 'pending',
   confirmed: 'ok',
-  rejected: 'rejected',
+  rejected: 'failed',
 };
 
 /** Balances, and money that came, went or changes accounts. */
@@ -167,12 +167,7 @@ export class AscendexFunds extends AscendexOrders {
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = {
-      asset: currency?.id,
-      startTs: since,
-      pageSize: limit && Math.min(limit, 50),
-      ...params,
-    };
+    const request = { asset: currency?.id, startTs: since, pageSize: limit, ...params };
     const response = await this.v1PrivateGetWalletTransactions(request);
     return this.parseTransactions(this.safeList(this.dataOf(response), 'data'), currency, since, limit);
   }

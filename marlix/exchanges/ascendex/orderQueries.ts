@@ -126,7 +126,6 @@ export class AscendexOrderQueries extends AscendexMarketData {
 
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market, '/');
-    const instruction = this.safeStringLower(raw, 'execInst');
     const fee = this.safeString2(raw, 'cumFee', 'fee');
     const order = {
       id: this.safeString(raw, 'orderId'),
@@ -143,10 +142,13 @@ export class AscendexOrderQueries extends AscendexMarketData {
       filled: this.safeStringN(raw, ['cumFilledQty', 'cumQty', 'fillQty']),
       status: this.parseOrderStatus(this.safeString(raw, 'status')),
       fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeString(raw, 'feeAsset')) },
-      reduceOnly: instruction === 'reduceonly' || undefined,
-      postOnly: instruction === 'post' || undefined,
+      ...this.instructionOf(this.safeStringLower(raw, 'execInst')),
       info: raw,
     };
     return this.safeOrder(order, own);
+  }
+
+  protected instructionOf(word: Str) {
+    return { reduceOnly: word === 'reduceonly' || undefined, postOnly: word === 'post' || undefined };
   }
 }

@@ -97,6 +97,7 @@ export const api = {
   },
 } as const;
 
+/** By code, or by the message where that tells more. */
 export const errorCodes = errorTable({
   BadRequest: `
     1900 100001 100002 100003 100004 100005 100006 100007 100010 100011 100012 100013 150001`,
@@ -108,9 +109,19 @@ export const errorCodes = errorTable({
     310002 310003 310005`,
   PermissionDenied: '200014 200015',
   AccountSuspended: '300021',
-  ExchangeError: `
-    100101 200002 200003 200004 200005 200006 200007 200008 200009 200011 200012 200013 510001 900001`,
+  OrderNotFound: ['Trying to cancel non-open order', 'The order is already filled or canceled.'],
+  CancelPending: ['Duplicated order cancel request.'],
 });
+
+/** Orders from a time on begin with the oldest. Of everything else, the newest records come. */
+export const listRules = {
+  fetchClosedOrders: { most: 1000 },
+  fetchTrades: { most: 100, picks: 'since until' },
+  fetchDeposits: { most: 50, picks: 'since until' },
+  fetchWithdrawals: { most: 50, picks: 'since until' },
+  fetchDepositsWithdrawals: { most: 50, picks: 'since until' },
+  fetchFundingHistory: { most: 100, picks: 'since until' },
+};
 
 export const timeframes = {
   '1m': '1',

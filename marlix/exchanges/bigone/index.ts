@@ -28,6 +28,7 @@ import {
   api,
   errorCodes,
   features,
+  listRules,
   options,
   orderStatuses,
   orderTypes,
@@ -56,6 +57,7 @@ export class bigone extends BigoneApi {
       rateLimit: 20,
       hostname: 'big.one',
       orderRules: { types: Object.keys(orderTypes) },
+      listRules,
       has: {
         ...supports(`
           spot swap cancelAllOrders cancelOrder createOrder createPostOnlyOrder createStopLimitOrder
@@ -239,7 +241,13 @@ export class bigone extends BigoneApi {
       open: this.safeString(raw, 'open'),
       last: this.safeString2(raw, 'close', 'latestPrice'),
       change: this.safeString(raw, 'daily_change'),
-      baseVolume: this.safeString2(raw, 'volume', 'volume24h'),
+      baseVolume: market.contract
+        ? this.volumesOfContracts(
+            this.safeString(raw, 'volume24h'),
+            this.safeString(raw, 'turnover24h'),
+            market,
+          ).baseVolume
+        : this.safeString(raw, 'volume'),
       quoteVolume: this.safeString(raw, 'volume24hInUsd'),
       markPrice: this.safeString(raw, 'markPrice'),
       indexPrice: this.safeString(raw, 'indexPrice'),
@@ -412,35 +420,47 @@ export class bigone extends BigoneApi {
         `${this.id} createOrder() does not support a cost as the amount of a market buy`,
       );
     }
-    const [isPostOnly, afterPostOnly] = this.handlePostOnly(
-      type === 'market',
-      params.post_only === true,
-      others,
-    );
-    const isImmediate = type === 'limit' && this.safeStringUpper(params, 'timeInForce') === 'IOC';
-    const { triggerDirection, clientOrderId, post_only, ...rest } = this.omit(afterPostOnly, triggerNames);
-    const trigger = this.priceToPrecision(symbol, this.safeStringN(params, triggerNames));
-    const query = this.refuseUnreadParameters('createOrder', {
-      ...rest,
-      ...(isImmediate && { timeInForce: undefined }),
-      ...(type !== 'limit' && { postOnly: isPostOnly }),
-      ...(trigger === undefined && { triggerDirection }),
-    });
-    const [direction] = this.handleTriggerDirectionAndParams(params, undefined, !triggerDirection);
-    const isAscending = direction === undefined ? side === 'buy' : direction === 'ascending';
+    const [condition, afterCondition] = this.conditionAndParams(symbol, side, others);
+    const [duration, { clientOrderId, ...rest }] = this.durationAndParams(type, afterCondition);
+    const query = this.refuseUnreadParameters('createOrder', rest);
     return {
       asset_pair_name: market.id,
       side: side === 'buy' ? 'BID' : 'ASK',
-      type: trigger === undefined ? ownType : this.translate(typesWithTrigger, ownType),
+      type: condition ? this.translate(typesWithTrigger, ownType) : ownType,
       amount: this.amountToPrecision(symbol, amount),
       price: hasPrice ? this.priceToPrecision(symbol, price) : undefined,
-      stop_price: trigger,
-      operator: trigger && (isAscending ? 'GTE' : 'LTE'),
-      immediate_or_cancel: isImmediate || undefined,
-      post_only: isPostOnly || undefined,
+      ...condition,
+      ...duration,
       client_order_id: clientOrderId,
       ...query,
     };
+  }
+
+  /** The fields that make an order wait, if it has a trigger: a buy for the rise, unless a direction is given. */
+  private conditionAndParams(symbol: string, side: OrderSide, params: Dict): [Dict | undefined, Dict] {
+    const trigger = this.priceToPrecision(symbol, this.safeStringN(params, triggerNames));
+    if (trigger === undefined) return [undefined, this.omit(params, triggerNames)];
+    const isFree = !params.triggerDirection;
+    const [direction, rest] = this.handleTriggerDirectionAndParams(params, undefined, isFree);
+    const isAscending = direction === undefined ? side === 'buy' : direction === 'ascending';
+    const condition = { stop_price: trigger, operator: isAscending ? 'GTE' : 'LTE' };
+    return [condition, this.omit(rest, 'triggerDirection', triggerNames)];
+  }
+
+  /** Only orders of the type "limit" can be post-only, or immediate. */
+  private durationAndParams(type: OrderType, params: Dict): [Dict, Dict] {
+    const isOwnPostOnly = params.post_only === true;
+    const [isPostOnly, { post_only, ...rest }] = this.handlePostOnly(
+      type === 'market',
+      isOwnPostOnly,
+      params,
+    );
+    if (type !== 'limit' && isPostOnly) {
+      throw new NotSupported(`${this.id} createOrder() does not support postOnly with ${type} orders`);
+    }
+    const isImmediate = type === 'limit' && this.safeStringUpper(rest, 'timeInForce') === 'IOC';
+    const duration = { immediate_or_cancel: isImmediate || undefined, post_only: isPostOnly || undefined };
+    return [duration, isImmediate ? this.omit(rest, 'timeInForce') : rest];
   }
 
   /** The private endpoints know the spot account only. */

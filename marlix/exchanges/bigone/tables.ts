@@ -59,12 +59,12 @@ export const api = {
 /** By code, or by the message where that tells more. */
 export const errorCodes = errorTable({
   BadRequest: '10001 10007',
-  ExchangeError: '10005 10011 40302 40601 40602',
   BadSymbol: '10013 60100',
   InsufficientFunds: '10014 40603',
   PermissionDenied: '10403 40301',
   RateLimitExceeded: '10429',
   AuthenticationError: '40004 40103 40104',
+  DuplicateOrderId: '54041',
   InvalidOrder: [
     '40604',
     '40605',
@@ -149,6 +149,19 @@ export const options = {
     WAX: 'WAX',
     ZEC: 'Zcash',
   },
+};
+
+/** The exchange chooses by no time. */
+const untimed = { most: 200, picks: 'since until' };
+export const listRules = {
+  fetchOrders: untimed,
+  fetchOpenOrders: untimed,
+  fetchClosedOrders: untimed,
+  fetchMyTrades: untimed,
+  fetchTrades: untimed,
+  fetchDeposits: untimed,
+  fetchWithdrawals: untimed,
+  fetchOHLCV: { most: 500 },
 };
 
 const ofOneMarket = { limit: 200, symbolRequired: true };

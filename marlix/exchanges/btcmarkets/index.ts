@@ -20,6 +20,7 @@ import {
   api,
   errorCodes,
   features,
+  listRules,
   orderStatuses,
   orderTypes,
   pricedOrderTypes,
@@ -45,6 +46,7 @@ export class btcmarkets extends BtcmarketsApi {
       version: 'v3',
       rateLimit: 1000,
       orderRules: { types: 'any' },
+      listRules,
       has: {
         ...spotOnly(),
         ...supports(`
@@ -150,18 +152,20 @@ export class btcmarkets extends BtcmarketsApi {
       maxLimit: MOST_CANDLES,
       endsInLastCandle: true,
       stopsAtNow: true,
+      cutsLongRange: true,
     };
-    const { end } = this.candleWindow(timeframe, since, limit, {}, terms);
+    const { start, end, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
+    const hasEnd = until !== undefined || (since !== undefined && limit);
     const request = {
       marketId: market.id,
       timeWindow: this.translate(this.timeframes, timeframe),
-      from: this.iso8601(since),
+      from: this.iso8601(hasEnd ? start : since),
       // The exchange takes a page size or a range up to the last candle's opening, not both.
-      ...(since !== undefined && limit
+      ...(hasEnd
         ? { to: this.iso8601(this.roundTimeframe(timeframe, end)) }
         : { limit: limit && Math.min(limit, 200) }),
     };
-    const response = await this.publicGetMarketsMarketIdCandles({ ...request, ...params });
+    const response = await this.publicGetMarketsMarketIdCandles({ ...request, ...query });
     return this.parseOHLCVs(response, market, timeframe, since, limit);
   }
 

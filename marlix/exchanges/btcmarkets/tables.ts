@@ -45,12 +45,23 @@ export const api = {
 export const errorCodes = errorTable({
   InsufficientFunds: 'InsufficientFund',
   InvalidOrder: `
-    InvalidPrice InvalidAmount InvalidOrderType InvalidOrderSide OrderAlreadyCancelled OrderStatusIsFinal`,
+    InvalidPrice InvalidAmount InvalidOrderType InvalidOrderSide`,
   AuthenticationError: 'InvalidApiKey',
   BadSymbol: 'InvalidMarketId',
   BadRequest: 'MissingArgument InvalidPaginationParameter',
-  OrderNotFound: 'OrderNotFound',
+  OrderNotFound: 'OrderNotFound OrderAlreadyCancelled OrderStatusIsFinal',
 });
+
+const transfers = { most: 100, picks: 'code until' };
+export const listRules = {
+  fetchOrders: { most: 100, picks: 'until' },
+  fetchOpenOrders: { most: 100, picks: 'until' },
+  fetchMyTrades: { most: 100, picks: 'until' },
+  fetchDeposits: transfers,
+  fetchWithdrawals: transfers,
+  fetchDepositsWithdrawals: transfers,
+  fetchTrades: { most: 100, picks: 'until' },
+};
 
 const history = { limit: 100, daysBack: 100000, untilDays: 100000 };
 

@@ -1,6 +1,6 @@
 import { emulates, lacks, spotOnly, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ExchangeError, OrderNotFound } from '../../base/errors.ts';
+import { ExchangeError, InvalidOrder, OrderNotFound } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type {
@@ -28,6 +28,8 @@ import {
   withdrawalMethods,
 } from './tables.ts';
 
+const MOST_RECORDS = 1000;
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoinmateApi extends Endpoints<typeof api> {}
 export class CoinmateApi extends Exchange {}
@@ -40,6 +42,12 @@ export class coinmate extends CoinmateApi {
       name: 'CoinMate',
       countries: ['GB', 'CZ', 'EU'],
       rateLimit: 600,
+      listRules: {
+        fetchOrders: { most: MOST_RECORDS, picks: 'since until' },
+        fetchMyTrades: { most: MOST_RECORDS },
+        fetchTrades: { most: MOST_RECORDS, picks: 'until' },
+        fetchDepositsWithdrawals: { most: MOST_RECORDS },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -135,13 +143,17 @@ export class coinmate extends CoinmateApi {
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const request = {
-      limit: limit ?? 1000,
-      currencyPair: this.marketOrNull(symbol)?.id,
-      timestampFrom: since,
-    };
-    const response = await this.privatePostTradeHistory({ ...request, ...params });
+    const pair = { currencyPair: this.marketOrNull(symbol)?.id };
+    const [request, query] = this.historyRequest(pair, since, limit, params);
+    const response = await this.privatePostTradeHistory({ ...request, ...query });
     return this.parseTrades(response.data, undefined, since, limit);
+  }
+
+  /** The newest come first, unless a start is given. */
+  private historyRequest(subject: Dict, since: Int, limit: Int, params: Dict) {
+    const range = { timestampFrom: since, sort: since === undefined ? undefined : 'ASC' };
+    const request = { limit: limit ?? MOST_RECORDS, ...subject, ...range };
+    return this.handleUntilOption('timestampTo', request, params);
   }
 
   override parseTrade(raw: Dict, market?: Market) {
@@ -194,7 +206,7 @@ export class coinmate extends CoinmateApi {
     };
   }
 
-  /** The `amount` of a market buy is the sum to spend, in the quote currency. */
+  /** The `amount` of a market buy is the sum to spend, in the quote currency; a `price` is refused with it. */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -210,6 +222,11 @@ export class coinmate extends CoinmateApi {
     const query = this.refuseUnreadParameters('createOrder', params);
     this.checkRequiredArgument('createOrder', amount, 'amount');
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
+    else if (isBuy && this.valueIsDefined(price)) {
+      throw new InvalidOrder(
+        `${this.id} createOrder() takes no price with a market buy: its amount is the sum to spend, in the quote currency`,
+      );
+    }
     const request = {
       currencyPair: market.id,
       [isBuy && !isLimit ? 'total' : 'amount']: this.amountToPrecision(symbol, amount),
@@ -311,8 +328,9 @@ export class coinmate extends CoinmateApi {
 
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const request = { limit: limit ?? 1000, timestampFrom: since, currency: this.currencyOrNull(code)?.id };
-    const response = await this.privatePostTransferHistory({ ...request, ...params });
+    const currency = { currency: this.currencyOrNull(code)?.id };
+    const [request, query] = this.historyRequest(currency, since, limit, params);
+    const response = await this.privatePostTransferHistory({ ...request, ...query });
     return this.parseTransactions(response.data, undefined, since, limit);
   }
 

@@ -33,6 +33,7 @@ import {
   errorCodes,
   features,
   ledgerTypes,
+  listRules,
   networks,
   orderStatuses,
   orderTypes,
@@ -58,6 +59,7 @@ export class foxbit extends FoxbitApi {
       rateLimit: 33.334,
       precisionMode: DECIMAL_PLACES,
       orderRules: { types: 'any' },
+      listRules,
       has: {
         ...supports(`
           CORS spot cancelAllOrders cancelOrder createLimitBuyOrder createLimitSellOrder createMarketBuyOrder
@@ -221,8 +223,9 @@ export class foxbit extends FoxbitApi {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = { market: market.id, page_size: limit && Math.min(limit, 200) };
-    const response = await this.v3PublicGetMarketsMarketTradesHistory({ ...request, ...params });
+    const [range, query] = this.rangeAndParams(since, params);
+    const request = { market: market.id, ...range, page_size: limit };
+    const response = await this.v3PublicGetMarketsMarketTradesHistory({ ...request, ...query });
     return this.parseTrades(response.data, market, since, limit);
   }
 
@@ -248,14 +251,16 @@ export class foxbit extends FoxbitApi {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const request = {
-      market: market.id,
-      interval: this.translate(this.timeframes, timeframe),
-      start_time: this.iso8601(since),
-      limit: limit && Math.min(limit, 500),
-    };
-    const response = await this.v3PublicGetMarketsMarketCandlesticks({ ...request, ...params });
+    const [range, query] = this.rangeAndParams(since, params);
+    const interval = this.translate(this.timeframes, timeframe);
+    const request = { market: market.id, interval, ...range, limit };
+    const response = await this.v3PublicGetMarketsMarketCandlesticks({ ...request, ...query });
     return this.parseOHLCVs(response, market, timeframe, since, limit);
+  }
+
+  private rangeAndParams(since: Int, params: Dict): [range: Dict, params: Dict] {
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    return [{ start_time: this.iso8601(since), end_time: this.iso8601(until) }, query];
   }
 
   override parseOHLCV(row: unknown[], market?: Market): OHLCV {
@@ -492,7 +497,7 @@ export class foxbit extends FoxbitApi {
   }
 
   private pageOf(since: Int, limit: Int): Dict {
-    return { start_time: this.iso8601(since), page_size: limit && Math.min(limit, 100) };
+    return { start_time: this.iso8601(since), page_size: limit };
   }
 
   parseOrderStatus(state: Str): Str {
@@ -593,7 +598,7 @@ export class foxbit extends FoxbitApi {
     return this.parseTransactions(response.data, currency, since, limit);
   }
 
-  /** Up to `limit` withdrawals and as many deposits. `since` is in epoch milliseconds. */
+  /** Withdrawals and deposits in one list. `since` is in epoch milliseconds. */
   override async fetchTransactions(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const withdrawals = await this.fetchWithdrawals(code, since, limit, params);
     const deposits = await this.fetchDeposits(code, since, limit, params);

@@ -36,7 +36,6 @@ export const api = {
 export const errorCodes = errorTable({
   BadRequest: '400 404 2004 4001 4005',
   RateLimitExceeded: '429 4011',
-  ExchangeError: '500 4007 4012',
   AuthenticationError: '2001 2002 2003',
   PermissionDenied: '2005 3001 3002 4009',
   AccountSuspended: '3003',
@@ -46,6 +45,22 @@ export const errorCodes = errorTable({
   ExchangeNotAvailable: '5001',
   OnMaintenance: '5002 5003',
 });
+
+const page = { most: 100, picks: 'until' };
+export const listRules = {
+  fetchOrders: page,
+  fetchOrdersByStatus: page,
+  fetchOpenOrders: page,
+  fetchClosedOrders: page,
+  fetchCanceledOrders: page,
+  fetchMyTrades: page,
+  fetchLedger: page,
+  fetchDeposits: { most: 100, picks: 'code until' },
+  fetchWithdrawals: { most: 100, picks: 'code until' },
+  fetchTransactions: { most: 100, picks: 'kind' },
+  fetchTrades: { most: 200 },
+  fetchOHLCV: { most: 500 },
+};
 
 const recent = { limit: 100, daysBack: 90 };
 const history = { ...recent, untilDays: 10000 };

@@ -45,6 +45,10 @@ export class indodax extends IndodaxApi {
       countries: ['ID'],
       version: '2.0',
       rateLimit: 50,
+      listRules: {
+        fetchTrades: { most: 1000, picks: 'until' },
+        fetchDepositsWithdrawals: { most: 1000, picks: 'until' },
+      },
       has: {
         ...spotOnly(),
         ...supports(`
@@ -93,7 +97,7 @@ export class indodax extends IndodaxApi {
       baseId: this.safeString(raw, 'traded_currency'),
       quoteId: this.safeString(raw, 'base_currency'),
       active: !this.safeInteger(raw, 'is_maintenance'),
-      taker: this.safeNumber(raw, 'trade_fee_percent'),
+      taker: this.safeFraction(raw, 'trade_fee_percent'),
       percentage: true,
       precision: {
         amount: 1e-8,
@@ -294,14 +298,15 @@ export class indodax extends IndodaxApi {
     );
   }
 
-  /** Those of seven days: from `since` on, else the last ones. */
+  /** Those of seven days: from `since` on, else up to `params.until` or now. */
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchClosedOrders', symbol);
-    const now = this.milliseconds();
-    const startTime = since ?? now - 7 * DAY_MS;
-    const endTime = Math.min(startTime + 7 * DAY_MS, now);
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    const end = until ?? this.milliseconds();
+    const startTime = since ?? end - 7 * DAY_MS;
+    const endTime = Math.min(startTime + 7 * DAY_MS, end);
     const request = { symbol: market.id, startTime, endTime, limit: 1000 };
-    const response = await this.v2PrivateGetOrderHistories({ ...request, ...params });
+    const response = await this.v2PrivateGetOrderHistories({ ...request, ...query });
     const orders = this.parseOrders(response.data, market);
     return this.filterBySinceLimit(this.filterBy(orders, 'status', 'closed'), since, limit);
   }
@@ -404,9 +409,11 @@ export class indodax extends IndodaxApi {
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const days = this.valueIsDefined(since) && {
-      start: this.yyyymmdd(since!),
-      end: this.yyyymmdd(Math.min(since! + 6 * DAY_MS, this.milliseconds())),
+    const until = this.safeInteger2(params, 'until', 'till');
+    const start = since ?? (until && until - 6 * DAY_MS);
+    const days = start !== undefined && {
+      start: this.yyyymmdd(start),
+      end: this.yyyymmdd(Math.min(start + 6 * DAY_MS, until ?? this.milliseconds())),
     };
     const response = await this.privatePostTransHistory({ ...days, ...params });
     const { withdraw, deposit } = this.recordOf(response.return);

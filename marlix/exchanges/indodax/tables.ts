@@ -45,7 +45,11 @@ export const exceptions = {
       'Invalid credentials. Bad sign.',
     ],
   }),
-  broad: errorTable({ InvalidOrder: ['Minimum price', 'Minimum order'] }),
+  broad: errorTable({
+    InvalidOrder: ['Minimum price', 'Minimum order'],
+    // "client order id 7 already exists"
+    DuplicateOrderId: ['already exists'],
+  }),
 };
 
 export const options = {
@@ -76,4 +80,4 @@ export const timeframes = {
 
 export const orderStatuses = { open: 'open', filled: 'closed', cancelled: 'canceled', rejected: 'rejected' };
 
-export const transactionStatuses = { success: 'ok' };
+export const transactionStatuses = { success: 'ok', approved: 'pending', wait: 'pending' };

@@ -24,7 +24,7 @@ import type {
   Trade,
   TradingFee,
 } from '../../base/records.ts';
-import { api, errorCodes, features, ledgerTypes, sides, timeframes } from './tables.ts';
+import { api, errorCodes, features, ledgerTypes, listRules, sides, timeframes } from './tables.ts';
 
 const MOST_ROWS = 1000;
 const CANDLES_PER_ANSWER = 1000;
@@ -47,6 +47,7 @@ export class luno extends LunoApi {
       version: '1',
       rateLimit: 200,
       pro: true,
+      listRules,
       has: {
         ...spotOnly(),
         ...supports(`
@@ -175,8 +176,18 @@ export class luno extends LunoApi {
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchMyTrades', symbol);
-    const response = await this.privateGetListtrades({ pair: market.id, since, limit, ...params });
+    const request = { pair: market.id, since, limit };
+    // With an end, the newest come first, also from a start on: then later ones are cut here.
+    const [range, query] =
+      since === undefined ? this.endAndParams('before', { sort_desc: true }, params) : [{}, params];
+    const response = await this.privateGetListtrades({ ...request, ...range, ...query });
     return this.parseTrades(response.trades, market, since, limit);
+  }
+
+  /** The exchange leaves out what happened at the end itself. */
+  private endAndParams(key: string, request: Dict, params: Dict): [request: Dict, params: Dict] {
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    return [{ ...request, [key]: until === undefined ? undefined : until + 1 }, query];
   }
 
   override parseTrade(raw: Dict, market?: Market): Trade {
@@ -218,7 +229,8 @@ export class luno extends LunoApi {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const start = since ?? this.milliseconds() - CANDLES_PER_ANSWER * this.parseTimeframe(timeframe) * 1000;
+    const end = this.safeInteger2(params, 'until', 'till') ?? this.milliseconds();
+    const start = since ?? end - CANDLES_PER_ANSWER * this.parseTimeframe(timeframe) * 1000;
     const request = {
       duration: this.translate(this.timeframes, timeframe),
       pair: market.id,
@@ -343,7 +355,7 @@ export class luno extends LunoApi {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privatePostStoporder({ order_id: id, ...params });
-    if (response.success === false) throw new ExchangeError(`${this.id} ${this.json(response)}`);
+    if (response.success === false) throw this.refusalError(`${this.id} ${this.json(response)}`);
     return this.safeOrder({ info: response });
   }
 
@@ -355,10 +367,8 @@ export class luno extends LunoApi {
   async fetchOrdersByState(state: Str, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    // The newest come first: the first ones from `since` on may lie far back.
-    const rows = since === undefined ? limit && Math.min(limit, MOST_ROWS) : MOST_ROWS;
-    const request = { state, pair: market?.id, limit: rows };
-    const response = await this.privateGetListorders({ ...request, ...params });
+    const [request, query] = this.endAndParams('created_before', { state, pair: market?.id, limit }, params);
+    const response = await this.privateGetListorders({ ...request, ...query });
     return this.parseOrders(this.safeList(response, 'orders'), market, since, limit);
   }
 
@@ -520,12 +530,9 @@ export class luno extends LunoApi {
     return { url, method, headers: { Authorization: `Basic ${login}` } };
   }
 
-  override checkResponse(response: Dict, _message: string, httpCode: number) {
+  override checkResponse(response: Dict) {
     if (!response.error) return;
-    this.throwMatchedException(
-      `${this.id} ${this.json(response)}`,
-      { exact: this.safeString(response, 'error_code') },
-      httpCode === 401 ? AuthenticationError : ExchangeError,
-    );
+    const code = this.safeString(response, 'error_code');
+    this.throwMatchedException(`${this.id} ${this.json(response)}`, { exact: code });
   }
 }

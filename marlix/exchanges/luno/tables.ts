@@ -40,12 +40,26 @@ export const api = {
 } as const;
 
 export const errorCodes = errorTable({
+  AuthenticationError: 'ErrApiKeyRevoked ErrUnauthorised',
+  PermissionDenied: 'ErrInsufficientPerms',
   InsufficientFunds: 'ErrInsufficientFunds ErrInsufficientBalance',
   OrderNotFound: 'ErrOrderNotFound ErrCannotStopUnknownOrNonPendingOrder',
   DuplicateOrderId: 'ErrDuplicateClientOrderID',
   RateLimitExceeded: 'ErrTooManyRequests',
   OnMaintenance: 'ErrUnderMaintenance',
+  ExchangeNotAvailable: 'ErrInternal',
 });
+
+/** The exchange gives the newest orders and entries, and the trades of all from a time on. */
+export const listRules = {
+  fetchOrders: { most: 1000, picks: 'since' },
+  fetchOpenOrders: { most: 1000, picks: 'since' },
+  fetchClosedOrders: { most: 1000, picks: 'since' },
+  fetchMyTrades: { most: 1000 },
+  fetchLedger: { most: 1000, picks: 'since until' },
+  fetchTrades: { most: 100, picks: 'until' },
+  fetchOHLCV: { most: 1000, picks: 'until' },
+};
 
 const history = { limit: 1000, daysBack: 100000 };
 export const features = spotOnlyFeatures({

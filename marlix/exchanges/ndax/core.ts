@@ -4,7 +4,7 @@ import { AuthenticationError, ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Account, Dict } from '../../base/records.ts';
-import { api, errorTexts, features, orderTypes, timeframes } from './tables.ts';
+import { api, errorTexts, features, listRules, orderTypes, timeframes } from './tables.ts';
 
 const production = 'https://api.ndax.io:8443/AP';
 const staging = 'https://ndaxmarginstaging.cdnhop.net:8443/AP';
@@ -23,6 +23,7 @@ export class NdaxCore extends NdaxApi {
       rateLimit: 1000,
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'ClOrderId'] } },
+      listRules,
       has: {
         ...spotOnly(),
         ...supports(`

@@ -12,6 +12,8 @@ import type {
 import type { Key } from '../../base/support/readers.ts';
 import { NdaxCore } from './core.ts';
 
+const USUAL_CANDLES = 1000;
+
 const currencyTypes = { NationalCurrency: 'fiat', Unknown: 'other' };
 
 /** Products, instruments and their prices. The exchange names both by numbers. */
@@ -131,19 +133,21 @@ export class NdaxMarketData extends NdaxCore {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const now = this.milliseconds();
-    const span = limit && limit * this.parseTimeframe(timeframe) * 1000;
-    const start = since ?? (span ? now - span : undefined);
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    const latest = until ?? this.milliseconds();
+    const count = limit ?? (since === undefined && until !== undefined ? USUAL_CANDLES : undefined);
+    const span = count && count * this.parseTimeframe(timeframe) * 1000;
+    const start = since ?? (span ? latest - span : undefined);
     const request = {
       omsId: this.omsId(),
       InstrumentId: market.id,
       Interval: this.translate(this.timeframes, timeframe),
       ...(start !== undefined && {
         FromDate: this.ymdhms(start),
-        ToDate: this.ymdhms(span ? start + span : now),
+        ToDate: this.ymdhms(span ? Math.min(start + span, until ?? Infinity) : latest),
       }),
     };
-    const response = await this.publicGetGetTickerHistory({ ...request, ...params });
+    const response = await this.publicGetGetTickerHistory({ ...request, ...query });
     return this.parseOHLCVs(response, market, timeframe, since, limit);
   }
 

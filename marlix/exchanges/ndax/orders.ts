@@ -185,7 +185,8 @@ export class NdaxOrders extends NdaxMarketData {
   private async historyRequest(symbol: Str, since: Int, limit: Int, params: Dict) {
     const [account, query] = await this.loadAccountAndParams(params);
     const market = this.marketOrNull(symbol);
-    const range = { StartTimeStamp: since && this.parseToInt(since / 1000), Depth: limit };
+    // A depth counts from the newest record on; without one, all that came since the start are told.
+    const range = since === undefined ? { Depth: limit } : { StartTimeStamp: this.parseToInt(since / 1000) };
     return [{ ...account, InstrumentId: market?.id, ...range, ...query }, market] as const;
   }
 

@@ -110,13 +110,21 @@ export const api = {
 export const errorTexts = {
   exact: errorTable({
     InsufficientFunds: ['Not_Enough_Funds'],
-    ExchangeError: ['Server Error'],
     OrderNotFound: ['Resource Not Found'],
   }),
   broad: errorTable({
     BadSymbol: ['Invalid InstrumentId'],
     AuthenticationError: ['This endpoint requires 2FACode along with the payload'],
   }),
+};
+
+export const listRules = {
+  fetchOrders: { most: 1000, picks: 'until' },
+  fetchMyTrades: { most: 1000, picks: 'until' },
+  fetchTrades: { most: 200, picks: 'since until' },
+  fetchLedger: { most: 1000, picks: 'code since until' },
+  fetchDeposits: { most: 1000, picks: 'until' },
+  fetchWithdrawals: { most: 1000, picks: 'until' },
 };
 
 export const features = spotOnlyFeatures({

@@ -25,6 +25,7 @@ import {
   api,
   errorCodes,
   features,
+  listRules,
   operators,
   orderStatuses,
   timeframes,
@@ -47,6 +48,7 @@ export class novadax extends NovadaxApi {
       version: 'v1',
       rateLimit: 10,
       orderRules: { types: ['limit', 'market', 'stop_limit', 'stop_market'] },
+      listRules,
       has: {
         ...spotOnly(),
         ...supports(`
@@ -212,9 +214,8 @@ export class novadax extends NovadaxApi {
   }
 
   /**
-   * `amount` is in the base currency. A market buy spends amount times `price`, or the parameter `cost`. With
-   * `triggerPrice` a buy waits for the price to fall and a sell for it to rise, unless `triggerDirection`
-   * ("ascending", "descending") says otherwise.
+   * `amount` is in the base currency. A market buy spends amount times `price`, or the parameter `cost`. A
+   * `triggerPrice` needs `triggerDirection`: "ascending" where the order waits for the price to rise, else "descending".
    */
   override async createOrder(
     symbol: string,
@@ -239,7 +240,7 @@ export class novadax extends NovadaxApi {
     params: Dict = {},
   ): Dict {
     const marketId = this.marketId(symbol);
-    const [condition, afterCondition] = this.handleConditionAndParams(symbol, side, params);
+    const [condition, afterCondition] = this.handleConditionAndParams(symbol, params);
     const givenType = type.toUpperCase();
     if (!condition && givenType.startsWith('STOP')) {
       throw new ArgumentsRequired(
@@ -267,7 +268,7 @@ export class novadax extends NovadaxApi {
   }
 
   /** The fields that make an order wait, if it has a trigger. */
-  private handleConditionAndParams(symbol: string, side: OrderSide, params: Dict): [Dict | undefined, Dict] {
+  private handleConditionAndParams(symbol: string, params: Dict): [Dict | undefined, Dict] {
     const [trigger, others] = this.handleParamString2(params, 'triggerPrice', 'stopPrice');
     if (trigger === undefined) return [undefined, params];
     const { triggerDirection, operator, ...rest } = others;
@@ -277,8 +278,13 @@ export class novadax extends NovadaxApi {
         `${this.id} createOrder() triggerDirection must be "ascending" (the operator GTE) or "descending" (LTE)`,
       );
     }
+    if (!operator && !directed) {
+      throw new ArgumentsRequired(
+        `${this.id} createOrder() requires the parameter triggerDirection with a trigger: "ascending" or "descending"`,
+      );
+    }
     const condition = {
-      operator: operator || directed || (side === 'buy' ? 'LTE' : 'GTE'),
+      operator: operator || directed,
       stopPrice: this.priceToPrecision(symbol, trigger),
     };
     return [condition, rest];
@@ -288,7 +294,7 @@ export class novadax extends NovadaxApi {
     await this.loadMarkets();
     const response = await this.privatePostOrdersCancel({ id, ...params });
     const data = this.recordOf(response.data);
-    if (data.result === false) throw new ExchangeError(`${this.id} ${this.json(response)}`);
+    if (data.result === false) throw this.refusalError(`${this.id} ${this.json(response)}`);
     return this.parseOrder(data);
   }
 
@@ -301,12 +307,7 @@ export class novadax extends NovadaxApi {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.privateGetOrdersList({
-      symbol: market?.id,
-      limit,
-      fromTimestamp: since,
-      ...params,
-    });
+    const response = await this.privateGetOrdersList(this.historyRequest(market, since, limit, params));
     return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
   }
 
@@ -330,13 +331,14 @@ export class novadax extends NovadaxApi {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.privateGetOrdersFills({
-      symbol: market?.id,
-      limit,
-      fromTimestamp: since,
-      ...params,
-    });
+    const response = await this.privateGetOrdersFills(this.historyRequest(market, since, limit, params));
     return this.parseTrades(response.data, market, since, limit);
+  }
+
+  private historyRequest(market: Market | undefined, since: Int, limit: Int, params: Dict): Dict {
+    const range = { symbol: market?.id, limit, fromTimestamp: since };
+    const [request, query] = this.handleUntilOption('toTimestamp', range, params);
+    return { ...request, ...query };
   }
 
   parseOrderStatus(status: Str): Str {
@@ -403,8 +405,8 @@ export class novadax extends NovadaxApi {
     return this.fillFromRequest('transfer', transfer, { amount, fromAccount, toAccount });
   }
 
-  parseTransferStatus(status: Str): string {
-    return status === 'SUCCESS' ? 'pending' : 'failed';
+  parseTransferStatus(code: Str): string {
+    return code === 'A10000' ? 'ok' : 'failed';
   }
 
   override parseTransfer(response: Dict, currency?: Currency): Transfer {
@@ -416,7 +418,7 @@ export class novadax extends NovadaxApi {
       amount: undefined,
       fromAccount: undefined,
       toAccount: undefined,
-      status: this.safeString(response, 'message'),
+      status: this.parseTransferStatus(this.safeString(response, 'code')),
     });
   }
 

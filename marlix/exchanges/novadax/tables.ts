@@ -40,7 +40,6 @@ export const api = {
 } as const;
 
 export const errorCodes = errorTable({
-  ExchangeError: 'A99999 A10002',
   BadRequest: 'A10001',
   AuthenticationError: 'A10003',
   RateLimitExceeded: 'A10004',
@@ -49,11 +48,23 @@ export const errorCodes = errorTable({
   AccountNotEnabled: 'A10007',
   BadSymbol: 'A10011 A10012',
   OnMaintenance: 'A10013',
-  OrderNotFound: 'A30001',
-  InvalidOrder: 'A30002 A30003 A30004 A30005 A30006 A30008 A30009 A30011 A30012',
+  OrderNotFound: 'A30001 A30008 A30009',
+  InvalidOrder: 'A30002 A30003 A30004 A30005 A30006 A30011 A30012',
   InsufficientFunds: 'A30007 A40004',
   CancelPending: 'A30010',
 });
+
+/** The exchange gives the newest records, of transfers without regard to a time. */
+export const listRules = {
+  fetchOrders: { most: 100, picks: 'since' },
+  fetchOpenOrders: { most: 100, picks: 'since' },
+  fetchClosedOrders: { most: 100, picks: 'since' },
+  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchTrades: { most: 100, picks: 'since until' },
+  fetchDeposits: { most: 100, picks: 'since until' },
+  fetchWithdrawals: { most: 100, picks: 'since until' },
+  fetchDepositsWithdrawals: { most: 100, picks: 'since until' },
+};
 
 const history = { limit: 100, daysBack: 100000, untilDays: 100000 };
 export const features = spotOnlyFeatures({

@@ -24,7 +24,16 @@ import type {
   Trade,
   TradingFee,
 } from '../../base/records.ts';
-import { api, errorCodes, errorMessages, orderStatuses, orderTypes, timeframes } from './tables.ts';
+import {
+  api,
+  errorCodes,
+  errorMessages,
+  listRules,
+  orderStatuses,
+  orderTypes,
+  positionSides,
+  timeframes,
+} from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface ZebpayApi extends Endpoints<typeof api> {}
@@ -40,6 +49,7 @@ export class zebpay extends ZebpayApi {
       version: 'v1',
       rateLimit: 50,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId'] } },
+      listRules,
       has: {
         ...supports(`
           spot swap addMargin cancelAllOrders cancelOrder closePosition createOrder fetchBalance fetchCurrencies
@@ -114,6 +124,7 @@ export class zebpay extends ZebpayApi {
         ...this.marketTerms(raw),
         settleId: this.safeString(raw, 'quoteAsset'),
         active: this.safeString(raw, 'status') === 'Open',
+        contractSize: 1,
         precision: {
           amount: this.safeTickSize(raw, 'quantityPrecision') ?? this.safeNumber(raw, 'lotSz'),
           price: this.safeTickSize(raw, 'pricePrecision') ?? this.safeNumber(raw, 'tickSz'),
@@ -296,9 +307,9 @@ export class zebpay extends ZebpayApi {
       );
     }
     const terms = market.spot
-      ? { interval: this.translate(this.timeframes, timeframe), startTime: since }
-      : { interval: timeframe, limit, since };
-    const request = { symbol: market.id, ...terms, endTime, ...query };
+      ? { interval: this.translate(this.timeframes, timeframe) }
+      : { interval: timeframe, limit };
+    const request = { symbol: market.id, ...terms, startTime: since, endTime, ...query };
     const { data } = market.spot
       ? await this.publicSpotGetV2MarketKlines(request)
       : await this.publicSwapPostV1MarketKlines(request);
@@ -371,7 +382,7 @@ export class zebpay extends ZebpayApi {
 
   /**
    * A spot market order is sized by the parameter `cost` alone, on both sides. Further parameters on spot:
-   * `clientOrderId`, `timeInForce`, `stopLossPrice`. On swaps: `marginAsset` ("INR" unless given), `formType`; with
+   * `clientOrderId`, `stopLossPrice`. On swaps: `marginAsset` ("INR" unless given), `formType`; with
    * `stopLossPrice` or `takeProfitPrice` the order is an exit, and its `type` and `price` are not sent. An exit needs the
    * parameter `positionId` unless the market has exactly one open position.
    */
@@ -410,30 +421,30 @@ export class zebpay extends ZebpayApi {
     price?: Num,
     params: Dict = {},
   ): [request: Dict, params: Dict] {
-    const { clientOrderId, timeInForce, cost, quoteOrderQty, stopLossPrice, marginAsset, ...rest } = params;
-    const isMarket = type === 'market';
-    const sum = this.safeString2(params, 'quoteOrderQty', 'cost');
-    const query = this.refuseUnreadParameters('createOrder', {
-      ...rest,
-      ...(isMarket ? { stopLossPrice } : { cost: sum }),
-    });
-    if (isMarket && sum === undefined)
-      throw new ExchangeError(`${this.id} spot market orders require cost in params`);
+    const [cost, others] = this.handleParamString2(params, 'quoteOrderQty', 'cost');
+    const { clientOrderId, marginAsset, ...rest } = others;
+    const common = { clientOrderId: clientOrderId || this.uuid(), timeInForce: 'GTC' };
+    if (type === 'market') {
+      const query = this.refuseUnreadParameters('createOrder', rest);
+      if (cost === undefined) throw new ExchangeError(`${this.id} spot market orders require cost in params`);
+      const quoteOrderAmount = this.costToPrecision(symbol, cost);
+      return [{ ...request, type: 'MARKET', ...common, quoteOrderAmount }, query];
+    }
+    if (cost !== undefined) {
+      throw new NotSupported(`${this.id} createOrder() supports the parameter cost for market orders only`);
+    }
+    const { stopLossPrice, ...unread } = rest;
+    const query = this.refuseUnreadParameters('createOrder', unread);
     if (type === 'limit') this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
-    const stop = isMarket ? undefined : this.priceToPrecision(symbol, stopLossPrice);
-    const size = isMarket
-      ? { quoteOrderAmount: this.costToPrecision(symbol, sum) }
-      : {
-          stopLossPrice: stop,
-          amount: this.amountToPrecision(symbol, amount),
-          price: this.priceToPrecision(symbol, price),
-        };
+    const stop = this.priceToPrecision(symbol, stopLossPrice);
     const terms = {
       type: stop && type === 'limit' ? 'STOP_LIMIT' : type.toUpperCase(),
-      clientOrderId: clientOrderId || this.uuid(),
-      timeInForce: timeInForce || 'GTC',
+      ...common,
+      stopLossPrice: stop,
+      amount: this.amountToPrecision(symbol, amount),
+      price: this.priceToPrecision(symbol, price),
     };
-    return [{ ...request, ...terms, ...size }, query];
+    return [{ ...request, ...terms }, query];
   }
 
   /** All of the request but its market and side. */
@@ -534,7 +545,7 @@ export class zebpay extends ZebpayApi {
     const market = this.marketOrNull(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
     if (type === 'spot') throw new NotSupported(`${this.id} fetchMyTrades() does not support spot markets`);
-    const { data } = await this.privateSwapGetV1TradeHistory(query);
+    const { data } = await this.privateSwapGetV1TradeHistory({ pageSize: limit, ...query });
     return this.parseTrades(this.safeRecords(data, 'items'), market, since, limit);
   }
 
@@ -565,9 +576,7 @@ export class zebpay extends ZebpayApi {
   private async withPositionId(methodName: string, market: Market, request: Dict): Promise<Dict> {
     if (request.positionId) return request;
     const positions = await this.fetchPositions();
-    const open = positions.filter(
-      ({ symbol, info }) => symbol === market.symbol && this.safeString(info, 'status', 'OPEN') === 'OPEN',
-    );
+    const open = positions.filter(({ symbol }) => symbol === market.symbol);
     const positionId = open.length === 1 ? this.safeText(open[0]!.info, 'id') : undefined;
     if (positionId !== undefined) return { ...request, positionId };
     throw new ArgumentsRequired(
@@ -575,13 +584,16 @@ export class zebpay extends ZebpayApi {
     );
   }
 
+  /** Those that are held, or have the exchange's `params.status`: "OPEN", "CLOSED" or "LIQUIDATED". */
   override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const { data } = await this.privateSwapGetV1TradePositions({
       symbols: this.marketIds(symbols),
       ...params,
     });
-    return this.parsePositions(data, symbols);
+    const positions = this.parsePositions(data, symbols);
+    if (params.status) return positions;
+    return positions.filter(({ info }) => !['CLOSED', 'LIQUIDATED'].includes(info.status));
   }
 
   override parsePosition(raw: Dict, market?: Market): Position & { marginType: string } {
@@ -592,7 +604,7 @@ export class zebpay extends ZebpayApi {
       symbol: own.symbol,
       timestamp: this.parse8601(datetime),
       datetime,
-      side: this.safeString(raw, 'side'),
+      side: this.translate(positionSides, this.safeStringLower(raw, 'side')),
       contracts: this.safeNumber(raw, 'contracts'),
       contractSize: own.contractSize,
       notional: this.safeNumber(raw, 'notional'),

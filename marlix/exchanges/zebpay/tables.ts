@@ -96,6 +96,15 @@ export const orderStatuses = {
 
 export const orderTypes = { stop_limit: 'limit' };
 
+export const positionSides = { buy: 'long', sell: 'short' };
+
+/** The exchange chooses by no time, and of swaps not by market either. */
+export const listRules = {
+  fetchOpenOrders: { most: 100, picks: 'since until' },
+  fetchMyTrades: { most: 100, picks: 'symbol since until' },
+  fetchTrades: { most: 200, picks: 'since until' },
+};
+
 /** In minutes, as spot wants them. */
 export const timeframes = {
   '1m': 1,

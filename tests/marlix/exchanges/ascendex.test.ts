@@ -5,6 +5,7 @@ import {
   BadResponse,
   InsufficientFunds,
   InvalidAddress,
+  OrderNotFound,
   NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { ascendex } from '../../../marlix/exchanges/ascendex/index.ts';
@@ -254,6 +255,13 @@ testAdapter(ascendex, { ...credentials, options: { 'account-group': 4 } }, marke
       ]),
     },
     returns: [[60000, 1, 4, 0.5, 2, 7]],
+  },
+  'a cancel tells by its message whether the order is gone': {
+    call: (exchange) => exchange.cancelOrder('o1', spot),
+    dialogue: {
+      'DELETE /4/api/pro/v1/cash/order': { code: 300019, message: 'Trying to cancel non-open order' },
+    },
+    throws: new OrderNotFound(),
   },
   'a refusal raises the class of its code': {
     call: (exchange) => exchange.createOrder(spot, 'market', 'buy', 1),

@@ -13,7 +13,8 @@ import { now, reply, testAdapter } from '../harness.ts';
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
   { id: 'BTC-USDT', symbol: 'BTC/USDT' },
-  { id: 'BTCUSDT', symbol: 'BTC/USDT:USDT' },
+  { id: 'BTCUSDT', symbol: 'BTC/USDT:USDT', contractSize: 0.001 },
+  { id: 'BTCUSD', symbol: 'BTC/USD:BTC', contractSize: 1 },
 ];
 
 function tokenOf(nonce: string): string {
@@ -225,6 +226,19 @@ testAdapter(bigone, credentials, markets, {
         ],
       },
     ],
+  },
+  "a contract's volume is counted in coins": {
+    call: (exchange) => exchange.fetchTickers(['BTC/USD:BTC', 'BTC/USDT:USDT']),
+    dialogue: {
+      'GET /api/contract/v2/instruments': [
+        { symbol: 'BTCUSD', volume24h: 8000143, turnover24h: 117.5, volume24hInUsd: 7899323.9 },
+        { symbol: 'BTCUSDT', volume24h: 3038595, turnover24h: 204000, volume24hInUsd: 203998.5 },
+      ],
+    },
+    returns: {
+      'BTC/USD:BTC': { baseVolume: 117.5, quoteVolume: 7899323.9 },
+      'BTC/USDT:USDT': { baseVolume: 3038.595, quoteVolume: 203998.5 },
+    },
   },
   "a contract's book is sorted before it is cut": {
     call: (exchange) => exchange.fetchOrderBook('BTC/USDT:USDT', 2),

@@ -3,6 +3,7 @@ import {
   ArgumentsRequired,
   AuthenticationError,
   ExchangeError,
+  ExchangeNotAvailable,
   NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { bitbank } from '../../../marlix/exchanges/bitbank.ts';
@@ -49,8 +50,8 @@ testAdapter(bitbank, credentials, undefined, {
 testAdapter(bitbank, credentials, markets, {
   'a GET signs its query, in which the start is in seconds': {
     call: (exchange) => exchange.fetchOpenOrders('BTC/JPY', 1999, 5),
-    dialogue: { 'GET /v1/user/spot/active_orders?pair=btc_jpy&count=5&since=1': ok({ orders: [] }) },
-    headers: signed('/v1/user/spot/active_orders?pair=btc_jpy&count=5&since=1'),
+    dialogue: { 'GET /v1/user/spot/active_orders?pair=btc_jpy&count=100&since=1': ok({ orders: [] }) },
+    headers: signed('/v1/user/spot/active_orders?pair=btc_jpy&count=100&since=1'),
   },
   'own trades from a time on are asked for in milliseconds, the oldest first': {
     call: (exchange) => exchange.fetchMyTrades('BTC/JPY', 1500),
@@ -89,20 +90,21 @@ testAdapter(bitbank, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
-  'long candles are asked for by year': {
+  'long candles are asked for by year, also while a market has none of the last': {
     call: async (exchange) => [
       await exchange.fetchOHLCV('BTC/JPY', '4h', Date.UTC(2024, 5, 1)),
       await exchange.fetchOHLCV('BTC/JPY', '1d'),
     ],
     dialogue: {
       'GET https://public.bitbank.cc/btc_jpy/candlestick/4hour/2024': ok({ candlestick: [] }),
+      'GET https://public.bitbank.cc/btc_jpy/candlestick/1day/2024': { success: 0, data: { code: 10000 } },
       'GET https://public.bitbank.cc/btc_jpy/candlestick/1day/2025': ok({
         candlestick: [{ ohlcv: [['1', '4', '0.5', '2', '7', Date.UTC(2025, 0, 1)]] }],
       }),
     },
     returns: [[], [[Date.UTC(2025, 0, 1), 1, 4, 0.5, 2, 7]]],
   },
-  'candles are asked for by date, and their time comes last': {
+  'candles are asked for by date, up to the newest, and their time comes last': {
     call: (exchange) => exchange.fetchOHLCV('BTC/JPY'),
     dialogue: {
       'GET https://public.bitbank.cc/btc_jpy/candlestick/1min/20250101': ok({
@@ -115,13 +117,42 @@ testAdapter(bitbank, credentials, markets, {
           },
         ],
       }),
+      'GET https://public.bitbank.cc/btc_jpy/candlestick/1min/20250102': ok({
+        candlestick: [{ ohlcv: [['2', '2', '2', '2', '3', Date.UTC(2025, 0, 2, 3)]] }],
+      }),
     },
-    returns: [[Date.UTC(2025, 0, 1, 12), 1, 4, 0.5, 2, 7]],
+    returns: [
+      [Date.UTC(2025, 0, 1, 12), 1, 4, 0.5, 2, 7],
+      [Date.UTC(2025, 0, 2, 3), 2, 2, 2, 2, 3],
+    ],
+  },
+  'candles end where they are to, in the file of the next date': {
+    call: (exchange) =>
+      exchange.fetchOHLCV('BTC/JPY', '1h', Date.UTC(2024, 5, 1, 23), 5, { until: Date.UTC(2024, 5, 2) }),
+    dialogue: {
+      'GET https://public.bitbank.cc/btc_jpy/candlestick/1hour/20240601': ok({
+        candlestick: [
+          { ohlcv: [22, 23].map((hour) => ['1', '1', '1', '1', '1', Date.UTC(2024, 5, 1, hour)]) },
+        ],
+      }),
+      'GET https://public.bitbank.cc/btc_jpy/candlestick/1hour/20240602': ok({
+        candlestick: [{ ohlcv: [0, 1].map((hour) => ['2', '2', '2', '2', '2', Date.UTC(2024, 5, 2, hour)]) }],
+      }),
+    },
+    returns: [
+      [Date.UTC(2024, 5, 1, 23), 1, 1, 1, 1, 1],
+      [Date.UTC(2024, 5, 2), 2, 2, 2, 2, 2],
+    ],
   },
   'a known code raises its text': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: { 'GET /v1/user/assets': { success: 0, data: { code: 20001 } } },
     throws: new AuthenticationError('API authentication failed'),
+  },
+  'a code that means a failure of the exchange leaves open whether the order was placed': {
+    call: (exchange) => exchange.createOrder('BTC/JPY', 'market', 'sell', 1),
+    dialogue: { 'POST /v1/user/spot/order': { success: 0, data: { code: 70011 } } },
+    throws: new ExchangeNotAvailable(),
   },
   'success without data is none': {
     call: (exchange) => exchange.fetchBalance(),

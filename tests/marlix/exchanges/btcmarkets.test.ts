@@ -44,12 +44,14 @@ testAdapter(btcmarkets, credentials, markets, {
       await exchange.fetchOHLCV('XRP/AUD', '1m', now - 60_000, 3);
       await exchange.fetchOHLCV('XRP/AUD', '1m', 0, 1);
       await exchange.fetchOHLCV('XRP/AUD', '1m', undefined, 3);
+      await exchange.fetchOHLCV('XRP/AUD', '1m', undefined, 3, { until: now - 600_000 });
     },
     dialogue: {
       [`GET ${candles}?from=${at('02:54:05.678')}&timeWindow=1m&to=${at('02:57:00.000')}`]: [],
       [`GET ${candles}?from=${at('03:03:05.678')}&timeWindow=1m&to=${at('03:04:00.000')}`]: [],
       [`GET ${candles}?from=1970-01-01T00%3A00%3A00.000Z&timeWindow=1m&to=1970-01-01T00%3A00%3A00.000Z`]: [],
       [`GET ${candles}?limit=3&timeWindow=1m`]: [],
+      [`GET ${candles}?from=${at('02:51:05.678')}&timeWindow=1m&to=${at('02:54:00.000')}`]: [],
     },
   },
   'a stop limit order signs its body': {

@@ -164,6 +164,11 @@ testAdapter(btcturk, credentials, markets, {
     dialogue: { 'GET /api/v1/users/balances': reply({ status: 429, body: { code: 502, message: 'NO' } }) },
     throws: new RateLimitExceeded(),
   },
+  'a cancel without success was refused, also without a code': {
+    call: (exchange) => exchange.cancelOrder('7'),
+    dialogue: { 'DELETE /api/v1/order?id=7': { success: false, message: 'NO', code: 0, data: null } },
+    throws: new ExchangeError('btcturk NO'),
+  },
   'so does any code but that of success': {
     call: (exchange) => exchange.cancelOrder('7'),
     dialogue: { 'DELETE /api/v1/order?id=7': { code: 1037, message: 'NO_SUCH' } },

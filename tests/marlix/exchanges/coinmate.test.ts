@@ -38,7 +38,7 @@ testAdapter(coinmate, credentials, undefined, {
 testAdapter(coinmate, credentials, markets, {
   "a market buy's amount is the sum to spend; each order has a nonce of its own": {
     call: async (exchange) => [
-      await exchange.createOrder('BTC/EUR', 'market', 'buy', 100, 5),
+      await exchange.createOrder('BTC/EUR', 'market', 'buy', 100),
       await exchange.createOrder('BTC/EUR', 'limit', 'sell', 2, 100.126),
     ],
     dialogue: {
@@ -50,6 +50,16 @@ testAdapter(coinmate, credentials, markets, {
     },
     body: form('currencyPair=BTC_EUR&amount=2&price=100.13', now + 1),
     returns: [{ id: '7' }, { id: '8' }],
+  },
+  'so a price beside it would buy another amount than was meant': {
+    call: (exchange) => exchange.createOrder('BTC/EUR', 'market', 'buy', 1000, 0.4),
+    dialogue: {},
+    throws: new InvalidOrder(),
+  },
+  'a history begins with the oldest trades from a time on': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/EUR', 5, 3, { until: 9 }),
+    dialogue: { 'POST /api/tradeHistory': ok([]) },
+    body: form('limit=3&currencyPair=BTC_EUR&timestampFrom=5&sort=ASC&timestampTo=9'),
   },
   'a trigger is refused': {
     call: (exchange) => exchange.createOrder('BTC/EUR', 'limit', 'sell', 2, 100, { stopPrice: 99 }),

@@ -124,6 +124,15 @@ testAdapter(foxbit, credentials, markets, {
       { cost: 2 },
     ],
   },
+  'public trades are asked for by their range': {
+    call: (exchange) => exchange.fetchTrades('USDT/BRL', 0, 250, { until: 1000 }),
+    dialogue: {
+      'GET /rest/v3/markets/usdtbrl/trades/history?start_time=1970-01-01T00%3A00%3A00.000Z&end_time=1970-01-01T00%3A00%3A01.000Z&page_size=200':
+        {
+          data: [],
+        },
+    },
+  },
   'a withdrawal names its network in own words; its fee rate counts on what arrives': {
     call: (exchange) => exchange.withdraw('USDT', 5, '0xabc', '77', { network: 'ERC20' }),
     dialogue: { 'POST /rest/v3/withdrawals': { sn: 'W1', amount: '5', fee: '1', state: 'SUBMITTED' } },

@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto';
 import {
+  DuplicateOrderId,
   ExchangeError,
   InsufficientFunds,
   InvalidAddress,
@@ -59,6 +60,7 @@ testAdapter(indodax, credentials, undefined, {
           base_currency: 'idr',
           price_round: 8,
           price_precision: 1000,
+          trade_fee_percent: 0.3,
           trade_min_base_currency: 50_000,
         },
       ],
@@ -69,6 +71,7 @@ testAdapter(indodax, credentials, undefined, {
       {
         'XLM/IDR': { active: false, precision: { amount: 1e-8, price: 0.01, cost: 1 } },
         'BTC/IDR': {
+          taker: 0.003,
           precision: { price: 1000 },
           limits: { price: { min: undefined }, cost: { min: 50_000 } },
         },
@@ -233,6 +236,11 @@ testAdapter(indodax, credentials, markets, {
     call: (exchange) => exchange.createOrder('BTC/IDR', 'limit', 'sell', 1, 1),
     dialogue: { [PRIVATE]: { success: 0, error: 'Minimum order 10.000 IDR' } },
     throws: new InvalidOrder(),
+  },
+  'an order that was placed already is known by its client id': {
+    call: (exchange) => exchange.createOrder('BTC/IDR', 'limit', 'sell', 1, 1, { clientOrderId: 'c1' }),
+    dialogue: { [PRIVATE]: { success: 0, error: 'client order id c1 already exists', error_code: '' } },
+    throws: new DuplicateOrderId(),
   },
   'a success without content is malformed': {
     call: (exchange) => exchange.fetchBalance(),

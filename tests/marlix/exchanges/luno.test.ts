@@ -107,7 +107,7 @@ testAdapter(luno, credentials, markets, {
   'so is that of a trade, whose role follows from the side of the taker': {
     call: (exchange) => exchange.fetchMyTrades('BTC/ZAR'),
     dialogue: {
-      'GET /api/1/listtrades?pair=XBTZAR': {
+      'GET /api/1/listtrades?pair=XBTZAR&sort_desc=true': {
         trades: [
           { order_id: 'o1', type: 'ASK', is_buy: true, fee_base: '0.00', fee_counter: '0.2' },
           { order_id: 'o2', type: 'BID', is_buy: true },
@@ -118,6 +118,19 @@ testAdapter(luno, credentials, markets, {
       { side: 'sell', takerOrMaker: 'maker', fee: { cost: 0.2, currency: 'ZAR' } },
       { side: 'buy', takerOrMaker: 'taker' },
     ],
+  },
+  'the newest own trades end where they are to; from a start on, the oldest come and later ones are cut': {
+    call: async (exchange) => [
+      await exchange.fetchMyTrades('BTC/ZAR', undefined, 5, { until: 3 }),
+      await exchange.fetchMyTrades('BTC/ZAR', 1, 5, { until: 3 }),
+    ],
+    dialogue: {
+      'GET /api/1/listtrades?pair=XBTZAR&limit=5&sort_desc=true&before=4': { trades: [] },
+      'GET /api/1/listtrades?pair=XBTZAR&since=1&limit=5': {
+        trades: [2, 4].map((timestamp) => ({ sequence: timestamp, timestamp, order_id: 'o1' })),
+      },
+    },
+    returns: [[], [{ id: '2' }]],
   },
   'a list holds up to 1000 orders, and reaches as far back as it can for those from a time on': {
     call: async (exchange) => [

@@ -183,6 +183,18 @@ testAdapter(ndax, credentials, markets, {
       nonce: 6,
     },
   },
+  'all orders since a time are asked for, and candles end where they are to': {
+    call: async (exchange) => {
+      await exchange.fetchOrders('BTC/CAD', 5000, 3);
+      await exchange.fetchOHLCV('BTC/CAD', '1m', undefined, 5, { until: 600_000 });
+    },
+    dialogue: {
+      ...accounts,
+      'GET /AP/GetOrdersHistory?omsId=1&AccountId=7&InstrumentId=1&StartTimeStamp=5': [],
+      'GET /AP/GetTickerHistory?omsId=1&InstrumentId=1&Interval=60&FromDate=1970-01-01%2000%3A05%3A00&ToDate=1970-01-01%2000%3A10%3A00':
+        [],
+    },
+  },
   'the balance before a credit is never below zero': {
     call: (exchange) => exchange.fetchLedger(),
     dialogue: {

@@ -4,6 +4,7 @@ import {
   ExchangeError,
   InsufficientFunds,
   InvalidOrder,
+  OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { novadax } from '../../../marlix/exchanges/novadax/index.ts';
 import { now, testAdapter } from '../harness.ts';
@@ -54,14 +55,15 @@ testAdapter(novadax, credentials, undefined, {
 });
 
 testAdapter(novadax, credentials, markets, {
-  'a buy with a trigger waits for a fall; a body is signed by its digest': {
-    call: (exchange) => exchange.createOrder('BTC/BRL', 'limit', 'buy', 2, 10.126, { triggerPrice: 9 }),
+  'a buy with a trigger waits for the fall that was asked for; a body is signed by its digest': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/BRL', 'limit', 'buy', 2, 10.126, { triggerPrice: 9, operator: 'LTE' }),
     dialogue: placed,
     body: orderBody,
     headers: signed('POST', '/v1/orders/create', createHash('md5').update(orderBody).digest('hex')),
     returns: { id: '7', symbol: 'BTC/BRL' },
   },
-  'a direction turns that round, and a market buy names what it spends': {
+  'a direction may say so too, and a market buy names what it spends': {
     call: (exchange) =>
       exchange.createOrder('BTC/BRL', 'market', 'buy', 2, 10.129, {
         stopPrice: 9,
@@ -76,6 +78,11 @@ testAdapter(novadax, credentials, markets, {
       value: '20.25',
       type: 'STOP_MARKET',
     },
+  },
+  'a trigger without a direction might fill at once': {
+    call: (exchange) => exchange.createOrder('BTC/BRL', 'limit', 'sell', 2, 89, { triggerPrice: 90 }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
   },
   'an unknown direction': {
     call: (exchange) =>
@@ -110,7 +117,7 @@ testAdapter(novadax, credentials, markets, {
     call: (exchange) => exchange.transfer('BRL', 1.006, 'CA1', 'main'),
     dialogue: { 'POST /v1/account/subs/transfer': ok(40) },
     body: { transferAmount: '1.006', currency: 'BRL', subId: 'CA1', transferType: 'master-transfer-in' },
-    returns: { id: '40', amount: 1.006, fromAccount: 'CA1', toAccount: 'main' },
+    returns: { id: '40', status: 'ok', amount: 1.006, fromAccount: 'CA1', toAccount: 'main' },
   },
   'sub-accounts cannot pay each other': {
     call: (exchange) => exchange.transfer('BRL', 1, 'CA1', 'CA2'),
@@ -141,6 +148,11 @@ testAdapter(novadax, credentials, markets, {
     call: (exchange) => exchange.cancelOrder('7'),
     dialogue: { 'POST /v1/orders/cancel': ok({ result: false }) },
     throws: new ExchangeError(),
+  },
+  'an order that is closed already cannot be cancelled any more': {
+    call: (exchange) => exchange.cancelOrder('7'),
+    dialogue: { 'POST /v1/orders/cancel': { code: 'A30008', message: 'Order was closed' } },
+    throws: new OrderNotFound(),
   },
   'an answer without a code is no success': {
     call: (exchange) => exchange.cancelOrder('7'),

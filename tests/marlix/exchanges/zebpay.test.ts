@@ -121,6 +121,19 @@ testAdapter(zebpay, credentials, markets, {
     },
     returns: { id: 'c1' },
   },
+  'a position that was closed is not held any more': {
+    call: async (exchange) => [
+      await exchange.fetchPositions(),
+      await exchange.fetchPositions(undefined, { status: 'CLOSED' }),
+    ],
+    dialogue: {
+      'GET /api/v1/trade/positions?*': ok([
+        { id: 'p1', symbol: 'BTCINR', side: 'buy', status: 'OPEN' },
+        { id: 'p2', symbol: 'BTCINR', side: 'sell', status: 'CLOSED' },
+      ]),
+    },
+    returns: [[{ side: 'long' }], [{ side: 'long' }, { side: 'short' }]],
+  },
   'of two open positions none is closed by chance': {
     call: (exchange) => exchange.closePosition(swap),
     dialogue: positions('OPEN', 'OPEN'),
@@ -156,6 +169,11 @@ testAdapter(zebpay, credentials, markets, {
       'DELETE /api/v2/ex/orders/cancelAll?*': inTurn(ok([{ orderId: 1 }, { orderId: 2 }]), ok([]), ''),
     },
     returns: [[{ id: '1' }, { id: '2' }], [], BadResponse],
+  },
+  'spot knows no time in force but one': {
+    call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 1, 100, { timeInForce: 'IOC' }),
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'a limit order on spot is not sent without its price': {
     call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 1),
