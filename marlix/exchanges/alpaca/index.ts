@@ -189,7 +189,8 @@ export class alpaca extends AlpacaApi {
     ] as const;
     const [method, given] = this.handleMethodAndParams(params, 'fetchTrades', sources);
     const [until, query] = this.handleParamInteger2(given, 'until', 'till');
-    const times = { start: this.iso8601(since), end: this.iso8601(until) };
+    // Without a start the range begins at midnight, which may lie after its end.
+    const times = { start: this.iso8601(since ?? 0), end: this.iso8601(until) };
     const range = method === sources[0] && { ...times, limit, sort: latestFirst(since) };
     const response = await this[method]({ loc, symbols: market.id, ...range, ...query });
     return this.parseTrades(this.recordsOfMarket(response.trades, market), market, since, limit);

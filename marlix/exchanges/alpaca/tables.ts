@@ -140,14 +140,19 @@ export const options = {
 };
 
 const MOST_ORDERS = 500;
+/** Transfers come all at once. */
+const ofAnyLength = { most: Infinity, picks: 'until' };
 
 export const listRules = {
   fetchClosedOrders: { most: MOST_ORDERS },
+  fetchDeposits: ofAnyLength,
+  fetchDepositsWithdrawals: ofAnyLength,
   fetchMyTrades: { most: 100, picks: 'symbol' },
   fetchOHLCV: { most: 10000 },
   fetchOpenOrders: { most: MOST_ORDERS },
   fetchOrders: { most: MOST_ORDERS },
   fetchTrades: { most: 10000 },
+  fetchWithdrawals: ofAnyLength,
 };
 
 /** For coins, the exchange takes no others. */

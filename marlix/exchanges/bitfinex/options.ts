@@ -13,6 +13,7 @@ export const listRules = {
   fetchMyTrades: { most: MOST_OWN_ROWS },
   fetchOHLCV: { most: MOST_ROWS },
   fetchOpenInterestHistory: { most: MOST_STATUSES },
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchTrades: { most: MOST_ROWS },
 };
 

@@ -23,6 +23,8 @@ const exceptions = {
     PermissionDenied: ['We require all new traders to verify'],
     InvalidOrder: ['Unable to cancel order due to existing state'],
     InsufficientFunds: ['Account has insufficient Available Balance'],
+    // Under the status 400 they would else pass for bad requests.
+    ExchangeNotAvailable: ['overloaded', 'Service unavailable', 'Server Error'],
   }),
 };
 

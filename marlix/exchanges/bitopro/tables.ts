@@ -94,6 +94,7 @@ export const listRules = {
   fetchClosedOrders: { most: MOST_RECORDS, picks: 'since' },
   fetchDeposits: { most: MOST_TRANSFERS, picks: 'since' },
   fetchMyTrades: { most: MOST_RECORDS, picks: 'since' },
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchOrders: { most: MOST_RECORDS, picks: 'since' },
   fetchTrades: { most: MOST_RECORDS, picks: 'since until' },
   fetchWithdrawals: { most: MOST_TRANSFERS, picks: 'since' },

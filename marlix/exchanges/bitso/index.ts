@@ -185,10 +185,12 @@ export class bitso extends BitsoApi {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { until, query, ...window } = this.candleWindow(timeframe, since, limit, params, {
-      defaultLimit: 0,
-    });
-    const { start, end } = limit === undefined ? { start: since, end: until } : window;
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    const terms = { defaultLimit: 300, cutsLongRange: limit !== undefined };
+    const { start, end } =
+      (limit ?? until) === undefined
+        ? { start: since, end: undefined }
+        : this.candleWindow(timeframe, since, limit, { until }, terms);
     const request = { book: market.id, time_bucket: this.translate(this.timeframes, timeframe), start, end };
     const response = await this.publicGetOhlc({ ...request, ...query });
     return this.parseOHLCVs(response.payload, market, timeframe, since, limit);

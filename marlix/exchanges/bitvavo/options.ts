@@ -9,6 +9,7 @@ export const listRules = {
   fetchLedger: { most: 100, picks: 'code since' },
   fetchMyTrades: { most: MOST_RECORDS, picks: 'since' },
   fetchOHLCV: { most: 1440 },
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchOrders: { most: MOST_RECORDS, picks: 'since' },
   fetchTrades: { most: MOST_RECORDS, picks: 'since' },
   fetchWithdrawals: { most: MOST_RECORDS, picks: 'since' },

@@ -267,17 +267,17 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
     }
     const market = this.market(symbol);
     const [until, query] = this.handleParamInteger2(params, 'until', 'end');
-    const { start, end, count } = this.candleWindow(timeframe, since, limit, { until }, candleTerms);
     // Without a window the newest candles come.
-    const window = (since ?? until) !== undefined && { start: this.iso8601(start), end: this.iso8601(end) };
-    const granularity = this.safeInteger(this.timeframes, timeframe) ?? timeframe;
+    const isOpen = (since ?? until) === undefined;
+    const window = isOpen ? undefined : this.candleWindow(timeframe, since, limit, { until }, candleTerms);
     const response = await this.publicGetProductsIdCandles({
       id: market.id,
-      granularity,
-      ...window,
+      granularity: this.safeInteger(this.timeframes, timeframe) ?? timeframe,
+      start: this.iso8601(window?.start),
+      end: this.iso8601(window?.end),
       ...query,
     });
-    return this.parseOHLCVs(response, market, timeframe, since, count);
+    return this.parseOHLCVs(response, market, timeframe, since, window?.count ?? limit);
   }
 
   /** The exchange's order is time, low, high, open, close, volume. */

@@ -100,7 +100,6 @@ export const httpExceptions = errorTable({
   OrderNotFound: '404',
   InsufficientFunds: '406',
   RateLimitExceeded: '429',
-  ExchangeError: '500',
   ExchangeNotAvailable: '502',
   OnMaintenance: '503',
 });
@@ -140,6 +139,7 @@ export const listRules = {
   fetchMyTrades: { most: MOST_TRADES, picks: 'since until' },
   // All candles that there are come at once.
   fetchOHLCV: { most: 10000, picks: 'since until' },
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchTrades: { most: MOST_TRADES, picks: 'since until' },
 };
 

@@ -54,7 +54,6 @@ export const errorCodes = errorTable({
   InsufficientFunds: 'INSUFFICIENT_LIQUIDITY INSUFFICIENT_FUNDS',
   ExchangeNotAvailable: 'NO_TRADING SERVICE_UNAVAILABLE GATEWAY_TIMEOUT',
   DDoSProtection: 'RATELIMIT CF_RATELIMIT',
-  ExchangeError: 'INTERNAL_SERVER_ERROR',
 });
 
 export const tradingFees = {

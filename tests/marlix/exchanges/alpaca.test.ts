@@ -90,14 +90,15 @@ testAdapter(alpaca, credentials, markets, {
       await exchange.fetchOHLCV('BTC/USD', '1M'),
     ],
     dialogue: {
-      'GET /v1beta3/crypto/us/trades?symbols=BTC%2FUSD&limit=5&sort=desc': {
-        trades: {
-          'BTC/USD': [
-            { i: 2, t: '2025-01-02T03:00:00Z' },
-            { i: 1, t: '2025-01-02T02:00:00Z' },
-          ],
+      'GET /v1beta3/crypto/us/trades?symbols=BTC%2FUSD&start=1970-01-01T00%3A00%3A00.000Z&limit=5&sort=desc':
+        {
+          trades: {
+            'BTC/USD': [
+              { i: 2, t: '2025-01-02T03:00:00Z' },
+              { i: 1, t: '2025-01-02T02:00:00Z' },
+            ],
+          },
         },
-      },
       'GET /v1beta3/crypto/us/bars?symbols=BTC%2FUSD&limit=3&start=2025-01-02T00%3A04%3A05.678Z&sort=desc&timeframe=1H':
         { bars: { 'BTC/USD': [bar] } },
       'GET /v1beta3/crypto/us/bars?symbols=BTC%2FUSD&start=1970-01-01T00%3A00%3A00.000Z&sort=desc&timeframe=1M':
@@ -187,6 +188,18 @@ testAdapter(alpaca, credentials, markets, {
     },
     body: { asset: 'BTC', address: 'bc1qabc:123', amount: '1' },
     returns: { id: 'w1', type: 'withdrawal', fee: { cost: 0.3, currency: 'BTC' } },
+  },
+  'deposits until a time are picked out of all that there are': {
+    call: (exchange) => exchange.fetchDeposits('BTC', undefined, 1, { until: Date.UTC(2025, 0, 2) }),
+    dialogue: {
+      'GET /v2/wallets/transfers': [3, 2, 1].map((day) => ({
+        id: `t${day}`,
+        direction: 'INCOMING',
+        asset: 'BTC',
+        created_at: `2025-01-0${day}T00:00:00Z`,
+      })),
+    },
+    returns: [{ id: 't2' }],
   },
   'an error is known by its code first': {
     call: (exchange) => exchange.fetchBalance(),

@@ -3,6 +3,7 @@ import {
   ArgumentsRequired,
   BadRequest,
   ExchangeError,
+  ExchangeNotAvailable,
   InsufficientFunds,
   InvalidAddress,
   NotSupported,
@@ -388,6 +389,16 @@ testAdapter(bitmex, credentials, undefined, {
       }),
     },
     throws: new InsufficientFunds(),
+  },
+  'an overloaded exchange has refused nothing, whatever the status': {
+    call: (exchange) => exchange.privatePostOrder(),
+    dialogue: {
+      'POST /api/v1/order': reply({
+        status: 400,
+        body: { error: { message: 'The system is currently overloaded. Please try again later.' } },
+      }),
+    },
+    throws: new ExchangeNotAvailable(),
   },
   'else by its status; the format goes into the query and leaves no body': {
     call: (exchange) => exchange.privatePostOrder({ _format: 'csv' }),

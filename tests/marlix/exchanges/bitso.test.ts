@@ -104,6 +104,17 @@ testAdapter(bitso, credentials, markets, {
     },
     returns: [[1000, 1, 4, 0.5, 2, 7]],
   },
+  'a window of candles ends at its limit before a later end, and begins before an end alone': {
+    call: async (exchange) => [
+      ...(await exchange.fetchOHLCV('XRP/MXN', '1m', 60_000, 2, { until: 86_400_000 })),
+      ...(await exchange.fetchOHLCV('XRP/MXN', '1m', undefined, undefined, { until: 86_400_000 })),
+    ],
+    dialogue: {
+      'GET /api/v3/ohlc?book=xrp_mxn&time_bucket=60&start=60000&end=180000': ok([]),
+      'GET /api/v3/ohlc?book=xrp_mxn&time_bucket=60&start=68400000&end=86400000': ok([]),
+    },
+    returns: [],
+  },
   'a cancelled order says so': {
     call: (exchange) => exchange.fetchOrder('a'),
     dialogue: { 'GET /api/v3/orders/a': ok([{ oid: 'a', status: 'cancelled' }]) },
