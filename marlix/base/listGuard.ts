@@ -3,7 +3,7 @@ import type { SinglesLink } from './exchange/streaming/singles.ts';
 import { timeKeyOf } from './exchange/calls/pages.ts';
 import { isRefusal } from './exchange/markets/operations.ts';
 import { asListCall, endOf, listCallOf, type ListCall } from './exchange/transport/listCalls.ts';
-import type { Dict, Int } from './records.ts';
+import type { Dict } from './records.ts';
 import { isPlain } from './support/index.ts';
 import { prop } from './support/readers.ts';
 import { isWrappedBy, wrapOperation } from './wrapping.ts';
@@ -75,19 +75,22 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const { since, limit } = terms;
       const until = endOf(params);
       const { most, usual, picks } = ruleOf(this, name, isOfBase);
+      const isPicked = picks.some(
+        (word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]),
+      );
       const isPaged = this.wantsPages(name, params);
-      const isPicked =
-        !isPaged && picks.some((word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]));
-      const wantsWholePage = isPicked || (name === 'fetchOpenOrders' && !isGiven(limit) && !isPaged);
-      if (wantsWholePage) terms.limit = most ?? (Math.max(usual, limit ?? 0) || undefined);
-      else if (isGiven(limit) && !isPaged) terms.limit = Math.min(limit, most ?? limit);
+      if (isPicked || (name === 'fetchOpenOrders' && !isGiven(limit))) {
+        terms.limit = most ?? (Math.max(usual, limit ?? 0) || undefined);
+      } else if (isGiven(limit)) {
+        terms.limit = Math.min(limit, most ?? limit);
+      }
 
       const answer = await operation.apply(this, [...Object.values(terms), asListCall(params, call)]);
       if (!Array.isArray(answer)) return answer;
       const timeKey = timeKeyOf(name);
       const isUntilOurs = until !== undefined && (call.hasUnreadEnd || (isPicked && picks.includes('until')));
       const records = isUntilOurs ? answer.filter((record) => !(prop(record, timeKey) > until)) : answer;
-      if (!isPicked) return records;
+      if (!isPicked && !isPaged) return records;
       // An exchange that was told the start may count by another time.
       return picks.includes('since')
         ? this.filterBySinceLimit(records, since, limit, timeKey)

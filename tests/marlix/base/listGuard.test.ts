@@ -112,17 +112,21 @@ test('pages are no longer than the exchange gives them, and join without gaps', 
   expect(exchange.asked.map(({ count, end }) => [count, end])).toContainEqual([4, 4]);
 });
 
-test('open orders that are read page by page are not cut to one page', async () => {
+test('orders of one state are picked out of all pages, and cut to the limit after that', async () => {
   class paging extends venue {
-    override async fetchOpenOrders(_symbol?: Str, _since?: Int, limit?: Int, _params?: Dict) {
-      return [{ limit }] as any[];
+    override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<any[]> {
+      if (this.wantsPages('fetchOrders', params)) {
+        return this.fetchPaginatedCallDynamic('fetchOrders', symbol, since, limit, params, 2);
+      }
+      const [request, query] = this.handleUntilOption('end', {}, params);
+      return super.fetchOrders(symbol, since, limit, { ...request, ...query });
     }
   }
-  const exchange = new paging();
-  expect(await exchange.fetchOpenOrders()).toEqual([{ limit: 7 }]);
-  expect(await exchange.fetchOpenOrders(undefined, undefined, undefined, { paginate: true })).toEqual([
-    { limit: undefined },
-  ]);
+  const [exchange, params] = [new paging(), { paginate: true }];
+  expect(times(await exchange.fetchOpenOrders(undefined, undefined, undefined, params))).toEqual([3, 6, 9]);
+  expect(times(await exchange.fetchClosedOrders(undefined, undefined, 3, params))).toEqual([5, 7, 8]);
+  expect(times(await exchange.fetchClosedOrders(undefined, 1, 3, params))).toEqual([1, 2, 4]);
+  expect(times(await exchange.fetchOrders(undefined, undefined, 5, params))).toEqual([5, 6, 7, 8, 9]);
 });
 
 test('an endpoint that is called by itself keeps its fields, and so does one with a field of that name', async () => {

@@ -1,5 +1,7 @@
 import { ArgumentsRequired, BadRequest } from '../../errors.ts';
 import type { Dict, Int, Str } from '../../records.ts';
+import type { Key } from '../../support/readers.ts';
+import { listCallOf } from '../transport/listCalls.ts';
 import { PagesLink, timeKeyOf, type ListOf } from './pages.ts';
 
 /** No exchange has older records. */
@@ -59,7 +61,7 @@ export class PaginationLink extends PagesLink {
       () => (time === undefined ? '' : ` timestamp ${time}`),
     );
     const unique = isUnique ? this.removeRepeatedElementsFromArray(records) : records;
-    return this.filterBySinceLimit(this.sortBy(unique, timeKey), since, limit, timeKey) as ListOf<Method>;
+    return this.cutPages(this.sortBy(unique, timeKey), since, limit, timeKey, params) as ListOf<Method>;
   }
 
   /** Cuts the wanted time into windows of one page each and asks for all of them at once. */
@@ -96,7 +98,7 @@ export class PaginationLink extends PagesLink {
       start += step;
     }
     const records = this.removeRepeatedElementsFromArray((await Promise.all(pages)).flat());
-    return this.filterBySinceLimit(records, since, limit, timeKeyOf(method)) as ListOf<Method>;
+    return this.cutPages(records, since, limit, timeKeyOf(method), params) as ListOf<Method>;
   }
 
   /** Follows the cursor that the exchange leaves in the `info` of a page's records. */
@@ -133,11 +135,12 @@ export class PaginationLink extends PagesLink {
       },
       () => ` cursor ${cursor ?? ''}`,
     );
-    return this.filterBySinceLimit(
+    return this.cutPages(
       this.sortCursorPaginatedResult(records),
       since,
       limit,
       timeKeyOf(method),
+      params,
     ) as ListOf<Method>;
   }
 
@@ -178,11 +181,17 @@ export class PaginationLink extends PagesLink {
         return true;
       },
     );
-    return this.filterBySinceLimit(
+    return this.cutPages(
       this.sortCursorPaginatedResult(records),
       since,
       limit,
       timeKeyOf(method),
+      params,
     ) as ListOf<Method>;
+  }
+
+  /** The guard of the list operation cuts to the limit, after the adapter has picked what was asked for. */
+  private cutPages(records: any[], since: Int, limit: Int, timeKey: Key, params: Dict): any[] {
+    return this.filterBySinceLimit(records, since, listCallOf([params]) ? undefined : limit, timeKey);
   }
 }
