@@ -77,6 +77,8 @@ export const options = {
 /** The exchange gives the newest, whatever the limit, and knows an end only beside a start. */
 const newest = { most: 2000, picks: 'until' };
 export const listRules = {
+  fetchFundingRateHistory: { most: 500 },
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchTrades: newest,
   fetchMyTrades: newest,
   fetchOrders: newest,

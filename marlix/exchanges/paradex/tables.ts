@@ -174,6 +174,7 @@ const ofAllKinds = { most: 5000, picks: 'kind' };
 export const listRules = {
   fetchTrades: { most: 1000, picks: 'since' },
   fetchFundingRateHistory: history,
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchOrders: history,
   fetchMyTrades: history,
   fetchFundingHistory: history,
