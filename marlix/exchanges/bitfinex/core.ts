@@ -48,6 +48,7 @@ export class BitfinexCore extends BitfinexApi {
       pro: true,
       precisionMode: SIGNIFICANT_DIGITS,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'cid'] } },
+      statusesOfRefusals: [500],
       listRules,
       has: {
         ...supports(`
@@ -183,9 +184,10 @@ export class BitfinexCore extends BitfinexApi {
       const text = this.safeString2(response, 'message', 'error');
       this.throwMatchedException(message, { exact: text, broad: text });
     }
-    if (!response && body === '') throw new ExchangeError(`${this.id} returned empty response`);
+    if (!response && body === '' && httpCode < 500)
+      throw new ExchangeError(`${this.id} returned empty response`);
     if (httpCode === 429) throw new RateLimitExceeded(message);
-    if (httpCode === 500) this.throwListedError(response);
+    if (httpCode === 500 && response) this.throwListedError(response);
     if (this.safeString(response, 0) === 'error') {
       const text = this.safeString(response, 2, '');
       if (url.endsWith('/auth/w/transfer')) this.throwMatchedException(`${this.id} ${text}`, { exact: text });

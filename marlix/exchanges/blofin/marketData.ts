@@ -13,7 +13,9 @@ import type {
 } from '../../base/records.ts';
 import { BlofinCore } from './core.ts';
 
+/** The usual one. */
 const FUNDING_INTERVAL = '8h';
+const MOST_RATES = 100;
 
 /** Markets, prices, trades, candles and funding rates. */
 export class BlofinMarketData extends BlofinCore {
@@ -207,22 +209,22 @@ export class BlofinMarketData extends BlofinCore {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (this.wantsPages('fetchFundingRateHistory', params)) {
-      return this.fetchPaginatedCallDeterministic(
+      return this.fetchPaginatedCallDynamic(
         'fetchFundingRateHistory',
         symbol,
         since,
         limit,
-        FUNDING_INTERVAL,
         params,
-        100,
+        MOST_RATES,
       );
     }
-    const terms = { defaultLimit: 100, cutsLongRange: true };
+    const terms = { defaultLimit: MOST_RATES, cutsLongRange: true };
     const { end, until, query } = this.candleWindow(FUNDING_INTERVAL, since, limit, params, terms);
     const request = {
       instId: market.id,
       before: this.justBefore(since),
-      limit,
+      // Markets that pay more often have more rates in that time, of which the exchange gives the newest.
+      limit: since === undefined ? limit : MOST_RATES,
       // With a start alone the exchange would give the newest rates.
       after: since === undefined ? until : end,
     };

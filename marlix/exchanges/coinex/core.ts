@@ -13,8 +13,12 @@ const host = 'https://api.coinex.com';
 /** The paths of version 1 that place an order: "order/limit", "order/stop/market", "order/put_stop_limit" ... */
 const newOrderPath = /^order\/(.*[/_])?(limit|market)$/;
 
+/** The most candles in one answer. */
+export const MOST_CANDLES = 1000;
 /** Lists that always hold the newest records. */
 const untimed = { most: 1000, picks: 'since until' };
+/** Those that hold the newest of a range. */
+const timed = { most: 1000, picks: 'since' };
 
 const successWords = /^(Success|Succeeded|[oO][kK])$/;
 
@@ -40,9 +44,9 @@ export class CoinexCore extends CoinexApi {
         fetchClosedOrders: untimed,
         fetchOrdersByStatus: untimed,
         fetchTrades: untimed,
-        fetchOHLCV: untimed,
-        fetchMyTrades: { most: 1000 },
-        fetchFundingRateHistory: { most: 1000 },
+        fetchOHLCV: { most: MOST_CANDLES },
+        fetchMyTrades: timed,
+        fetchFundingRateHistory: timed,
       },
       has: {
         ...supports(`

@@ -1,4 +1,5 @@
 import type { Dict, Int, Market, OHLCV, Strings, Ticker, Trade } from '../../base/records.ts';
+import { MOST_CANDLES } from './core.ts';
 import { CoinexMarkets } from './markets.ts';
 
 const bookDepths = [5, 10, 20, 50];
@@ -102,11 +103,18 @@ export class CoinexMarketData extends CoinexMarkets {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    const { start, end, count, until, query } = this.candleWindow(timeframe, since, limit, params, {
+      defaultLimit: MOST_CANDLES,
+      cutsLongRange: true,
+      endsInLastCandle: since !== undefined,
+    });
+    const isBounded = since !== undefined || until !== undefined;
     const request = {
       market: market.id,
       period: this.translate(this.timeframes, timeframe),
-      limit,
-      ...params,
+      limit: isBounded ? count : limit,
+      ...(isBounded && { start_time: start, end_time: end }),
+      ...query,
     };
     const response = await this[market.swap ? 'v2PublicGetFuturesKline' : 'v2PublicGetSpotKline'](request);
     return this.parseOHLCVs(response.data, market, timeframe, since, limit);

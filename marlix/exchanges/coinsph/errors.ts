@@ -19,14 +19,14 @@ export const exceptions = {
     PermissionDenied: '-1152 -2017',
     RateLimitExceeded: '-1003 -1015',
     InvalidOrder: `
-      -1004 -1014 -1115 -1116 -1117 -1118 -1119 -1122 -1132 -1133 -1134 -1135 -1136 -1137 -1138 -1139 -1140 -1142
+      -1004 -1014 -1115 -1116 -1117 -1118 -1119 -1122 -1132 -1133 -1134 -1135 -1136 -1137 -1138 -1139 -1140
       -1144 -1145 -1148 -1149 -1150 -1156 -1158 -1159 -2010 -3126 -3127`,
     BadResponse: '-1112 -2016',
     NotSupported: '-1016 -1020',
     BadSymbol: '-1121 -1151 -1157 -100011 -100012',
     InsufficientFunds: '-1131 -30008 -30036',
     DuplicateOrderId: '-1141',
-    OrderNotFound: '-1143 -2013',
+    OrderNotFound: '-1142 -1143 -2013',
     ExchangeNotAvailable: '403',
   }),
   broad: {

@@ -15,7 +15,7 @@ export const errorCodes = errorTable({
   BadSymbol: '30003',
   OrderNotFound: '316 40401',
   DDoSProtection: '10006',
-  RequestTimeout: '40801',
+  RequestTimeout: '620 40801',
   RateLimitExceeded: '42901',
   OnMaintenance: '9010001',
 });

@@ -3,6 +3,9 @@ import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { SWAP_LIMIT } from './core.ts';
 import { DigifinexOrders } from './orders.ts';
 
+/** So far back go the lists of pairs unless they are told a start. */
+const DAYS_UNASKED = 3;
+
 const endpoints = {
   cancelOrder: {
     spot: 'privateSpotPostSpotOrderCancel',
@@ -126,6 +129,8 @@ export class DigifinexOrderQueries extends DigifinexOrders {
       if (isSwap) range.limit ??= SWAP_LIMIT;
       else [range, rest] = [this.scopeOf(family, market), query];
     }
+    // Without a start it lies three days before now, which may be after the end.
+    if (range.end_time !== undefined) range.start_time ??= range.end_time - DAYS_UNASKED * 86_400;
     const response = await this[endpoints[operation][family]]({ ...range, market: marketType, ...rest });
     return [this.listOf(response, operation === 'fetchMyTrades' && !isSwap ? 'list' : 'data'), market];
   }

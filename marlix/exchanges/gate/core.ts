@@ -29,6 +29,11 @@ const host = 'https://api.gateio.ws';
 const testHost = 'https://api-testnet.gateapi.io';
 const testGroups = 'futures delivery options spot wallet margin sub_accounts account';
 
+/** Of a range that holds more, the exchange gives the newest records. */
+const timed = { most: 1000, picks: 'since' };
+/** The same for lists that know no range for some kinds of markets. */
+const untimed = { most: 1000, picks: 'since until' };
+
 /** First link: the description, signed requests, and what requests of all topics have in common. */
 export class GateCore extends GateApi {
   override describe(): Dict {
@@ -66,18 +71,20 @@ export class GateCore extends GateApi {
         },
       },
       listRules: {
-        fetchOpenOrders: { picks: 'until' },
-        fetchOrdersByStatus: { picks: 'until' },
-        fetchClosedOrders: { picks: 'until' },
-        fetchMyTrades: { most: 1000 },
-        fetchTrades: { most: 1000 },
-        fetchLedger: { most: 1000 },
-        fetchFundingHistory: { most: 1000 },
-        fetchFundingRateHistory: { most: 1000 },
-        fetchLiquidations: { most: 1000 },
+        fetchOpenOrders: untimed,
+        fetchOrdersByStatus: untimed,
+        fetchClosedOrders: untimed,
+        fetchMyTrades: untimed,
+        fetchTrades: timed,
+        fetchLedger: timed,
+        fetchFundingHistory: timed,
+        fetchFundingRateHistory: timed,
+        fetchLiquidations: timed,
+        fetchMyLiquidations: untimed,
         fetchOpenInterestHistory: { most: 100, picks: 'until' },
         fetchSettlementHistory: { most: 1000, picks: 'symbol' },
-        fetchDeposits: { most: 500 },
+        fetchDeposits: { most: 500, picks: 'since' },
+        fetchWithdrawals: timed,
       },
       has: {
         ...supports(`

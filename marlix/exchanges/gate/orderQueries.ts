@@ -65,6 +65,9 @@ const list: OrderRoutes = {
   },
 };
 
+/** How many open orders of each pair come at once. */
+const MOST_OPEN_OF_PAIR = 100;
+
 /** Looking orders up and cancelling them. */
 export class GateOrderQueries extends GateOrders {
   private async callOrderRoute(
@@ -222,13 +225,11 @@ export class GateOrderQueries extends GateOrders {
     const [base, rest] = this.prepareOrdersByStatusRequest(status, symbol, since, limit, params);
     const request = { ...base, ...rest };
     if (product !== 'spot' || status !== 'open' || isTrigger) {
-      // Only the closed orders of pairs can be chosen by their time: others are picked out of the largest page.
-      const hasRange = product === 'spot' && !isTrigger;
-      if (since !== undefined && !hasRange) request.limit = status === 'open' ? 100 : 1000;
       const response = await this.callOrderRoute(list, 'fetchOrders', product, isTrigger, request);
       return this.parseOrders(response, market, since, limit);
     }
-    const pairs = this.recordsOf(await this.privateSpotGetOpenOrders(request));
+    const most = limit && Math.min(limit, MOST_OPEN_OF_PAIR);
+    const pairs = this.recordsOf(await this.privateSpotGetOpenOrders({ ...request, limit: most }));
     const orders = pairs.flatMap((pair) => this.safeList(pair, 'orders', []));
     return this.parseOrders(orders, market, since, limit);
   }

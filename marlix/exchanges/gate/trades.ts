@@ -57,8 +57,6 @@ export class GateTrades extends GateMarketData {
     const market = this.marketOrNull(symbol);
     const [range, ofRange] = this.prepareRange(since, limit, others);
     const [product, ofProduct] = this.handleProductAndParams('fetchMyTrades', market, ofRange);
-    // Those of dated contracts cannot be chosen by their time.
-    if (product === 'future' && since !== undefined) range.limit = 1000;
     let [base, rest] = this.prepareRequest(market, product, ofProduct);
     if (product === 'spot') [base.account, rest] = this.getMarginMode(false, rest);
     if (product === 'option') {

@@ -16,7 +16,7 @@ const listRules = {
   fetchLedger: { most: 1000, picks: 'code since' },
   fetchMyTrades: { most: 1000, picks: 'since' },
   fetchOHLCV: { most: 1000 },
-  fetchOpenOrders: { most: 1000 },
+  fetchOpenOrders: { most: 1000, picks: 'since until' },
   fetchTrades: { most: 100, picks: 'since until' },
 };
 

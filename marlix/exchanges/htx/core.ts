@@ -54,12 +54,15 @@ export class HtxCore extends HtxApi {
         fetchOrders: { most: 100, picks: 'since' },
         fetchClosedOrders: { most: 100, picks: 'since' },
         fetchCanceledOrders: { most: 100, picks: 'since' },
-        fetchDeposits: { most: 100, picks: 'since until' },
-        fetchWithdrawals: { most: 100, picks: 'since until' },
+        // All pages are read.
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
+        fetchDeposits: { most: 500, picks: 'since until' },
+        fetchWithdrawals: { most: 500, picks: 'since until' },
         fetchLedger: { most: 500, picks: 'since' },
         fetchBorrowInterest: { most: 100, picks: 'since until' },
         fetchFundingRateHistory: { most: 50, picks: 'since until' },
         fetchOpenInterestHistory: { most: 200, picks: 'since until' },
+        fetchSettlementHistory: { most: 50, picks: 'since' },
       },
       has: {
         ...supports(`

@@ -103,8 +103,7 @@ export class HtxFunds extends HtxPositions {
   ): Promise<Transaction[]> {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const size = Math.min(limit ?? 100, 100);
-    const request = { type, direct: 'next', from: 0, currency: currency?.id, size, ...params };
+    const request = { type, direct: 'next', from: 0, currency: currency?.id, size: limit ?? 100, ...params };
     const response = await this.spotPrivateGetV1QueryDepositWithdraw(request);
     return this.parseTransactions(this.safeList(response, 'data', []), currency, since, limit);
   }
@@ -278,11 +277,8 @@ export class HtxFunds extends HtxPositions {
     if (paginates) return this.fetchWholeHistory('fetchLedger', code, since, limit, afterPaginate, 500, 10);
     const currency = this.currencyOrNull(code);
     const accountId = await this.fetchAccountIdByType('spot', undefined, undefined, afterPaginate);
-    const [request, query] = this.handleUntilOption(
-      'endTime',
-      { accountId, currency: currency?.id, startTime: since, endTime: this.endOfWindow(since, 10), limit },
-      afterPaginate,
-    );
+    const [endTime, query] = this.handleEndOfWindow(since, 10, afterPaginate);
+    const request = { accountId, currency: currency?.id, startTime: since, endTime, limit };
     const response = await this.spotPrivateGetV2AccountLedger({ ...request, ...query });
     return this.parseLedger(this.safeList(response, 'data', []), currency, since, limit);
   }

@@ -183,9 +183,8 @@ export class HtxMarketData extends HtxPages {
     const [type, afterType] = this.handleMarketTypeAndParams('fetchMyTrades', market, afterPaginate);
     let response: Dict;
     if (type === 'spot') {
-      const range = { 'start-time': since, 'end-time': this.endOfWindow(since, 2) };
-      const ofMarket = { symbol: market?.id, size: limit, ...range };
-      const [request, query] = this.handleUntilOption('end-time', ofMarket, afterType);
+      const [end, query] = this.handleEndOfWindow(since, 2, afterType);
+      const request = { symbol: market?.id, size: limit, 'start-time': since, 'end-time': end };
       response = await this.spotPrivateGetV1OrderMatchresults({ ...request, ...query });
     } else {
       this.checkRequiredArgument('fetchMyTrades', market, 'symbol');

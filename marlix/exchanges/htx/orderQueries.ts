@@ -183,17 +183,8 @@ export class HtxOrderQueries extends HtxMarketData {
     }
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const twoDays = 172_800_000;
-    const [request, query] = this.handleUntilOption(
-      'end-time',
-      {
-        states,
-        symbol: market?.id,
-        size: limit,
-        ...(since !== undefined && { 'start-time': since, 'end-time': since + twoDays }),
-      },
-      params,
-    );
+    const [end, query] = this.handleEndOfWindow(since, 2, params);
+    const request = { states, symbol: market?.id, size: limit, 'start-time': since, 'end-time': end };
     const response = isOfMarket
       ? await this.spotPrivateGetV1OrderOrders({ ...request, ...query })
       : await this.spotPrivateGetV1OrderHistory({ ...request, ...query });

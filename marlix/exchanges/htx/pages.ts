@@ -74,10 +74,11 @@ export class HtxPages extends HtxBalance {
     return this.milliseconds() - days * dayMs + hourMs;
   }
 
-  /** Where the longest window from a start ends, unless it reaches until now: a longer one is refused. */
-  protected endOfWindow(since: Int, days: number): Int {
-    const end = (since ?? Infinity) + days * dayMs;
-    return end < this.milliseconds() ? end : undefined;
+  /** The end to ask for: a window that is longer than so many days is refused, so it ends earlier. */
+  protected handleEndOfWindow(since: Int, days: number, params: Dict): [end: Int, params: Dict] {
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    const longest = (since ?? Infinity) + days * dayMs;
+    return [longest < (until ?? this.milliseconds()) ? longest : until, query];
   }
 
   /** Joins the raw records of all pages; each page is asked for by its number or by the last record before it. */

@@ -32,6 +32,7 @@ export class KrakenCore extends KrakenApi {
       precisionMode: TICK_SIZE,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'cl_ord_id', 'userref'] } },
       listRules: {
+        fetchDeposits: { usual: 500, picks: 'since' },
         fetchOHLCV: { most: 720, picks: 'until' },
         fetchTrades: { most: 1000, picks: 'until' },
       },

@@ -34,6 +34,7 @@ const ordersOfModes = new Set(
 const listRules = {
   fetchClosedOrders: { most: 1000, picks: 'since' },
   fetchDeposits: { most: 500, picks: 'since' },
+  fetchFundingHistory: { most: 100, picks: 'since' },
   fetchLedger: { most: 500, picks: 'since' },
   fetchMyTrades: { most: 1000, picks: 'since' },
   fetchOHLCV: { most: 1500 },

@@ -46,7 +46,7 @@ export class OkxOrderQueries extends OkxOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
-    const [isTrigger] = this.handleTriggerAndParams(params);
+    const [isTrigger, query] = this.handleTriggerAndParams(params);
     if (isTrigger || params.trailing || (!id && params.algoId)) {
       return (await this.cancelOrders(id ? [id] : [], symbol, params))[0]!;
     }
@@ -55,7 +55,7 @@ export class OkxOrderQueries extends OkxOrders {
     const request = { instId: market.id, ...(clOrdId === undefined ? { ordId: id } : { clOrdId }) };
     const response = await this.privatePostTradeCancelOrder({
       ...request,
-      ...this.omit(params, clientIdKeys),
+      ...this.omit(query, clientIdKeys),
     });
     return this.requireOrderId(this.parseOrder(this.firstOf(response), market), 'cancelOrder');
   }

@@ -18,7 +18,7 @@ const listRules = {
   fetchLedger: { most: 1000, picks: 'code since' },
   fetchMyTrades: { most: 1000, picks: 'since' },
   fetchOHLCV: { most: 1000 },
-  fetchOpenOrders: { most: 1000 },
+  fetchOpenOrders: { most: 1000, picks: 'since until' },
   fetchOrders: { most: 1000, picks: 'since' },
   fetchTrades: { most: 60, picks: 'since until' },
   fetchWithdrawals: { most: 1000, picks: 'since' },

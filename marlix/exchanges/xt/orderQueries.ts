@@ -106,8 +106,10 @@ export class XtOrderQueries extends XtOrders {
     const [type] = this.handleMarketTypeAndParams(operation, market, params);
     const isPlainOpen = kind === 'plain' && status === 'open';
     const openState = type === 'swap' && family !== 'Spot' ? 'UNFINISHED' : undefined;
-    // On spot, all open orders come.
-    const pageSize = limit ?? (status === 'open' && family !== 'Spot' ? MOST_OPEN_ORDERS : undefined);
+    // On spot, all open orders come. Those of contracts since a time are picked out of a whole page.
+    const wanted = since === undefined ? limit : undefined;
+    const pageSize =
+      status === 'open' && family !== 'Spot' ? Math.min(wanted || MOST_OPEN_ORDERS, MOST_OPEN_ORDERS) : limit;
     const terms = {
       symbol: market?.id,
       startTime: since,

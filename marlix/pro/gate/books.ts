@@ -9,7 +9,11 @@ const SPOT_BOOKS = 'spot.obu';
 const SPOT_DEPTH = 1000;
 
 /** The numbers of levels that updates can be had of. */
-const depths: { [type: string]: number[] } = { swap: [20, 50, 100], future: [5, 10, 20, 50, 100] };
+const depths: { [type: string]: number[] } = {
+  swap: [20, 50, 100],
+  future: [5, 10, 20, 50, 100],
+  option: [5, 10, 20, 50],
+};
 
 /** Order books. Those of pairs begin with a whole book in the stream, those of contracts with one over REST. */
 export class GateStreamBooks extends GateStreamMarketData {

@@ -393,7 +393,7 @@ testAdapter(bitfinex, credentials, markets, {
   'a list of an error raises at any status; a transfer reads its text alone': {
     call: async (exchange) => {
       const classes = [];
-      for (let turn = 0; turn < 3; turn++) classes.push(await classOf(exchange.fetchPositions()));
+      for (let turn = 0; turn < 5; turn++) classes.push(await classOf(exchange.fetchPositions()));
       return [...classes, await classOf(exchange.transfer('BTC', 1, 'spot', 'margin'))];
     },
     dialogue: {
@@ -401,9 +401,18 @@ testAdapter(bitfinex, credentials, markets, {
         ['error', 10114, 'nonce: small'],
         reply({ status: 500, body: ['error', 10001, 'not enough exchange balance'] }),
         reply({ status: 400, body: [] }),
+        reply({ status: 500, body: ['error', 10299, 'amount: too small'] }),
+        reply({ status: 500, body: '' }),
       ),
       'POST /v2/auth/w/transfer': ['error', 10001, 'no'],
     },
-    returns: [InvalidNonce, InsufficientFunds, ExchangeNotAvailable, ExchangeError],
+    returns: [
+      InvalidNonce,
+      InsufficientFunds,
+      ExchangeNotAvailable,
+      ExchangeError,
+      ExchangeNotAvailable,
+      ExchangeError,
+    ],
   },
 });

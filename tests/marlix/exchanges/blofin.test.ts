@@ -382,10 +382,11 @@ testAdapter(blofin, credentials, markets, {
     },
     returns: [{ id: '3' }, { id: '2' }],
   },
-  'funding rates from a start on end before the newest ones': {
+  'funding rates from a start on end before the newest ones, however often they are paid': {
     call: (exchange) => exchange.fetchFundingRateHistory(symbol, 28_800_000, 1, { until: 1e12 }),
     dialogue: {
-      'GET /api/v1/market/funding-rate-history?instId=BTC-USDT&before=28799999&limit=1&after=57600000': ok([
+      'GET /api/v1/market/funding-rate-history?instId=BTC-USDT&before=28799999&limit=100&after=57600000': ok([
+        { instId: 'BTC-USDT', fundingRate: '0.2', fundingTime: '43200000' },
         { instId: 'BTC-USDT', fundingRate: '0.1', fundingTime: '28800000' },
       ]),
     },

@@ -123,6 +123,17 @@ testAdapter(coinex, credentials, markets, {
     },
     returns: [[5, 1, 4, 1, 2, 7]],
   },
+  'candles are asked for by their time': {
+    call: async (exchange) => [
+      await exchange.fetchOHLCV(swap, '1m', 600_000, 5),
+      await exchange.fetchOHLCV(spot, '1m', undefined, 5, { until: 600_000 }),
+    ],
+    dialogue: {
+      'GET /v2/futures/kline?market=BTCUSDT&period=1min&limit=5&start_time=600000&end_time=899999': ok([]),
+      'GET /v2/spot/kline?market=BTCUSDT&period=1min&limit=5&start_time=300000&end_time=600000': ok([]),
+    },
+    returns: [[], []],
+  },
   'a post without fields signs its empty body': {
     call: (exchange) => exchange.v2PrivatePostAccountSettings(),
     dialogue: { 'POST /v2/account/settings': ok({}) },

@@ -1,6 +1,12 @@
 import { createHmac } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { BadRequest, ExchangeNotAvailable, InvalidOrder, NotSupported } from '../../../marlix/base/errors.ts';
+import {
+  BadRequest,
+  ExchangeNotAvailable,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+} from '../../../marlix/base/errors.ts';
 import { api } from '../../../marlix/exchanges/coinsph/endpoints.ts';
 import { coinsph } from '../../../marlix/exchanges/coinsph/index.ts';
 import { now, reply, testAdapter } from '../harness.ts';
@@ -172,6 +178,16 @@ testAdapter(coinsph, credentials, markets, {
       }),
     },
     throws: new ExchangeNotAvailable(),
+  },
+  'a cancel of an order that is gone': {
+    call: (exchange) => exchange.cancelOrder('7', 'BTC/PHP'),
+    dialogue: {
+      'DELETE /openapi/v1/order?*': reply({
+        status: 400,
+        body: { code: -1142, msg: 'Order has been canceled' },
+      }),
+    },
+    throws: new OrderNotFound(),
   },
   'candles reach back from their end': {
     call: (exchange) => exchange.fetchOHLCV('BTC/PHP', '1h', undefined, undefined, { until: 1000 * HOUR }),

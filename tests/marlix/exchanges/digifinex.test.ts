@@ -167,11 +167,11 @@ testAdapter(digifinex, credentials, markets, {
       await exchange.fetchOrders(undefined, 1500),
     ],
     dialogue: {
-      'GET /swap/v2/trade/history_orders?instrument_id=BTCUSDTPERP&start_timestamp=1500': {
+      'GET /swap/v2/trade/history_orders?instrument_id=BTCUSDTPERP&limit=100&start_timestamp=1500': {
         code: 0,
         data: [{ order_id: 'o1', type: 4, order_type: 13, insert_time: 2000, state: 2 }],
       },
-      'GET /v3/spot/order/history?market=spot&start_time=1': {
+      'GET /v3/spot/order/history?limit=100&market=spot&start_time=1': {
         code: 0,
         data: [{ order_id: 'o2', symbol: 'GONE_USDT', type: 'sell_market', created_date: 2, status: 3 }],
       },
@@ -183,11 +183,11 @@ testAdapter(digifinex, credentials, markets, {
   },
   'closed orders are picked out of the last ones up to a time; those of swaps come in pages': {
     call: async (exchange) => [
-      await exchange.fetchClosedOrders('BTC/USDT', undefined, 1, { until: 4500 }),
+      await exchange.fetchClosedOrders('BTC/USDT', undefined, 1, { until: 259_204_500 }),
       await exchange.fetchOpenOrders(swap),
     ],
     dialogue: {
-      'GET /v3/spot/order/history?end_time=4&limit=100&market=spot&symbol=BTC_USDT': {
+      'GET /v3/spot/order/history?end_time=259204&limit=100&market=spot&start_time=4&symbol=BTC_USDT': {
         code: 0,
         data: [3, 2, 1].map((time) => ({ order_id: `o${time}`, created_date: time, status: time - 1 })),
       },

@@ -217,6 +217,16 @@ testAdapter(toobit, credentials, markets, {
     },
     returns: [{ liquidationPrice: 12077.8, realizedPnl: -0.018 }, { liquidationPrice: undefined }],
   },
+  'open orders since a time are picked out of a whole page': {
+    call: (exchange) => exchange.fetchOpenOrders(spot, 2, 1),
+    dialogue: {
+      'GET /api/v1/spot/openOrders?symbol=BTCUSDT&limit=1000&*': [3, 2, 1].map((createdAt) => ({
+        orderId: `${createdAt}`,
+        time: `${createdAt}`,
+      })),
+    },
+    returns: [{ id: '2' }],
+  },
   'a withdrawal takes its tag from the parameters too': {
     call: (exchange) => exchange.withdraw('USDT', 5, 'UQabc', undefined, { tag: '77', network: 'TON' }),
     dialogue: { 'POST /api/v1/account/withdraw': { id: '9', status: 2 } },

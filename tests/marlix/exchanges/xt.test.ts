@@ -220,6 +220,7 @@ testAdapter(xt, credentials, markets, {
     call: async (exchange) => [
       await exchange.fetchLedger('BTC', undefined, 1, { type: 'swap' }),
       await exchange.fetchTrades(swap, 2, 1),
+      await exchange.fetchOpenOrders(swap, 2, 1),
       await exchange.fetchOrders(spot, undefined, 1, { until: 9 }),
     ],
     dialogue: {
@@ -232,11 +233,14 @@ testAdapter(xt, credentials, markets, {
       'GET /future/market/v1/public/q/deal?num=1000&symbol=btc_usdt': ofContracts(
         [3, 2, 1].map((t) => ({ t, p: '100', a: '1', m: 'BID' })),
       ),
+      'GET /future/trade/v1/order/list?size=100&startTime=2&state=UNFINISHED&symbol=btc_usdt': ofContracts({
+        items: [3, 2].map((time) => ({ orderId: `${time}`, createdTime: time })),
+      }),
       'GET /v4/history-order?bizType=SPOT&endTime=9&limit=100&symbol=btc_usdt': ofSpot({
         items: [{ orderId: '5', time: 8 }],
       }),
     },
-    returns: [[{ id: '1' }], [{ timestamp: 2 }], [{ id: '5' }]],
+    returns: [[{ id: '1' }], [{ timestamp: 2 }], [{ id: '2' }], [{ id: '5' }]],
   },
   'spot that is asked for stays spot, whatever the options prefer': {
     call: async (exchange) => {

@@ -1,4 +1,5 @@
 import type { Dict, Int } from '../../records.ts';
+import { safeInteger2 } from '../../support/readers.ts';
 
 /** The entry of `params` that names their call of a list operation. Being a symbol, it is copied with them and never sent. */
 const callMark = Symbol('list call');
@@ -39,7 +40,4 @@ export function withoutUnreadEnd(request: Dict): Dict {
 }
 
 /** The end of the wanted range, in epoch milliseconds. */
-export const endOf = ({ until, till }: Dict): Int => {
-  const end = Number(until ?? till ?? undefined);
-  return Number.isNaN(end) ? undefined : end;
-};
+export const endOf = (params: Dict): Int => safeInteger2(params, 'until', 'till');

@@ -347,7 +347,7 @@ testAdapter(gate, credentials, markets, {
   'funding payments name their contract in a text': {
     call: (exchange) => exchange.fetchFundingHistory('BTC/USD:BTC', 1735787045678),
     dialogue: {
-      'GET /api/v4/futures/btc/account_book?contract=BTC_USD&type=fund&from=1735787045': [
+      'GET /api/v4/futures/btc/account_book?contract=BTC_USD&type=fund&from=1735787045&limit=1000': [
         { time: 1735787046.5, text: 'BTC_USD', change: '-0.01' },
       ],
     },
@@ -439,7 +439,7 @@ testAdapter(gate, credentials, markets, {
   'ledger times are milliseconds or seconds with a fraction': {
     call: (exchange) => exchange.fetchLedger(undefined, 1735787045678, undefined, { until: 1735787050999 }),
     dialogue: {
-      'GET /api/v4/spot/account_book?from=1735787045&to=1735787050': [
+      'GET /api/v4/spot/account_book?from=1735787045&limit=1000&to=1735787050': [
         { time: 1735787046123, currency: 'BTC', change: '-2.5', balance: '10', type: 'dnw' },
         { time: 1735787047.25, currency: 'BTC', change: '1', balance: '11', type: 'bonus' },
       ],
@@ -466,7 +466,7 @@ testAdapter(gate, credentials, markets, {
     call: (exchange) =>
       exchange.fetchLiquidations('BTC/USDT:USDT', 1735787000000, undefined, { until: 1735797000000 }),
     dialogue: {
-      'GET /api/v4/futures/usdt/liq_orders?contract=BTC_USDT&from=1735787000&to=1735790600': [
+      'GET /api/v4/futures/usdt/liq_orders?contract=BTC_USDT&from=1735787000&limit=1000&to=1735790600': [
         { contract: 'BTC_USDT', size: -10, left: -4, fill_price: '100', time: 1735787045 },
       ],
     },

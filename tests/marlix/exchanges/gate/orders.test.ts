@@ -365,7 +365,7 @@ testAdapter(gate, credentials, markets, {
   'open spot orders come in groups': {
     call: (exchange) => exchange.fetchOpenOrders(),
     dialogue: {
-      'GET /api/v4/spot/open_orders?account=spot&status=open': [
+      'GET /api/v4/spot/open_orders?account=spot&status=open&limit=100': [
         { currency_pair: 'BTC_USDT', orders: [{ id: '1', currency_pair: 'BTC_USDT', create_time_ms: 1 }] },
         { currency_pair: 'ETH_USDT', orders: [{ id: '2', currency_pair: 'ETH_USDT', create_time_ms: 2 }] },
       ],
@@ -378,7 +378,7 @@ testAdapter(gate, credentials, markets, {
   'orders of all contracts cost what their contracts are worth': {
     call: (exchange) => exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'swap' }),
     dialogue: {
-      'GET /api/v4/futures/usdt/orders?status=open': [
+      'GET /api/v4/futures/usdt/orders?status=open&limit=1000': [
         { id: 1, contract: 'BTC_USDT', size: 5, left: 3, price: '100', fill_price: '99', tif: 'gtc' },
       ],
     },
@@ -399,12 +399,16 @@ testAdapter(gate, credentials, markets, {
       { status: 'closed', side: undefined },
     ],
   },
-  'closed contract orders since a time have an endpoint of their own': {
-    call: (exchange) => exchange.fetchClosedOrders(swap, 1735787045678, 5),
+  'closed contract orders since a time have an endpoint of their own, which gives the newest': {
+    call: (exchange) => exchange.fetchClosedOrders(swap, 1735787045678, 2),
     dialogue: {
-      'GET /api/v4/futures/usdt/orders_timerange?contract=BTC_USDT&from=1735787045&limit=5': [],
+      'GET /api/v4/futures/usdt/orders_timerange?contract=BTC_USDT&from=1735787045&limit=1000': [
+        { id: 3, contract: 'BTC_USDT', create_time: 1735787049 },
+        { id: 2, contract: 'BTC_USDT', create_time: 1735787048 },
+        { id: 1, contract: 'BTC_USDT', create_time: 1735787047 },
+      ],
     },
-    returns: [],
+    returns: [{ id: '1' }, { id: '2' }],
   },
   'which other products lack': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', 1, 5, { historical: true }),
@@ -456,13 +460,15 @@ testAdapter(gate, credentials, markets, {
   'open orders of contracts are picked out by their time': {
     call: (exchange) => exchange.fetchOpenOrders(swap, 2000, 1, { until: 3000 }),
     dialogue: {
-      'GET /api/v4/futures/usdt/orders?contract=BTC_USDT&status=open&limit=100': [4, 3, 2, 1].map((time) => ({
-        id: time,
-        contract: 'BTC_USDT',
-        create_time: time,
-        size: 1,
-        status: 'open',
-      })),
+      'GET /api/v4/futures/usdt/orders?contract=BTC_USDT&status=open&limit=1000': [4, 3, 2, 1].map(
+        (time) => ({
+          id: time,
+          contract: 'BTC_USDT',
+          create_time: time,
+          size: 1,
+          status: 'open',
+        }),
+      ),
     },
     returns: [{ id: '2' }],
   },

@@ -340,6 +340,7 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
   'a window that begins long ago ends as soon as the exchange wants it to': {
     call: async (exchange) => [
       await exchange.fetchMyTrades('BTC/USDT', now - 72 * hour),
+      await exchange.fetchLedger(undefined, now - 720 * hour, undefined, { until: now - hour }),
       await exchange.fetchMyTrades('BTC/USDT', now - hour),
     ],
     dialogue: {
@@ -347,19 +348,42 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
         status: 'ok',
         data: [],
       },
+      [`GET /v2/account/ledger?*&endTime=${now - 480 * hour}&*`]: { code: 200, data: [] },
       [`GET /v1/order/matchresults?*A05&size=500&start-time=${now - hour}&*`]: { status: 'ok', data: [] },
     },
-    returns: [[], []],
+    returns: [[], [], []],
+  },
+  'newer orders do not take the place of those before an end': {
+    call: (exchange) => exchange.fetchOpenOrders('BTC/USDT', undefined, 1, { until: now - hour }),
+    dialogue: {
+      'GET /v1/order/openOrders?*&size=500&*': {
+        status: 'ok',
+        data: [3, 2, 1].map((id) => ({ ...order, id, 'created-at': now - (2 * hour) / id })),
+      },
+    },
+    returns: [{ id: '2' }],
   },
   'the newest records since a time are cut from a whole page': {
-    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', now - hour, 1),
+    call: async (exchange) => [
+      ...(await exchange.fetchClosedOrders('BTC/USDT', now - hour, 1)),
+      ...(await exchange.fetchSettlementHistory('BTC/USD:BTC', 5, 1)),
+      ...(await exchange.fetchDeposits('BTC', 5, 1)),
+    ],
     dialogue: {
+      'GET /swap-api/v1/swap_settlement_records?contract_code=BTC-USD&page_size=50&start_time=5': {
+        status: 'ok',
+        data: { settlement_record: [9, 7].map((settlement_time) => ({ settlement_time })) },
+      },
+      'GET /v1/query/deposit-withdraw?*&size=500&*': {
+        status: 'ok',
+        data: [9, 7].map((time) => ({ id: time, currency: 'btc', 'created-at': time })),
+      },
       'GET /v1/order/orders?*&size=100&*': {
         status: 'ok',
         data: [3, 2].map((id) => ({ ...order, id, state: 'filled', 'created-at': now - hour / id })),
       },
     },
-    returns: [{ id: '2' }],
+    returns: [{ id: '2' }, { timestamp: 7 }, { id: '7' }],
   },
   'candles of mark prices are asked for by number: so many that they reach back to the start': {
     call: (exchange) => exchange.fetchMarkOHLCV('BTC/USDT:USDT', '1h', now - 9 * hour, 1),

@@ -64,7 +64,7 @@ testAdapter(kraken, credentials, markets, {
         ],
       },
     },
-    body: { nonce, asset: 'XXBT', start: '5.5' },
+    body: { nonce, limit: '500', asset: 'XXBT', start: '5.5' },
     returns: [{ id: 'D1', type: 'deposit', address: 'bc1', status: 'ok', network: 'BTC', fee: { cost: 0 } }],
   },
   'more deposits than usually come are asked for': {

@@ -393,6 +393,15 @@ testAdapter(kucoin, credentials, markets, {
       { side: undefined, contracts: 0 },
     ],
   },
+  'payments of funding since a time are picked out of a whole page': {
+    call: (exchange) => exchange.fetchFundingHistory('BTC/USDT:USDT', 2, 1),
+    dialogue: {
+      'GET /api/v1/funding-history?symbol=XBTUSDTM&startAt=2&maxCount=100': success({
+        dataList: [3, 2].map((timePoint) => ({ id: timePoint, timePoint })),
+      }),
+    },
+    returns: [{ id: '2' }],
+  },
   'a risk limit is in the currency that settles': {
     call: (exchange) => exchange.fetchMarketLeverageTiers('BTC/USDT:USDT'),
     dialogue: {
