@@ -3,7 +3,7 @@ import type { SinglesLink } from './exchange/streaming/singles.ts';
 import { timeKeyOf } from './exchange/calls/pages.ts';
 import { isRefusal } from './exchange/markets/operations.ts';
 import { asListCall, endOf, listCallOf, type ListCall } from './exchange/transport/listCalls.ts';
-import type { Dict, Int } from './records.ts';
+import type { Dict } from './records.ts';
 import { isPlain } from './support/index.ts';
 import { prop } from './support/readers.ts';
 import { isWrappedBy, wrapOperation } from './wrapping.ts';
