@@ -105,7 +105,10 @@ export class AftermathMarketData extends AftermathCore {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.publicPostOHLCV({ chId: market.id, timeframe, since, limit, ...params });
+    const { start, until } = this.candleWindow(timeframe, since, limit, params, { defaultLimit: 100 });
+    // The venue knows no end: a start says which candles come before it, and later ones are cut.
+    const request = { chId: market.id, timeframe, since: until === undefined ? since : start, limit };
+    const response = await this.publicPostOHLCV({ ...request, ...params });
     return this.parseOHLCVs(response, market, timeframe, since, limit);
   }
 }

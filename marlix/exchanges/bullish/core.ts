@@ -22,6 +22,23 @@ const LOGIN_PATH = 'v1/users/hmac/login';
 const pageSizes = [5, 25, 50, 100];
 const successCodes = ['0', '1001'];
 
+/** Histories begin with the newest records, with a start too. */
+const newestFirst = { most: 100, picks: 'since' };
+const listRules = {
+  fetchBorrowRateHistory: newestFirst,
+  fetchCanceledAndClosedOrders: newestFirst,
+  fetchCanceledOrders: newestFirst,
+  fetchClosedOrders: newestFirst,
+  fetchDepositsWithdrawals: { most: 100, picks: 'code since' },
+  fetchFundingRateHistory: newestFirst,
+  fetchMyTrades: newestFirst,
+  fetchOpenOrders: newestFirst,
+  fetchOrders: newestFirst,
+  fetchOrderTrades: newestFirst,
+  fetchTrades: newestFirst,
+  fetchTransfers: newestFirst,
+};
+
 const live = 'https://api.exchange.bullish.com/trading-api';
 const test = 'https://api.simnext.bullish-test.com/trading-api';
 
@@ -36,10 +53,7 @@ export class BullishCore extends BullishApi {
       rateLimit: 20,
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId'] } },
-      listRules: {
-        fetchDepositsWithdrawals: { most: 100, picks: 'code' },
-        fetchOpenOrders: { most: 100 },
-      },
+      listRules,
       has: {
         ...supports(`
           spot cancelAllOrders cancelOrder createLimitBuyOrder createLimitOrder createLimitSellOrder

@@ -188,6 +188,7 @@ export class BullishMarketData extends BullishCore {
     }
     const { start, end, count, query } = this.candleWindow(timeframe, since, undefined, params, {
       defaultLimit: 100,
+      cutsLongRange: true,
     });
     const response = await this.publicGetV1MarketsSymbolCandle({
       symbol: market.id,

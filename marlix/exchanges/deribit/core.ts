@@ -16,6 +16,7 @@ const timeless = { most: 1000, picks: 'since until' };
 const listRules = {
   fetchTrades: { most: 1000 },
   fetchMyTrades: { most: 1000 },
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchClosedOrders: timeless,
   fetchDeposits: timeless,
   fetchWithdrawals: timeless,

@@ -10,7 +10,7 @@ export const PAGE_SIZE = 500;
 const newestFirst = { most: 1000, picks: 'since' };
 const orders = { most: 1000, picks: 'since until' };
 /** These answers hold all since the start. */
-const whole = { most: 1000, picks: 'until' };
+const whole = { most: Infinity, picks: 'until' };
 export const listRules = {
   fetchTrades: newestFirst,
   fetchMyTrades: newestFirst,

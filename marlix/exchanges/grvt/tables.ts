@@ -88,6 +88,7 @@ export const listRules = {
   fetchTrades: newestFirst,
   fetchOHLCV: { most: PAGE_SIZE },
   fetchFundingRateHistory: { most: PAGE_SIZE },
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchOrders: newestFirst,
   fetchMyTrades: newestFirst,
   fetchFundingHistory: newestFirst,

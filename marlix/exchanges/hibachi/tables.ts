@@ -49,12 +49,13 @@ export const tradingFees = { tierBased: false, percentage: true, maker: 0.00015,
 export const COIN = 'USDT';
 export const NETWORK = 'ARBITRUM';
 
-/** These answers hold the whole history. */
-const whole = { most: 1000, picks: 'until' };
+/** These answers hold all there is. */
+const whole = { most: Infinity, picks: 'until' };
 export const listRules = {
   fetchTrades: { most: 100, picks: 'since until' },
   fetchMyTrades: { most: 100, picks: 'since until' },
   fetchFundingRateHistory: { most: 100, picks: 'since' },
+  fetchOpenOrders: whole,
   fetchDeposits: whole,
   fetchWithdrawals: whole,
   fetchLedger: whole,

@@ -26,7 +26,7 @@ const listRules = {
   fetchDepositsWithdrawals: newest,
   fetchFundingRateHistory: newest,
   fetchMyTrades: newest,
-  fetchOHLCV: { most: MOST_RECORDS },
+  fetchOHLCV: newest,
   fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchTrades: newest,
   fetchWithdrawals: newest,

@@ -76,7 +76,13 @@ export const options = {
 
 /** The exchange gives the newest, whatever the limit, and knows an end only beside a start. */
 const newest = { most: 2000, picks: 'until' };
+const ofAnyLength = { most: Infinity, picks: 'until' };
 export const listRules = {
+  fetchFundingRateHistory: { most: 500 },
+  fetchFundingHistory: ofAnyLength,
+  fetchLedger: ofAnyLength,
+  fetchOpenOrders: ofAnyLength,
+  fetchWithdrawals: ofAnyLength,
   fetchTrades: newest,
   fetchMyTrades: newest,
   fetchOrders: newest,

@@ -156,8 +156,8 @@ export const errorCodes = errorTable({
     NOT_ONBOARDED INVALID_TIMESTAMP PUBLIC_KEY_INVALID UNAUTHORIZED_ETHEREUM_ADDRESS
     ETHEREUM_ADDRESS_ALREADY_ONBOARDED MARKET_NOT_FOUND ALLOWLIST_ENTRY_NOT_FOUND PROGRAM_NOT_FOUND
     MARKET_NOT_OPEN PARENT_ADDRESS_ALREADY_ONBOARDED -32700 -32600 -32601 -32602 100`,
-  InvalidOrder: 'ORDER_IS_CLOSED ORDER_IS_NOT_OPEN_YET',
-  OrderNotFound: 'ORDER_ID_NOT_FOUND CLIENT_ORDER_ID_NOT_FOUND',
+  InvalidOrder: 'ORDER_IS_NOT_OPEN_YET',
+  OrderNotFound: 'ORDER_ID_NOT_FOUND CLIENT_ORDER_ID_NOT_FOUND ORDER_IS_CLOSED',
   DuplicateOrderId: 'DUPLICATED_CLIENT_ID',
   OperationRejected: `
     BINDING_ERROR INVALID_PRICE_PRECISION INVALID_SYMBOL INVALID_TOKEN INVALID_ETHEREUM_ADDRESS
@@ -174,6 +174,7 @@ const ofAllKinds = { most: 5000, picks: 'kind' };
 export const listRules = {
   fetchTrades: { most: 1000, picks: 'since' },
   fetchFundingRateHistory: history,
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchOrders: history,
   fetchMyTrades: history,
   fetchFundingHistory: history,

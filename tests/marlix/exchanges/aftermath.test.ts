@@ -111,6 +111,20 @@ testAdapter(aftermath, credentials, undefined, {
 });
 
 testAdapter(aftermath, credentials, [market], {
+  'candles until a time begin as long before it as the limit reaches': {
+    call: (exchange) => exchange.fetchOHLCV(symbol, '1m', undefined, 2, { until: 600_000 }),
+    dialogue: {
+      'POST /api/marlix/OHLCV': [
+        [480_000, 1, 1, 1, 1, 1],
+        [540_000, 1, 1, 1, 1, 1],
+      ],
+    },
+    body: { chId: '0xbtc', timeframe: '1m', since: 480_000, limit: 2 },
+    returns: [
+      [480_000, 1, 1, 1, 1, 1],
+      [540_000, 1, 1, 1, 1, 1],
+    ],
+  },
   "an order is built by the venue for the call's account, signed and submitted": {
     call: (exchange) =>
       exchange.createOrder(symbol, 'limit', 'sell', 2.09, 100.54, { accountId: 'B', reduceOnly: true }),

@@ -200,12 +200,27 @@ testAdapter(bullish, signedIn, markets, {
       await exchange.fetchClosedOrders(undefined, now - 2 * DAY, undefined, { method: 'privateGetV2Orders' }),
     ],
     dialogue: {
-      'GET /trading-api/v2/orders?tradingAccountId=1&status=CLOSED&*': [],
-      'GET /trading-api/v2/history/orders?tradingAccountId=1&status=CANCELLED&*': [
+      'GET /trading-api/v2/orders?_pageSize=100&tradingAccountId=1&status=CLOSED&*': [],
+      'GET /trading-api/v2/history/orders?_pageSize=100&tradingAccountId=1&status=CANCELLED&*': [
         { orderId: '5', symbol: 'BTCUSDC', createdAtTimestamp: now, quoteAmount: '50000', quoteFee: '0.001' },
       ],
     },
     returns: [[], [{ fee: { rate: 0.001, cost: undefined, currency: 'USDC' } }], []],
+  },
+  'a history since a time begins with the oldest record, and candles end with the page': {
+    call: async (exchange) => [
+      await exchange.fetchMyTrades(undefined, now - DAY, 1),
+      await exchange.fetchOHLCV('BTC/USDC', '1m', now - DAY, 1, { until: now }),
+    ],
+    dialogue: {
+      'GET /trading-api/v1/history/trades?_pageSize=100&tradingAccountId=1&*': [
+        { tradeId: '2', createdAtTimestamp: now - 1 },
+        { tradeId: '1', createdAtTimestamp: now - 2 },
+      ],
+      'GET /trading-api/v1/markets/BTCUSDC/candle?timeBucket=1m&_pageSize=100&*=2025-01-01T03%3A04%3A05.678Z&*=2025-01-01T04%3A44%3A05.678Z':
+        [],
+    },
+    returns: [[{ id: '1' }], []],
   },
   'pages walk back a week at a time, in the account that was asked for': {
     call: (exchange) =>

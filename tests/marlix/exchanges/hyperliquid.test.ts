@@ -533,22 +533,23 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
       { amount: 8, direction: 'in' },
     ],
   },
-  'own trades until a time are picked out of the newest; funding rates begin before it': {
-    call: async (exchange) => [
-      await exchange.fetchMyTrades(eth, undefined, 1, { until: 5 }),
-      await exchange.fetchFundingRateHistory(eth, undefined, 2, { until: 7_200_009 }),
-    ],
-    dialogue: {
-      'POST /info': inTurn(
-        [9, 5, 3].map((time) => ({ coin: 'ETH', tid: time, time, side: 'B', px: '1', sz: '1' })),
-        reply({
-          expects: { body: { type: 'fundingHistory', coin: 'ETH', startTime: 9, endTime: 7_200_009 } },
-          body: [],
-        }),
-      ),
+  'own trades until a time are picked out of the newest; funding rates begin as long before it as a page holds':
+    {
+      call: async (exchange) => [
+        await exchange.fetchMyTrades(eth, undefined, 1, { until: 5 }),
+        await exchange.fetchFundingRateHistory(eth, undefined, 9999, { until: 500 * 3_600_000 + 9 }),
+      ],
+      dialogue: {
+        'POST /info': inTurn(
+          [9, 5, 3].map((time) => ({ coin: 'ETH', tid: time, time, side: 'B', px: '1', sz: '1' })),
+          reply({
+            expects: { body: { type: 'fundingHistory', coin: 'ETH', startTime: 9, endTime: 1_800_000_009 } },
+            body: [],
+          }),
+        ),
+      },
+      returns: [[{ id: '5' }], []],
     },
-    returns: [[{ id: '5' }], []],
-  },
   'a transfer within one balance': refused(new BadRequest(), (exchange) =>
     exchange.transfer('USDC', 5, 'swap', 'perp'),
   ),
