@@ -281,9 +281,9 @@ export class BinanceFunds extends BinanceOrders {
         `${this.id} ${role} parameter must be one of ${Object.keys(accountsByType).join(', ')}`,
       );
     };
-    const from = fromAccount ?? this.handleType('fetchTransfers', {})[0];
-    const to = toAccount ?? (this.isLinear(from) ? 'spot' : 'future');
-    return `${walletOf(from, 'fromAccount')}_${walletOf(to, 'toAccount')}`;
+    const from = walletOf(fromAccount ?? this.handleType('fetchTransfers', {})[0], 'fromAccount');
+    const to = toAccount ?? (from === accountsByType.future ? 'spot' : 'future');
+    return `${from}_${walletOf(to, 'toAccount')}`;
   }
 
   parseTransferStatus(status: Str): Str {

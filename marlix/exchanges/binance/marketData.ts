@@ -351,7 +351,10 @@ export class BinanceMarketData extends BinanceBalance {
   private async fetchOptionTrades(market: Market, since: Int, limit: Int, params: Dict): Promise<Trade[]> {
     const [until, query] = this.handleParamInteger(params, 'until');
     const isTimed = since !== undefined || until !== undefined;
-    const request = { symbol: market.id, limit: isTimed ? MOST_OPTION_TRADES : limit };
+    const request = {
+      symbol: market.id,
+      limit: isTimed ? MOST_OPTION_TRADES : limit && Math.min(limit, MOST_OPTION_TRADES),
+    };
     const response = await this.eapiPublicGetTrades({ ...request, ...query });
     const trades = this.parseTrades(response, market).filter(
       ({ timestamp }) => !(timestamp! > (until ?? Infinity)),

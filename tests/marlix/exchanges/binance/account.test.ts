@@ -31,6 +31,22 @@ const long = { symbol: 'BTCUSD_PERP', positionAmt: '10', entryPrice: '50000', no
 const owed = { totalWalletBalance: '12', crossMarginBorrowed: '6', crossMarginInterest: '0.5' };
 
 testAdapter(binance, credentials, markets, {
+  'conversions of one currency are picked out of all, and no page is longer than the exchange gives': {
+    call: async (exchange) => [
+      ...(await exchange.fetchConvertTradeHistory('BTC', undefined, 1)),
+      ...(await exchange.fetchFundingRateHistory('BTC/USDT:USDT', undefined, 5000)),
+    ],
+    dialogue: {
+      'GET /sapi/v1/convert/tradeFlow?*&limit=1000&*': {
+        list: [
+          { orderId: 1, fromAsset: 'BTC', toAsset: 'USDT', createTime: 1 },
+          { orderId: 2, fromAsset: 'ETH', toAsset: 'USDT', createTime: 2 },
+        ],
+      },
+      'GET /fapi/v1/fundingRate?symbol=BTCUSDT&limit=1000': [],
+    },
+    returns: [{ id: '1' }],
+  },
   'each balance is read as the account that was asked, whatever the margin mode of the options': {
     settings: { options: { defaultMarginMode: 'isolated' } },
     call: async (exchange) => [

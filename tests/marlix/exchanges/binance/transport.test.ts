@@ -209,4 +209,12 @@ testAdapter(binancecoinm, credentials, markets, {
     body: /&type=MAIN_CMFUTURE&/,
     returns: { id: '9' },
   },
+  'its transfers lead from there to spot, whatever the wallet is called': {
+    call: async (exchange) => [
+      ...(await exchange.fetchTransfers(undefined, undefined, 1, { fromAccount: 'swap' })),
+      ...(await exchange.fetchTransfers(undefined, undefined, 1, { fromAccount: 'inverse' })),
+    ],
+    dialogue: { 'GET /sapi/v1/asset/transfer?*&type=CMFUTURE_MAIN&*': { rows: [{ tranId: 9 }] } },
+    returns: [{ id: '9' }, { id: '9' }],
+  },
 });
