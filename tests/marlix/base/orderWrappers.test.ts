@@ -145,6 +145,7 @@ describe('order parameters', () => {
       ArgumentsRequired,
     );
     expect(desk.isTriggerOrder({ stop: true, a: 1 })).toEqual([true, extra]);
+    expect(desk.isTriggerOrder({ stop: true, trigger: false })).toEqual([true, {}]);
     expect(desk.isTriggerOrder({ stop: false })).toEqual([false, {}]);
   });
 

@@ -212,8 +212,8 @@ export class OrderParametersLink extends EmulationLink {
 
   /** Whether waiting orders are meant, and the parameters without the word for it. */
   handleTriggerAndParams(params: Dict): [boolean, Dict] {
-    const [isTrigger = false, query] = this.handleParamBool2(params, 'trigger', 'stop');
-    return [isTrigger, query];
+    const names = ['trigger', 'stop'];
+    return [names.some((name) => this.safeBool(params, name)), this.omit(params, names)];
   }
 
   isTriggerOrder(params: Dict): [boolean, Dict] {
