@@ -198,7 +198,7 @@ export class bitbank extends BitbankApi {
         fetchMyTrades: { most: 1000 },
         // More than 30 in one market are refused.
         fetchOpenOrders: { most: 100, picks: 'since until' },
-        fetchTrades: { most: 1000, picks: 'until' },
+        fetchTrades: { most: Infinity, picks: 'until' },
         fetchOHLCV: { most: MOST_CANDLES },
       },
       has: {
@@ -320,14 +320,15 @@ export class bitbank extends BitbankApi {
     return candles.filter(([time]) => !(time! > end));
   }
 
-  /** Of the time before a market opened there is no file. */
+  /** Of the time before a market opened there is no file, nor of a timeframe that the exchange does not know. */
   private async fetchCandleFile(request: Dict): Promise<any[]> {
     try {
       const { data } = await this.publicGetPairCandlestickCandletypeYyyymmdd(request);
       const [series] = this.safeRecords(data, 'candlestick');
       return this.safeList(series, 'ohlcv', []);
     } catch (error) {
-      if (error instanceof BadRequest) return [];
+      const isKnown = Object.values(this.timeframes).includes(request.candletype);
+      if (isKnown && error instanceof BadRequest) return [];
       throw error;
     }
   }

@@ -60,6 +60,7 @@ export class btcturk extends BtcturkApi {
       orderRules: { types: 'any' },
       listRules: {
         fetchOrders: { most: 1000, picks: 'since' },
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchTrades: { most: 1000, picks: 'since until' },
       },
       has: {

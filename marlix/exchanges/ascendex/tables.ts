@@ -116,11 +116,12 @@ export const errorCodes = errorTable({
 /** Orders from a time on begin with the oldest. Of everything else, the newest records come. */
 export const listRules = {
   fetchClosedOrders: { most: 1000 },
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchTrades: { most: 100, picks: 'since until' },
   fetchDeposits: { most: 50, picks: 'since until' },
   fetchWithdrawals: { most: 50, picks: 'since until' },
   fetchDepositsWithdrawals: { most: 50, picks: 'since until' },
-  fetchFundingHistory: { most: 100, picks: 'since until' },
+  fetchFundingHistory: { usual: 100, picks: 'since until' },
 };
 
 export const timeframes = {

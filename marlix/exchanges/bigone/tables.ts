@@ -153,14 +153,15 @@ export const options = {
 
 /** The exchange chooses by no time. */
 const untimed = { most: 200, picks: 'since until' };
+const transfers = { usual: 200, picks: 'since until' };
 export const listRules = {
   fetchOrders: untimed,
   fetchOpenOrders: untimed,
   fetchClosedOrders: untimed,
   fetchMyTrades: untimed,
   fetchTrades: untimed,
-  fetchDeposits: untimed,
-  fetchWithdrawals: untimed,
+  fetchDeposits: transfers,
+  fetchWithdrawals: transfers,
   fetchOHLCV: { most: 500 },
 };
 

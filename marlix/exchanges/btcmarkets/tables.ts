@@ -52,15 +52,15 @@ export const errorCodes = errorTable({
   OrderNotFound: 'OrderNotFound OrderAlreadyCancelled OrderStatusIsFinal',
 });
 
-const transfers = { most: 100, picks: 'code until' };
+const transfers = { usual: 100, picks: 'code until' };
 export const listRules = {
-  fetchOrders: { most: 100, picks: 'until' },
-  fetchOpenOrders: { most: 100, picks: 'until' },
-  fetchMyTrades: { most: 100, picks: 'until' },
+  fetchOrders: { usual: 100, picks: 'until' },
+  fetchOpenOrders: { usual: 100, picks: 'until' },
+  fetchMyTrades: { usual: 100, picks: 'until' },
   fetchDeposits: transfers,
   fetchWithdrawals: transfers,
   fetchDepositsWithdrawals: transfers,
-  fetchTrades: { most: 100, picks: 'until' },
+  fetchTrades: { most: Infinity, picks: 'until' },
 };
 
 const history = { limit: 100, daysBack: 100000, untilDays: 100000 };

@@ -70,7 +70,7 @@ export class cex extends CexApi {
         fetchLedger: { most: 100 },
         fetchOpenOrders: { most: 1000 },
         fetchOrdersByStatus: { most: 1000 },
-        fetchTrades: { most: 10000 },
+        fetchTrades: { most: 10000, picks: 'until' },
       },
       has: {
         ...spotOnly(),
@@ -202,7 +202,9 @@ export class cex extends CexApi {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    // The exchange takes an end only beside a start. Without one, later trades are cut here.
+    const [until, query] =
+      since === undefined ? [undefined, params] : this.handleParamInteger2(params, 'until', 'till');
     const response = await this.publicPostGetTradeHistory({
       pair: market.id,
       fromDateISO: this.iso8601(since),

@@ -43,9 +43,10 @@ export class coinmate extends CoinmateApi {
       countries: ['GB', 'CZ', 'EU'],
       rateLimit: 600,
       listRules: {
-        fetchOrders: { most: MOST_RECORDS, picks: 'since until' },
+        fetchOrders: { usual: MOST_RECORDS, picks: 'since until' },
+        fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchMyTrades: { most: MOST_RECORDS },
-        fetchTrades: { most: MOST_RECORDS, picks: 'until' },
+        fetchTrades: { most: Infinity, picks: 'until' },
         fetchDepositsWithdrawals: { most: MOST_RECORDS },
       },
       has: {

@@ -32,6 +32,8 @@ import {
 
 const DAY_MS = 86_400_000;
 
+const ofAnyLength = { most: Infinity, picks: 'until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface IndodaxApi extends Endpoints<typeof api> {}
 export class IndodaxApi extends Exchange {}
@@ -46,8 +48,8 @@ export class indodax extends IndodaxApi {
       version: '2.0',
       rateLimit: 50,
       listRules: {
-        fetchTrades: { most: 1000, picks: 'until' },
-        fetchDepositsWithdrawals: { most: 1000, picks: 'until' },
+        fetchDepositsWithdrawals: ofAnyLength,
+        fetchTrades: ofAnyLength,
       },
       has: {
         ...spotOnly(),

@@ -118,13 +118,15 @@ export const errorTexts = {
   }),
 };
 
+const ofAnyLength = { most: Infinity, picks: 'until' };
 export const listRules = {
-  fetchOrders: { most: 1000, picks: 'until' },
-  fetchMyTrades: { most: 1000, picks: 'until' },
-  fetchTrades: { most: 200, picks: 'since until' },
-  fetchLedger: { most: 1000, picks: 'code since until' },
-  fetchDeposits: { most: 1000, picks: 'until' },
-  fetchWithdrawals: { most: 1000, picks: 'until' },
+  fetchOrders: { usual: 1000, picks: 'until' },
+  fetchOpenOrders: ofAnyLength,
+  fetchMyTrades: { usual: 1000, picks: 'until' },
+  fetchTrades: { usual: 200, picks: 'since until' },
+  fetchLedger: { usual: 1000, picks: 'code since until' },
+  fetchDeposits: ofAnyLength,
+  fetchWithdrawals: ofAnyLength,
 };
 
 export const features = spotOnlyFeatures({

@@ -54,16 +54,17 @@ export const errorCodes = errorTable({
   CancelPending: 'A30010',
 });
 
+const untimed = { usual: 100, picks: 'since until' };
 /** The exchange gives the newest records, of transfers without regard to a time. */
 export const listRules = {
   fetchOrders: { most: 100, picks: 'since' },
   fetchOpenOrders: { most: 100, picks: 'since' },
   fetchClosedOrders: { most: 100, picks: 'since' },
   fetchMyTrades: { most: 100, picks: 'since' },
-  fetchTrades: { most: 100, picks: 'since until' },
-  fetchDeposits: { most: 100, picks: 'since until' },
-  fetchWithdrawals: { most: 100, picks: 'since until' },
-  fetchDepositsWithdrawals: { most: 100, picks: 'since until' },
+  fetchTrades: untimed,
+  fetchDeposits: untimed,
+  fetchWithdrawals: untimed,
+  fetchDepositsWithdrawals: untimed,
 };
 
 const history = { limit: 100, daysBack: 100000, untilDays: 100000 };

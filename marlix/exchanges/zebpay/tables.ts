@@ -100,9 +100,9 @@ export const positionSides = { buy: 'long', sell: 'short' };
 
 /** The exchange chooses by no time, and of swaps not by market either. */
 export const listRules = {
-  fetchOpenOrders: { most: 100, picks: 'since until' },
-  fetchMyTrades: { most: 100, picks: 'symbol since until' },
-  fetchTrades: { most: 200, picks: 'since until' },
+  fetchOpenOrders: { usual: 100, picks: 'since until' },
+  fetchMyTrades: { usual: 100, picks: 'symbol since until' },
+  fetchTrades: { usual: 200, picks: 'since until' },
 };
 
 /** In minutes, as spot wants them. */

@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto';
 import {
   ArgumentsRequired,
   AuthenticationError,
+  BadRequest,
   ExchangeError,
   ExchangeNotAvailable,
   NotSupported,
@@ -103,6 +104,13 @@ testAdapter(bitbank, credentials, markets, {
       }),
     },
     returns: [[], [[Date.UTC(2025, 0, 1), 1, 4, 0.5, 2, 7]]],
+  },
+  'a timeframe that the exchange does not know is refused': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/JPY', '3m', Date.UTC(2024, 5, 1), 1),
+    dialogue: {
+      'GET https://public.bitbank.cc/btc_jpy/candlestick/3m/20240601': { success: 0, data: { code: 10000 } },
+    },
+    throws: new BadRequest(),
   },
   'candles are asked for by date, up to the newest, and their time comes last': {
     call: (exchange) => exchange.fetchOHLCV('BTC/JPY'),

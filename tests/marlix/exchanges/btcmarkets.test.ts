@@ -54,6 +54,16 @@ testAdapter(btcmarkets, credentials, markets, {
       [`GET ${candles}?from=${at('02:51:05.678')}&timeWindow=1m&to=${at('02:54:00.000')}`]: [],
     },
   },
+  'of the public trades, as many come as were asked for': {
+    call: async (exchange) => (await exchange.fetchTrades('XRP/AUD', undefined, 150)).length,
+    dialogue: {
+      'GET /v3/markets/XRP-AUD/trades': Array.from({ length: 200 }, (_, id) => ({
+        id,
+        timestamp: at('03:00:00.000'),
+      })),
+    },
+    returns: 150,
+  },
   'a stop limit order signs its body': {
     call: (exchange) =>
       exchange.createOrder('XRP/AUD', 'stop limit', 'sell', 2, 100, { triggerPrice: 101.004 }),

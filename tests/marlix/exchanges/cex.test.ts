@@ -137,6 +137,19 @@ testAdapter(cex, credentials, markets, {
     },
     returns: [],
   },
+  'trades up to a time are picked out of the newest: the exchange takes an end only beside a start': {
+    call: (exchange) => exchange.fetchTrades(symbol, undefined, 1, { until: 2000 }),
+    dialogue: {
+      'POST https://trade.cex.io/api/spot/rest-public/get_trade_history': ok({
+        trades: [1000, 2000, 3000].map((time) => ({
+          tradeId: `${time}`,
+          dateISO: new Date(time).toISOString(),
+        })),
+      }),
+    },
+    body: { pair: 'BTC-USDT', pageSize: 10000 },
+    returns: [{ id: '2000' }],
+  },
   'a single candle comes as a record, and counts if it has an open': {
     call: async (exchange) => [
       await exchange.fetchOHLCV(symbol, '1m', undefined, 1, { dataType: 'bestBid' }),
