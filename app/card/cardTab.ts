@@ -118,8 +118,8 @@ export function createCardTab(surroundings = usualSurroundings) {
   }
 
   function setPortfolio(newest: Portfolio): void {
-    // The next refresh may have begun before this one ended.
-    const isDelivered = newest.balances !== portfolio.balances;
+    // The next refresh may have begun before this one ended. A connection that goes only shortens the list.
+    const isDelivered = newest.balances.some((snapshot) => !portfolio.balances.includes(snapshot));
     portfolio = newest;
     if (newest.isRefreshing && !isDelivered) return;
     for (const goOn of awaitingBalances) goOn();
@@ -151,10 +151,10 @@ export function createCardTab(surroundings = usualSurroundings) {
 
   /** Tops up by itself where that is due and wanted. */
   async function runAutoCheck(): Promise<void> {
-    if (Math.abs(now() - rateAskedAt) > longestRateAgeMs) refreshRate();
     const reading = await readCardBalance();
-    await rateFetch;
     await balancesRead();
+    if (Math.abs(now() - rateAskedAt) > longestRateAgeMs) refreshRate();
+    await rateFetch;
     if (!isOpen || !reading || reading.fehler.length > 0 || !store.getState().isAutomatic) return;
     await carryOut(plan(), true);
   }

@@ -48,15 +48,22 @@ test('after a sleep of the device, the check asks for the rate again before it t
   expect(orders.map(({ rate }) => rate.rate)).toEqual([1.16, 1.2]);
 });
 
-test('the check waits for the balances that are under way', async () => {
-  const { tab, orders } = openTab();
-  tab.setPortfolio({ ...portfolio, balances: [], isRefreshing: true });
+test('the check waits for the balances that are under way, through a sleep if need be', async () => {
+  const { tab, outside, orders } = openTab();
+  const [newest] = portfolio.balances;
+  const remembered = { ...newest! };
+  const removed = { ...remembered, connectionId: 'removed' };
+  tab.setPortfolio({ ...portfolio, balances: [remembered, removed], isRefreshing: true });
   const check = tab.runAutoCheck();
   await new Promise(setImmediate);
+  tab.setPortfolio({ ...portfolio, balances: [remembered], isRefreshing: true });
+  await new Promise(setImmediate);
   expect(orders).toEqual([]);
+  outside.rate = 1.2;
+  outside.now += 8 * 3_600_000;
   tab.setPortfolio({ ...portfolio, isRefreshing: true });
   await check;
-  expect(orders).toHaveLength(1);
+  expect(orders.map(({ rate }) => rate.rate)).toEqual([1.2]);
 });
 
 test('money goes only to an address whose balance was read', async () => {
