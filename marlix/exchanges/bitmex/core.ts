@@ -4,7 +4,7 @@ import { errorTable } from '../../base/errorTable.ts';
 import { BadRequest, DDoSProtection, ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { Dict } from '../../base/records.ts';
+import type { Dict, Int, Str } from '../../base/records.ts';
 import { bodyOf, expiringHeaders } from '../../protocols/signatures/expiring.ts';
 import { api } from './endpoints.ts';
 import { features } from './features.ts';
@@ -171,5 +171,18 @@ export class BitmexCore extends BitmexApi {
   protected endTimeAndParams(params: Dict): [endTime: string | undefined, params: Dict] {
     const [until, query] = this.handleParamInteger2(params, 'until', 'endTime');
     return [this.iso8601(until), query];
+  }
+
+  /** The whole request for a history: from a start on the oldest entries, else the newest. */
+  protected historyRequest(marketId: Str, since: Int, limit: Int, params: Dict): Dict {
+    const [endTime, query] = this.endTimeAndParams(params);
+    return {
+      symbol: marketId,
+      startTime: this.iso8601(since),
+      reverse: since === undefined || undefined,
+      count: limit,
+      endTime,
+      ...query,
+    };
   }
 }

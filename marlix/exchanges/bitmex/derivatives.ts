@@ -44,20 +44,8 @@ export class BitmexDerivatives extends BitmexPositions {
       ? `${this.currency(code).id}:${term}`
       : this.safeDict(this.currencies, symbol ?? '')?.id;
     const market = groupId === undefined ? this.marketOrNull(symbol) : undefined;
-    const [endTime, query] = this.endTimeAndParams(params);
-    const request = {
-      symbol: groupId ?? market?.id,
-      startTime: this.iso8601(since),
-      count: limit,
-      endTime,
-      reverse: since === undefined || undefined,
-    };
-    return this.parseFundingRateHistories(
-      await this.publicGetFunding({ ...request, ...query }),
-      market,
-      since,
-      limit,
-    );
+    const request = this.historyRequest(groupId ?? market?.id, since, limit, params);
+    return this.parseFundingRateHistories(await this.publicGetFunding(request), market, since, limit);
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {
@@ -117,20 +105,8 @@ export class BitmexDerivatives extends BitmexPositions {
   override async fetchSettlementHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [endTime, query] = this.endTimeAndParams(params);
-    const request = {
-      symbol: market?.id,
-      startTime: this.iso8601(since),
-      reverse: since === undefined || undefined,
-      count: limit,
-      endTime,
-    };
-    return this.parseSettlements(
-      await this.publicGetSettlement({ ...request, ...query }),
-      market,
-      since,
-      limit,
-    );
+    const request = this.historyRequest(market?.id, since, limit, params);
+    return this.parseSettlements(await this.publicGetSettlement(request), market, since, limit);
   }
 
   override parseSettlement(raw: Dict, market?: Market): Settlement {

@@ -59,15 +59,8 @@ export class BitmexMarketData extends BitmexMarkets {
     if (this.wantsPages('fetchTrades', params)) {
       return this.fetchPaginatedCallDynamic('fetchTrades', symbol, since, limit, params);
     }
-    const [endTime, query] = this.endTimeAndParams(params);
-    const request = {
-      symbol: market.id,
-      startTime: this.iso8601(since),
-      reverse: since === undefined || undefined,
-      count: limit && Math.min(limit, 1000),
-      endTime,
-    };
-    return this.parseTrades(await this.publicGetTrade({ ...request, ...query }), market, since, limit);
+    const request = this.historyRequest(market.id, since, limit && Math.min(limit, 1000), params);
+    return this.parseTrades(await this.publicGetTrade(request), market, since, limit);
   }
 
   /** Reads a public trade or one of the user's executions. */

@@ -43,15 +43,8 @@ export class BitmexOrderQueries extends BitmexMarketData {
       return this.fetchPaginatedCallDynamic('fetchOrders', symbol, since, limit, params, PAGE_SIZE);
     }
     const market = this.marketOrNull(symbol);
-    const [endTime, query] = this.endTimeAndParams(params);
-    const request = {
-      symbol: market?.id,
-      startTime: this.iso8601(since),
-      reverse: since === undefined || undefined,
-      count: limit,
-      endTime,
-    };
-    return this.parseOrders(await this.privateGetOrder({ ...request, ...query }), market, since, limit);
+    const request = this.historyRequest(market?.id, since, limit, params);
+    return this.parseOrders(await this.privateGetOrder(request), market, since, limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -76,15 +69,8 @@ export class BitmexOrderQueries extends BitmexMarketData {
   protected async fetchExecutions(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [endTime, query] = this.endTimeAndParams(params);
-    const request = {
-      symbol: market?.id,
-      startTime: this.iso8601(since),
-      reverse: since === undefined || undefined,
-      count: limit,
-      endTime,
-    };
-    const response = await this.privateGetExecutionTradeHistory({ ...request, ...query });
+    const request = this.historyRequest(market?.id, since, limit, params);
+    const response = await this.privateGetExecutionTradeHistory(request);
     return this.parseTrades(response, market, since, limit);
   }
 
