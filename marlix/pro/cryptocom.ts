@@ -198,7 +198,7 @@ export class cryptocom extends cryptocomRest {
   ) {
     await this.loadMarkets();
     const request = this.createOrderRequest(symbol, type, side, amount, price, params);
-    const method = methodFor('create-order', this.isWaiting(request));
+    const method = methodFor('create-order', this.hasWaitingType(request));
     return this.askAboutOrder('createOrderWs', method, request, this.market(symbol));
   }
 

@@ -30,8 +30,9 @@ export class ApexOrderRequests extends ApexBalance {
     const ownType = this.ownOrderType(type, kind);
     const isMarketOrder = ownType.endsWith('MARKET');
     const limitPrice = this.priceToPrecision(symbol, price);
-    // It is the worst that the order may get: a sale that waits for its trigger takes any.
-    if (limitPrice === undefined && !(ownType.endsWith('_MARKET') && side === 'sell')) {
+    // The price is the worst that the order may get. A sale that waits, and then goes at the market, takes any.
+    const takesAnyPrice = side === 'sell' && ownType.endsWith('_MARKET');
+    if (limitPrice === undefined && !takesAnyPrice) {
       throw new ArgumentsRequired(
         `${this.id} createOrder() requires a price argument for ${isMarketOrder ? 'market' : 'limit'} orders`,
       );

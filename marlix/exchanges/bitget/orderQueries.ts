@@ -111,6 +111,7 @@ export class BitgetOrderQueries extends BitgetFunds {
       params,
     );
     this.checkMarketType('cancelOrder', place, market.type);
+    // Waiting orders of contracts share one endpoint, trailing ones too, and it takes a list.
     const isListed = place === 'contract' && (isTrigger || isTrailing);
     const method = this.cancelMethod(
       'cancelOrder',

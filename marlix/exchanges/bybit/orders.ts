@@ -90,6 +90,8 @@ interface Draft {
   price: Str;
   triggerPrice: Str;
   trailingAmount: Str;
+  /** It goes to the endpoint for exits of an open position. */
+  isPositionExit: boolean;
   params: Dict;
 }
 
@@ -153,11 +155,12 @@ export class BybitOrders extends BybitMarketData {
       price: this.getPrice(symbol, this.numberToString(price)),
       triggerPrice: this.safeString2(params, 'triggerPrice', 'stopPrice'),
       trailingAmount: this.safeString2(params, 'trailingAmount', 'trailingStop'),
+      isPositionExit: this.orderEndpoint(params) === exitEndpoint,
       params,
     };
     const request: Dict = {
       symbol: market.id,
-      ...(this.orderEndpoint(params) === exitEndpoint
+      ...(draft.isPositionExit
         ? this.positionExitFields(draft)
         : { ...this.orderFields(draft), ...this.triggerFields(draft), ...this.attachedExitFields(draft) }),
       ...this.trailingFields(draft),
@@ -174,8 +177,7 @@ export class BybitOrders extends BybitMarketData {
     const query = this.refuseUnreadParameters('createOrder', unread, 'reduceOnly', 'triggerDirection');
     if (params.hedged !== true || market.spot) return { ...request, ...query };
     // What closes a position belongs to the side that is held, not to the side of the order.
-    const isExit = this.orderEndpoint(params) === exitEndpoint;
-    const isClosing = isExit || params.reduceOnly === true || request.reduceOnly === true;
+    const isClosing = draft.isPositionExit || params.reduceOnly === true || request.reduceOnly === true;
     const positionIdx = (side === 'buy') === isClosing ? 2 : 1;
     return { ...request, positionIdx, ...this.omit(query, params.reduceOnly === true ? 'reduceOnly' : []) };
   }
@@ -202,10 +204,10 @@ export class BybitOrders extends BybitMarketData {
   }
 
   private quantityFields(draft: Draft, isUnifiedAccount: boolean): Dict {
-    const { market, type, amount, trailingAmount, params } = draft;
+    const { market, type, amount, trailingAmount, isPositionExit } = draft;
     if (market.spot && type === 'market') return this.spotMarketSize(draft, isUnifiedAccount);
-    const isWhole = trailingAmount !== undefined || this.orderEndpoint(params) === exitEndpoint;
-    return isWhole ? {} : { qty: amount };
+    // An exit of a position closes all of it, or names its size in fields of its own.
+    return isPositionExit || trailingAmount !== undefined ? {} : { qty: amount };
   }
 
   /** A market order on spot may be sized in money: by its `cost`, and a purchase by the price of the amount, too. */

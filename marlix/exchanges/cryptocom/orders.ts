@@ -81,7 +81,7 @@ export class CryptocomOrders extends CryptocomMarketData {
   ) {
     await this.loadMarkets();
     const request = this.createOrderRequest(symbol, type, side, amount, price, params);
-    const { result } = await this.askForOrders('CreateOrder', this.isWaiting(request), request);
+    const { result } = await this.askForOrders('CreateOrder', this.hasWaitingType(request), request);
     return this.requireOrderId(this.parseOrder(result, this.market(symbol)));
   }
 
@@ -91,7 +91,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     return this[`v1PrivatePostPrivate${group}${name}` as const](request);
   }
 
-  protected isWaiting(request: Dict): boolean {
+  protected hasWaitingType(request: Dict): boolean {
     return Object.values(waitingTypes).flat().includes(request.type);
   }
 
@@ -108,7 +108,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     const [marketType, query] = this.handleMarketTypeAndParams('createOrder', market, ofMarket);
     const [terms, rest] = this.orderTerms(market, type, side, price, query);
     const isOnMargin = marginMode !== undefined || marketType === 'margin' || rest.spot_margin === 'MARGIN';
-    if (this.isWaiting(terms)) {
+    if (this.hasWaitingType(terms)) {
       if (isOnMargin || rest.notional) {
         throw new NotSupported(
           `${this.id} createOrder() does not support waiting orders on margin or with a notional`,
@@ -142,7 +142,8 @@ export class CryptocomOrders extends CryptocomMarketData {
       throw new NotSupported(`${this.id} createOrders() does not support orders on margin`);
     }
     const [terms, rest] = this.orderTerms(market, type, side, price, query);
-    if (this.isWaiting(terms)) return this.createOrderRequest(symbol, type, side, amount!, price, params);
+    if (this.hasWaitingType(terms))
+      return this.createOrderRequest(symbol, type, side, amount!, price, params);
     if (!isMarketBuy(terms)) {
       const others = this.refuseUnreadParameters('createOrders', rest);
       return { ...terms, quantity: this.amountToPrecision(symbol, amount), ...others };
@@ -253,8 +254,8 @@ export class CryptocomOrders extends CryptocomMarketData {
         ...order.params,
       }),
     );
-    const isWaiting = contingency_type === 'LIST' && entries.some((entry) => this.isWaiting(entry));
-    if (isWaiting && !entries.every((entry) => this.isWaiting(entry))) {
+    const isWaiting = contingency_type === 'LIST' && entries.some((entry) => this.hasWaitingType(entry));
+    if (isWaiting && !entries.every((entry) => this.hasWaitingType(entry))) {
       throw new NotSupported(`${this.id} createOrders() cannot place waiting orders together with others`);
     }
     const request = isWaiting

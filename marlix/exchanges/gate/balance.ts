@@ -25,6 +25,7 @@ export class GateBalance extends GateMarkets {
     const market = this.marketOrNull(symbol);
     const [isUnified, ofAccount] = this.handleOptionAndParams(others, 'fetchBalance', 'unifiedAccount');
     const [type, query] = this.handleMarketTypeAndParams('fetchBalance', undefined, ofAccount);
+    // Which account a margin mode means depends on whether they are unified.
     if (type === 'spot') return this.fetchSpotBalance(market, { ...query, unifiedAccount: isUnified });
     const [base, ofSettle] = this.prepareListRequest(type, query, market);
     const rest = this.omit(ofSettle, 'marginMode', 'account');

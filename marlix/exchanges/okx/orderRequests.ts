@@ -90,21 +90,20 @@ export class OkxOrderRequests extends OkxBalance {
       const anyPrice = limitPrice ?? params.px ?? params.pxUsd ?? params.pxVol;
       this.checkRequiredArgument('createOrder', anyPrice, 'price');
     }
-    this.refuseOtherType(type, fields.ordType, limitPrice);
+    if (!this.isSameOrder(type, fields.ordType, limitPrice)) {
+      throw new NotSupported(`${this.id} createOrder() cannot place a ${type} order as ${fields.ordType}`);
+    }
     return [fields, this.omit(query, 'triggerPriceType', 'slOrdPx', 'tpOrdPx')];
   }
 
-  /** What the type that was asked for has no place for must not be dropped. */
-  private refuseOtherType(type: OrderType, ordType: string, limitPrice: Str): void {
-    const isAlike = [type, ordType].every((name) => name === 'conditional' || name === 'oco');
-    const isAnother =
-      type === 'limit'
-        ? ordType === 'move_order_stop' && limitPrice !== undefined
-        : type === 'market' || type === 'optimal_limit_ioc'
-          ? ordType === 'fok' || ordType === 'post_only'
-          : type !== ordType && !isAlike;
-    if (isAnother)
-      throw new NotSupported(`${this.id} createOrder() cannot place a ${type} order as ${ordType}`);
+  /** Whether the exchange's type keeps what the caller's type means. Only the exchange's own types must be the same. */
+  private isSameOrder(type: OrderType, ordType: string, limitPrice: Str): boolean {
+    // A trailing order goes at the market.
+    if (type === 'limit') return ordType !== 'move_order_stop' || limitPrice === undefined;
+    if (type === 'market' || type === 'optimal_limit_ioc')
+      return ordType !== 'fok' && ordType !== 'post_only';
+    const exits = ['conditional', 'oco'];
+    return type === ordType || (exits.includes(type) && exits.includes(ordType));
   }
 
   /** The type of an order that does not wait, which also says how long it lasts. */
@@ -171,41 +170,42 @@ export class OkxOrderRequests extends OkxBalance {
     return [fields, this.omit(params, 'stopLossPrice', 'takeProfitPrice')];
   }
 
-  /** How much to trade: at the market a spot order may name what it spends or brings instead of the amount. */
   private handleSize(terms: TypedTerms, params: Dict): Part {
-    const { market, side, amount, atMarket, isAlgo, isExit, isOnMargin } = terms;
+    const byCost = this.handleCost(terms, params);
+    if (byCost) return byCost;
+    const { market, side, amount, isExit, isOnMargin } = terms;
     const [unit, query] = this.handleOptionAndParams(params, 'createOrder', 'tgtCcy', 'base_ccy');
-    const isUnitChosen = params.tgtCcy !== undefined;
-    const isTied = isOnMargin || Boolean(params.stopLoss || params.takeProfit || params.attachAlgoOrds);
-    // A purchase on margin or with attached exits is always counted in quote money.
-    const isCostOnly = side === 'buy' && isTied && !isAlgo && !isUnitChosen;
-    const isByCost = isCostOnly || unit === 'quote_ccy' || this.textOf(params, 'cost') !== undefined;
-    if (market.spot && atMarket && isByCost) {
-      if (side === 'sell' && (isTied || isAlgo)) {
-        throw new NotSupported(
-          `${this.id} createOrder() can only count a sale on margin, with a trigger or with attached exits in the base currency, not by its cost`,
-        );
-      }
-      const [sz, rest] = this.handleCost(terms, isCostOnly && unit !== 'quote_ccy', query);
-      return [{ sz, tgtCcy: 'quote_ccy' }, rest];
-    }
-    const sz = this.amountToPrecision(market.symbol, this.textOf(params, 'sz') ?? amount);
     // On margin, and for exits that sell, the exchange is told the unit of the size only where it was chosen.
-    const isUnitTold = isUnitChosen || (!isOnMargin && !(isExit && side === 'sell'));
-    const rest = this.omit(query, 'sz', 'createMarketBuyOrderRequiresPrice');
-    return [{ sz, tgtCcy: market.spot && isUnitTold ? unit : undefined }, rest];
+    const isUnitTold = params.tgtCcy !== undefined || (!isOnMargin && !(isExit && side === 'sell'));
+    const fields = {
+      sz: this.amountToPrecision(market.symbol, this.textOf(params, 'sz') ?? amount),
+      tgtCcy: market.spot && isUnitTold ? unit : undefined,
+    };
+    return [fields, this.omit(query, 'sz', 'createMarketBuyOrderRequiresPrice')];
   }
 
-  private handleCost(
-    { market, side, amount, price }: TypedTerms,
-    needsPrice: boolean,
-    params: Dict,
-  ): [cost: Str, params: Dict] {
+  /** At the market a spot order may name what it spends or brings instead of the amount. */
+  private handleCost(terms: TypedTerms, params: Dict): Part | undefined {
+    const { market, side, amount, price, atMarket, isAlgo, isOnMargin } = terms;
+    if (!market.spot || !atMarket) return undefined;
+    const [unit, afterUnit] = this.handleOptionAndParams(params, 'createOrder', 'tgtCcy', 'base_ccy');
+    const isTied = isOnMargin || Boolean(params.stopLoss || params.takeProfit || params.attachAlgoOrds);
+    // A purchase on margin or with attached exits is always counted in quote money.
+    const isCostOnly = side === 'buy' && isTied && !isAlgo && params.tgtCcy === undefined;
+    const isByCost = isCostOnly || unit === 'quote_ccy' || this.textOf(params, 'cost') !== undefined;
+    if (!isByCost) return undefined;
+    if (side === 'sell' && (isTied || isAlgo)) {
+      throw new NotSupported(
+        `${this.id} createOrder() can only count a sale on margin, with a trigger or with attached exits in the base currency, not by its cost`,
+      );
+    }
+    // An amount that was meant in the base currency needs a price to become a cost.
+    const needsPrice = isCostOnly && unit !== 'quote_ccy';
     // The price that may be required is one of purchases.
     const query =
       side === 'buy'
-        ? { ...(needsPrice && { createMarketBuyOrderRequiresPrice: true }), ...params }
-        : { ...params, createMarketBuyOrderRequiresPrice: false };
+        ? { ...(needsPrice && { createMarketBuyOrderRequiresPrice: true }), ...afterUnit }
+        : { ...afterUnit, createMarketBuyOrderRequiresPrice: false };
     const [cost, rest] = this.marketBuyCost(amount, price, query, {
       costKeys: ['cost', 'sz'],
       requiresPrice: false,
@@ -214,7 +214,7 @@ export class OkxOrderRequests extends OkxBalance {
         ? 'createOrder() counts a market buy on margin or with attached exits in quote money: it requires a price, or the parameter cost'
         : undefined,
     });
-    return [this.costToPrecision(market.symbol, cost), rest];
+    return [{ sz: this.costToPrecision(market.symbol, cost), tgtCcy: 'quote_ccy' }, rest];
   }
 
   private isOnMargin(params: Dict): boolean {

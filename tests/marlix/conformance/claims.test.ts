@@ -81,7 +81,7 @@ describe.each(await probesOf('exchanges'))('%s', (id, { ExchangeClass }) => {
   );
   test.runIf(picksOrders)('tells how many orders a page holds, out of which the base picks some', () => {
     const { most, usual } = exchange.listRules.fetchOrders ?? {};
-    expect(most ?? usual, 'listRules.fetchOrders needs `most`, or `usual`').toBeGreaterThan(0);
+    expect(most ?? usual ?? 0, 'listRules.fetchOrders needs `most`, or `usual`').toBeGreaterThan(0);
   });
 
   test('maps its error codes to classes of the tree', () => {
@@ -98,7 +98,7 @@ describe.each(await probesOf('pro'))('%s streams', (id, { ExchangeClass: Streami
   test('carry the id of their exchange', () => {
     expect(
       [exchange.id, StreamingClass.name, exchange.has.ws],
-      'the class and `id` are named like the file; `pro: true` stands in the REST description if there are streams',
+      'the class is named like the file, and extends the REST adapter; `has` of the streams names `ws`',
     ).toEqual([id, id, true]);
   });
 

@@ -80,7 +80,10 @@ const offering = (operation: string) => probes.filter(([, { exchange }]) => exch
 test.each(offering('withdraw'))(
   'a withdrawal from %s goes where the caller said, or not at all',
   async (_id, probe) => {
-    expect(await withdrawalFaults(probe)).toEqual([]);
+    expect(
+      await withdrawalFaults(probe),
+      'prepareWithdrawal checks the address, and reads tag and network or refuses them',
+    ).toEqual([]);
   },
 );
 
@@ -88,7 +91,10 @@ for (const operation of ['fetchDepositAddress', 'createDepositAddress']) {
   test.each(offering(operation))(
     `${operation} of %s reads the network under both names`,
     async (_id, probe) => {
-      expect(await spellingFaults(probe, operation, codeOf(probe))).toEqual([]);
+      expect(
+        await spellingFaults(probe, operation, codeOf(probe)),
+        'handleNetworkCodeAndParams reads both, withoutNetwork refuses both',
+      ).toEqual([]);
     },
   );
 }

@@ -25,7 +25,10 @@ describe.each(await probesOf('exchanges'))('%s', (id, probe) => {
 
   test('bears odd answers and missing arguments in every operation that it claims', async () => {
     const faults = await operationFaults(probe);
-    expect(faults.length, `\n${faults.join('\n')}\n`).toBe(0);
+    expect(
+      faults.join('\n'),
+      'safeList, safeDict, recordsOf and recordOf bear any answer; requireWithdrawalId refuses one without an id',
+    ).toBe('');
   }, 120_000);
 
   test('looks for errors in odd answers without crashing', async () => {

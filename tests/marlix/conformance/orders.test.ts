@@ -14,7 +14,10 @@ describe.each(probes)('%s', (_name, probe) => {
   test.each(operations)(
     '%s makes no order another one',
     async (operation) => {
-      expect(await orderFaults(placerOf(probe, operation), markets, fixture)).toEqual([]);
+      expect(
+        await orderFaults(placerOf(probe, operation), markets, fixture),
+        'refuseUnreadParameters refuses the terms that are not read, checkRequiredArgument a missing price',
+      ).toEqual([]);
     },
     120_000,
   );
@@ -43,6 +46,9 @@ describe.each(probes)('%s', (_name, probe) => {
   });
 
   test.runIf(exchange.offers('cancelAllOrders'))('cancels all orders of one market only there', async () => {
-    expect(await cancelAllFaults(probe)).toEqual([]);
+    expect(
+      await cancelAllFaults(probe),
+      'the request names the market, or refuseCancelBySymbol refuses one',
+    ).toEqual([]);
   });
 });
