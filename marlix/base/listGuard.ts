@@ -78,7 +78,6 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const isPicked = picks.some(
         (word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]),
       );
-      const isPaged = this.wantsPages(name, params);
       if (isPicked || (name === 'fetchOpenOrders' && !isGiven(limit))) {
         terms.limit = most ?? (Math.max(usual, limit ?? 0) || undefined);
       } else if (isGiven(limit)) {
@@ -90,7 +89,6 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const timeKey = timeKeyOf(name);
       const isUntilOurs = until !== undefined && (call.hasUnreadEnd || (isPicked && picks.includes('until')));
       const records = isUntilOurs ? answer.filter((record) => !(prop(record, timeKey) > until)) : answer;
-      if (!isPicked && !isPaged) return records;
       // An exchange that was told the start may count by another time.
       return picks.includes('since')
         ? this.filterBySinceLimit(records, since, limit, timeKey)

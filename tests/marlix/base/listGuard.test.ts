@@ -121,12 +121,18 @@ test('orders of one state are picked out of all pages, and cut to the limit afte
       const [request, query] = this.handleUntilOption('end', {}, params);
       return super.fetchOrders(symbol, since, limit, { ...request, ...query });
     }
+
+    override async fetchCanceledOrders(...terms: Parameters<Exchange['fetchCanceledOrders']>) {
+      return this.fetchOrders(...terms);
+    }
   }
   const [exchange, params] = [new paging(), { paginate: true }];
   expect(times(await exchange.fetchOpenOrders(undefined, undefined, undefined, params))).toEqual([3, 6, 9]);
   expect(times(await exchange.fetchClosedOrders(undefined, undefined, 3, params))).toEqual([5, 7, 8]);
   expect(times(await exchange.fetchClosedOrders(undefined, 1, 3, params))).toEqual([1, 2, 4]);
   expect(times(await exchange.fetchOrders(undefined, undefined, 5, params))).toEqual([5, 6, 7, 8, 9]);
+  exchange.options.fetchOrders = params;
+  expect(times(await exchange.fetchCanceledOrders(undefined, undefined, 2))).toEqual([8, 9]);
 });
 
 test('an endpoint that is called by itself keeps its fields, and so does one with a field of that name', async () => {

@@ -12,6 +12,7 @@ class venue extends Exchange {
     return this.deepExtend(super.describe(), {
       id: 'venue',
       enableRateLimit: false,
+      has: { fetchOrder: true },
       api: {
         public: { get: ['time'] },
         private: { get: { pay: 1, balance: 1, gift: { movesMoney: true } }, post: ['repay', 'order'] },
@@ -32,6 +33,18 @@ class venue extends Exchange {
 
   override async createOrder(...[symbol, , , , , params]: Parameters<Exchange['createOrder']>) {
     return this.privatePostOrder({ symbol, ...params });
+  }
+
+  override async cancelOrder(id: string) {
+    return this.safeOrder({ id });
+  }
+
+  override async fetchOrder(_id: string, _symbol?: string, params: Dict = {}) {
+    return this.webGetPage(params);
+  }
+
+  override async fetchMarkets(params: Dict = {}) {
+    return this.webGetPage(params);
   }
 
   /** Hands its params to the lookup, not to the payment. */
@@ -80,6 +93,16 @@ test.each<[string, (exchange: venue) => Promise<unknown>, string]>([
     'a public read on its way',
     (exchange) => exchange.stake(() => exchange.publicGetTime()),
     'time time time',
+  ],
+  [
+    'the list of markets on the way to a payment',
+    (exchange) => exchange.stake(() => exchange.loadMarkets()),
+    'page page page',
+  ],
+  [
+    'the question what became of an order that is to be replaced',
+    (exchange) => exchange.editOrder('1', 'A/B', 'limit', 'buy', 1, 1),
+    'page page page',
   ],
   ['a bare call whose path tells', (exchange) => exchange.privatePostRepay(), 'repay'],
   ['a bare call whose table entry tells', (exchange) => exchange.privateGetGift(), 'gift'],

@@ -33,6 +33,7 @@ import type {
   Ticker,
   TradingFee,
 } from '../../records.ts';
+import { harmlessParams } from '../transport/retries.ts';
 import { DestinationsLink } from './destinations.ts';
 
 const candleAdvice =
@@ -370,19 +371,22 @@ export class EmulationLink extends DestinationsLink {
   /** Some exchanges only take note of a cancel: what was filled before it came must not be placed again. */
   private async requireCancel(methodName: string, id: string, symbol: string, clientOrderId?: Str) {
     if (!this.offers('fetchOrder')) return;
+    const name = id || clientOrderId!;
     const lookUp = () =>
-      id ? this.fetchOrder(id, symbol) : this.fetchOrderWithClientOrderId(clientOrderId!, symbol);
+      id
+        ? this.fetchOrder(id, symbol, harmlessParams())
+        : this.fetchOrderWithClientOrderId(name, symbol, harmlessParams());
     for (const pauseMs of [250, 250, 500, 1000, 1000, 0]) {
       // Many exchanges do not list a cancelled order.
       const order = await this.unlessRefused(lookUp());
       if (order !== undefined && isFilled(order)) {
-        throw new InvalidOrder(`${this.id} ${methodName}() places no new order: ${id} was filled already`);
+        throw new InvalidOrder(`${this.id} ${methodName}() places no new order: ${name} was filled already`);
       }
       if (order?.status !== 'open' && order?.status !== 'canceling') return;
       await this.sleep(pauseMs);
     }
     throw new InvalidOrder(
-      `${this.id} ${methodName}() places no new order: the exchange has not cancelled ${id} yet`,
+      `${this.id} ${methodName}() places no new order: the exchange has not cancelled ${name} yet`,
     );
   }
 

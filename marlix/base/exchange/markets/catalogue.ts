@@ -2,6 +2,7 @@ import { ArgumentsRequired, ExchangeError } from '../../errors.ts';
 import { DECIMAL_PLACES, TICK_SIZE } from '../../precision.ts';
 import type { Account, Currencies, Currency, Dict, Market, Markets, Strings } from '../../records.ts';
 import { withOthers, withoutEmptyTexts } from '../../support/completion.ts';
+import { harmlessParams } from '../transport/retries.ts';
 import { NetworksLink } from './networks.ts';
 
 const hasSymbol = (market: Market | undefined): market is Market => Boolean(market?.symbol);
@@ -147,11 +148,11 @@ export class CatalogueLink extends NetworksLink {
     if (this.options.adjustForTimeDifference && this.offers('fetchTime')) await this.loadTimeDifference();
     let currencies: Currencies | undefined;
     if (this.has.fetchCurrencies === true) {
-      currencies = await this.fetchCurrencies();
+      currencies = await this.fetchCurrencies(harmlessParams());
       this.options.cachedCurrencies = currencies;
     }
     try {
-      return this.setMarkets(await this.fetchMarkets(params), currencies);
+      return this.setMarkets(await this.fetchMarkets({ ...params, ...harmlessParams() }), currencies);
     } finally {
       delete this.options.cachedCurrencies;
     }
