@@ -317,7 +317,7 @@ export class btcbox extends BtcboxApi {
   /** Some failures come as plain text, with the status of a success. */
   override async request(...values: Parameters<Exchange['request']>) {
     const response = await super.request(...values);
-    if (typeof response === 'string') throw new ExchangeError(this.redact(`${this.id} ${response.trim()}`));
+    if (typeof response === 'string') throw this.refusalError(this.redact(`${this.id} ${response.trim()}`));
     return response;
   }
 

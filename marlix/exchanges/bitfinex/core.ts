@@ -1,7 +1,7 @@
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { errorTable } from '../../base/errorTable.ts';
-import { ExchangeError, InvalidOrder, RateLimitExceeded } from '../../base/errors.ts';
+import { BadResponse, ExchangeError, InvalidOrder, RateLimitExceeded } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { DECIMAL_PLACES, ROUND, SIGNIFICANT_DIGITS, TRUNCATE } from '../../base/precision.ts';
@@ -185,7 +185,7 @@ export class BitfinexCore extends BitfinexApi {
       this.throwMatchedException(message, { exact: text, broad: text });
     }
     if (!response && body === '' && httpCode < 500)
-      throw new ExchangeError(`${this.id} returned empty response`);
+      throw new BadResponse(`${this.id} returned empty response`);
     if (httpCode === 429) throw new RateLimitExceeded(message);
     if (httpCode === 500 && response) this.throwListedError(response);
     if (this.safeString(response, 0) === 'error') {

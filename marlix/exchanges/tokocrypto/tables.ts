@@ -85,8 +85,7 @@ const byCode = errorTable({
   InsufficientFunds: `
     -2018 -2019 -2023 -2024 -2028 -3005 -3006 -3008 -3020 -3041 -4024 -4025 -4026 -5002 -5003 -5005 -5008
     -5013 -6012 -9000 -11008 2202`,
-  ExchangeNotAvailable: '-1000 -1001 -1016',
-  DDoSProtection: '-1004 -3044',
+  ExchangeNotAvailable: '-1000 -1001 -1004 -1016 -3044',
   AccountSuspended: '-3014 -3018 -3019 -3022 -3036',
   RateLimitExceeded: '-1003 -1015 -4005 -6009 -12014',
   BadResponse: '-1006 -1010',
