@@ -1,8 +1,7 @@
 import { ArgumentsRequired } from './errors.ts';
-import { isRefusal } from './exchange/markets/operations.ts';
 import type { SettingsLink } from './exchange/setup/settings.ts';
 import type { Dict } from './records.ts';
-import { isWrappedBy, wrapOperation } from './wrapping.ts';
+import { wrapOperation } from './wrapping.ts';
 
 /**
  * The arguments of an operation before its `params`. "!" marks what no call can do without, "?" what the `params` may
@@ -44,10 +43,9 @@ const signatures: { [operation: string]: string } = {
  */
 export function guardArguments(prototype: Dict, base: Dict): void {
   for (const [name, signature] of Object.entries(signatures)) {
-    const operation = prototype[name];
-    if (operation === base[name] || isRefusal(operation) || isWrappedBy(signatures, operation)) continue;
+    if (prototype[name] === base[name]) continue;
     const names = signature.split(' ');
-    const value = async function (this: SettingsLink, ...values: unknown[]) {
+    wrapOperation(prototype, name, signatures, async function (this: SettingsLink, operation, values) {
       const marks = this.isEmpty(values[names.length]) ? /[!?]$/ : /!$/;
       const isMissing = (word: string, given: unknown) =>
         given === '' ? !this.emptyArguments.includes(word.slice(0, -1)) : !this.valueIsDefined(given);
@@ -57,7 +55,6 @@ export function guardArguments(prototype: Dict, base: Dict): void {
       throw new ArgumentsRequired(
         `${this.id} ${name}() requires ${article} ${missing.slice(0, -1)} argument`,
       );
-    };
-    wrapOperation(prototype, name, signatures, value);
+    });
   }
 }

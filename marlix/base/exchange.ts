@@ -1,6 +1,5 @@
 import { guardArguments } from './argumentGuard.ts';
 import type { Capabilities } from './capabilities.ts';
-import { isRefusal } from './exchange/markets/operations.ts';
 import { SinglesLink } from './exchange/streaming/singles.ts';
 import { guardLists } from './listGuard.ts';
 import { guardOrders } from './orderGuard.ts';
@@ -95,7 +94,7 @@ export class Exchange extends SinglesLink {
     this.options = this.getDefaultOptions();
     const description = this.describe();
     this.layOver(description);
-    this.watchMoneyOperations(prototype, isRefusal);
+    this.watchMoneyOperations(prototype);
     this.watchStreamedOperations(prototype, SinglesLink.prototype);
     addAliases(added, prototype);
     markCapabilities(added, this.has);

@@ -1,12 +1,11 @@
 import { NotSupported } from './errors.ts';
 import type { SinglesLink } from './exchange/streaming/singles.ts';
 import { timeKeyOf } from './exchange/calls/pages.ts';
-import { isRefusal } from './exchange/markets/operations.ts';
 import { asListCall, endOf, listCallOf, type ListCall } from './exchange/transport/listCalls.ts';
 import type { Dict } from './records.ts';
 import { isPlain } from './support/index.ts';
 import { prop } from './support/readers.ts';
-import { isWrappedBy, wrapOperation } from './wrapping.ts';
+import { wrapOperation } from './wrapping.ts';
 
 /** The arguments of the operations that give lists, before their `params`. */
 const signatures: { [operation: string]: string } = {
@@ -61,12 +60,10 @@ const isGiven = (value: unknown): boolean => value !== undefined && value !== nu
  */
 export function guardLists(prototype: Dict, base: Dict): void {
   for (const [name, signature] of Object.entries(signatures)) {
-    const operation = prototype[name];
-    const isOfBase = operation === base[name];
-    if (isRefusal(operation) || isWrappedBy(signatures, operation)) continue;
+    const isOfBase = prototype[name] === base[name];
     if (isOfBase && !listsByState.has(name)) continue;
     const names = signature.split(' ');
-    const value = async function (this: SinglesLink, ...values: any[]) {
+    wrapOperation(prototype, name, signatures, async function (this: SinglesLink, operation, values) {
       const params = values[names.length] ?? {};
       if (name === 'fetchOHLCV') refuseMissingCandles(this, params.price);
       if (listCallOf(values) || !isPlain(params)) return operation.apply(this, values);
@@ -93,8 +90,7 @@ export function guardLists(prototype: Dict, base: Dict): void {
       return picks.includes('since')
         ? this.filterBySinceLimit(records, since, limit, timeKey)
         : this.filterByLimit(records, limit, timeKey, isGiven(since));
-    };
-    wrapOperation(prototype, name, signatures, value);
+    });
   }
 }
 

@@ -1,8 +1,7 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from './errors.ts';
 import type { OrderParametersLink } from './exchange/calls/orderParameters.ts';
-import { isRefusal } from './exchange/markets/operations.ts';
 import type { Dict } from './records.ts';
-import { isWrappedBy, wrapOperation } from './wrapping.ts';
+import { wrapOperation } from './wrapping.ts';
 
 type Guarded = OrderParametersLink;
 /** Gives the arguments as the adapter gets them, or raises. */
@@ -87,12 +86,9 @@ export function guardOrders(prototype: Dict): void {
 }
 
 function guard(prototype: Dict, name: string, check: Check): void {
-  const operation = prototype[name];
-  if (operation === undefined || isRefusal(operation) || isWrappedBy(checks, operation)) return;
-  const value = async function (this: Guarded, ...values: any[]) {
+  wrapOperation(prototype, name, checks, async function (this: Guarded, operation, values) {
     return operation.apply(this, check(this, name, values));
-  };
-  wrapOperation(prototype, name, checks, value);
+  });
 }
 
 function plainOrder(exchange: Guarded, operation: string, order: Dict): Dict {

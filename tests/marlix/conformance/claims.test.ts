@@ -1,9 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { BaseError, NotSupported } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
-import { isRefusal } from '../../../marlix/base/exchange/markets/operations.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
-import { unwrapped } from '../../../marlix/base/wrapping.ts';
+import { isRefusal, unwrapped } from '../../../marlix/base/wrapping.ts';
 import { entriesOf, probesOf } from '../registries.ts';
 
 /** Flags that name a property of the exchange, not an operation. */

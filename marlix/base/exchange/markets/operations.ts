@@ -1,6 +1,7 @@
 import { BadRequest, NotSupported } from '../../errors.ts';
 import type { Dict, Int, Liquidation, Order, OrderBook, Position, Str, Transaction } from '../../records.ts';
 import type { UnifiedOperations } from '../../unified.ts';
+import { markRefusal } from '../../wrapping.ts';
 import { RequestsLink } from '../transport/requests.ts';
 
 /** What stands before "is not supported yet" where it is not the plain name with its parentheses. */
@@ -221,11 +222,6 @@ type Unlisted = Exclude<keyof UnifiedOperations, Refused>;
 /** Does not compile while an operation is missing in the two lists above. */
 const allListed: [Unlisted] extends [never] ? true : Unlisted = true;
 
-const refusals = new WeakSet<Function>();
-
-/** Whether the function is the base's plain refusal of an operation. */
-export const isRefusal = (operation: Function): boolean => refusals.has(operation);
-
 /** Every unified operation; those that the exchange does not bring refuse. */
 export interface OperationsLink extends UnifiedOperations {}
 
@@ -320,7 +316,7 @@ function refuse(name: string, text: string) {
     if (name.startsWith('parse')) throw error;
     return Promise.reject(error);
   };
-  refusals.add(refusal);
+  markRefusal(refusal);
   Object.defineProperty(OperationsLink.prototype, name, {
     value: refusal,
     writable: true,

@@ -1,8 +1,7 @@
 import type { Dict } from '../../records.ts';
-import { isWrappedBy, wrapOperation } from '../../wrapping.ts';
+import { wrapOperation } from '../../wrapping.ts';
 import { Deferred } from '../../ws/deferred.ts';
 import { OrderWrappersLink } from '../calls/orderWrappers.ts';
-import { isRefusal } from '../markets/operations.ts';
 
 const streamed = /^(watch|unWatch)|Ws$/;
 
@@ -30,12 +29,10 @@ export class OpenCallsLink extends OrderWrappersLink {
    */
   protected watchStreamedOperations(prototype: Dict, base: Dict): void {
     for (const name of Object.keys(this.has).filter((operation) => streamed.test(operation))) {
-      const operation = prototype[name];
-      if (operation === base[name] || isRefusal(operation) || isWrappedBy(streamed, operation)) continue;
-      const value = function (this: OpenCallsLink, ...values: unknown[]) {
+      if (prototype[name] === base[name]) continue;
+      wrapOperation(prototype, name, streamed, function (this: OpenCallsLink, operation, values) {
         return this.#run(operation, values);
-      };
-      wrapOperation(prototype, name, streamed, value);
+      });
     }
   }
 

@@ -1,7 +1,7 @@
 import type { Dict } from '../../records.ts';
 import { wasTurnedAway } from '../../refusals.ts';
 import { isPlain } from '../../support/index.ts';
-import { isWrappedBy, wrapOperation } from '../../wrapping.ts';
+import { wrapOperation } from '../../wrapping.ts';
 import type { Params } from '../setup/settings.ts';
 import { ResponsesLink } from './responses.ts';
 
@@ -76,17 +76,14 @@ export class RetriesLink extends ResponsesLink {
   readonly #moneyCalls = new Set<MoneyCall>();
 
   /** Wraps those operations of a class that it has and does not merely refuse. */
-  protected watchMoneyOperations(prototype: Dict, isRefusal: (operation: Function) => boolean): void {
+  protected watchMoneyOperations(prototype: Dict): void {
     const orders = Object.keys(placesOfOrderParams);
     const transfers = [...Object.keys(placesOfParams), 'modifyMarginHelper', ...this.moneyOperations];
     for (const name of [...transfers, ...orders]) {
-      const operation = prototype[name];
-      if (operation === undefined || isRefusal(operation) || isWrappedBy(placesOfParams, operation)) continue;
-      const value = function (this: RetriesLink, ...values: unknown[]) {
-        const place = placesOfParams[name] ?? placesOfOrderParams[name];
+      const place = placesOfParams[name] ?? placesOfOrderParams[name];
+      wrapOperation(prototype, name, placesOfParams, function (this: RetriesLink, operation, values) {
         return this.#runMoneyCall(operation, values, name in placesOfOrderParams, place);
-      };
-      wrapOperation(prototype, name, placesOfParams, value);
+      });
     }
   }
 
