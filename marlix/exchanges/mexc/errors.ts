@@ -3,8 +3,8 @@ import { BadRequest, BadSymbol, InsufficientFunds, InvalidOrder, OnMaintenance }
 
 export const errorCodes = errorTable({
   BadRequest: `
-    -1128 2011 33333 44444 30018 30019 400 600 10015 10073 10099 10100 10200 10201 10202 10206
-    10211 10212 10222 10232 10268 22222 30021 30026 700004 700006 700008 730001 730002 730600 730601
+    -1128 2011 33333 44444 30018 30019 400 600 10015 10073 10099 10100 10201 10202 10206
+    10211 10212 10222 10232 10268 22222 30021 30026 700004 700008 730001 730002 730600 730601
     730602 730700 730701 730702 730703 730704 730705 730706 730707 730101 140001`,
   InvalidOrder: `
     2009 1002 30005 2003 88013 10095 10096 10097 10098 10102 30001 30002 30003 30010 30014 30016 30025
@@ -14,9 +14,11 @@ export const errorCodes = errorTable({
   InsufficientFunds: '10101 30004 2005 88004 88015',
   BadSymbol: '-1121 10007',
   InvalidNonce: '700003 700005',
-  PermissionDenied: '403 406 701 702 703 704 70011',
+  PermissionDenied: '403 406 701 702 703 704 70011 700006',
   RateLimitExceeded: '429 510 2037',
   ExchangeNotAvailable: '503',
+  // "Transfer operation processing": the money may be on its way.
+  OperationFailed: '10200',
 });
 
 /** What an answer says somewhere in its text, whatever its code. */
