@@ -16,7 +16,7 @@ describe.each(probes)('%s', (_name, probe) => {
     async (operation) => {
       expect(
         await orderFaults(placerOf(probe, operation), markets, fixture),
-        'refuseUnreadParameters refuses the terms that are not read, checkRequiredArgument a missing price',
+        'refuseUnreadParameters refuses unread terms, checkRequiredArgument a missing price; the fixture lists in `ownNames` what the exchange calls the same',
       ).toEqual([]);
     },
     120_000,
