@@ -68,7 +68,10 @@ export class GateStreamBooks extends GateStreamMarketData {
   handleOrderBook(client: StreamClient, { channel, result }: Dict) {
     const { symbol } = this.marketOn(channel, this.safeString(result, 's'));
     if (symbol === undefined) return;
-    this.updateBook(client, 'orderbook', symbol, this.parseBookUpdate(result));
+    // A whole book takes the place of ours, once that has begun.
+    const isNewStart = result.full && this.bookOf(client, 'orderbook', symbol);
+    const step = isNewStart ? 'replaceBook' : 'updateBook';
+    this[step](client, 'orderbook', symbol, this.parseBookUpdate(result));
   }
 
   /** Only a new subscription brings a pair's whole book, and that needs the end of the old one. */

@@ -43,8 +43,8 @@ const login = (type: string) => asks(`${type}.login`, {}, {}, 'authenticated');
 const loggedIn = (type: string) => [login(type), answer({ result: { uid: '7' } })];
 
 const updates = 'futures.order_book_update';
-const update = (U: number, u: number, p: string, s: number) =>
-  push(updates, { s: 'BTC_USDT', t: now, U, u, b: [{ p, s }], a: [] });
+const update = (U: number, u: number, p: string, s: number, more?: Dict) =>
+  push(updates, { s: 'BTC_USDT', t: now, U, u, b: [{ p, s }], a: [], ...more });
 const obu = (u: number, b: string[][], more?: Dict) =>
   push('spot.obu', { s: 'ob.BTC_USDT.400', u, b, ...more });
 const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
@@ -122,6 +122,30 @@ testStreams(gate, credentials, markets, {
       ],
     },
     returns: [['99 1', '98 2'], expect.stringMatching(/^ChecksumError/), ['99 5']],
+  },
+  'a whole book in the stream takes the place of the one before': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(swap)),
+      await bidsOf(exchange.watchOrderBook(swap)),
+      await bidsOf(exchange.watchOrderBook(swap)),
+    ],
+    dialogue: {
+      'GET /api/v4/futures/usdt/order_book?contract=BTC_USDT&limit=100&with_id=true': {
+        id: 100,
+        bids: [{ p: '99', s: 1 }],
+        asks: [],
+      },
+    },
+    streams: {
+      [contractUrl('usdt')]: [
+        subscribes(updates, 'BTC_USDT', '100ms', '100'),
+        update(100, 101, '98', 2),
+        { answers: 'GET /api/v4/futures/usdt/order_book?*' },
+        update(150, 160, '97', 1, { full: true }),
+        update(161, 161, '96', 3),
+      ],
+    },
+    returns: [['99 1', '98 2'], ['97 1'], ['97 1', '96 3']],
   },
   'the channel tells a perpetual from its pair, and a week comes as "7d"': {
     call: (exchange) =>

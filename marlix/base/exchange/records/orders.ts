@@ -119,7 +119,7 @@ export class OrdersLink extends TradesLink {
     return this.cutToMarket(records, market, since, limit);
   }
 
-  /** The exchange's own name of the wanted time in force. */
+  /** The exchange's own name of the wanted time in force, as the option `timeInForce` gives it. */
   handleTimeInForce(params: Dict = {}): Str {
     const timeInForce = this.safeStringUpper(params, 'timeInForce');
     if (timeInForce === undefined) return undefined;
