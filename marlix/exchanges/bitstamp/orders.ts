@@ -1,4 +1,4 @@
-import { ExchangeError, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { NotSupported, OrderNotFound } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { BitstampBalance } from './balance.ts';
@@ -103,7 +103,7 @@ export class BitstampOrders extends BitstampBalance {
       ? await this.privatePostCancelAllOrdersPair({ pair: market.id, ...params })
       : await this.privatePostCancelAllOrders(params);
     if (response.success === false) {
-      throw new ExchangeError(`${this.id} cancelAllOrders() did not succeed: ${this.json(response)}`);
+      throw this.refusalError(`${this.id} cancelAllOrders() did not succeed: ${this.json(response)}`);
     }
     return this.parseOrders(response.canceled);
   }

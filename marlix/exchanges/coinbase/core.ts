@@ -1,6 +1,6 @@
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ArgumentsRequired, ExchangeError } from '../../base/errors.ts';
+import { ArgumentsRequired, BadResponse } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { TICK_SIZE } from '../../base/precision.ts';
@@ -201,7 +201,7 @@ export class CoinbaseCore extends CoinbaseApi {
     const id = this.safeString(first, 'id');
     if (id !== undefined) this.throwMatchedException(message, { exact: id, broad: message });
     if (!this.options.advanced && !('data' in response)) {
-      throw new ExchangeError(`${this.id} failed due to a malformed response ${this.json(response)}`);
+      throw new BadResponse(`${this.id} failed due to a malformed response ${this.json(response)}`);
     }
   }
 }

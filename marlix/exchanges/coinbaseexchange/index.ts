@@ -1,6 +1,12 @@
 import { emulates, lacks, spotOnly, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ArgumentsRequired, ExchangeError, InvalidAddress, NotSupported } from '../../base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadResponse,
+  ExchangeError,
+  InvalidAddress,
+  NotSupported,
+} from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
@@ -632,7 +638,7 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
       ...query,
     });
     if (!response || this.isEmpty(response)) {
-      throw new ExchangeError(`${this.id} withdraw() error: ${this.json(response)}`);
+      throw new BadResponse(`${this.id} withdraw() error: ${this.json(response)}`);
     }
     return this.requireWithdrawalId(this.parseTransaction(this.recordOf(response), currency));
   }

@@ -31,8 +31,10 @@ class venue extends Exchange {
     return this.privateGetPay({ code, ...this.omit(params, 'network') });
   }
 
-  override async createOrder(...[symbol, , , , , params]: Parameters<Exchange['createOrder']>) {
-    return this.privatePostOrder({ symbol, ...params });
+  override async createOrder(...[symbol, , , , , params = {}]: Parameters<Exchange['createOrder']>) {
+    const { before, ...query } = params;
+    await before?.();
+    return this.privatePostOrder({ symbol, ...query });
   }
 
   override async cancelOrder(id: string) {
@@ -139,6 +141,13 @@ test('an order is repeated only after it was turned away', async () => {
   await expect(buy(turnedAway.exchange)).rejects.toThrow(RateLimitExceeded);
   await expect(withdraw(turnedAway.exchange)).rejects.toThrow(RateLimitExceeded);
   expect(turnedAway.asked.join(' ')).toBe('order order order pay');
+});
+
+test('a payment that was turned away while an order is under way is not repeated', async () => {
+  const { exchange, asked } = play({ repay: busy, order: success });
+  const before = () => exchange.privatePostRepay().catch(() => {});
+  await buy(exchange, { before });
+  expect(asked.join(' ')).toBe('repay order');
 });
 
 test('payments side by side do not vouch for each other', async () => {

@@ -27,7 +27,7 @@ const takesTimeframe = (method: string) =>
 
 /** What an exchange leaves to us when it gives a list. */
 interface ListRule {
-  /** The largest page, of any kind of market. */
+  /** The largest page, of any kind of market; `Infinity` where the list always comes whole. */
   most?: number;
   /** Where nobody knows that: the page that comes without a limit. Longer ones may be asked for. */
   usual?: number;

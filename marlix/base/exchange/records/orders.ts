@@ -114,7 +114,8 @@ export class OrdersLink extends TradesLink {
     const records = this.parseEach(entries, parse, params);
     // Refused entries of a batch seldom name their market, and must not be sorted out for that.
     for (const order of records) {
-      if (order.status === 'rejected' || order.status === undefined) order.symbol ||= market?.symbol;
+      const isRefused = order.status === 'rejected' || (order.status === undefined && !order.id);
+      if (isRefused) order.symbol ||= market?.symbol;
     }
     return this.cutToMarket(records, market, since, limit);
   }

@@ -101,12 +101,13 @@ export class RetriesLink extends ResponsesLink {
     const owners = () =>
       owner ? [owner] : possibleOwners.filter((call) => call.requests === 0 && this.#moneyCalls.has(call));
     const mayMoveMoney = () => isKnown || owners().length > 0;
-    const mayPlaceOrder = () => owners().length > 0 && owners().every((call) => call.placesOrders);
+    // A request that is known to move money is no order that happens to be under way beside it.
+    const placesOrder = () => (owner || !isKnown) && owners().every((call) => call.placesOrders);
     if (owner) owner.requests++;
     return {
       mayMoveMoney,
       // An order that was turned away has not been placed.
-      mayRepeatAfter: (failure) => !mayMoveMoney() || (mayPlaceOrder() && wasTurnedAway(failure)),
+      mayRepeatAfter: (failure) => !mayMoveMoney() || (wasTurnedAway(failure) && placesOrder()),
       end: () => {
         if (owner) owner.requests--;
       },
