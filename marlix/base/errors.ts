@@ -47,7 +47,7 @@ export class CancelPending extends OperationFailed {}
 /** Rejects a streamed result that is still awaited when its subscription is removed. */
 export class UnsubscribeError extends BaseError {}
 
-export type ErrorClass = new (message?: string) => BaseError;
+export type ErrorClass = new (message?: string, options?: ErrorOptions) => BaseError;
 
 /** Every class of the tree by its name. */
 export const errorClasses = {

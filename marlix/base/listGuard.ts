@@ -51,12 +51,23 @@ const candlesOf: { [price: string]: string } = {
 /** The base makes them of all orders. */
 const listsByState = new Set(['fetchOpenOrders', 'fetchClosedOrders']);
 
+/** The exchanges' words for a page, an offset, a cursor, or an id to go on from, without their separators. */
+const placeNames = [
+  /^(current|next|prev|previous)?page(no|num|number|index|token|key|id)?$/,
+  /(offset|cursor|marker)$/,
+  /^(ofs|continuation|startindex)$/,
+  /^(after|before|startingafter|endingbefore)(seq)?$/,
+  /^(from|to|last|start|end|begin|since|till|min|max|before|after)(order|trade|fill|bill|record|end)?id$/,
+  /id(from|to|lessthan|greaterthan)$/,
+];
+
 const isGiven = (value: unknown): boolean => value !== undefined && value !== null;
 
 /**
  * With `since`, a list holds the oldest `limit` records from then on, else the newest; none is later than `until`.
  * Few exchanges can choose by all of that. So a class gets its list operations wrapped: what its `listRules` leave to
- * us is picked out of a whole page. A list that is read for another one, or as one page of many, passes untouched.
+ * us is picked out of a whole page. A list that is read for another one, or as one page of many, passes untouched. Who
+ * names a place in the exchange's list turns the pages himself: what was cut off would be missing from his next one.
  */
 export function guardLists(prototype: Dict, base: Dict): void {
   for (const [name, signature] of Object.entries(signatures)) {
@@ -67,36 +78,48 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const params = values[names.length] ?? {};
       if (name === 'fetchOHLCV') refuseMissingCandles(this, params.price);
       if (listCallOf(values) || !isPlain(params)) return operation.apply(this, values);
-      const call: ListCall = { hasUnreadEnd: false };
       const terms: Dict = Object.fromEntries(names.map((word, place) => [word, values[place]]));
       const { since, limit } = terms;
       const until = endOf(params);
-      const { most, usual, picks } = ruleOf(this, name, isOfBase);
+      const call: ListCall = { hasUnreadEnd: false, limit };
+      const { most, usual, least, picks } = ruleOf(this, name, isOfBase);
+      const isOnePage = namesPlace(this, params);
       const isPicked = picks.some(
         (word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]),
       );
-      if (isPicked || (name === 'fetchOpenOrders' && !isGiven(limit))) {
+      if (!isOnePage && (isPicked || (name === 'fetchOpenOrders' && !isGiven(limit)))) {
         terms.limit = most ?? (Math.max(usual, limit ?? 0) || undefined);
       } else if (isGiven(limit)) {
-        terms.limit = Math.min(limit, most ?? limit);
+        terms.limit = Math.min(Math.max(limit, least), most ?? Infinity);
       }
 
       const answer = await operation.apply(this, [...Object.values(terms), asListCall(params, call)]);
       if (!Array.isArray(answer)) return answer;
       const timeKey = timeKeyOf(name);
-      const isUntilOurs = until !== undefined && (call.hasUnreadEnd || (isPicked && picks.includes('until')));
+      const isUntilOurs = until !== undefined && (call.hasUnreadEnd || picks.includes('until'));
       const records = isUntilOurs ? answer.filter((record) => !(prop(record, timeKey) > until)) : answer;
+      const count = isOnePage ? undefined : limit;
       // An exchange that was told the start may count by another time.
       return picks.includes('since')
-        ? this.filterBySinceLimit(records, since, limit, timeKey)
-        : this.filterByLimit(records, limit, timeKey, isGiven(since));
+        ? this.filterBySinceLimit(records, since, count, timeKey)
+        : this.filterByLimit(records, count, timeKey, isGiven(since));
     });
   }
 }
 
 function ruleOf({ listRules }: SinglesLink, name: string, isOfBase: boolean) {
-  const { most, usual = 0, picks = '' } = { ...(isOfBase && listRules.fetchOrders), ...listRules[name] };
-  return { most, usual, picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])] };
+  const rule = { ...(isOfBase && listRules.fetchOrders), ...listRules[name] };
+  const { most, usual = 0, least = 0, picks = '' } = rule;
+  return { most, usual, least, picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])] };
+}
+
+function namesPlace({ pageCursor, listPlaces }: SinglesLink, params: Dict): boolean {
+  const own = [pageCursor.sent, ...listPlaces];
+  return Object.keys(params).some((name) => {
+    if (!isGiven(params[name])) return false;
+    const word = name.replace(/[_-]/g, '').toLowerCase();
+    return own.includes(name) || placeNames.some((names) => names.test(word));
+  });
 }
 
 /** Else those of the last price would come. */

@@ -83,8 +83,11 @@ export async function outcomeOf(call: () => unknown): Promise<Outcome> {
 }
 
 /** An argument without the symbols by which the base marks the params of a call. */
-export const withoutMarks = (argument: unknown): unknown =>
-  isPlain(argument) ? Object.fromEntries(Object.entries(argument)) : argument;
+export function withoutMarks(argument: unknown): unknown {
+  if (Array.isArray(argument)) return argument.map(withoutMarks);
+  if (!isPlain(argument)) return argument;
+  return Object.fromEntries(Object.entries(argument).map(([name, value]) => [name, withoutMarks(value)]));
+}
 
 function checkRequest(request: { headers: Dict; body: string } | undefined, expected: Expected = {}) {
   if (expected.headers) expect(request?.headers).toMatchObject(expected.headers);

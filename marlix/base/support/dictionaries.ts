@@ -39,10 +39,22 @@ function mergeInto(target: Dict, source: Dict) {
   }
 }
 
+/** Params stay marked with the call that they belong to. */
+function copyMarks(source: any, target: any) {
+  for (const mark of Object.getOwnPropertySymbols(source ?? {})) target[mark] = source[mark];
+}
+
+/** A copy for a record, which shows none of the marks that travel with params. */
+export const withoutMarks = (dict: Dict): Dict => Object.fromEntries(Object.entries(dict));
+
 /** A new dictionary merged key by key at every depth; lists and other values are replaced. */
 export function deepExtend(...dicts: any[]): Dict {
   const result: Dict = {};
-  for (const dict of dicts) if (isDictionary(dict)) mergeInto(result, dict);
+  for (const dict of dicts) {
+    if (!isDictionary(dict)) continue;
+    mergeInto(result, dict);
+    copyMarks(dict, result);
+  }
   return result;
 }
 
@@ -56,8 +68,7 @@ export function omit(dict: any, ...keys: (Key | readonly Key[])[]): any {
   const dropped = new Set(keys.flat().map(String)).add('__proto__');
   const result: Dict = {};
   for (const key of Object.keys(dict ?? {})) if (!dropped.has(key)) result[key] = dict[key];
-  // params stay marked with the call that they belong to
-  for (const mark of Object.getOwnPropertySymbols(dict ?? {})) (result as any)[mark] = dict[mark];
+  copyMarks(dict, result);
   return result;
 }
 

@@ -6,31 +6,37 @@ import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { marketFeatures } from '../../base/features.ts';
 import type { Dict } from '../../base/records.ts';
 
+/** Reads, cancels and what is only built: they place no order. */
+const harmless = { movesMoney: false };
+
 const api = {
-  public: { get: ['markets', 'currencies'], post: ['ticker', 'orderbook', 'trades', 'OHLCV'] },
+  public: {
+    get: ['markets', 'currencies'],
+    post: { ticker: harmless, orderbook: harmless, trades: harmless, OHLCV: harmless },
+  },
   private: {
-    post: [
-      'accounts',
-      'balance',
-      'myPendingOrders',
-      'positions',
-      'build/allocate',
-      'build/cancelOrders',
-      'build/createAccount',
-      'build/createOrders',
-      'build/deallocate',
-      'build/deposit',
-      'build/setLeverage',
-      'build/withdraw',
-      'submit/allocate',
-      'submit/cancelOrders',
-      'submit/createAccount',
-      'submit/createOrders',
-      'submit/deallocate',
-      'submit/deposit',
-      'submit/setLeverage',
-      'submit/withdraw',
-    ],
+    post: {
+      accounts: harmless,
+      balance: harmless,
+      myPendingOrders: harmless,
+      positions: harmless,
+      'build/allocate': 1,
+      'build/cancelOrders': harmless,
+      'build/createAccount': 1,
+      'build/createOrders': harmless,
+      'build/deallocate': 1,
+      'build/deposit': 1,
+      'build/setLeverage': 1,
+      'build/withdraw': 1,
+      'submit/allocate': 1,
+      'submit/cancelOrders': harmless,
+      'submit/createAccount': 1,
+      'submit/createOrders': 1,
+      'submit/deallocate': 1,
+      'submit/deposit': 1,
+      'submit/setLeverage': 1,
+      'submit/withdraw': 1,
+    },
   },
 } as const;
 

@@ -27,6 +27,11 @@ export class AscendexOrders extends AscendexOrderQueries {
     return this.requireOrderId(this.parseAcknowledgement(await this[endpoint](request), market));
   }
 
+  protected override async checkNewOrder(...order: Parameters<AscendexOrders['createOrder']>) {
+    await this.loadGroup();
+    this.createOrderRequest(...order);
+  }
+
   /** Of one spot market. If one of them is on margin, all are. Only the parameters of the orders themselves count. */
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     const group = await this.loadGroup();

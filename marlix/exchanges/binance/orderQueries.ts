@@ -294,7 +294,8 @@ export class BinanceOrderQueries extends BinanceMarketData {
     // Where pages are joined, a limit would count the orders of other states, too.
     const count = this.wantsPages('fetchOrders', params) ? undefined : limit;
     const orders = await this.fetchOrders(symbol, since, count, params);
-    return this.filterBySinceLimit(this.filterByArray(orders, 'status', statuses, false), since, limit);
+    const ended = this.filterByArray(orders, 'status', statuses, false);
+    return this.filterBySinceLimit(ended, since, this.limitOfCaller(params, limit));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

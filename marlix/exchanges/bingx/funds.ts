@@ -82,7 +82,7 @@ export class BingxFunds extends BingxOrderQueries {
         params,
         100,
       );
-      return this.filterByCurrencySinceLimit(all, currency?.code, since, limit);
+      return this.filterByCurrencySinceLimit(all, currency?.code, since, this.limitOfCaller(params, limit));
     }
     const terms = {
       fromAccount: this.translate(this.options.accountsByType, fromAccount),

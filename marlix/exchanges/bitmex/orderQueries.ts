@@ -62,7 +62,7 @@ export class BitmexOrderQueries extends BitmexMarketData {
       ? await this.fetchPaginatedCallDynamic('fetchExecutions', symbol, since, undefined, paging, FULL_PAGE)
       : await this.fetchExecutions(symbol, since, limit, params);
     const trades = executions.filter(({ info }) => (info.execType ?? 'Trade') === 'Trade');
-    return this.filterBySinceLimit(trades, since, limit);
+    return this.filterBySinceLimit(trades, since, this.limitOfCaller(params, limit));
   }
 
   /** Funding and settlement stand between the trades: without them, a page could pass for the end. */

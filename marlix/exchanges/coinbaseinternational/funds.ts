@@ -211,7 +211,7 @@ export class CoinbaseinternationalFunds extends CoinbaseinternationalOrders {
     const moved = all.filter(
       ({ info }) => !info.transfer_type || Object.hasOwn(transactionTypes, info.transfer_type),
     );
-    return this.filterByCurrencySinceLimit(moved, currency?.code, since, limit);
+    return this.filterByCurrencySinceLimit(moved, currency?.code, since, this.limitOfCaller(params, limit));
   }
 
   private async fetchTransactionPage(since: Int, limit: Int, params: Dict): Promise<Transaction[]> {

@@ -165,7 +165,7 @@ export class CoinbaseinternationalOrders extends CoinbaseinternationalMarketData
         ...rest,
         portfolio,
       });
-      return this.filterBySinceLimit(orders, since, limit);
+      return this.filterBySinceLimit(orders, since, this.limitOfCaller(params, limit));
     }
     const [offset, query] = this.offsetAndParams('fetchOpenOrders', rest);
     const request = {
@@ -185,7 +185,7 @@ export class CoinbaseinternationalOrders extends CoinbaseinternationalMarketData
     if (this.wantsPages('fetchMyTrades', params)) {
       // Pages hold all markets: one without trades of this market is not the last.
       const trades = await this.fetchByOffset('fetchMyTrades', undefined, since, undefined, params);
-      return this.filterBySymbolSinceLimit(trades, market?.symbol, since, limit);
+      return this.filterBySymbolSinceLimit(trades, market?.symbol, since, this.limitOfCaller(params, limit));
     }
     const [offset, rest] = this.offsetAndParams('fetchMyTrades', params);
     const [until, query] = this.handleParamInteger(rest, 'until');

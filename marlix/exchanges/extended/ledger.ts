@@ -65,7 +65,12 @@ export class ExtendedLedger extends ExtendedOrderQueries {
     if (this.wantsPages(method, params)) {
       // Pages mix all currencies: cut to one of them, a page could lose its cursor or pass for the end.
       const entries = await this.fetchPagesByCursor(method, undefined, since, undefined, params);
-      return this.filterByCurrencySinceLimit(entries, currency?.code, since, limit);
+      return this.filterByCurrencySinceLimit(
+        entries,
+        currency?.code,
+        since,
+        this.limitOfCaller(params, limit),
+      );
     }
     const response = await this.v1PrivateGetUserAssetOperations({ limit, ...params });
     return this[parser](this.dataOf(response), currency, since, limit);

@@ -94,7 +94,8 @@ export class ExtendedOrderQueries extends ExtendedOrders {
     params: Dict,
   ): Promise<Order[]> {
     const orders = await this.fetchOrders(symbol, since, undefined, params);
-    return this.filterBySinceLimit(this.filterBy(orders, 'status', status), since, limit);
+    const ended = this.filterBy(orders, 'status', status);
+    return this.filterBySinceLimit(ended, since, this.limitOfCaller(params, limit));
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

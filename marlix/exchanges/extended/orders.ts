@@ -1,5 +1,6 @@
 import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { withoutMarks } from '../../base/support/index.ts';
 import { ExtendedOrderRequests } from './orderRequests.ts';
 
 const orderStatuses = {
@@ -101,7 +102,7 @@ export class ExtendedOrders extends ExtendedOrderRequests {
     const raw = this.recordOf(response.data);
     const id = this.safeString2(raw, 'id', 'externalId');
     this.requireOrderProof(id, methodName);
-    return this.parseOrder({ ...request, ...raw, id, timestamp, status: 'NEW' }, market);
+    return this.parseOrder({ ...withoutMarks(request), ...raw, id, timestamp, status: 'NEW' }, market);
   }
 
   parseOrderStatus(status: Str): Str {

@@ -39,6 +39,11 @@ export class GrvtOrders extends GrvtMarketData {
     return this.requireOrderId(this.parseOrder(this.recordOf(response.result), this.market(symbol)));
   }
 
+  protected override async checkNewOrder(...order: Parameters<GrvtOrders['createOrder']>) {
+    await this.loadMarketsAndSignIn();
+    this.createOrderRequest(...order);
+  }
+
   createOrderRequest(
     symbol: string,
     type: OrderType,

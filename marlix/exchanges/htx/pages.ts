@@ -43,6 +43,7 @@ export class HtxPages extends HtxBalance {
     days: number,
   ): Promise<ListOf<Method>> {
     const end = this.safeInteger2(params, 'until', 'till', this.milliseconds());
+    const wanted = this.limitOfCaller(params, limit);
     let records: any[] = [];
     const first = Math.max(since, this.oldestTime(method, symbolOrCode));
     for (let start = first; start <= end; start += days * dayMs) {
@@ -62,9 +63,9 @@ export class HtxPages extends HtxBalance {
         if (records.length === known) break;
         until = page[0].timestamp;
       }
-      if (limit !== undefined && records.length >= limit) break;
+      if (wanted !== undefined && records.length >= wanted) break;
     }
-    return this.filterBySinceLimit(this.sortBy(records, 'timestamp'), since, limit) as ListOf<Method>;
+    return this.filterBySinceLimit(this.sortBy(records, 'timestamp'), since, wanted) as ListOf<Method>;
   }
 
   /** The exchange refuses questions about times of which it keeps no records any more. */

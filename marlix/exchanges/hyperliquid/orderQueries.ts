@@ -1,4 +1,5 @@
 import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
+import { harmlessParams } from '../../base/exchange/transport/retries.ts';
 import type { CancellationRequest, Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { HyperliquidOrders } from './orders.ts';
 
@@ -53,7 +54,8 @@ export class HyperliquidOrderQueries extends HyperliquidOrders {
     });
     const action = { type: isByClientId ? 'cancelByCloid' : 'cancel', cancels };
     const [vaultAddress] = this.handleVaultAddress('cancelOrdersForSymbols', params);
-    const response = await this.privatePostExchange(this.l1Request(action, { vaultAddress }));
+    const request = { ...this.l1Request(action, { vaultAddress }), ...harmlessParams() };
+    const response = await this.privatePostExchange(request);
     this.checkStatuses(response);
     this.requireOrderProof(this.isConfirmed(response), 'cancelOrdersForSymbols');
     return [this.safeOrder({ info: response })];

@@ -1,4 +1,5 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import { harmlessParams } from '../../base/exchange/transport/retries.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
@@ -213,6 +214,6 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
           }
         : { type: 'cancelByCloid', cancels: [clientIds].flat().map((cloid) => ({ asset, cloid })) };
     const [vaultAddress] = this.handleVaultAddress('cancelOrders', params);
-    return this.l1Request(action, { vaultAddress });
+    return { ...this.l1Request(action, { vaultAddress }), ...harmlessParams() };
   }
 }

@@ -6,6 +6,7 @@ export const api = {
     post: {
       info: {
         cost: 20,
+        movesMoney: false,
         byType: {
           l2Book: 2,
           allMids: 2,

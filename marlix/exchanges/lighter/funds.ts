@@ -98,7 +98,12 @@ export class LighterFunds extends LighterBalance {
     if (this.wantsPages('fetchTransfers', params)) {
       // Pages mix all currencies: cut to one of them, a page could pass for the end.
       const transfers = await this.fetchPagesByCursor('fetchTransfers', undefined, since, undefined, params);
-      return this.filterByCurrencySinceLimit(transfers, currency?.code, since, limit);
+      return this.filterByCurrencySinceLimit(
+        transfers,
+        currency?.code,
+        since,
+        this.limitOfCaller(params, limit),
+      );
     }
     const response = await this.privateGetTransferHistory(await this.authorized('fetchTransfers', params));
     return this.parseTransfers(this.listOf(response, 'transfers'), currency, since, limit);

@@ -10,6 +10,7 @@ import type {
   OrderType,
   Str,
 } from '../../base/records.ts';
+import { withoutMarks } from '../../base/support/index.ts';
 import { OkxOrderRequests } from './orderRequests.ts';
 
 const creationMethods = ['privatePostTradeBatchOrders', 'privatePostTradeOrder', 'privatePostTradeOrderAlgo'];
@@ -80,7 +81,7 @@ export class OkxOrders extends OkxOrderRequests {
     return this.dataOf(response).map((raw, index) => {
       const isMeant = (request: Dict) => idKeys.some((key) => request[key] && request[key] === raw[key]);
       const request = requests.find(isMeant) ?? requests[index];
-      return { ...this.parseOrder(raw, request && this.market(request.instId)), ...params };
+      return { ...this.parseOrder(raw, request && this.market(request.instId)), ...withoutMarks(params) };
     });
   }
 

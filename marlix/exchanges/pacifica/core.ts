@@ -91,7 +91,8 @@ export class PacificaCore extends PacificaApi {
   ) {
     const market = this.marketOrNull(symbol);
     const records = await this.fetchPagesByCursor(method, undefined, since, undefined, params);
-    return this.filterBySymbolSinceLimit(records, market?.symbol, since, limit) as typeof records;
+    const wanted = this.limitOfCaller(params, limit);
+    return this.filterBySymbolSinceLimit(records, market?.symbol, since, wanted) as typeof records;
   }
 
   /** The records of a page, each with the cursor of the next: a filter may leave any of them. */

@@ -57,7 +57,8 @@ export class PacificaOrderQueries extends PacificaOrders {
     // Pages that are put together must not be cut before the orders of other states are gone.
     const pageSize = this.wantsPages('fetchOrders', params) ? undefined : PAGE_SIZE;
     const orders = await this.fetchOrders(symbol, undefined, pageSize, params);
-    return this.filterBySinceLimit(this.filterByArray(orders, 'status', statuses, false), since, limit);
+    const ended = this.filterByArray(orders, 'status', statuses, false);
+    return this.filterBySinceLimit(ended, since, this.limitOfCaller(params, limit));
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -30,7 +30,7 @@ export class ParadexFunds extends ParadexOrderQueries {
       this.filterBy(transfers, 'kind', 'DEPOSIT'),
       this.namedCurrency(code),
       since,
-      limit,
+      this.limitOfCaller(params, limit),
     );
   }
 
@@ -40,7 +40,7 @@ export class ParadexFunds extends ParadexOrderQueries {
       this.filterBy(transfers, 'kind', 'WITHDRAWAL'),
       this.namedCurrency(code),
       since,
-      limit,
+      this.limitOfCaller(params, limit),
     );
   }
 
@@ -51,7 +51,8 @@ export class ParadexFunds extends ParadexOrderQueries {
     params: Dict = {},
   ): Promise<Transfer[]> {
     const transfers = await this.fetchRawTransfers('fetchTransfers', since, limit, params);
-    return this.parseTransfers(transfers, this.namedCurrency(code), since, limit);
+    const wanted = this.limitOfCaller(params, limit);
+    return this.parseTransfers(transfers, this.namedCurrency(code), since, wanted);
   }
 
   /** The exchange lists no currencies, and USDC is neither base nor quote of a market. */

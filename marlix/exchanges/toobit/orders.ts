@@ -38,6 +38,12 @@ export class ToobitOrders extends ToobitOrderRequests {
     return this.requireOrderId(this.parseOrder(response, market));
   }
 
+  protected override async checkNewOrder(...order: Parameters<ToobitOrders['createOrder']>) {
+    await this.loadMarkets();
+    if (this.market(order[0]).spot) this.createOrderRequest(...order);
+    else this.createContractOrderRequest(...order);
+  }
+
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const type = this.safeString(raw, 'type');

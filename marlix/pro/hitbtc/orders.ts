@@ -14,6 +14,16 @@ export class HitbtcStreamOrders extends HitbtcStreamAccount {
     params: Dict = {},
   ) {
     await this.loadMarkets();
+    const [account, request] = this.newOrderRequest(symbol, type, side, amount, price, params);
+    const result = await this.tradeRequest(`${account}_new_order`, request);
+    return this.requireOrderId(
+      this.parseWsOrder(this.recordOf(result), this.market(symbol)),
+      'createOrderWs',
+    );
+  }
+
+  private newOrderRequest(...order: Parameters<HitbtcStreamOrders['createOrder']>): [string, Dict] {
+    const [symbol, type, side, amount, price, params = {}] = order;
     const market = this.market(symbol);
     const { account, marketType, marginMode, query } = this.routeOrderEntry('createOrder', market, params);
     const [request, rest] = this.createOrderRequest(
@@ -26,8 +36,12 @@ export class HitbtcStreamOrders extends HitbtcStreamAccount {
       marginMode,
       query,
     );
-    const result = await this.tradeRequest(`${account}_new_order`, { ...request, ...rest });
-    return this.requireOrderId(this.parseWsOrder(this.recordOf(result), market), 'createOrderWs');
+    return [account, { ...request, ...rest }];
+  }
+
+  protected override async checkNewOrder(...order: Parameters<HitbtcStreamOrders['createOrder']>) {
+    await this.loadMarkets();
+    this.newOrderRequest(...order);
   }
 
   /** The symbol only chooses the account. */

@@ -14,6 +14,13 @@ export class PoloniexStreamOrders extends PoloniexStreamAccount {
     params: Dict = {},
   ) {
     await this.loadMarkets();
+    const request = this.newOrderRequest(symbol, type, side, amount, price, params);
+    const reply = await this.tradeRequest('createOrder', request);
+    return this.soleOrderOf(reply, 'createOrderWs', this.market(symbol));
+  }
+
+  private newOrderRequest(...order: Parameters<PoloniexStreamOrders['createOrder']>): Dict {
+    const [symbol, type, side, amount, price, params = {}] = order;
     const market = this.market(symbol);
     this.requireSpot('createOrderWs', market.type);
     const { triggerPrice, stopPrice } = params;
@@ -21,8 +28,12 @@ export class PoloniexStreamOrders extends PoloniexStreamAccount {
     if (type === 'limit') this.checkRequiredArgument('createOrderWs', price, 'price');
     const named = { symbol: market.id, side: side.toUpperCase() };
     const [request, query] = this.orderRequest(symbol, type, side, amount, named, price, params);
-    const reply = await this.tradeRequest('createOrder', { ...request, ...query });
-    return this.soleOrderOf(reply, 'createOrderWs', market);
+    return { ...request, ...query };
+  }
+
+  protected override async checkNewOrder(...order: Parameters<PoloniexStreamOrders['createOrder']>) {
+    await this.loadMarkets();
+    this.newOrderRequest(...order);
   }
 
   /** The parameter `clientOrderId` may stand for the id. */

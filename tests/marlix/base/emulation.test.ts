@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import {
   BadSymbol,
   ExchangeError,
+  InsufficientFunds,
   InvalidAddress,
   NotSupported,
   NullResponse,
   OrderNotFound,
+  RateLimitExceeded,
   RequestTimeout,
 } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
@@ -162,6 +164,23 @@ test('an order that was filled before its cancel came is not placed again', asyn
   );
   expect(await editAfter(new OrderNotFound('gone'))).toEqual(placed);
   expect(await editAfter(new RequestTimeout('late'))).toEqual(['RequestTimeout', 0]);
+  expect(await editAfter(new RateLimitExceeded('busy'), new OrderNotFound('gone'))).toEqual(placed);
+});
+
+test('an edit tells that the old order is gone, and refuses before that what cannot be had', async () => {
+  const lost = venueWith({ cancelOrder: {}, createOrder: new InsufficientFunds('Exchange too little') });
+  const edit = (call: typeof lost.call) => call('editOrder', 'id', 'A/B', 'limit', 'buy', 1, 9);
+  await expect(edit(lost.call)).rejects.toThrow(
+    new InsufficientFunds(
+      'Exchange editOrder() has cancelled the old order, and the new one was refused: Exchange too little',
+    ),
+  );
+  const { exchange, call, calls } = venueWith({ cancelOrder: {}, createOrder: record });
+  (exchange as Dict).createOrderRequest = () => {
+    throw new NotSupported('no stops');
+  };
+  await expect(edit(call)).rejects.toThrow('no stops');
+  expect(calls).toEqual([]);
 });
 
 test('candles of other prices are candles with a parameter more', async () => {

@@ -26,8 +26,9 @@ class venue extends Exchange {
         fetchLedger: { most: 6, picks: 'code' },
         fetchTrades: { most: 5, picks: 'since until' },
         fetchTransfers: { usual: 3, picks: 'code' },
-        fetchDeposits: { most: 4 },
+        fetchDeposits: { most: 4, least: 2 },
       },
+      listPlaces: ['start'],
     });
   }
 
@@ -95,6 +96,7 @@ test.each<[string, unknown[], Dict, number[]]>([
   ['fetchTrades', ['A/B', 6, 2], { count: 5 }, [6, 7]],
   ['fetchTrades', ['A/B', undefined, 2, { until: 7 }], { count: 5 }, [6, 7]],
   ['fetchDeposits', [undefined, undefined, 9, { until: 7 }], { end: 7, count: 4 }, [4, 5, 6, 7]],
+  ['fetchDeposits', [undefined, undefined, 1], { count: 2 }, [9]],
   ['fetchTransfers', ['A', undefined, 1], { count: 3 }, [9]],
   ['fetchTransfers', ['A', undefined, 5], { count: 5 }, [5, 7, 9]],
 ])('%s%j', async (operation, values, request, expected) => {
@@ -102,6 +104,21 @@ test.each<[string, unknown[], Dict, number[]]>([
   expect(times(await exchange[operation](...values))).toEqual(expected);
   expect(exchange.asked).toEqual([expect.objectContaining(request)]);
   expect(exchange.asked[0]).not.toHaveProperty('until');
+});
+
+test.each<[string, unknown[], Dict]>([
+  ['fetchLedger', [undefined, 2, 3], { page_no: 2 }],
+  ['fetchClosedOrders', [undefined, undefined, 3], { fromId: '5' }],
+  ['fetchDeposits', [undefined, undefined, 1], { cursor: 'x' }],
+  ['fetchTransfers', ['A', undefined, 1], { start: 10 }],
+])('a caller who turns the pages of %s gets each as it is', async (operation, terms, place) => {
+  const exchange = new venue();
+  exchange.filterBySinceLimit = (records) => exchange.toArray(records);
+  const records = await exchange[operation](...terms, place);
+  const [request] = exchange.asked;
+  const count = Math.max(terms[2] as number, operation === 'fetchDeposits' ? 2 : 0);
+  expect(request).toMatchObject({ ...place, count });
+  expect(records).toHaveLength(operation === 'fetchClosedOrders' ? 2 : count);
 });
 
 test('pages are no longer than the exchange gives them, and join without gaps', async () => {

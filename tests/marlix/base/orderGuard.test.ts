@@ -50,7 +50,7 @@ test.each<[string, unknown[], unknown[]]>([
     ['A/B', 'Market', '', 0, 2, { close: true }],
     ['A/B', 'market', '', 0, 2, { close: true }],
   ],
-  ['createOrders', [[order]], [[{ ...order, side: 'sell' }], {}]],
+  ['createOrders', [[order]], [[{ ...order, side: 'sell', params: {} }], {}]],
   ['editOrder', ['X', 'A/B', 'Market', 'BUY', 1], ['X', 'A/B', 'market', 'buy', 1, undefined, {}]],
   ['editOrder', ['X', 'A/B', undefined, '', 1], ['X', 'A/B', undefined, undefined, 1, undefined, {}]],
   ['cancelOrder', [7, 'A/B', { clientOrderId: '', stop: true }], [7, 'A/B', { stop: true }]],

@@ -15,7 +15,10 @@ class venue extends Exchange {
       has: { fetchOrder: true },
       api: {
         public: { get: ['time'] },
-        private: { get: { pay: 1, balance: 1, gift: { movesMoney: true } }, post: ['repay', 'order'] },
+        private: {
+          get: { pay: 1, balance: 1, account: 1, gift: { movesMoney: true } },
+          post: { repay: 1, order: 1, cancel: 1, read: { movesMoney: false } },
+        },
         web: { get: ['page'] },
       },
       moneyOperations: ['stake'],
@@ -37,7 +40,13 @@ class venue extends Exchange {
     return this.privatePostOrder({ symbol, ...query });
   }
 
-  override async cancelOrder(id: string) {
+  /** Sends nothing of the params that all orders share. */
+  override async createOrders(orders: any[]) {
+    return this.privatePostOrder(orders.map(({ symbol, params }) => ({ symbol, ...params })));
+  }
+
+  override async cancelOrder(id: string, _symbol?: string, params: Dict = {}) {
+    await this.privatePostCancel({ id, ...params });
     return this.safeOrder({ id });
   }
 
@@ -77,8 +86,11 @@ function play(answers: { [path: string]: typeof success | PromiseLike<typeof suc
       return { status, statusText: '', headers: {}, text: async () => body };
     },
   });
+  exchange.sleep = async () => {};
   return { exchange, asked };
 }
+
+const buy = (exchange: venue, params?: Dict) => exchange.createMarketBuyOrder('A/B', 1, params);
 
 const withdraw = (exchange: venue, params?: Dict) => exchange.withdraw('BTC', 1, 'bc1q', undefined, params);
 
@@ -103,8 +115,16 @@ test.each<[string, (exchange: venue) => Promise<unknown>, string]>([
   ],
   [
     'the question what became of an order that is to be replaced',
-    (exchange) => exchange.editOrder('1', 'A/B', 'limit', 'buy', 1, 1),
-    'page page page',
+    (exchange) => {
+      exchange.setMarkets([]);
+      return exchange.editOrder('1', 'A/B', 'limit', 'buy', 1, 1);
+    },
+    `cancel${' page page page'.repeat(6)}`,
+  ],
+  [
+    'a question on the way to an order',
+    (exchange) => buy(exchange, { before: () => exchange.privateGetAccount() }),
+    'account account account',
   ],
   ['a bare call whose path tells', (exchange) => exchange.privatePostRepay(), 'repay'],
   ['a bare call whose table entry tells', (exchange) => exchange.privateGetGift(), 'gift'],
@@ -114,7 +134,7 @@ test.each<[string, (exchange: venue) => Promise<unknown>, string]>([
     'pay pay pay pay',
   ],
 ])('how often %s is sent', async (_name, call, paths) => {
-  const { exchange, asked } = play({ balance: success });
+  const { exchange, asked } = play({ balance: success, cancel: success });
   await expect(call(exchange)).rejects.toThrow(ExchangeNotAvailable);
   expect(asked.join(' ')).toBe(paths);
 });
@@ -129,7 +149,24 @@ test('a read beside a withdrawal is repeated, and the withdrawal is not', async 
   expect(asked.toSorted().join(' ')).toBe('balance balance balance pay');
 });
 
-const buy = (exchange: venue, params?: Dict) => exchange.createMarketBuyOrder('A/B', 1, params);
+test.each<[string, (exchange: venue) => Promise<unknown>]>([
+  ['an order', buy],
+  [
+    'a list of orders',
+    (exchange) => exchange.createOrders([{ symbol: 'A/B', type: 'market', side: 'buy', amount: 1 }]),
+  ],
+])('reads and cancels beside %s are repeated, and it is not', async (_name, place) => {
+  const order = new Deferred<typeof failure>();
+  const { exchange, asked } = play({ order });
+  const placing = place(exchange);
+  const others = ['privateGetBalance', 'privatePostRead', 'cancelOrder'];
+  for (const other of others) await expect(exchange[other]('1')).rejects.toThrow(ExchangeNotAvailable);
+  order.resolve(failure);
+  await expect(placing).rejects.toThrow(ExchangeNotAvailable);
+  expect(asked.toSorted().join(' ')).toBe(
+    'balance balance balance cancel cancel cancel order read read read',
+  );
+});
 
 test('an order is repeated only after it was turned away', async () => {
   const lost = play();

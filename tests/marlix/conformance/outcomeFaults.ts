@@ -33,15 +33,21 @@ function faultOfRequest({ endpoint, url, headers, body }: ProbeRequest): string 
   return leak && `sends the ${leak[0]} to ${endpoint}`;
 }
 
-/** The first place in a result that holds an empty text or a garbled value. `info` is the exchange's own. */
+/**
+ * The first place in a result that holds an empty text, a garbled value or one of the base's own marks. `info` is the
+ * exchange's own.
+ */
 function oddField(value: unknown, path: string): string | undefined {
+  const [mark] = isObject(value) && !isAnswer(value) ? Object.getOwnPropertySymbols(value) : [];
+  if (mark) return `${path}[${String(mark)}]`;
+  if (path.endsWith('.info')) return undefined;
   if (value === '' || Number.isNaN(value) || (typeof value === 'string' && garbled.test(value))) {
     return `${path} = ${value === '' ? '""' : String(value)}`;
   }
   if (!isObject(value) || isAnswer(value)) return undefined;
   for (const [key, member] of Object.entries(value)) {
     if (key === '' || garbled.test(key)) return `${path}["${key}"]`;
-    const field = key === 'info' ? undefined : oddField(member, `${path}.${key}`);
+    const field = oddField(member, `${path}.${key}`);
     if (field) return field;
   }
   return undefined;

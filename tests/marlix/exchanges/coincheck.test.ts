@@ -25,7 +25,7 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
   'the query is signed as part of the address; own trades of other markets are left out': {
     call: (exchange) => exchange.fetchMyTrades('BTC/JPY', undefined, 5, { ending_before: 9 }),
     dialogue: {
-      'GET /api/exchange/orders/transactions_pagination?ending_before=9&limit=25': {
+      'GET /api/exchange/orders/transactions_pagination?ending_before=9&limit=5': {
         data: [
           {
             id: 1,
@@ -40,10 +40,7 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
       },
     },
     headers: {
-      'access-signature': signatureOf(
-        now,
-        'exchange/orders/transactions_pagination?ending_before=9&limit=25',
-      ),
+      'access-signature': signatureOf(now, 'exchange/orders/transactions_pagination?ending_before=9&limit=5'),
     },
     returns: [{ id: '1', takerOrMaker: 'maker', amount: 2, cost: 200 }],
   },

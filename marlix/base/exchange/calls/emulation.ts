@@ -1,10 +1,12 @@
 import {
   BadSymbol,
+  BaseError,
   ExchangeError,
   InvalidAddress,
   InvalidOrder,
   NotSupported,
   NullResponse,
+  OperationFailed,
   type ErrorClass,
 } from '../../errors.ts';
 import type {
@@ -33,6 +35,7 @@ import type {
   Ticker,
   TradingFee,
 } from '../../records.ts';
+import { wasTurnedAway } from '../../refusals.ts';
 import { harmlessParams } from '../transport/retries.ts';
 import { DestinationsLink } from './destinations.ts';
 
@@ -333,7 +336,7 @@ export class EmulationLink extends DestinationsLink {
 
   /**
    * Units and parameters are those of {@link createOrder}. Where the exchange cannot change an order, it is canceled
-   * and a new one placed: if that fails, the old one is gone. Go on with the `id` of the result.
+   * and a new one placed: if that fails, the old one is gone, and the error says so. Go on with the `id` of the result.
    */
   async editOrder(
     id: string,
@@ -345,11 +348,14 @@ export class EmulationLink extends DestinationsLink {
     params: Dict = {},
   ): Promise<Order> {
     this.checkReplacement('editOrder', { type, side, amount, price, params });
+    await this.checkNewOrder(symbol, type, side, amount!, price, params);
     await (id
       ? this.cancelOrder(id, symbol)
       : this.cancelOrderWithClientOrderId(params.clientOrderId, symbol));
     await this.requireCancel('editOrder', id, symbol, params.clientOrderId);
-    return this.createOrder(symbol, type, side, amount!, price, params);
+    return this.createOrder(symbol, type, side, amount!, price, params).catch((error) => {
+      throw this.lostOrderError('editOrder', error);
+    });
   }
 
   /** Behaves like {@link editOrder}. */
@@ -363,9 +369,29 @@ export class EmulationLink extends DestinationsLink {
     params: Dict = {},
   ): Promise<Order> {
     this.checkReplacement('editOrderWs', { type, side, amount, price, params });
+    await this.checkNewOrder(symbol, type, side, amount!, price, params);
     await this.cancelOrderWs(id, symbol);
     await this.requireCancel('editOrderWs', id, symbol);
-    return this.createOrderWs(symbol, type, side, amount!, price, params);
+    return this.createOrderWs(symbol, type, side, amount!, price, params).catch((error) => {
+      throw this.lostOrderError('editOrderWs', error);
+    });
+  }
+
+  /** Raises what `createOrder` would raise before it sends anything, where its request is built apart. */
+  protected async checkNewOrder(...order: Parameters<EmulationLink['createOrder']>): Promise<void> {
+    await this.loadMarkets();
+    (this as Dict).createOrderRequest?.(...order);
+  }
+
+  /** The failure of a new order that was to take the place of one that is gone. */
+  protected lostOrderError(methodName: string, error: unknown): unknown {
+    if (!(error instanceof BaseError)) return error;
+    const isRefused = !(error instanceof OperationFailed) || wasTurnedAway(error);
+    const outcome = isRefused ? 'was refused' : 'may not have been placed';
+    return sayBefore(
+      error,
+      `${this.id} ${methodName}() has cancelled the old order, and the new one ${outcome}`,
+    );
   }
 
   /** Some exchanges only take note of a cancel: what was filled before it came must not be placed again. */
@@ -376,14 +402,29 @@ export class EmulationLink extends DestinationsLink {
       id
         ? this.fetchOrder(id, symbol, harmlessParams())
         : this.fetchOrderWithClientOrderId(name, symbol, harmlessParams());
-    for (const pauseMs of [250, 250, 500, 1000, 1000, 0]) {
+    const pausesMs = [250, 250, 500, 1000, 1000, 0];
+    const end = this.milliseconds() + pausesMs.reduce((sum, ms) => sum + ms);
+    let answer: Order | OperationFailed | undefined;
+    for (const pauseMs of pausesMs) {
       // Many exchanges do not list a cancelled order.
-      const order = await this.unlessRefused(lookUp());
-      if (order !== undefined && isFilled(order)) {
-        throw new InvalidOrder(`${this.id} ${methodName}() places no new order: ${name} was filled already`);
+      answer = await this.unlessRefused(lookUp()).catch(returnPassing);
+      if (answer instanceof OperationFailed) {
+        if (this.milliseconds() >= end) break;
+      } else {
+        if (answer !== undefined && isFilled(answer)) {
+          throw new InvalidOrder(
+            `${this.id} ${methodName}() places no new order: ${name} was filled already`,
+          );
+        }
+        if (answer?.status !== 'open' && answer?.status !== 'canceling') return;
       }
-      if (order?.status !== 'open' && order?.status !== 'canceling') return;
       await this.sleep(pauseMs);
+    }
+    if (answer instanceof OperationFailed) {
+      throw sayBefore(
+        answer,
+        `${this.id} ${methodName}() places no new order: nothing confirms that ${name} is cancelled`,
+      );
     }
     throw new InvalidOrder(
       `${this.id} ${methodName}() places no new order: the exchange has not cancelled ${name} yet`,
@@ -533,6 +574,16 @@ export class EmulationLink extends DestinationsLink {
     if (entry === undefined) throw new ErrorType(`${this.id} ${textWhenMissing}`);
     return entry;
   }
+}
+
+/** The same kind of failure, with more to tell. */
+const sayBefore = (error: BaseError, text: string): BaseError =>
+  new (error.constructor as ErrorClass)(`${text}: ${error.message}`, { cause: error });
+
+/** A failure that may pass, as a result; any other is raised. */
+function returnPassing(error: unknown): OperationFailed {
+  if (error instanceof OperationFailed) return error;
+  throw error;
 }
 
 const isFilled = ({ status, filled = 0, amount, remaining }: Order): boolean =>

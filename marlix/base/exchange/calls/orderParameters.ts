@@ -173,7 +173,7 @@ export class OrderParametersLink extends EmulationLink {
 
   /** For requests that cancel the plain orders, whatever they are told. */
   refuseCancelOfTriggers(methodName: string, params: Dict = {}): void {
-    if (!params.trigger && !params.stop) return;
+    if (!this.handleTriggerAndParams(params)[0]) return;
     throw new NotSupported(`${this.id} ${methodName}() cannot cancel trigger orders alone`);
   }
 
@@ -210,10 +210,11 @@ export class OrderParametersLink extends EmulationLink {
     if (refused) throw new InvalidOrder(`${this.id} createOrder() trigger orders cannot be ${refused}`);
   }
 
-  /** Whether waiting orders are meant, and the parameters without the word for it. */
+  /** Whether waiting orders are meant, and the parameters without the word for it. Any value but a "no" means them. */
   handleTriggerAndParams(params: Dict): [boolean, Dict] {
     const names = ['trigger', 'stop'];
-    return [names.some((name) => this.safeBool(params, name)), this.omit(params, names)];
+    const isMeant = names.some((name) => Boolean(params[name]) && params[name] !== 'false');
+    return [isMeant, this.omit(params, names)];
   }
 
   isTriggerOrder(params: Dict): [boolean, Dict] {

@@ -1,6 +1,6 @@
 import { RateLimitExceeded } from '../../errors.ts';
 import type { Dict, Int, OHLCV, Order, Str } from '../../records.ts';
-import { asListCall, keepOwnEnd } from '../transport/listCalls.ts';
+import { asListCall, keepOwnEnd, listCallOf } from '../transport/listCalls.ts';
 import type { Key } from '../../support/readers.ts';
 import { DerivativesLink } from '../records/derivatives.ts';
 
@@ -31,6 +31,8 @@ interface ListRule {
   most?: number;
   /** Where nobody knows that: the page that comes without a limit. Longer ones may be asked for. */
   usual?: number;
+  /** The shortest page; a shorter one is refused. */
+  least?: number;
   /**
    * The terms that it cannot choose by, separated by spaces: arguments, "until", or "kind" where records of other
    * kinds always stand among the wanted ones.
@@ -44,6 +46,8 @@ export class PagesLink extends DerivativesLink {
   listRules: { [operation: string]: ListRule } = {};
   /** Where the records of a page hold the cursor of the next one, and the field that takes it. */
   pageCursor = { received: 'cursor', sent: 'cursor' };
+  /** The exchange's parameters that name a place in its lists, beyond the names that `guardLists` knows. */
+  listPlaces: string[] = [];
 
   handleMaxEntriesPerRequestAndParams(
     method: string,
@@ -60,6 +64,12 @@ export class PagesLink extends DerivativesLink {
   /** Whether the params or the options ask for more than one page. */
   wantsPages(method: string, params: Dict): boolean {
     return Boolean(this.handleOptionAndParams(params, method, 'paginate')[0]);
+  }
+
+  /** For operations that join pages: how many records the caller wants, where `limit` may be the length of a page. */
+  protected limitOfCaller(params: Dict, limit: Int): Int {
+    const call = listCallOf([params]);
+    return call === undefined ? limit : call.limit;
   }
 
   /** Moves the end of the wanted range from the params into the request. */

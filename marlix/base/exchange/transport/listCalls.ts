@@ -11,6 +11,8 @@ const ownEndMark = Symbol('own end');
 export interface ListCall {
   /** The end of the wanted range has reached a request that no adapter had read it for. */
   hasUnreadEnd: boolean;
+  /** How many records the caller wants; the operation may have got the length of a page in its place. */
+  limit?: Int;
 }
 
 /** The call that one of these arguments belongs to. */

@@ -40,14 +40,29 @@ const placesOfOrderParams: { [operation: string]: number | undefined } = {
   editOrderWithClientOrderId: undefined,
 };
 
+/** The same for the operations that only take orders away. */
+const placesOfCancelParams: { [operation: string]: number } = {
+  cancelOrder: 2,
+  cancelOrders: 2,
+  cancelOrdersForSymbols: 1,
+  cancelAllOrders: 1,
+};
+
 /** All that tells of a bare endpoint call. */
 const moneyPath = /withdraw|transfer|borrow|loan|repay/i;
 
 /** The entry of `params` that names their call. Being a symbol, it is copied with them and never sent. */
 const callMark = Symbol('call');
 
-/** For a request of the base that is known to belong to no call that moves money. */
+/** For a request that is known to belong to no call that moves money or places orders. */
 export const harmlessParams = (): Dict => ({ [callMark]: false });
+
+/** The call that a request belongs to, `false` for none; orders that go out as a list have it in the first of them. */
+function markOf(params: any): MoneyCall | false | undefined {
+  if (params?.[callMark] !== undefined) return params[callMark];
+  const lists = [params, ...Object.values(params ?? {})].filter(Array.isArray);
+  return lists.find(([first]) => first?.[callMark] !== undefined)?.[0][callMark];
+}
 
 /** A call of an operation that moves money, or places or changes orders. */
 interface MoneyCall {
@@ -68,7 +83,8 @@ export interface Passage {
 /**
  * Knows which requests move money, whatever their path and method. Calls run side by side on one instance, and a
  * browser cannot tell which of them a request stems from. So a call marks its params. An adapter need not pass them
- * on: while no marked request of the call is under way, every request that began during it may be its own.
+ * on: while no marked request of the call is under way, every request that began during it may be its own. Endpoints
+ * say `movesMoney` where method and path would mislead: of those that read, only such a one can place an order.
  */
 export class RetriesLink extends ResponsesLink {
   /** The exchange's further operations that general retry settings must never repeat. */
@@ -85,6 +101,12 @@ export class RetriesLink extends ResponsesLink {
         return this.#runMoneyCall(operation, values, name in placesOfOrderParams, place);
       });
     }
+    for (const [name, place] of Object.entries(placesOfCancelParams)) {
+      wrapOperation(prototype, name, placesOfCancelParams, function (this: RetriesLink, operation, values) {
+        if (isPlain(values[place] ?? {})) values[place] = { ...values[place], ...harmlessParams() };
+        return operation.apply(this, values);
+      });
+    }
   }
 
   protected beginPassage(
@@ -94,10 +116,15 @@ export class RetriesLink extends ResponsesLink {
     params: Params,
     config: Dict,
   ): Passage {
-    const owner: MoneyCall | false | undefined = (params as any)?.[callMark];
-    const isKnown = Boolean(owner || config.movesMoney) || (method !== 'GET' && moneyPath.test(path));
-    const isHarmless = owner === false || (method === 'GET' && /public/i.test(String(group)));
-    const possibleOwners = isHarmless ? [] : [...this.#moneyCalls];
+    const { movesMoney } = config;
+    const isRead = method === 'GET' && !movesMoney;
+    const mayBelongTo = (call: MoneyCall) => movesMoney !== false && !(isRead && call.placesOrders);
+    const mark = markOf(params);
+    const owner = mark && mayBelongTo(mark) ? mark : undefined;
+    const isKnown =
+      Boolean(owner || movesMoney) || (method !== 'GET' && movesMoney !== false && moneyPath.test(path));
+    const isHarmless = (mark !== undefined && !owner) || (isRead && /public/i.test(String(group)));
+    const possibleOwners = isHarmless ? [] : [...this.#moneyCalls].filter(mayBelongTo);
     const owners = () =>
       owner ? [owner] : possibleOwners.filter((call) => call.requests === 0 && this.#moneyCalls.has(call));
     const mayMoveMoney = () => isKnown || owners().length > 0;
@@ -120,11 +147,18 @@ export class RetriesLink extends ResponsesLink {
     placesOrders: boolean,
     place?: number,
   ): Promise<unknown> {
-    const isStepOfAnother = values.some((value) => this.#moneyCalls.has(value?.[callMark]));
+    const [orders] = values;
+    const firstOrder = Array.isArray(orders) && isPlain(orders[0]?.params ?? {}) ? orders[0] : undefined;
+    const isStepOfAnother = [...values, firstOrder?.params].some((value) =>
+      this.#moneyCalls.has(value?.[callMark]),
+    );
     if (isStepOfAnother) return operation.apply(this, values);
     const call: MoneyCall = { placesOrders, requests: 0 };
     const at = place ?? values.findLastIndex(isPlain);
     if (at >= 0 && isPlain(values[at] ?? {})) values[at] = { ...values[at], [callMark]: call };
+    if (firstOrder) {
+      values[0] = orders.with(0, { ...firstOrder, params: { ...firstOrder.params, [callMark]: call } });
+    }
     this.#moneyCalls.add(call);
     try {
       return await operation.apply(this, values);
