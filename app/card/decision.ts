@@ -45,7 +45,7 @@ const minuteMs = 60_000;
 /** Less is a rounding remainder. */
 const leastUnconverted = 0.005;
 
-/** Whether a card with these euros, and these coins that wait for conversion, needs none while that many are enough. */
+/** Whether the card holds the least amount, in euros. Coins on it that wait for conversion count. */
 export function isEnough(euros: number, unconverted: number, mindest: number, kurs: number): boolean {
   const [balance, least] = [round6(euros * kurs), round6(mindest * kurs)];
   return balance >= least || (unconverted > leastUnconverted && round6(balance + unconverted) >= least);
