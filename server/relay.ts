@@ -13,7 +13,15 @@ const connectionHeaders = [
   'transfer-encoding',
   'upgrade',
 ];
-const droppedFromRequest = new Set([...connectionHeaders, 'content-length', 'cookie', 'expect', 'host']);
+/** Some services refuse requests that name a page. */
+const pageHeaders = ['cookie', 'origin', 'referer'];
+const droppedFromRequest = new Set([
+  ...connectionHeaders,
+  ...pageHeaders,
+  'content-length',
+  'expect',
+  'host',
+]);
 /**
  * These would act on the page's own origin: "clear-site-data" would delete the user's stored connections, a browser
  * would follow "location" to another host with the keys in its headers, and "www-authenticate" opens a login window.

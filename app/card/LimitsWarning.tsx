@@ -1,5 +1,5 @@
 import { Sign } from '../screens/Sign.tsx';
-import { formatCardAmount } from './amounts.ts';
+import { formatCardAmount, settingText } from './amounts.ts';
 import { cardStore } from './cardStore.ts';
 import type { TopUpConfig } from './decision.ts';
 
@@ -22,10 +22,10 @@ export function LimitsWarning({ config, fee }: { config: TopUpConfig; fee: numbe
     <div className="notice">
       <p>
         <Sign emoji="⚠️" /> Deine Grenzen sind zu eng: Eine volle Aufbuchung kostet {formatCardAmount(full)} €
-        (Sollstand {soll} € plus {formatCardAmount(fee)} € Gebühr).
-        {maxJeAuszahlung < full && ` „Max. je Aufbuchung“ steht auf ${maxJeAuszahlung} €.`}
-        {maxProTag < full && ` „Max. pro Tag“ steht auf ${maxProTag} €.`} So kommt nie eine Aufbuchung
-        zustande.
+        (Sollstand {settingText(soll)} € plus {formatCardAmount(fee)} € Gebühr).
+        {maxJeAuszahlung < full && ` „Max. je Aufbuchung“ steht auf ${settingText(maxJeAuszahlung)} €.`}
+        {maxProTag < full && ` „Max. pro Tag“ steht auf ${settingText(maxProTag)} €.`} So kommt nie eine
+        Aufbuchung zustande.
       </p>
       <div className="actions">
         <button type="button" className="go" onClick={widen}>

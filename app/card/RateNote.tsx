@@ -1,4 +1,4 @@
-import { formatCardAmount } from './amounts.ts';
+import { formatCardAmount, settingText } from './amounts.ts';
 import type { CardRate } from './conversion.ts';
 
 /** Why a top-up misses its target by some cents. */
@@ -6,7 +6,7 @@ export function RateNote({ soll, coin, rate }: { soll: number; coin: string; rat
   return (
     <div className="muted box">
       <p>
-        <strong>Warum am Ende nicht exakt {soll} € stehen</strong>
+        <strong>Warum am Ende nicht exakt {settingText(soll)} € stehen</strong>
         <br />
         Deine Karte rechnet in <strong>Euro</strong>, die Börsen zahlen <strong>Dollar-Stablecoins</strong>{' '}
         aus. Die App rechnet die Lücke mit dem aktuellen Kurs um
@@ -16,9 +16,9 @@ export function RateNote({ soll, coin, rate }: { soll: number; coin: string; rat
         bewegt.
       </p>
       <p>
-        Erwarte also <strong>{soll} € auf ein paar Cent genau</strong>, nicht auf den Cent. Ist der Kurs gar
-        nicht abrufbar, wird <strong>nicht</strong> aufgebucht — ein geratener Kurs würde dich bei jedem Mal
-        Geld kosten.
+        Erwarte also <strong>{settingText(soll)} € auf ein paar Cent genau</strong>, nicht auf den Cent. Ist
+        der Kurs gar nicht abrufbar, wird <strong>nicht</strong> aufgebucht — ein geratener Kurs würde dich
+        bei jedem Mal Geld kosten.
       </p>
     </div>
   );

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { amountOfSetting, settingText } from './amounts.ts';
 import { cardStore } from './cardStore.ts';
 import type { TopUpConfig } from './decision.ts';
 
@@ -8,30 +9,28 @@ interface Props {
   config: TopUpConfig;
 }
 
-/** An emptied field counts as 0. */
-const amountOf = (text: string): number => Number(text.replace(',', '.'));
-
 /** An amount that takes effect while it is typed. */
 export function SettingField({ name, label, config }: Props) {
   const value = config[name];
-  const [typed, setTyped] = useState(String(value));
+  const [typed, setTyped] = useState(settingText(value));
 
   function edit(text: string) {
-    const amount = amountOf(text);
+    const amount = amountOfSetting(text);
     if (!Number.isFinite(amount) || amount < 0) return;
     setTyped(text);
     cardStore.save({ config: { ...cardStore.getState().config, [name]: amount } });
   }
 
-  const isAsTyped = amountOf(typed) === value;
+  const isAsTyped = amountOfSetting(typed) === value;
   return (
     <label className="field">
       {label}
       <input
         inputMode="decimal"
         autoComplete="off"
-        value={isAsTyped ? typed : String(value)}
+        value={isAsTyped ? typed : settingText(value)}
         onChange={({ target }) => edit(target.value)}
+        onBlur={() => setTyped(settingText(value))}
       />
     </label>
   );

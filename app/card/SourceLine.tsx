@@ -18,7 +18,7 @@ export function SourceLine({ source }: { source: TopUpCandidate | undefined }) {
   return (
     <p>
       Quelle: <strong>{nameOf(conn.exchange)}</strong> {route.asset} über {chainLabels[route.chain]} —{' '}
-      {formatCardAmount(frei)} frei, Gebühr {formatCardAmount(route.fee)}
+      {formatCardAmount(frei)} {route.asset} frei, Gebühr {formatCardAmount(route.fee)} {route.asset}
     </p>
   );
 }

@@ -1,14 +1,18 @@
 import type { ReactNode } from 'react';
 import { Button } from '../screens/Button.tsx';
 import { OutcomeText, useAction } from '../screens/useAction.tsx';
-import { cardStore } from './cardStore.ts';
+import { settingText } from './amounts.ts';
+import { type CardRecords, cardStore } from './cardStore.ts';
 import { type CardTab, type CardTabState, hasAddress } from './cardTab.ts';
+import { waitText } from './topUpTexts.ts';
 import { useMinutesPassed } from './useMinutesPassed.ts';
 
 interface SwitchProps {
   isOn: boolean;
   title: string;
   children: ReactNode;
+  /** What holds only for now. */
+  note?: string;
   button: string;
   /** Green turns something harmless on, red arms, stops or switches off. */
   buttonTone: 'go' | 'stop';
@@ -17,7 +21,7 @@ interface SwitchProps {
   onClick: () => void;
 }
 
-function SwitchBlock({ isOn, title, children, isDangerous, button, buttonTone, ...rest }: SwitchProps) {
+function SwitchBlock({ isOn, title, children, note, isDangerous, button, buttonTone, ...rest }: SwitchProps) {
   const tone = isDangerous ? 'alarm' : 'confirmation';
   return (
     <div className={`switch ${isOn ? `notice ${tone}` : 'box'}`}>
@@ -25,6 +29,7 @@ function SwitchBlock({ isOn, title, children, isDangerous, button, buttonTone, .
         <span className={isOn ? 'status-dot on' : 'status-dot'} /> <strong>{title}</strong>
       </p>
       <p className="muted">{children}</p>
+      {note && <p>{note}</p>}
       <div className="actions">
         <Button className={buttonTone} {...rest}>
           {button}
@@ -34,10 +39,12 @@ function SwitchBlock({ isOn, title, children, isDangerous, button, buttonTone, .
   );
 }
 
-export function AutomationSwitch({ isOn }: { isOn: boolean }) {
+export function AutomationSwitch({ records }: { records: CardRecords }) {
+  const isOn = records.isAutomatic;
   return (
     <SwitchBlock
       isOn={isOn}
+      note={isOn ? waitText(records) : undefined}
       title={isOn ? 'Automatik läuft' : 'Automatik ist aus'}
       button={isOn ? 'Automatik stoppen' : 'Automatik starten'}
       buttonTone={isOn ? 'stop' : 'go'}
@@ -106,8 +113,8 @@ export function ReminderSwitch({ tab, state, mindest }: ReminderProps) {
       >
         Sobald die App zu ist, ruht die Automatik — eine Web-App darf im Hintergrund nicht arbeiten. Der
         Server prüft deinen Kartenstand dennoch alle 15 Minuten und meldet sich, wenn er unter{' '}
-        <strong>{mindest} €</strong> fällt. Dorthin gehen nur deine Wallet-Adressen und diese Grenze —{' '}
-        <strong>keine Börsenschlüssel</strong>.
+        <strong>{settingText(mindest)} €</strong> fällt. Dorthin gehen nur deine Wallet-Adressen und diese
+        Grenze — <strong>keine Börsenschlüssel</strong>.
       </SwitchBlock>
       <OutcomeText outcome={outcome} />
     </>

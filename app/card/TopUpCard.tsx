@@ -9,7 +9,7 @@ import type { TopUpView } from './topUpView.ts';
 /** How the card is kept filled: the user's limits, what is due now, and what runs by itself. */
 export function TopUpCard(view: TopUpView) {
   const { tab, state, records, plan } = view;
-  const { config, isAutomatic, isDryRun } = records;
+  const { config, isDryRun } = records;
   const coin = plan.source?.route.asset ?? 'USDT';
   return (
     <section className="card top-up">
@@ -29,7 +29,7 @@ export function TopUpCard(view: TopUpView) {
       {plan.source && <LimitsWarning config={config} fee={plan.source.route.fee / state.rate.rate} />}
       <SourceLine source={plan.source} />
       <DecisionBox {...view} />
-      <AutomationSwitch isOn={isAutomatic} />
+      <AutomationSwitch records={records} />
       <DryRunSwitch isDryRun={isDryRun} />
       <ReminderSwitch tab={tab} state={state} mindest={config.mindest} />
     </section>

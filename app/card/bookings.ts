@@ -1,41 +1,53 @@
 import type { CardStore } from './cardStore.ts';
+import { estimatedRate } from './conversion.ts';
 import type { TopUpHistory } from './history.ts';
 import { noAnswer } from './topUpTexts.ts';
 
+/** Earlier versions noted only when the last payment was made. */
+type StoredHistory = Omit<TopUpHistory, 'unterwegs'> & Partial<TopUpHistory>;
+
 /** Keeps one history, and has it on the disk when a write has ended. */
 export interface Disk {
-  read(): Promise<TopUpHistory | undefined>;
+  read(): Promise<StoredHistory | undefined>;
   write(history: TopUpHistory): Promise<void>;
 }
 
 /**
  * The history of top-ups as sending relies on it. Browsers bring the local store to the disk only after a while: one
  * that is killed would forget a payment and make it again. So the history is kept twice, and the later copy counts.
+ * Every payment is on the disk before it is made, so the list there is the whole one.
  */
 export function createBookings(store: CardStore, disk: Disk) {
+  async function read(): Promise<TopUpHistory> {
+    const onDisk = await disk.read();
+    const { history, config } = store.read();
+    if (!onDisk) return history;
+    const { letzteAuszahlungTs: ts } = onDisk;
+    const { unterwegs = [{ ts, mindest: config.mindest, kurs: estimatedRate.rate }] } = onDisk;
+    return { ...(ts > history.letzteAuszahlungTs ? onDisk : history), unterwegs };
+  }
+
   return {
-    async read(): Promise<TopUpHistory> {
-      const onDisk = await disk.read();
-      const { history } = store.read();
-      return onDisk && onDisk.letzteAuszahlungTs > history.letzteAuszahlungTs ? onDisk : history;
-    },
+    read,
     /** Raises unless both copies are stored. */
     async write(history: TopUpHistory): Promise<void> {
       await disk.write(history);
       if (!store.write('history', history)) throw new Error('Der Speicher des Browsers ist voll.');
       store.show({ history });
     },
-    /** Brings back a booking that only the disk has kept, with a line for the one that the log has lost. */
+    /** Brings back what only the disk has kept, with a line for a booking that the log has lost. */
     async recover(): Promise<void> {
-      const onDisk = await disk.read();
+      const whole = await read();
       const { history, log } = store.read();
-      if (!onDisk || onDisk.letzteAuszahlungTs <= history.letzteAuszahlungTs) return;
-      const { letzteAuszahlungTs, tag, summeHeute } = onDisk;
+      const { letzteAuszahlungTs, tag, summeHeute, unterwegs } = whole;
+      const known = history.unterwegs.map(({ ts }) => ts);
+      const areKnown = unterwegs.every(({ ts }) => known.includes(ts));
+      if (areKnown && letzteAuszahlungTs <= history.letzteAuszahlungTs) return;
       // The answer changes only the time of a booking.
       const isKnown = tag === history.tag && summeHeute === history.summeHeute;
       const isLogged = isKnown || log.some(({ ts }) => ts >= letzteAuszahlungTs);
       if (!isLogged) store.appendLogEntry(noAnswer, false, letzteAuszahlungTs);
-      store.save({ history: onDisk });
+      store.save({ history: whole });
     },
   };
 }

@@ -14,6 +14,11 @@ export interface TopUpLogEntry {
 export interface CardRecords {
   config: TopUpConfig;
   history: TopUpHistory;
+  /**
+   * The names of payments that the card has shown. They stand apart from the history: another window may be writing a
+   * payment into that.
+   */
+  arrived: number[];
   /** Newest first. */
   log: TopUpLogEntry[];
   isAutomatic: boolean;
@@ -46,6 +51,7 @@ interface Field<Value> {
 const fields: { [Name in keyof CardRecords]: Field<CardRecords[Name]> } = {
   config: { key: 'bleap_cfg', read: (key, texts) => readStoredJson(key, defaultConfig, texts) },
   history: { key: 'bleap_verlauf', read: (key, texts) => readStoredJson(key, emptyHistory, texts) },
+  arrived: { key: 'bleap_angekommen', read: (key, texts) => readStoredJson<number[]>(key, [], texts) },
   log: { key: 'bleap_log', read: readLog },
   isAutomatic: { key: 'bleap_auto', read: (key, texts) => texts.getItem(key) === '1' },
   isDryRun: { key: 'bleap_trocken', read: (key, texts) => texts.getItem(key) !== '0' },

@@ -4,9 +4,11 @@ import { fetchEurUsdtRate } from '../engine/exchangeRates.ts';
 import { loadReminderWatch, saveReminderWatch } from '../engine/makerService.ts';
 import type { CardAddresses, Outcome } from '../engine/records.ts';
 import { formatCardAmount } from './amounts.ts';
+import { awaitedPayments, endsWait, waitsUntil } from './arrival.ts';
 import type { Bookings } from './bookings.ts';
 import { type CardStore, cardStore } from './cardStore.ts';
 import { type CardRate, estimatedRate } from './conversion.ts';
+import { isRecent } from './history.ts';
 import { planTopUp, type Portfolio, type TopUpPlan } from './plan.ts';
 import { bookings, isCompleteAddress, topUp, type TopUpOrder } from './topUp.ts';
 import { noAddress, unreadableCard } from './topUpTexts.ts';
@@ -105,11 +107,25 @@ export function createCardTab(surroundings = usualSurroundings) {
     const { reading: last } = state;
     const isSameCard = last?.addresses.evm === owners.evm && last?.addresses.solana === owners.solana;
     change({ isReading: true, solana: owners.solana ?? '', ...(!isSameCard && { reading: undefined }) });
-    const reading = { ...(await readCard(owners)), addresses: owners };
+    const reading = { ...(await readAndNoteArrivals(owners)), addresses: owners };
     if (running?.of !== of) return undefined;
     running = undefined;
     change({ isReading: false, readErrors: reading.fehler, ...(reading.areEurosKnown && { reading }) });
     return reading.areEurosKnown ? reading : undefined;
+  }
+
+  /** Ends the automation's wait for payments that were known before the reading began. */
+  async function readAndNoteArrivals(owners: CardAddresses): Promise<CardBalance> {
+    const awaited = awaitedPayments(store.getState(), now());
+    const card = await readCard(owners);
+    if (!awaited.some((payment) => endsWait(card, owners, payment))) return card;
+    // What is converted during a reading counts twice in it. So a second one has to agree.
+    const again = await readCard(owners);
+    const shown = awaited.filter((payment) => [card, again].every((one) => endsWait(one, owners, payment)));
+    const known = store.getState().arrived.filter((ts) => isRecent(ts, now()));
+    const arrived = [...known, ...shown.map(({ ts }) => ts)];
+    if (store.write('arrived', arrived)) store.show({ arrived });
+    return card;
   }
 
   function refreshRate(): void {
@@ -155,8 +171,9 @@ export function createCardTab(surroundings = usualSurroundings) {
     await balancesRead();
     if (Math.abs(now() - rateAskedAt) > longestRateAgeMs) refreshRate();
     await rateFetch;
-    if (!isOpen || !reading || reading.fehler.length > 0 || !store.getState().isAutomatic) return;
-    await carryOut(plan(), true);
+    if (!isOpen || !reading || reading.fehler.length > 0) return;
+    const records = store.getState();
+    if (records.isAutomatic && !waitsUntil(records, now())) await carryOut(plan(), true);
   }
 
   return {

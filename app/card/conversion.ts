@@ -1,6 +1,5 @@
 import type { CardBalance } from '../engine/cardBalance.ts';
 import type { EurUsdtRate } from '../engine/exchangeRates.ts';
-import { round6 } from './amounts.ts';
 import { decideTopUp, type TopUpConfig, type TopUpDecision } from './decision.ts';
 import { todayUtc, type TopUpHistory } from './history.ts';
 import type { TopUpCandidate } from './source.ts';
@@ -19,15 +18,7 @@ export function decideFromEuros(
   history: TopUpHistory,
   now: number,
 ): TopUpDecision {
-  const inCoin = (amount: number) => round6(amount * rate);
   const { asset, network, fee, min, obenDrauf } = route;
-  const limits = {
-    soll: inCoin(config.soll),
-    mindest: inCoin(config.mindest),
-    maxJeAuszahlung: inCoin(config.maxJeAuszahlung),
-    maxProTag: inCoin(config.maxProTag),
-    sperrfristMin: config.sperrfristMin,
-  };
-  const source = { asset, network, fee, min, frei, gebuehrObenDrauf: Boolean(obenDrauf) };
-  return decideTopUp(inCoin(eure), limits, source, history, now, todayUtc(now), usdc);
+  const source = { asset, network, fee, min, frei, gebuehrObenDrauf: Boolean(obenDrauf), kurs: rate };
+  return decideTopUp(eure, config, source, history, now, todayUtc(now), usdc);
 }

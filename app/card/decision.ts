@@ -1,4 +1,4 @@
-import { floor4, round6 } from './amounts.ts';
+import { floor4, formatCardAmount, round6, settingText } from './amounts.ts';
 import type { TopUpHistory } from './history.ts';
 
 /** The user's settings, in euros. */
@@ -23,8 +23,11 @@ export interface TopUpSource {
   min: number;
   frei: number;
   gebuehrObenDrauf: boolean;
+  /** Coins for one euro. */
+  kurs: number;
 }
 
+/** In units of the source's coin. */
 export interface DueTopUp {
   handeln: true;
   /** What the exchange is asked to send. */
@@ -42,12 +45,19 @@ const minuteMs = 60_000;
 /** Less is a rounding remainder. */
 const leastUnconverted = 0.005;
 
+/** Whether the card holds the least amount, in euros. Coins on it that wait for conversion count. */
+export function isEnough(euros: number, unconverted: number, mindest: number, kurs: number): boolean {
+  const [balance, least] = [round6(euros * kurs), round6(mindest * kurs)];
+  return balance >= least || (unconverted > leastUnconverted && round6(balance + unconverted) >= least);
+}
+
 /**
- * Whether a top-up is due now, and for how much. All amounts are in one unit, that of the route's coin.
+ * Whether a top-up is due now, and for how much. The balance and the settings are euros; what waits for conversion is
+ * in the source's coin, in which the rule reckons.
  * The limits are asked whether they hold, never whether they are broken: a setting that is no number must block.
  */
 export function decideTopUp(
-  balance: number,
+  euros: number,
   config: TopUpConfig,
   source: TopUpSource,
   history: TopUpHistory,
@@ -55,14 +65,24 @@ export function decideTopUp(
   today: string,
   unconverted = 0,
 ): TopUpDecision {
-  const { soll, mindest, maxJeAuszahlung, maxProTag, sperrfristMin } = config;
+  const { asset, fee, min, frei, gebuehrObenDrauf, kurs } = source;
+  const inCoin = (amount: number) => round6(amount * kurs);
+  const coins = (amount: number) => `${formatCardAmount(amount)} ${asset}`;
+  const inEuros = (amount: number) => `${formatCardAmount(amount / kurs)} €`;
+  /** The smallest whole setting that allows the amount. */
+  const enoughFor = (amount: number) => euroSetting(Math.ceil(round6(amount / kurs)));
+
+  const [balance, soll, mindest] = [inCoin(euros), inCoin(config.soll), inCoin(config.mindest)];
   if (!(soll > 0 && mindest >= 0 && mindest <= soll)) {
     return no('Einstellung ungültig: Mindeststand muss zwischen 0 und Sollstand liegen.');
   }
   if (!(balance < mindest)) {
-    return no(`Stand ${two(balance)} liegt über dem Mindeststand ${two(mindest)} — nichts zu tun.`);
+    return no(
+      `Stand ${formatCardAmount(euros)} € liegt über dem Mindeststand ${euroSetting(config.mindest)} — nichts zu tun.`,
+    );
   }
 
+  const { sperrfristMin } = config;
   const minutes = (now - history.letzteAuszahlungTs) / minuteMs;
   if (history.letzteAuszahlungTs > 0 && !(minutes >= sperrfristMin)) {
     const wait = Math.ceil(sperrfristMin - minutes);
@@ -70,43 +90,42 @@ export function decideTopUp(
   }
 
   const missing = round6(soll - balance);
-  if (unconverted > leastUnconverted && round6(balance + unconverted) >= mindest) {
+  if (isEnough(euros, unconverted, config.mindest, kurs)) {
     const covers = unconverted >= missing - leastUnconverted;
     return no(
-      `Bei Bleap liegen schon ${two(unconverted)} unumgewandelt${covers ? ` — das deckt die fehlenden ${two(missing)}` : ''}. Wandle sie in der Bleap-App in Euro um; nachgefüllt wird erst danach wieder.`,
+      `Bei Bleap liegen schon ${coins(unconverted)} unumgewandelt${covers ? ` — das deckt die fehlenden ${inEuros(missing)}` : ''}. Wandle sie in der Bleap-App in Euro um; nachgefüllt wird erst danach wieder.`,
     );
   }
 
-  const { asset, fee, min, frei, gebuehrObenDrauf } = source;
   const gap = Math.max(0, round6(missing - unconverted));
   const senden = floor4(gebuehrObenDrauf ? gap : round6(gap + fee));
   const belastung = gebuehrObenDrauf ? round6(senden + fee) : senden;
   if (!(senden >= min)) {
     return no(
-      `Es fehlen nur ${two(gap)} — die Börse zahlt erst ab ${min} aus. Warten ist billiger als die Gebühr.`,
+      `Es fehlen nur ${inEuros(gap)} — die Börse zahlt erst ab ${coins(min)} aus. Warten ist billiger als die Gebühr.`,
     );
   }
 
-  const cost = `Diese Aufbuchung kostet ${two(belastung)} (${two(gap)} für die Karte plus ${fee} Gebühr)`;
-  if (!(belastung <= maxJeAuszahlung)) {
+  const cost = `Diese Aufbuchung kostet ${coins(belastung)} (${coins(gap)} für die Karte plus ${coins(fee)} Gebühr)`;
+  if (!(belastung <= inCoin(config.maxJeAuszahlung))) {
     return no(
-      `${cost} — dein Limit je Aufbuchung liegt bei ${maxJeAuszahlung}. Erhöhe es auf mindestens ${Math.ceil(belastung)}.`,
+      `${cost} — dein Limit je Aufbuchung liegt bei ${euroSetting(config.maxJeAuszahlung)}. Erhöhe es auf mindestens ${enoughFor(belastung)}.`,
     );
   }
   const spentToday = history.tag === today ? history.summeHeute : 0;
   const sum = round6(spentToday + belastung);
-  if (!(sum <= maxProTag)) {
-    const rest = round6(maxProTag - spentToday);
+  if (!(sum <= inCoin(config.maxProTag))) {
+    const rest = inCoin(config.maxProTag) - spentToday;
     return no(
-      `${cost}, heute sind aber nur noch ${two(rest)} von ${maxProTag} übrig. Erhöhe „Max. pro Tag“ auf mindestens ${Math.ceil(sum)}.`,
+      `${cost}, heute sind aber nur noch ${inEuros(rest)} von ${euroSetting(config.maxProTag)} übrig. Erhöhe „Max. pro Tag“ auf mindestens ${enoughFor(sum)}.`,
     );
   }
   if (!(belastung <= frei)) {
-    return no(`Auf der Börse sind nur ${two(frei)} ${asset} frei, gebraucht werden ${two(belastung)}.`);
+    return no(`Auf der Börse sind nur ${coins(frei)} frei, gebraucht werden ${coins(belastung)}.`);
   }
   return { handeln: true, senden, ankommend: gap, fee, belastung };
 }
 
-const no = (grund: string): TopUpDecision => ({ handeln: false, grund });
+const euroSetting = (amount: number): string => `${settingText(amount)} €`;
 
-const two = (amount: number): string => amount.toFixed(2);
+const no = (grund: string): TopUpDecision => ({ handeln: false, grund });

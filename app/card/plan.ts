@@ -29,9 +29,12 @@ export function planTopUp(
 ): TopUpPlan {
   // An earlier balance may have been spent since.
   const readBalances = balances.filter(({ unread }) => !unread);
-  // A dry run compares all exchanges. Real money leaves only those with an adapter.
-  const payers = isDryRun ? connections : connections.filter(({ exchange }) => hasAdapter(exchange));
-  const source = chooseTopUpSource(readBalances, payers, card?.eure, config.soll);
+  const chooseFrom = (payers: ConnectionRecord[]) =>
+    chooseTopUpSource(readBalances, payers, card?.eure, config.soll);
+  // Real money leaves only exchanges with an adapter. A dry run makes do with others where those hold nothing to send.
+  const source =
+    chooseFrom(connections.filter(({ exchange }) => hasAdapter(exchange))) ??
+    (isDryRun ? chooseFrom(connections) : undefined);
   if (!source || !card) return { source };
   return { source, decision: decideFromEuros(card, config, source, rate, history, now) };
 }

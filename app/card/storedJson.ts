@@ -12,9 +12,10 @@ export function readStoredJson<Value extends object>(
   const stored = parseJson(texts.getItem(key));
   if (Array.isArray(defaultValue)) return Array.isArray(stored) ? (stored as Value) : defaultValue;
   if (typeof stored !== 'object' || stored === null) return defaultValue;
-  const usable = Object.entries(stored).filter(
-    ([name, value]) => typeof value === typeof defaultValue[name as keyof Value],
-  );
+  const usable = Object.entries(stored).filter(([name, value]) => {
+    const usual = defaultValue[name as keyof Value];
+    return typeof value === typeof usual && Array.isArray(value) === Array.isArray(usual);
+  });
   return { ...defaultValue, ...Object.fromEntries(usable) };
 }
 

@@ -2,11 +2,19 @@ import { Capacitor } from '@capacitor/core';
 import { type CardBalance, readCardTokens } from '../engine/cardBalance.ts';
 import { messageOf } from '../engine/failures.ts';
 import type { CardAddresses, Outcome } from '../engine/records.ts';
+import { waitsUntil } from './arrival.ts';
 import { type Bookings, browserDisk, createBookings } from './bookings.ts';
 import { type CardStore, cardStore } from './cardStore.ts';
 import { type CardRate, decideFromEuros } from './conversion.ts';
 import type { DueTopUp } from './decision.ts';
-import { endOfDay, todayUtc, type TopUpHistory, updateTopUpHistory } from './history.ts';
+import {
+  endOfDay,
+  type Payment,
+  todayUtc,
+  type TopUpHistory,
+  updateTopUpHistory,
+  withPayment,
+} from './history.ts';
 import type { TopUpCandidate } from './source.ts';
 import {
   dryRunText,
@@ -69,12 +77,18 @@ export function createTopUp(surroundings: TopUpSurroundings) {
     if (!destination || (route.chain !== 'solana' && !isCompleteAddress(destination))) {
       return log(noDestination, false);
     }
+    const before = await bookings.read();
+    // Asked before the card is read: what another window sees arrive later may not be in this reading.
+    const { arrived } = store.read();
+    if (isAutomatic && waitsUntil({ history: before, arrived }, now())) {
+      store.show({ history: before });
+      return;
+    }
     // Money that arrives while the card is read must still fall into the cool-down.
     const readingSince = now();
     const card = await readCard(addresses);
     if (card.fehler.length > 0) return log(unreadableCard(card.fehler), false);
 
-    const before = await bookings.read();
     const stored = store.read();
     if (stored.isDryRun || (isAutomatic && !stored.isAutomatic)) return;
     const { config } = store.getState();
@@ -85,7 +99,9 @@ export function createTopUp(surroundings: TopUpSurroundings) {
     }
 
     const { senden, belastung } = decision;
-    const booked = updateTopUpHistory(before, belastung, now(), todayUtc(now()));
+    const payment: Payment = { ts: now(), an: destination, mindest: config.mindest, kurs: rate.rate };
+    const spent = updateTopUpHistory(before, belastung, payment.ts, todayUtc(payment.ts));
+    const booked = withPayment(spent, payment);
     try {
       await bookings.write(booked);
     } catch (error) {
@@ -106,7 +122,8 @@ export function createTopUp(surroundings: TopUpSurroundings) {
     const latest = Math.min(readingSince + longestPreparationMs, endOfDay(booked.tag));
     const result = await withdraw(conn, route.asset, senden, destination, route.network, latest);
     const isRefused = !result.ok && !result.isUnclear;
-    await settle(isRefused ? before : { ...booked, letzteAuszahlungTs: now() });
+    // With its new name, only readings from now on can show it: others may have seen an earlier payment arrive.
+    await settle(isRefused ? before : withPayment(spent, { ...payment, ts: now() }));
     const text = outcomeText(result, decision, source, rate);
     logAnswer({ ts: now(), text, gut: result.ok });
     return { text, isError: !result.ok };

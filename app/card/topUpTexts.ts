@@ -1,6 +1,8 @@
 import { chainLabels } from '../engine/chainBalances.ts';
 import { exchangeDisplayNames } from '../engine/labels.ts';
 import { formatCardAmount } from './amounts.ts';
+import { waitsUntil } from './arrival.ts';
+import type { CardRecords } from './cardStore.ts';
 import type { CardRate } from './conversion.ts';
 import type { DueTopUp } from './decision.ts';
 import type { TopUpCandidate } from './source.ts';
@@ -21,7 +23,17 @@ export const noRate =
 export const otherWindow = 'In einem anderen Fenster läuft gerade eine Aufbuchung.';
 
 const unclearText = (reason: string): string =>
-  `Aufbuchen unklar — ${reason}. Sieh im Auszahlungsverlauf der Börse nach; bis dahin zählt der Betrag als gesendet.`;
+  `Aufbuchen unklar — ${reason}. Sieh im Auszahlungsverlauf der Börse nach; bis dahin zählt der Betrag als gesendet, höchstens einen Tag lang.`;
+
+const timeOfDay = new Intl.DateTimeFormat('de-DE', { timeStyle: 'short' });
+
+/** Why the automation pays nothing; nothing when it does not wait. */
+export function waitText(records: CardRecords, now = Date.now()): string | undefined {
+  const until = waitsUntil(records, now);
+  if (!until) return undefined;
+  const isToday = new Date(until).toDateString() === new Date(now).toDateString();
+  return `Die letzte Aufbuchung ist auf der Karte noch nicht zu sehen. Die Automatik wartet darauf, höchstens bis ${isToday ? 'heute' : 'morgen'} um ${timeOfDay.format(until)} Uhr.`;
+}
 
 export const noAnswer = unclearText('von der Börse liegt keine Antwort vor');
 

@@ -21,8 +21,15 @@ test('a request and its answer pass unchanged, but nothing of the page goes out 
   const received: unknown[] = [];
   const upstream = await listen(
     http.createServer((request, response) => {
-      const { host, cookie, 'x-api-sign': sign, 'content-length': length } = request.headers;
-      received.push({ method: request.method, url: request.url, host, cookie, sign, length });
+      const { host, cookie, origin, referer, 'x-api-sign': sign, 'content-length': length } = request.headers;
+      received.push({
+        method: request.method,
+        url: request.url,
+        host,
+        page: [cookie, origin, referer],
+        sign,
+        length,
+      });
       response.writeHead(403, {
         'x-limit': '7',
         'set-cookie': 'a=b',
@@ -38,7 +45,13 @@ test('a request and its answer pass unchanged, but nothing of the page goes out 
     '/proxy/bybit/v5//order%20s/?b=%2F&a=1?',
     {
       method: 'DELETE',
-      headers: { cookie: 'secret=1', 'X-Api-Sign': 'abc', 'transfer-encoding': 'chunked' },
+      headers: {
+        cookie: 'secret=1',
+        origin: 'http://a.test',
+        referer: 'http://a.test/',
+        'X-Api-Sign': 'abc',
+        'transfer-encoding': 'chunked',
+      },
     },
     '{"ö":1}',
   );
@@ -47,7 +60,7 @@ test('a request and its answer pass unchanged, but nothing of the page goes out 
       method: 'DELETE',
       url: '/base/v5//order%20s/?b=%2F&a=1?',
       host: new URL(upstream).host,
-      cookie: undefined,
+      page: [undefined, undefined, undefined],
       sign: 'abc',
       length: '8',
     },

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { type ConnectionDraft, connectExchange } from '../../engine/connectionChanges.ts';
 import { exchangeCatalogue } from '../../engine/exchangeCatalogue.ts';
 import { Button } from '../Button.tsx';
+import { onEnter } from '../onEnter.ts';
 import { SecretField } from '../SecretField.tsx';
 import { OutcomeText, useAction } from '../useAction.tsx';
 import { ExchangeSuggestion } from './ExchangeSuggestion.tsx';
@@ -39,6 +40,10 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
       return result;
     });
 
+  const onKeyDown = onEnter(() => {
+    if (!isBusy) void save();
+  });
+
   return (
     <section className="card form">
       <h2>Neue Verbindung</h2>
@@ -59,6 +64,7 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
         <input
           placeholder="z. B. Binance Spot Hauptkonto"
           value={draft.label}
+          onKeyDown={onKeyDown}
           onChange={({ target }) => edit({ label: target.value })}
         />
       </label>
@@ -69,6 +75,7 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
           autoCapitalize="off"
           spellCheck={false}
           value={draft.apiKey}
+          onKeyDown={onKeyDown}
           onChange={({ target }) => edit({ apiKey: target.value })}
         />
       </label>
@@ -78,6 +85,7 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
           id="api-secret"
           toggleLabel="Secret anzeigen oder verbergen"
           value={draft.apiSecret}
+          onKeyDown={onKeyDown}
           onChange={(apiSecret) => edit({ apiSecret })}
         />
       </div>
@@ -89,6 +97,7 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
             placeholder={`Bei der ${option.label}-API-Erstellung vergebene Passphrase`}
             toggleLabel="Passphrase anzeigen oder verbergen"
             value={draft.passphrase}
+            onKeyDown={onKeyDown}
             onChange={(passphrase) => edit({ passphrase })}
           />
         </div>

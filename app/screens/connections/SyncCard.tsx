@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { deviceSync } from '../../engine/deviceSync.ts';
 import { checkSyncPassword } from '../../engine/syncPassword.ts';
 import { Button } from '../Button.tsx';
+import { onEnter } from '../onEnter.ts';
 import { SecretField } from '../SecretField.tsx';
 import { Sign } from '../Sign.tsx';
 import { OutcomeText, useAction } from '../useAction.tsx';
@@ -28,6 +29,8 @@ export function SyncCard({ isSyncOn, onChange }: Props) {
         ? 'Verbindungen vom anderen Gerät übernommen.'
         : 'Sync aktiv — aktueller Stand hochgeladen.';
     });
+
+  const canEnable = !isBusy && password.trim().length >= 6;
 
   const syncNow = () =>
     run('Sync fehlgeschlagen.', async () => {
@@ -78,6 +81,9 @@ export function SyncCard({ isSyncOn, onChange }: Props) {
             placeholder="Sync-Passwort — vier eigene Wörter, überall gleich"
             toggleLabel="Passwort anzeigen oder verbergen"
             value={password}
+            onKeyDown={onEnter(() => {
+              if (canEnable) void enable();
+            })}
             onChange={setPassword}
           />
           {password && <PasswordHint password={password} />}
@@ -86,11 +92,7 @@ export function SyncCard({ isSyncOn, onChange }: Props) {
             zurücksetzen — auf dem Server liegt nur Chiffretext.
           </p>
           <div className="actions">
-            <Button
-              className="primary"
-              disabled={isBusy || password.trim().length < 6}
-              onClick={() => void enable()}
-            >
+            <Button className="primary" disabled={!canEnable} onClick={() => void enable()}>
               {isBusy ? 'Aktiviere…' : 'Sync aktivieren'}
             </Button>
           </div>

@@ -76,6 +76,14 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     await page.getByRole('button', { name: 'Stand aktualisieren' }).click();
     await page.getByText('Letzte Aufbuchung ist noch unterwegs').waitFor();
 
+    for (const [typed, counts] of [
+      ['1.500', '1500'],
+      ['1.5', '1,5'],
+    ] as const) {
+      await page.getByLabel('Max. pro Tag (€)').fill(typed);
+      await page.getByLabel('Max. pro Tag (€)').blur();
+      expect(await page.getByLabel('Max. pro Tag (€)').inputValue()).toBe(counts);
+    }
     await page.getByLabel('Max. pro Tag (€)').fill('');
     await tab(page, 'Dashboard').click();
     await tab(page, 'Karte').click();
@@ -151,7 +159,9 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
       return logOf(page).allInnerTexts();
     }
     const unclear = [
-      expect.stringMatching(/Aufbuchen unklar — .*bis dahin zählt der Betrag als gesendet\.$/),
+      expect.stringMatching(
+        /Aufbuchen unklar — .*bis dahin zählt der Betrag als gesendet, höchstens einen Tag lang\.$/,
+      ),
     ];
     expect(await logAfterReload()).toEqual(unclear);
 
@@ -201,6 +211,53 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
       .getByText(/prüft die App alle 10 Minuten selbsttätig, solange der Tab „Karte“ ausgewählt/)
       .waitFor();
   });
+
+  test.for<[string, Fault?]>([['clear'], ['lost', { instead: 'lose', path: 'withdraw' }]])(
+    'after a payment with a %s answer, the automation pays again only when the card was filled',
+    async ([, fault], { expect, onTestFinished }) => {
+      const { world, open } = await startTallora(onTestFinished);
+      const { accounts, card, faults, withdrawals } = world.state;
+      accounts.bybit!.wallets.spot = { USDC: 5000 };
+      faults.bybit = fault;
+      const page = await open([accounts.bybit!]);
+      await page.evaluate((evm) => {
+        // Without a cool-down, the next payment could follow at once.
+        const settings = {
+          bleap_evm: evm,
+          bleap_trocken: '0',
+          bleap_auto: '1',
+          bleap_cfg: '{"sperrfristMin":0}',
+        };
+        for (const [key, text] of Object.entries(settings)) localStorage.setItem(key, text);
+      }, card.evm);
+      await page.reload();
+      await tab(page, 'Karte').click();
+      const waits = page.getByText(
+        /^Die letzte Aufbuchung ist auf der Karte noch nicht zu sehen\. Die Automatik wartet darauf, höchstens bis (heute|morgen) um \d\d:\d\d Uhr\.$/,
+      );
+      await waits.waitFor();
+      await logOf(page).first().waitFor();
+
+      const other = await page.context().newPage();
+      await other.goto(page.url());
+      await page.reload();
+      for (const window of [page, other]) {
+        await tab(window, 'Karte').click();
+        await window.getByText('80,00 EUR').waitFor();
+        await window.waitForLoadState('networkidle');
+      }
+      expect(withdrawals).toHaveLength(1);
+      expect(await page.getByRole('button', { name: sendLabel }).isEnabled()).toBe(true);
+
+      card.tokens.base.USDC = 255.2;
+      await other.getByRole('button', { name: 'Stand aktualisieren' }).click();
+      await waits.waitFor({ state: 'detached' });
+      card.tokens.base.USDC = 0;
+      await page.evaluate(`dispatchEvent(new Event('focus'))`);
+      await expect.poll(() => withdrawals, { timeout: 30_000 }).toHaveLength(2);
+      await waits.waitFor();
+    },
+  );
 
   test('nobody is led to an exchange that the app cannot withdraw from', async ({
     expect,

@@ -46,8 +46,10 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     const { key, secret, passphrase } = world.state.accounts.bitget!;
     await page.getByLabel('API-Key').fill(key);
     await page.getByRole('textbox', { name: 'API-Secret' }).fill(secret);
-    await press(page, 'Verbindung speichern + testen');
+    await page.keyboard.press('Enter');
     await page.getByText('Bitget benötigt zusätzlich die API-Passphrase.').waitFor();
+    // Browsers offer to save what stands in a form.
+    expect(await page.locator('form').count()).toBe(0);
     await page.getByPlaceholder('Bei der Bitget-API-Erstellung vergebene Passphrase').fill(passphrase!);
 
     await page.evaluate(`Storage.prototype.setItem = () => { throw new Error('Der Speicher ist voll.') }`);
@@ -94,7 +96,7 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     const phone = await open([], 390);
     await tab(phone, 'Verbindungen').click();
     await phone.getByRole('textbox', { name: 'Sync-Passwort' }).fill(password);
-    await press(phone, 'Sync aktivieren');
+    await phone.keyboard.press('Enter');
     // The button is gone, so its message has the focus.
     await phone.locator('p:focus', { hasText: 'Verbindungen vom anderen Gerät übernommen.' }).waitFor();
     await connect(phone, bitget!);

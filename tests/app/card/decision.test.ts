@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { amountOfSetting } from '../../../app/card/amounts.ts';
 import { decideFromEuros } from '../../../app/card/conversion.ts';
 import type { TopUpConfig } from '../../../app/card/decision.ts';
 import { emptyHistory, todayUtc } from '../../../app/card/history.ts';
@@ -35,7 +36,7 @@ const cases: Record<string, Case> = {
   'four decimals': { euros: 99.99, is: [232.0116, 232.0116, 232.5116] },
   'enough on the card': {
     euros: 100,
-    is: 'Stand 116.00 liegt über dem Mindeststand 116.00 — nichts zu tun.',
+    is: 'Stand 100,00 € liegt über dem Mindeststand 100 € — nichts zu tun.',
   },
   'the last one just left': {
     history: { letzteAuszahlungTs: now - 10.5 * 60_000 },
@@ -44,29 +45,29 @@ const cases: Record<string, Case> = {
   'all of it waits for conversion': {
     euros: 50,
     unconverted: 300,
-    is: 'Bei Bleap liegen schon 300.00 unumgewandelt — das deckt die fehlenden 290.00. Wandle sie in der Bleap-App in Euro um; nachgefüllt wird erst danach wieder.',
+    is: 'Bei Bleap liegen schon 300,00 USDC unumgewandelt — das deckt die fehlenden 250,00 €. Wandle sie in der Bleap-App in Euro um; nachgefüllt wird erst danach wieder.',
   },
   'enough of it waits for conversion': {
     euros: 50,
     unconverted: 100,
-    is: 'Bei Bleap liegen schon 100.00 unumgewandelt. Wandle sie in der Bleap-App in Euro um; nachgefüllt wird erst danach wieder.',
+    is: 'Bei Bleap liegen schon 100,00 USDC unumgewandelt. Wandle sie in der Bleap-App in Euro um; nachgefüllt wird erst danach wieder.',
   },
   'too little waits for conversion': { euros: 50, unconverted: 20, is: [270, 270, 270.5] },
   'less than the exchange sends': {
     euros: 295,
     exchange: 'bitget',
     settings: { mindest: 299 },
-    is: 'Es fehlen nur 5.80 — die Börse zahlt erst ab 10 aus. Warten ist billiger als die Gebühr.',
+    is: 'Es fehlen nur 5,00 € — die Börse zahlt erst ab 10,00 USDC aus. Warten ist billiger als die Gebühr.',
   },
   'more than the limit of one': {
-    euros: 0,
-    settings: { maxJeAuszahlung: 300 },
-    is: 'Diese Aufbuchung kostet 348.50 (348.00 für die Karte plus 0.5 Gebühr) — dein Limit je Aufbuchung liegt bei 348. Erhöhe es auf mindestens 349.',
+    settings: { maxJeAuszahlung: 200 },
+    is: 'Diese Aufbuchung kostet 255,70 USDC (255,20 USDC für die Karte plus 0,50 USDC Gebühr) — dein Limit je Aufbuchung liegt bei 200 €. Erhöhe es auf mindestens 221 €.',
   },
+  'no more than the advised limit': { settings: { maxJeAuszahlung: 221 }, is: [255.2, 255.2, 255.7] },
   'more than is left for today': {
     euros: 0,
     history: { tag: today, summeHeute: 500 },
-    is: 'Diese Aufbuchung kostet 348.50 (348.00 für die Karte plus 0.5 Gebühr), heute sind aber nur noch 312.00 von 812 übrig. Erhöhe „Max. pro Tag“ auf mindestens 849.',
+    is: 'Diese Aufbuchung kostet 348,50 USDC (348,00 USDC für die Karte plus 0,50 USDC Gebühr), heute sind aber nur noch 268,97 € von 700 € übrig. Erhöhe „Max. pro Tag“ auf mindestens 732 €.',
   },
   'yesterday does not count': {
     euros: 0,
@@ -76,7 +77,7 @@ const cases: Record<string, Case> = {
   'too little at the exchange': {
     euros: 50,
     frei: 100,
-    is: 'Auf der Börse sind nur 100.00 USDC frei, gebraucht werden 290.50.',
+    is: 'Auf der Börse sind nur 100,00 USDC frei, gebraucht werden 290,50 USDC.',
   },
   'settings that contradict each other': {
     settings: { mindest: 301 },
@@ -181,7 +182,7 @@ describe('source', () => {
     expect(chooseTopUpSource(balances, connections, 100, 300)?.conn.id).toBe('rich');
   });
 
-  test('real money comes only from an exchange that can be asked for it', () => {
+  test('an exchange that can be asked for money comes first, in a dry run too', () => {
     const connections = ['bitget', 'bybit'].map((id) => connection(id, { exchange: id }));
     const usdc = { asset: 'USDC', free: 600, total: 600, locked: 0, walletType: 'spot' as const };
     const balances = connections.map(({ id, exchange }) => ({
@@ -202,9 +203,25 @@ describe('source', () => {
       return plan.source?.conn.id;
     };
     expect([payer(true), payer(false), payer(false, connections.slice(0, 1))]).toEqual([
-      'bitget',
+      'bybit',
       'bybit',
       undefined,
     ]);
+    expect(payer(true, connections.slice(0, 1))).toBe('bitget');
   });
+});
+
+test.each([
+  ['', 0],
+  ['12,5', 12.5],
+  ['12.5', 12.5],
+  ['1.500', 1500],
+  ['1.234.567,5', 1_234_567.5],
+  ['0.500', 0.5],
+  ['0,500', 0.5],
+  ['1,500', 1.5],
+  ['1.5000', 1.5],
+  ['1.50.000', NaN],
+])('"%s" in a field for euros is %d', (text, amount) => {
+  expect(amountOfSetting(text)).toBe(amount);
 });

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { createBookings } from '../../../app/card/bookings.ts';
 import { createCardStore } from '../../../app/card/cardStore.ts';
-import { emptyHistory, todayUtc } from '../../../app/card/history.ts';
+import { emptyHistory, todayUtc, type TopUpHistory } from '../../../app/card/history.ts';
 import { topUpRoutes } from '../../../app/card/routes.ts';
 import { createTopUp } from '../../../app/card/topUp.ts';
 import { withdrawViaAdapter } from '../../../app/card/withdrawal.ts';
@@ -12,7 +12,7 @@ import type { Fault } from '../../world/state.ts';
 
 const route = topUpRoutes.bybit!.find(({ network }) => network === 'BASE')!;
 const decision = { handeln: true, senden: 255.2, ankommend: 255.2, fee: 0.5, belastung: 255.7 } as const;
-const before = { letzteAuszahlungTs: 1, tag: todayUtc(), summeHeute: 100 };
+const before: TopUpHistory = { letzteAuszahlungTs: 1, tag: todayUtc(), summeHeute: 100, unterwegs: [] };
 
 const sent =
   '255,20 USDC unterwegs von Bybit über Base (gesendet 255,20, Gebühr 0,50). Gerechnet mit Kurs 1,16 USDC/€ (Binance) — entspricht 220,00 €.';
@@ -45,7 +45,9 @@ const unclear = Object.entries(unclearAnswers).map(([code, text]): [string, Case
   {
     fault: { ...answer(Number(code), text), isCarriedOut: true },
     logs: expect.stringMatching(
-      new RegExp(`^Aufbuchen unklar — bybit .*${text}.*\\. Sieh im Auszahlungsverlauf der Börse nach; `),
+      new RegExp(
+        `^Aufbuchen unklar — bybit .*${text}.*\\. Sieh im Auszahlungsverlauf der Börse nach; bis dahin zählt der Betrag als gesendet, höchstens einen Tag lang\\.$`,
+      ),
     ),
     isBooked: true,
     withdrawals: 1,
@@ -145,7 +147,7 @@ test.each([...Object.entries(cases), ...unclear])(
     let onDisk = emptyHistory;
     const disk = {
       read: async () => onDisk,
-      write: async (history: typeof before) => void (onDisk = history),
+      write: async (history: TopUpHistory) => void (onDisk = history),
     };
     const topUp = createTopUp({
       store,
@@ -169,7 +171,9 @@ test.each([...Object.entries(cases), ...unclear])(
       { ts: expect.any(Number), text: logs, gut: /unterwegs|Nichts bewegt/.test(log[0]!.text) },
     ]);
     expect(state.withdrawals).toHaveLength(withdrawals);
-    const booked = { ...before, letzteAuszahlungTs: expect.any(Number), summeHeute: 355.7 };
+    const ts = history.letzteAuszahlungTs;
+    const unterwegs = isDryRun ? [] : [{ ts, an: address, mindest: 100, kurs: 1.16 }];
+    const booked = { letzteAuszahlungTs: ts, tag: before.tag, summeHeute: 355.7, unterwegs };
     expect(history).toEqual(isBooked ? booked : before);
     // The cool-down begins with the answer.
     expect(log[0]!.ts - history.letzteAuszahlungTs < 100).toBe(isBooked);

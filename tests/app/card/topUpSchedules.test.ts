@@ -34,6 +34,8 @@ class Device {
   lockedBy: Session | undefined;
   areNodesDown = false;
   isRough: boolean;
+  /** The exchange looks at payments for hours. Only the automation pays then: the user may do so again. */
+  isSlow: boolean;
   euros = 80;
   unconverted = 0;
   underway: { amount: number; arrival: number }[] = [];
@@ -48,6 +50,7 @@ class Device {
   constructor(seed: number) {
     this.#seed = seed;
     this.isRough = seed % 5 > 0;
+    this.isSlow = seed % 4 === 0;
     // In some of them midnight passes.
     this.#time = Date.UTC(2026, 0, 1, 23, seed % 3 ? 0 : 59);
     const stored = { bleap_cfg: JSON.stringify(config), bleap_auto: '1', bleap_trocken: '0' };
@@ -113,8 +116,9 @@ class Device {
     const spent = (this.spentPerDay.get(day) ?? 0) + amount + 0.5;
     if (spent > config.maxProTag * rate) this.faults.push(`${spent} sent on ${day}`);
     this.spentPerDay.set(day, spent);
-    // Within the cool-down, which may have begun two minutes before the request.
-    this.underway.push({ amount, arrival: requestedAt + (1 + this.random(27)) * minuteMs });
+    // Within the cool-down, which may have begun two minutes before the request, or within the automation's wait.
+    const longest = this.isSlow ? 23 * 60 : 27;
+    this.underway.push({ amount, arrival: requestedAt + (1 + this.random(longest)) * minuteMs });
     this.pass(0);
     this.sent += 1;
   }
@@ -245,11 +249,11 @@ type Action = (window: Window, device: Device) => void;
 
 const calmActions: Action[] = [
   ({ tab }) => void tab.runAutoCheck(),
-  ({ tab }) => void tab.topUpNow(tab.plan()),
+  ({ tab }, { isSlow }) => void (isSlow || tab.topUpNow(tab.plan())),
   (window) => window.changeTab(),
   (window) => window.hear(),
   (_, device) => device.pass(device.pick([0.2, 2, 10, 31])),
-  (_, device) => device.pass(device.pick([0.2, 2, 10, 31])),
+  (_, device) => device.pass(device.pick([0.2, 2, 10, device.isSlow ? 300 : 31])),
   (_, device) => void (device.written = new Map(device.texts)),
   // The user converts what has arrived, and spends it.
   (_, device) => {
