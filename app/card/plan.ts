@@ -1,5 +1,6 @@
 import { hasAdapter } from '../engine/adapters.ts';
 import type { CardBalance } from '../engine/cardBalance.ts';
+import { withoutKept } from '../engine/keptBalances.ts';
 import type { BalanceSnapshot, ConnectionRecord } from '../engine/records.ts';
 import type { CardRecords } from './cardStore.ts';
 import { type CardRate, decideFromEuros } from './conversion.ts';
@@ -27,11 +28,9 @@ export function planTopUp(
   rate: CardRate,
   now: number,
 ): TopUpPlan {
-  // An earlier balance may have been spent since.
-  const readBalances = balances.filter(({ unread }) => !unread);
   // A dry run compares all exchanges. Real money leaves only those with an adapter.
   const payers = isDryRun ? connections : connections.filter(({ exchange }) => hasAdapter(exchange));
-  const source = chooseTopUpSource(readBalances, payers, card?.eure, config.soll);
+  const source = chooseTopUpSource(withoutKept(balances), payers, card?.eure, config.soll);
   if (!source || !card) return { source };
   return { source, decision: decideFromEuros(card, config, source, rate, history, now) };
 }

@@ -1,4 +1,10 @@
-import { type DisplayCurrency, displayCurrencies, formatMoney, formatPercent } from '../../engine/formats.ts';
+import {
+  type DisplayCurrency,
+  displayCurrencies,
+  formatMoney,
+  formatPercent,
+  formatTime,
+} from '../../engine/formats.ts';
 import type { BalanceSnapshot } from '../../engine/records.ts';
 import { totalChange, type ValuedAsset } from '../../engine/valuation.ts';
 import { Button } from '../Button.tsx';
@@ -64,8 +70,8 @@ function Change({ change }: { change: number | undefined }) {
   );
 }
 
+/** What could not be read at all has no time. */
 function updateTime(balances: BalanceSnapshot[]): string {
-  const newest = balances.find(({ unread }) => unread !== 'kept') ?? balances[0];
-  if (!newest) return '—';
-  return new Date(newest.fetchedAt).toLocaleTimeString('de-DE', { hour: '2-digit', minute: '2-digit' });
+  const shown = balances.find(({ unread }) => !unread) ?? balances.find(({ unread }) => unread === 'kept');
+  return shown ? formatTime(shown.fetchedAt) : '—';
 }
