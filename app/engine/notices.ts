@@ -18,13 +18,16 @@ export function connectionNotices(
     const { connectionId, exchange, unread } = snapshot;
     const sentences =
       unread === 'kept' ? [keptAccount(snapshot)] : [reasonOf(snapshot), ...keptWallets(snapshot)];
-    const text = sentences.filter(Boolean).join('. ');
+    const text = sentences.filter(Boolean).map(withFullStop).join(' ');
     const label = connections.find(({ id }) => id === connectionId)?.label ?? exchange;
-    return text ? [{ connectionId, text: `${label}: ${text}.` }] : [];
+    return text ? [{ connectionId, text: `${label}: ${text}` }] : [];
   });
 }
 
-const shownFrom = (reason: string, moment: string) => `${reason} — angezeigt wird der Stand ${moment}`;
+const withFullStop = (text: string) => (text.endsWith('.') ? text : `${text}.`);
+
+const shownFrom = (reason: string, moment: string) =>
+  `${reason}${reason.endsWith('.') ? ' Angezeigt' : ' — angezeigt'} wird der Stand ${moment}`;
 
 /** One of its wallets may have been silent before. */
 function keptAccount(snapshot: BalanceSnapshot): string {
@@ -52,7 +55,7 @@ function reasonOf({ unread, keptBecause, errors = [] }: BalanceSnapshot): string
   if ((keptBecause ?? unread) === 'silent') return silent;
   // A key that is refused for the main wallet is refused for all others, too.
   const told = unread ? errors.slice(0, 1) : errors;
-  return told.map(withoutAddress).join('; ').replace(/\.$/, '');
+  return told.map(withoutAddress).join('; ');
 }
 
 /** The exchange's own words, without the adapter's id and what was asked. */

@@ -42,11 +42,13 @@ export function PortfolioPanel(props: Props) {
       </div>
       <p className={total === undefined ? 'total muted' : 'total'}>{formatMoney(total, currency)}</p>
       <div className="portfolio-state">
-        <Change change={total === undefined ? undefined : totalChange(assets, total)} />
-        <span className="muted">·</span>
-        <span className="muted">
-          {loading ? 'wird aktualisiert…' : `Aktualisiert ${updateTime(balances)}`}
-        </span>
+        <div>
+          <Change change={total === undefined ? undefined : totalChange(assets, total)} />
+          <span className="muted">·</span>
+          <span className="muted">
+            {loading ? 'wird aktualisiert…' : `Aktualisiert ${updateTime(balances)}`}
+          </span>
+        </div>
         <Button
           className={loading ? 'plain refresh turning' : 'plain refresh'}
           title="Jetzt aktualisieren"

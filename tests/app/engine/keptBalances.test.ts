@@ -132,6 +132,10 @@ test.each<[changes: Partial<BalanceSnapshot>, text: string]>([
     { unread: 'kept', keptBecause: 'refused', errors: ['htx {"err-msg":"GET /v1 was not signed."}'] },
     '{"err-msg":"GET /v1 was not signed."} — angezeigt wird der Stand vom 03.01.26, 05:00 Uhr.',
   ],
+  [
+    { unread: 'kept', keptBecause: 'refused', errors: ['okx {"code":"50119"}. Siehe README.'] },
+    '{"code":"50119"}. Siehe README. Angezeigt wird der Stand vom 03.01.26, 05:00 Uhr.',
+  ],
   [{ unread: 'failed', errors: ['kraken GET /proxy/kraken/0 404 Not Found'] }, '404 Not Found.'],
   [
     { errors: ['Futures: no right.'], balances: [{ ...rowOf(earn), readAt: at(4) }] },
