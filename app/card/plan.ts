@@ -1,5 +1,6 @@
 import { hasAdapter } from '../engine/adapters.ts';
 import type { CardBalance } from '../engine/cardBalance.ts';
+import { withoutKept } from '../engine/keptBalances.ts';
 import type { BalanceSnapshot, ConnectionRecord } from '../engine/records.ts';
 import type { CardRecords } from './cardStore.ts';
 import { type CardRate, decideFromEuros } from './conversion.ts';
@@ -28,7 +29,7 @@ export function planTopUp(
   now: number,
 ): TopUpPlan {
   // An earlier balance may have been spent since.
-  const readBalances = balances.filter(({ unread }) => !unread);
+  const readBalances = withoutKept(balances);
   const chooseFrom = (payers: ConnectionRecord[]) =>
     chooseTopUpSource(readBalances, payers, card?.eure, config.soll);
   // Real money leaves only exchanges with an adapter. A dry run makes do with others where those hold nothing to send.

@@ -1,5 +1,5 @@
-import { messageOf, withoutSecrets, withoutWebPage } from './failures.ts';
-import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
+import { isSilence, messageOf, withoutSecrets, withoutWebPage } from './failures.ts';
+import type { AssetBalance, BalanceSnapshot, ConnectionRecord, UnreadReason, WalletType } from './records.ts';
 
 /** Reads the rows of one wallet. */
 type ReadPart = () => Promise<AssetBalance[]>;
@@ -15,7 +15,8 @@ export async function readParts(parts: Record<string, ReadPart>) {
   const failures: PartFailure[] = [];
   const readPart = async ([label, read]: [string, ReadPart]) => {
     try {
-      balances.push(...(await read()));
+      const rows = await read();
+      balances.push(...rows.map((row) => ({ ...row, wallet: label })));
     } catch (error) {
       failures.push({ label, error });
     }
@@ -28,7 +29,7 @@ const isMainWallet = ({ label }: PartFailure) => label === 'Spot' || label === '
 
 /**
  * The failures that the user must hear of. Accounts often lack a wallet or a permission for it, so most stay quiet,
- * but never that of the main wallet: without it a broken connection would look like an empty account.
+ * but never that of the main wallet, which comes first: without it a broken connection would look like an empty account.
  */
 export function reportedFailures(
   failures: PartFailure[],
@@ -37,30 +38,46 @@ export function reportedFailures(
 ): string[] {
   return failures
     .filter((failure) => isMainWallet(failure) || concernsCredentials.test(messageOf(failure.error)))
+    .toSorted((a, b) => Number(isMainWallet(b)) - Number(isMainWallet(a)))
     .map(({ label, error }) => `${label}: ${withoutSecrets(messageOf(error), connection)}`);
 }
 
 /** The main wallet decides, not whether any row came: an emptied account with one closed wallet is empty. */
-export function unreadAfter(failures: PartFailure[], refusesKey: RegExp): BalanceSnapshot['unread'] {
-  const messages = failures.filter(isMainWallet).map(({ error }) => messageOf(error));
-  if (messages.length === 0) return undefined;
-  return messages.some((message) => refusesKey.test(message)) ? 'refused' : 'failed';
+export function unreadAfter(failures: PartFailure[], refusesKey: RegExp): UnreadReason | undefined {
+  const errors = failures.filter(isMainWallet).map(({ error }) => error);
+  if (errors.length === 0) return undefined;
+  if (errors.some((error) => refusesKey.test(messageOf(error)))) return 'refused';
+  return errors.every(isSilence) ? 'silent' : 'failed';
 }
+
+/** The other wallets whose last rows still hold. One that refused may be closed. */
+export const silentWallets = (failures: PartFailure[]): string[] =>
+  failures.filter((failure) => !isMainWallet(failure) && isSilence(failure.error)).map(({ label }) => label);
 
 export function createSnapshot(
   connection: ConnectionRecord,
   balances: AssetBalance[],
   errors: string[],
-  unread?: BalanceSnapshot['unread'],
+  unread?: UnreadReason,
+  silent: string[] = [],
 ): BalanceSnapshot {
   return {
     connectionId: connection.id,
     exchange: connection.exchange,
     fetchedAt: new Date().toISOString(),
-    balances,
+    balances: withoutCopies(connection.exchange, balances),
     ...(errors.length > 0 && { errors: errors.map(withoutWebPage) }),
     ...(unread && { unread }),
+    ...(silent.length > 0 && { silentWallets: silent }),
   };
+}
+
+/** Binance lists what earns a second time: as a spot coin "LDUSDT". */
+export function withoutCopies(exchange: string, balances: AssetBalance[]): AssetBalance[] {
+  if (exchange !== 'binance') return balances;
+  const earning = balances.filter(({ walletType }) => walletType === 'earn');
+  const copies = new Set(earning.map(({ asset }) => `LD${asset}`));
+  return balances.filter(({ asset, walletType }) => walletType !== 'spot' || !copies.has(asset));
 }
 
 export const createRow = (

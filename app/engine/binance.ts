@@ -6,14 +6,15 @@ import {
   type PartFailure,
   readParts,
   reportedFailures,
+  silentWallets,
   unreadAfter,
 } from './balanceParts.ts';
-import { withoutSecrets } from './failures.ts';
+import { FailedAnswer, isStatusOfSilence, withoutSecrets } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord } from './records.ts';
 import { serviceUrl } from './serviceUrls.ts';
 import { timedFetch } from './timedFetch.ts';
 
-class BinanceError extends Error {
+class BinanceError extends FailedAnswer {
   /** The answer is a block page of the network in between, not Binance's own. */
   geoBlock = false;
 }
@@ -61,7 +62,8 @@ export async function fetchBinanceSnapshot(connection: ConnectionRecord): Promis
   if (failures.some(isBlocked)) {
     errors.push('Binance Futures/Earn am Web nicht abrufbar (Geoblock) — in der nativen App enthalten.');
   }
-  return createSnapshot(connection, balances.filter(isHolding), errors, unreadAfter(failures, refusesKey));
+  const unread = unreadAfter(failures, refusesKey);
+  return createSnapshot(connection, balances.filter(isHolding), errors, unread, silentWallets(failures));
 }
 
 /** Every parameter travels in the query, those of a POST as well. */
@@ -80,12 +82,14 @@ export async function signedBinanceRequest(
   });
   if (response.ok) return response.json();
 
+  const { status } = response;
   const body = await response.text();
-  const geoBlock = blockPage.test(body);
+  // A gateway that reaches nobody behind it answers with a page as well.
+  const geoBlock = blockPage.test(body) && !isStatusOfSilence(status);
   const reason = geoBlock
     ? 'vom Web-Proxy geblockt (Geoblock)'
     : withoutSecrets(body, connection, signature).slice(0, 180);
-  throw Object.assign(new BinanceError(`Binance ${path} ${response.status}: ${reason}`), { geoBlock });
+  throw Object.assign(new BinanceError(`Binance ${path} ${status}: ${reason}`, status), { geoBlock });
 }
 
 export const signBinanceQuery = (secret: string, query: string): string => hmac(query, secret, sha256);

@@ -1,4 +1,5 @@
 import { hmac, sha256 } from '../../marlix/base/crypto/hash.ts';
+import { AuthenticationError } from '../../marlix/base/errors.ts';
 import type { Dict } from '../../marlix/base/records.ts';
 import { safeNumber } from '../../marlix/base/support/readers.ts';
 import {
@@ -8,9 +9,10 @@ import {
   ownAmounts,
   readParts,
   reportedFailures,
+  silentWallets,
   unreadAfter,
 } from './balanceParts.ts';
-import { withoutSecrets } from './failures.ts';
+import { FailedAnswer, isSilence, withoutSecrets } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
 import { serviceUrl } from './serviceUrls.ts';
 import { timedFetch } from './timedFetch.ts';
@@ -69,8 +71,11 @@ export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise
       );
     },
   };
-  // Classic accounts refuse the question.
-  const settings: Dict | undefined = await read('/api/v3/account/settings').catch(() => undefined);
+  let isKindUnknown = false;
+  const settings: Dict | undefined = await read('/api/v3/account/settings').catch((error) => {
+    // Classic accounts refuse the question.
+    isKindUnknown = isSilence(error);
+  });
   const isUnified = settings?.accountMode === 'unified';
   const isHybrid = settings?.accountMode === 'hybrid';
 
@@ -78,13 +83,21 @@ export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise
     ...(!isUnified && classicParts),
     ...((isUnified || isHybrid) && unifiedParts),
     Earn: async () => {
-      const coins = listIn(await read('/api/v2/earn/account/assets').catch(() => []));
+      const coins = listIn(await read('/api/v2/earn/account/assets').catch(nothingIfRefused));
       return coins.map(({ coin, amount }) => createRow('earn', coin, 0, lenientNumber(amount)));
     },
   });
   void traceOverview(connection);
   const errors = reportedFailures(failures, concernsCredentials, connection);
-  return createSnapshot(connection, balances.filter(isHolding), errors, unreadAfter(failures, refusesKey));
+  const unread = unreadAfter(failures, refusesKey);
+  const silent = [...silentWallets(failures), ...(isKindUnknown ? Object.keys(unifiedParts) : [])];
+  return createSnapshot(connection, balances.filter(isHolding), errors, unread, silent);
+}
+
+/** Keys without the right to see the earnings are common. */
+function nothingIfRefused(error: unknown): [] {
+  if (isSilence(error)) throw error;
+  return [];
 }
 
 /** The `data` of the answer. */
@@ -94,7 +107,7 @@ export async function signedBitgetGet(
   parameters: Record<string, string> = {},
 ): Promise<any> {
   const { apiKey, apiSecret, passphrase } = connection;
-  if (!passphrase) throw new Error('Bitget: Passphrase fehlt (in Settings ergänzen)');
+  if (!passphrase) throw new AuthenticationError('Bitget: Passphrase fehlt (in Settings ergänzen)');
   const timestamp = `${Date.now()}`;
   const query = `${new URLSearchParams(parameters)}`;
   const requestPath = query ? `${path}?${query}` : path;
@@ -114,12 +127,13 @@ export async function signedBitgetGet(
     const body = withoutSecrets(await response.text(), connection, signature);
     // oxlint-disable-next-line no-console
     console.error('[Bitget]', path, response.status, body);
-    throw new Error(`Bitget ${path} ${response.status}: ${body}`);
+    throw new FailedAnswer(`Bitget ${path} ${response.status}: ${body}`, response.status);
   }
   const { code, msg, data }: Dict = await response.json();
   trace('←', path, 'code:', code, 'msg:', msg, 'data:', JSON.stringify(data, undefined, 2));
   if (!code || code === '00000') return data;
-  throw new Error(`Bitget ${path} ${code}: ${withoutSecrets(msg ?? 'unknown', connection, signature)}`);
+  const reason = withoutSecrets(msg ?? 'unknown', connection, signature);
+  throw new FailedAnswer(`Bitget ${path} ${code}: ${reason}`, response.status);
 }
 
 export const signBitgetPayload = (secret: string, payload: string): string =>

@@ -1,4 +1,4 @@
-import { AuthenticationError } from '../../marlix/base/errors.ts';
+import { AuthenticationError, BaseError, InvalidNonce, NetworkError } from '../../marlix/base/errors.ts';
 import { redact } from '../../marlix/base/redact.ts';
 import type { ConnectionRecord } from './records.ts';
 
@@ -13,6 +13,27 @@ export const withoutWebPage = (text: string): string =>
 /** Whether the exchange itself turned the key away. */
 export const isKeyRefused = (error: unknown): boolean =>
   error instanceof AuthenticationError && !webPage.test(error.message);
+
+/** An answer that is no success, to a request of the app's own clients. */
+export class FailedAnswer extends Error {
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    super(message);
+  }
+}
+
+/** With these, a service says that it cannot answer now. */
+export const isStatusOfSilence = (status: number): boolean =>
+  status >= 500 || status === 418 || status === 429;
+
+/** Whether nothing was answered, or only that this is not the moment: the same request may work soon. */
+export function isSilence(error: unknown): boolean {
+  if (error instanceof FailedAnswer) return isStatusOfSilence(error.status);
+  // A wrong clock is an answer, and the user can mend it.
+  return !(error instanceof BaseError) || (error instanceof NetworkError && !(error instanceof InvalidNonce));
+}
 
 /** The text as it may be shown and kept: without the connection's credentials and the request's signature. */
 export function withoutSecrets(text: string, connection: ConnectionRecord, signature?: string): string {

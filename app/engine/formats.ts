@@ -40,12 +40,15 @@ export function formatPercent(value: number | null | undefined): string {
 const time = new Intl.DateTimeFormat('de-DE', { timeStyle: 'short' });
 const dateAndTime = new Intl.DateTimeFormat('de-DE', { dateStyle: 'short', timeStyle: 'short' });
 
+const isSameDay = (moment: string, now: Date) => new Date(moment).toDateString() === now.toDateString();
+
+/** "14:05"; of another day, "03.01.26, 14:05". */
+export const formatTime = (moment: string, now = new Date()): string =>
+  (isSameDay(moment, now) ? time : dateAndTime).format(new Date(moment));
+
 /** "von 14:05 Uhr"; of another day, "vom 03.01.26, 14:05 Uhr". */
-export function formatMoment(moment: string, now = new Date()): string {
-  const date = new Date(moment);
-  const isToday = date.toDateString() === now.toDateString();
-  return `${isToday ? `von ${time.format(date)}` : `vom ${dateAndTime.format(date)}`} Uhr`;
-}
+export const formatMoment = (moment: string, now = new Date()): string =>
+  `${isSameDay(moment, now) ? 'von' : 'vom'} ${formatTime(moment, now)} Uhr`;
 
 export const formatShare = (percent: number): string => `${upToOneDecimal.format(percent)}%`;
 

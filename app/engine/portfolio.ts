@@ -1,5 +1,6 @@
 import { connectionStore } from './connectionStore.ts';
 import { deviceSync, isSyncEnabled } from './deviceSync.ts';
+import { keepLast } from './keptBalances.ts';
 import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
 import { createRunOrder } from './runOrder.ts';
 import { fetchConnectionSnapshot } from './snapshots.ts';
@@ -34,14 +35,6 @@ export function createPortfolio() {
     return kept.length === balances.length ? balances : kept;
   }
 
-  /** An earlier balance stands in for one that could not be read. */
-  function keepLast(newest: BalanceSnapshot): BalanceSnapshot {
-    const last = state.balances.find(({ connectionId }) => connectionId === newest.connectionId);
-    // Whoever connects a new key in place of a refused one would own everything twice.
-    const isKept = newest.unread === 'failed' && last && (!last.unread || last.unread === 'kept');
-    return isKept ? { ...last, errors: newest.errors, unread: 'kept' } : newest;
-  }
-
   async function refreshBalances(): Promise<void> {
     const { connections = [] } = state;
     const run = refreshes.start();
@@ -49,7 +42,7 @@ export function createPortfolio() {
     try {
       const balances = await Promise.all(connections.map(fetchConnectionSnapshot));
       if (!refreshes.deliver(run)) return;
-      change({ balances: existing(balances.map(keepLast)) });
+      change({ balances: keepLast(existing(balances), state.balances) });
       rememberBalances(state.balances);
     } finally {
       if (refreshes.isLatest(run)) change({ isRefreshing: false });

@@ -42,6 +42,10 @@ export interface AssetBalance {
   /** Never 0; below 0 for a debt. */
   total: number;
   walletType: WalletType;
+  /** The exchange's own wallet, where the app reads several one by one: a type may have more than one. */
+  wallet?: string;
+  /** When it was read, if its wallet gave no answer since. */
+  readAt?: string;
 }
 
 /** All that one fetch of a connection could read. */
@@ -52,12 +56,16 @@ export interface BalanceSnapshot {
   balances: AssetBalance[];
   /** Absent when nothing failed. */
   errors?: string[];
-  /**
-   * Set when the account's main wallet could not be read: the exchange refused the key, something else failed, or, after
-   * such a failure, the balance of an earlier fetch was kept.
-   */
-  unread?: 'refused' | 'failed' | 'kept';
+  /** Set when the account's main wallet could not be read, or, after such a failure, an earlier balance was kept. */
+  unread?: UnreadReason | 'kept';
+  /** Why an earlier balance was kept. */
+  keptBecause?: UnreadReason;
+  /** The other wallets that gave no answer. */
+  silentWallets?: string[];
 }
+
+/** The exchange refused the key, gave no answer, or answered something else. */
+export type UnreadReason = 'refused' | 'silent' | 'failed';
 
 /** What the user is told about something that they asked for. */
 export interface Outcome {

@@ -1,7 +1,7 @@
 import { readAdapterRows } from './adapterRows.ts';
 import { connectAdapter } from './adapters.ts';
 import { createSnapshot } from './balanceParts.ts';
-import { isKeyRefused, messageOf, withoutSecrets } from './failures.ts';
+import { isKeyRefused, isSilence, messageOf, withoutSecrets } from './failures.ts';
 import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
 
 export interface ConnectionTestResult {
@@ -15,6 +15,14 @@ const ownClients: Record<string, (connection: ConnectionRecord) => Promise<Balan
   binance: async (connection) => (await import('./binance.ts')).fetchBinanceSnapshot(connection),
   bitget: async (connection) => (await import('./bitget.ts')).fetchBitgetSnapshot(connection),
 };
+
+/** What the usual sites answer to a key of the European ones, which have hosts of their own. */
+const unknownKeys: Record<string, RegExp> = { okx: /"50119"/, bybit: /\b10003\b/ };
+
+const hintFor = (exchange: string, message: string): string =>
+  unknownKeys[exchange]?.test(message)
+    ? '. Konten der europäischen Seite brauchen eine Einstellung: siehe „European accounts“ im README.'
+    : '';
 
 const sharedForMs = 1000;
 const underway = new Map<string, { since: number; snapshot: Promise<BalanceSnapshot> }>();
@@ -40,8 +48,9 @@ async function fetchSnapshot(connection: ConnectionRecord): Promise<BalanceSnaps
   try {
     return await fetchFrom(connection);
   } catch (error) {
-    const unread = isKeyRefused(error) ? 'refused' : 'failed';
-    return createSnapshot(connection, [], [withoutSecrets(messageOf(error), connection)], unread);
+    const unread = isKeyRefused(error) ? 'refused' : isSilence(error) ? 'silent' : 'failed';
+    const message = withoutSecrets(messageOf(error), connection);
+    return createSnapshot(connection, [], [message + hintFor(connection.exchange, message)], unread);
   }
 }
 

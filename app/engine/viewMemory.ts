@@ -67,8 +67,13 @@ const isSnapshot = (entry: any) =>
   isText(entry?.connectionId) &&
   isText(entry.exchange) &&
   !Number.isNaN(Date.parse(entry.fetchedAt)) &&
-  isListOf(entry.balances, (row) => isText(row?.asset) && Number.isFinite(row.total)) &&
+  isListOf(entry.balances, isRow) &&
   isListOf(entry.errors ?? [], isText);
+
+const isRow = (row: any) =>
+  isText(row?.asset) &&
+  Number.isFinite(row.total) &&
+  (row.readAt === undefined || !Number.isNaN(Date.parse(row.readAt)));
 
 const isQuote = (entry: any) =>
   isText(entry?.asset) &&

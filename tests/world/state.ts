@@ -42,7 +42,7 @@ export interface Fault {
    * the block page of a network in between, a number is the status of the answer, an object is the answer itself.
    * "repeat" lets the request arrive twice, as from a client that has lost its connection.
    */
-  instead?: 'drop' | 'lose' | 'repeat' | 'html' | 401 | 500 | object;
+  instead?: 'drop' | 'lose' | 'repeat' | 'html' | 401 | 500 | 503 | object;
   /** The request is carried out before the answer in its place is sent. */
   isCarriedOut?: true;
   /** Strikes only requests whose path contains this text. */

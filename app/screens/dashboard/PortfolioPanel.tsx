@@ -1,4 +1,10 @@
-import { type DisplayCurrency, displayCurrencies, formatMoney, formatPercent } from '../../engine/formats.ts';
+import {
+  type DisplayCurrency,
+  displayCurrencies,
+  formatMoney,
+  formatPercent,
+  formatTime,
+} from '../../engine/formats.ts';
 import type { BalanceSnapshot } from '../../engine/records.ts';
 import { totalChange, type ValuedAsset } from '../../engine/valuation.ts';
 import { Button } from '../Button.tsx';
@@ -36,11 +42,13 @@ export function PortfolioPanel(props: Props) {
       </div>
       <p className={total === undefined ? 'total muted' : 'total'}>{formatMoney(total, currency)}</p>
       <div className="portfolio-state">
-        <Change change={total === undefined ? undefined : totalChange(assets, total)} />
-        <span className="muted">·</span>
-        <span className="muted">
-          {loading ? 'wird aktualisiert…' : `Aktualisiert ${updateTime(balances)}`}
-        </span>
+        <div>
+          <Change change={total === undefined ? undefined : totalChange(assets, total)} />
+          <span className="muted">·</span>
+          <span className="muted">
+            {loading ? 'wird aktualisiert…' : `Aktualisiert ${updateTime(balances)}`}
+          </span>
+        </div>
         <Button
           className={loading ? 'plain refresh turning' : 'plain refresh'}
           title="Jetzt aktualisieren"
@@ -64,8 +72,8 @@ function Change({ change }: { change: number | undefined }) {
   );
 }
 
+/** What could not be read at all has no time. */
 function updateTime(balances: BalanceSnapshot[]): string {
-  const newest = balances.find(({ unread }) => unread !== 'kept') ?? balances[0];
-  if (!newest) return '—';
-  return new Date(newest.fetchedAt).toLocaleTimeString('de-DE', { hour: '2-digit', minute: '2-digit' });
+  const shown = balances.find(({ unread }) => !unread) ?? balances.find(({ unread }) => unread === 'kept');
+  return shown ? formatTime(shown.fetchedAt) : '—';
 }

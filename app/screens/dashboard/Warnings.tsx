@@ -1,4 +1,4 @@
-import { formatMoment } from '../../engine/formats.ts';
+import { connectionNotices } from '../../engine/notices.ts';
 import type { BalanceSnapshot, ConnectionRecord } from '../../engine/records.ts';
 import { Sign } from '../Sign.tsx';
 
@@ -11,15 +11,7 @@ interface Props {
 
 /** What is missing from the figures, and why. */
 export function Warnings({ connections, balances, quoteFailure, withoutPair }: Props) {
-  const errors = balances.flatMap((snapshot) =>
-    (snapshot.errors ?? []).map((text) => ({ id: `${snapshot.connectionId} ${text}`, text })),
-  );
-  const kept = balances
-    .filter(({ unread }) => unread === 'kept')
-    .map(({ connectionId, fetchedAt }) => {
-      const label = connections.find(({ id }) => id === connectionId)?.label;
-      return { id: connectionId, text: `${label}: angezeigt wird der Stand ${formatMoment(fetchedAt)}.` };
-    });
+  const notices = connectionNotices(balances, connections);
   return (
     <>
       {quoteFailure && (
@@ -34,16 +26,11 @@ export function Warnings({ connections, balances, quoteFailure, withoutPair }: P
           Coins gibt es dort keinen Kurs, zu dem du verkaufen könntest.
         </p>
       )}
-      {errors.length > 0 && (
+      {notices.length > 0 && (
         <div className="notice">
-          {errors.map(({ id, text }) => (
-            <p key={id}>
+          {notices.map(({ connectionId, text }) => (
+            <p key={connectionId}>
               <Sign emoji="⚠️" /> {text}
-            </p>
-          ))}
-          {kept.map(({ id, text }) => (
-            <p key={id}>
-              <Sign emoji="ℹ️" /> {text}
             </p>
           ))}
         </div>

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { exchangeDisplayNames } from '../../engine/labels.ts';
 import { type AssetQuote, collectQuotes, withLastQuotes } from '../../engine/quotes.ts';
 import type { BalanceSnapshot } from '../../engine/records.ts';
 import { createRunOrder } from '../../engine/runOrder.ts';
@@ -12,7 +13,7 @@ import {
 
 interface Prices {
   quotes: AssetQuote[];
-  /** What could not be read, and why. */
+  /** Whose prices could not be read, or what else went wrong. */
   failure: string;
   withoutPair: string[];
   /** No price is known yet, but one may come any moment. */
@@ -45,7 +46,7 @@ export function useQuotes(balances: BalanceSnapshot[]): Prices {
       const withoutPair = assetsWithoutPair({ failed, unpriced }, balances);
       rememberQuotes(quotes);
       rememberWithoutPair(withoutPair);
-      const failure = failed.map(({ exchange, message }) => `${exchange}: ${message}`).join(' · ');
+      const failure = failed.map(({ exchange }) => exchangeDisplayNames[exchange] ?? exchange).join(', ');
       setPrices({ quotes, failure, withoutPair, isPending: false });
     }
 

@@ -174,9 +174,9 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     const page = await open([binance!, bitget!, bitpanda!]);
 
     await page
-      .getByText(/^⚠️ Kurse nicht abrufbar — binance: .*500\. Es gelten die letzten bekannten Kurse\.$/)
+      .getByText(/^⚠️ Kurse nicht abrufbar — Binance\. Es gelten die letzten bekannten Kurse\.$/)
       .waitFor();
-    await page.getByText(/^⚠️ onetrading .*401/).waitFor();
+    await page.getByText(/^⚠️ Mein bitpanda: 401 .*\.$/).waitFor();
     expect(await page.getByText('Ohne handelbares Paar').count()).toBe(0);
     expect(await rowsOf(page, /^Assets/)).toContain('BNB 4 — — Spot');
     await expectAccessible(page);
@@ -184,12 +184,13 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     // Nothing that could be read is not the same as nothing.
     Object.assign(world.state.faults, { binance: { instead: 500 }, cryptocom: { instead: 'html' } });
     const other = await open([binance!, cryptocom!, bitpanda!]);
-    await other.getByText('⚠️ cryptocom: keine lesbare Antwort der Börse').waitFor();
+    await other.getByText('⚠️ Mein cryptocom: keine lesbare Antwort der Börse.').waitFor();
     await other.getByText('Keine Balances gefunden.').waitFor();
+    await other.getByText('Aktualisiert —').waitFor();
     await shown(other, '—');
   });
 
-  test('what cannot be read keeps its last balance and price, unless the key was refused', async ({
+  test('what cannot be read keeps its last balance and price, and is told in one line', async ({
     onTestFinished,
   }) => {
     const { world, open } = await startTallora(onTestFinished);
@@ -201,26 +202,32 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     kraken!.wallets = { ...nothing, spot: { BTC: 0.1 } };
     const page = await open([binance!, bybit!, kraken!]);
     const refresh = () => page.getByRole('button', { name: 'Jetzt aktualisieren' }).click();
-    const linesOf = (name: string) =>
-      page.getByText(new RegExp(`^ℹ️ ${name}: angezeigt wird der Stand von \\d`));
+    const names = [binance!, bybit!, kraken!].map(({ exchange }) => `Mein ${exchange}`);
+    /** Waits until there is one line for each connection, and one for all prices. */
+    const lines = async (moment: string) => {
+      const said = `nicht erreichbar — angezeigt wird der Stand ${moment} Uhr\\.`;
+      for (const name of names) await page.getByText(new RegExp(`^⚠️ ${name}: ${said}$`)).waitFor();
+      await page
+        .getByText('⚠️ Kurse nicht abrufbar — Binance, Bybit, Kraken. Es gelten die letzten bekannten Kurse.')
+        .waitFor();
+      expect(await page.getByText('⚠️').count()).toBe(4);
+    };
     await shown(page, '11.344,83 €');
 
     await page.context().setOffline(true);
     await refresh();
-    for (const { exchange } of [binance!, bybit!, kraken!]) await linesOf(`Mein ${exchange}`).waitFor();
-    await page
-      .getByText(/^⚠️ Kurse nicht abrufbar — .*\. Es gelten die letzten bekannten Kurse\.$/)
-      .waitFor();
+    await lines('von \\d\\d:\\d\\d');
     await shown(page, '11.344,83 €');
     await expectAccessible(page);
 
-    // The server runs, but reaches nobody.
+    // On another day, the server runs, but reaches nobody.
+    await page.evaluate(`localStorage.setItem('tl_letzte_bestaende', localStorage
+      .getItem('tl_letzte_bestaende').replace(/"fetchedAt":"[^T]*/g, '"fetchedAt":"2026-01-03'))`);
     await page.context().setOffline(false);
     for (const name of Object.keys(services)) faults[name] = { instead: 'drop' };
     await page.reload();
-    await page.getByText('socket hang up').first().waitFor();
-    await linesOf('Mein bybit').waitFor();
-    await page.getByText('Kurse nicht abrufbar').waitFor();
+    await lines('vom 03\\.01\\.26, \\d\\d:\\d\\d');
+    await page.getByText(/^Aktualisiert 03\.01\.26, \d\d:\d\d$/).waitFor();
     await shown(page, '11.344,83 €');
     await tab(page, 'Karte').click();
     await page.getByText('Keine Quelle gefunden.').waitFor();
@@ -230,13 +237,74 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     await tab(page, 'Dashboard').click();
 
     for (const name of Object.keys(services)) faults[name] = undefined;
-    kraken!.key = 'another key';
     // An emptied account with a closed wallet is empty.
     binance!.wallets = nothing;
     faults.binance = { instead: 401, path: 'funding' };
     await refresh();
-    await shown(page, '1.000,00 €');
+    await shown(page, '6.172,41 €');
     expect(await page.getByText('angezeigt wird der Stand').count()).toBe(0);
+  });
+
+  test('a wallet that does not answer keeps its last rows, until it does', async ({ onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const { accounts, faults } = world.state;
+    const { binance, bitget } = accounts;
+    const nothing = { spot: {}, funding: {}, futures: {}, earn: {}, margin: {} };
+    binance!.wallets = { ...nothing, spot: { SOL: 40 }, earn: { USDT: 4500 } };
+    bitget!.wallets = { ...nothing, spot: { BTC: 0.1 }, futures: { USDC: 1160, USDT: 580 } };
+    const page = await open([binance!, bitget!]);
+    const refresh = () => page.getByRole('button', { name: 'Jetzt aktualisieren' }).click();
+    await shown(page, '15.724,14 €');
+
+    faults.binance = { instead: 503, path: 'simple-earn' };
+    faults.bitget = { instead: 'drop', path: 'mix/account' };
+    binance!.wallets.spot.SOL = 80;
+    await refresh();
+    await shown(page, '20.896,55 €');
+    const moment = '— angezeigt wird der Stand von \\d\\d:\\d\\d Uhr\\.$';
+    const earn = page.getByText(new RegExp(`^⚠️ Mein binance: Earn nicht erreichbar ${moment}`));
+    const futures = 'Futures USDT-M, Futures USDC-M|Futures USDC-M, Futures USDT-M';
+    await earn.waitFor();
+    await page.getByText(new RegExp(`^⚠️ Mein bitget: (${futures}) nicht erreichbar ${moment}`)).waitFor();
+    await expectAccessible(page);
+    await page.reload();
+    await refresh();
+    await earn.waitFor();
+    await shown(page, '20.896,55 €');
+    expect((await rowsOf(page, /^Assets/)).map((row) => row.split(' ')[0])).toEqual([
+      'SOL',
+      'BTC',
+      'USDT',
+      'USDC',
+    ]);
+
+    faults.binance = undefined;
+    binance!.wallets.earn = {};
+    await refresh();
+    await shown(page, '17.017,24 €');
+    expect(await earn.count()).toBe(0);
+  });
+
+  test('a refused key keeps its balance until another one shows it', async ({ onTestFinished }) => {
+    const { world, open } = await startTallora(onTestFinished);
+    const htx = world.state.accounts.htx!;
+    htx.wallets.spot = { USDC: 1160 };
+    const page = await open([htx]);
+    await shown(page, '1.000,00 €');
+
+    // The exchange answers a wrong clock like this, too.
+    htx.key = 'another-key';
+    await page.getByRole('button', { name: 'Jetzt aktualisieren' }).click();
+    const refusal = page.getByText(/^⚠️ Mein htx: .*Incorrect Access key/);
+    await refusal.getByText(/ — angezeigt wird der Stand von \d\d:\d\d Uhr\.$/).waitFor();
+    await shown(page, '1.000,00 €');
+
+    await tab(page, 'Verbindungen').click();
+    await connect(page, htx);
+    await tab(page, 'Dashboard').click();
+    await page.getByText(/^⚠️ Mein htx: [^—]*$/).waitFor();
+    await shown(page, '1.000,00 €');
+    expect(await rowsOf(page, /^Assets/)).toEqual([expect.stringMatching(/^USDC 1\.160 /)]);
   });
 
   test('after a crash, the app comes back with everything', async ({ onTestFinished }) => {

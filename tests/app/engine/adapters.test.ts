@@ -4,11 +4,16 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { collectQuotes } from '../../../app/engine/quotes.ts';
 import { rewriteApiUrlsToProxy } from '../../../app/engine/adapters.ts';
 import { phone } from '../../../app/engine/settings.ts';
-import { fetchAdapterSnapshot, fetchConnectionSnapshot } from '../../../app/engine/snapshots.ts';
+import {
+  fetchAdapterSnapshot,
+  fetchConnectionSnapshot,
+  testConnection,
+} from '../../../app/engine/snapshots.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { exchangeAdapters } from '../../../server/exchangeAdapters.ts';
 import { listen } from '../../server/loopback.ts';
+import { connectionOf, startWorldForEngine } from '../../world/engine.ts';
 import { connectionTo } from './services.ts';
 
 test('a real adapter reaches its exchange through the relay that the phone was built for', async () => {
@@ -111,4 +116,21 @@ test('an adapter gets the credentials, and its totals become rows', async () => 
     balances: [],
     errors: ['binance nicht unterstützt'],
   });
+});
+
+test.each([
+  ['okx', { code: '50119', msg: "API key doesn't exist", data: [] }, true],
+  ['okx', { code: '50113', msg: 'Invalid Sign', data: [] }, false],
+  ['bybit', { retCode: 10003, retMsg: 'API key is invalid.', result: {} }, true],
+  ['bybit', { retCode: 10004, retMsg: 'error sign!', result: {} }, false],
+])('%s, %j: a key that may be a European one is told so: %s', async (exchange, refusal, isTold) => {
+  const world = await startWorldForEngine();
+  onTestFinished(() => world.close());
+  world.state.faults[exchange] = { instead: refusal };
+  const { message } = await testConnection(connectionOf(world.state.accounts[exchange]!));
+  const words = Object.values(refusal)[1] as string;
+  expect(message).toContain(words);
+  expect(message.split(words)[1]).toMatch(
+    isTold ? /}\. Konten der europäischen Seite .* im README\.$/ : /}$/,
+  );
 });

@@ -6,6 +6,7 @@ import {
   formatMoney,
   formatPercent,
   formatPrice,
+  formatTime,
 } from '../../../app/engine/formats.ts';
 
 const noon = new Date(2026, 0, 3, 12);
@@ -23,6 +24,8 @@ test.each([
   [formatAmount(-1.23456), '-1,23456'],
   [formatAmount(2), '2'],
   [formatAmount(Number.NaN), '—'],
+  [formatTime(noon.toISOString(), noon), '12:00'],
+  [formatTime(noon.toISOString(), new Date(2026, 0, 4)), '03.01.26, 12:00'],
   [formatMoment(noon.toISOString(), noon), 'von 12:00 Uhr'],
   [formatMoment(noon.toISOString(), new Date(2026, 0, 4)), 'vom 03.01.26, 12:00 Uhr'],
   [formatPercent(0), '+0,00%'],

@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { UnreadReason } from '../../../app/engine/records.ts';
 import { fetchConnectionSnapshot, testConnection } from '../../../app/engine/snapshots.ts';
 import { connectionTo, playServices } from './services.ts';
 
@@ -41,6 +42,9 @@ test('Binance: four signed requests become the rows of four wallets', async () =
         { asset: 'BTC', free: '1.5', locked: '0.5' },
         { asset: 'ETH', free: '0.00', locked: '0.00' },
         { asset: 'ODD', free: 'none', locked: '1' },
+        // What earns is listed as a spot coin, too. Ether does not earn here.
+        { asset: 'LDSOL', free: '7', locked: '0' },
+        { asset: 'LDETH', free: '1', locked: '0' },
       ],
     },
     [funding]: [{ asset: 'USDT', free: '1', locked: '2', freeze: '0.5', withdrawing: '0.5' }],
@@ -56,10 +60,11 @@ test('Binance: four signed requests become the rows of four wallets', async () =
     exchange: 'binance',
     fetchedAt: expect.stringMatching(/Z$/),
     balances: [
-      { asset: 'BTC', free: 1.5, locked: 0.5, total: 2, walletType: 'spot' },
-      { asset: 'USDT', free: 2, locked: 2, total: 4, walletType: 'funding' },
-      { asset: 'USDT', free: 0, locked: -3.2, total: -3.2, walletType: 'futures' },
-      { asset: 'SOL', free: 0, locked: 7, total: 7, walletType: 'earn' },
+      { asset: 'BTC', free: 1.5, locked: 0.5, total: 2, walletType: 'spot', wallet: 'Spot' },
+      { asset: 'LDETH', free: 1, locked: 0, total: 1, walletType: 'spot', wallet: 'Spot' },
+      { asset: 'USDT', free: 2, locked: 2, total: 4, walletType: 'funding', wallet: 'Funding' },
+      { asset: 'USDT', free: 0, locked: -3.2, total: -3.2, walletType: 'futures', wallet: 'Futures' },
+      { asset: 'SOL', free: 0, locked: 7, total: 7, walletType: 'earn', wallet: 'Earn' },
     ],
   });
   for (const { url, headers } of requests) {
@@ -96,13 +101,13 @@ test('Bitget: accounts of every kind become rows', async () => {
   const { balances, errors } = await fetchConnectionSnapshot(connectionTo('bitget'));
   expect(errors).toBeUndefined();
   expect(balances.toSorted((a, b) => a.total - b.total)).toEqual([
-    { asset: 'ETH', free: 0, locked: -5, total: -5, walletType: 'futures' },
-    { asset: 'BTC', free: 1.5, locked: 0.5, total: 2, walletType: 'spot' },
-    { asset: 'SOL', free: 2, locked: 1, total: 3, walletType: 'margin' },
-    { asset: 'USDC', free: 7, locked: 0, total: 7, walletType: 'margin' },
-    { asset: 'USDC', free: 3, locked: 5, total: 8, walletType: 'margin' },
-    { asset: 'XRP', free: 0, locked: 12, total: 12, walletType: 'earn' },
-    { asset: 'USDT', free: 40, locked: 60, total: 100, walletType: 'futures' },
+    { asset: 'ETH', free: 0, locked: -5, total: -5, walletType: 'futures', wallet: 'Futures COIN-M' },
+    { asset: 'BTC', free: 1.5, locked: 0.5, total: 2, walletType: 'spot', wallet: 'Spot' },
+    { asset: 'SOL', free: 2, locked: 1, total: 3, walletType: 'margin', wallet: 'Cross-Margin' },
+    { asset: 'USDC', free: 7, locked: 0, total: 7, walletType: 'margin', wallet: 'Isolated-Margin' },
+    { asset: 'USDC', free: 3, locked: 5, total: 8, walletType: 'margin', wallet: 'Isolated-Margin' },
+    { asset: 'XRP', free: 0, locked: 12, total: 12, walletType: 'earn', wallet: 'Earn' },
+    { asset: 'USDT', free: 40, locked: 60, total: 100, walletType: 'futures', wallet: 'Futures USDT-M' },
   ]);
   for (const { url, headers } of requests) {
     const payload = `${headers.get('access-timestamp')}GET${url.replace('/proxy/bitget', '')}`;
@@ -133,11 +138,11 @@ test.each<[accountMode: string, wallets: string[]]>([
   const { balances, errors } = await fetchConnectionSnapshot(connectionTo('bitget'));
   expect(errors).toBeUndefined();
   const rows = [
-    { asset: 'BTC', free: 1, locked: 0, total: 1, walletType: 'spot' },
-    { asset: 'USDT', free: 6000, locked: 0, total: 6000, walletType: 'futures' },
-    { asset: 'ETH', free: 0, locked: -2, total: -2, walletType: 'futures' },
-    { asset: 'USDC', free: 3, locked: 1, total: 4, walletType: 'funding' },
-    { asset: 'SOL', free: 0, locked: 5, total: 5, walletType: 'earn' },
+    { asset: 'BTC', free: 1, locked: 0, total: 1, walletType: 'spot', wallet: 'Spot' },
+    { asset: 'USDT', free: 6000, locked: 0, total: 6000, walletType: 'futures', wallet: 'Unified' },
+    { asset: 'ETH', free: 0, locked: -2, total: -2, walletType: 'futures', wallet: 'Unified' },
+    { asset: 'USDC', free: 3, locked: 1, total: 4, walletType: 'funding', wallet: 'Funding' },
+    { asset: 'SOL', free: 0, locked: 5, total: 5, walletType: 'earn', wallet: 'Earn' },
   ];
   expect(balances).toEqual(rows.filter(({ walletType }) => wallets.includes(walletType)));
 });
@@ -183,8 +188,7 @@ interface Failure {
   passphrase?: string;
   answers: object;
   message: string;
-  /** Whether an earlier balance may stand in. */
-  unread?: 'refused' | 'failed';
+  unread?: UnreadReason;
 }
 
 const failures: Record<string, Failure> = {
@@ -197,13 +201,13 @@ const failures: Record<string, Failure> = {
     exchange: 'binance',
     answers: { ...emptyBinance, [spot]: errorPage(500, 'down') },
     message: 'Spot: Binance /api/v3/account 500: down',
-    unread: 'failed',
+    unread: 'silent',
   },
   'a lost connection is told': {
     exchange: 'binance',
     answers: {},
     message: 'Spot: Failed to fetch',
-    unread: 'failed',
+    unread: 'silent',
   },
   'a refused key': {
     exchange: 'binance',
@@ -267,7 +271,7 @@ const failures: Record<string, Failure> = {
     exchange: 'bitget',
     answers: { ...emptyBitget, [assets]: errorPage(502, '<!DOCTYPE html>\n<html>Bad gateway') },
     message: 'Spot: Bitget /api/v2/spot/account/assets 502: keine lesbare Antwort der Börse',
-    unread: 'failed',
+    unread: 'silent',
   },
   'Bitget: without a passphrase nothing is sent': {
     exchange: 'bitget',
@@ -287,4 +291,33 @@ test.each(Object.entries(failures))('%s', async (_, { exchange, passphrase, answ
   expect(result.message).toBe(message);
   expect(result.ok).toBe(message.endsWith('abgerufen'));
   expect((await fetchConnectionSnapshot(connection)).unread).toBe(unread);
+});
+
+const badGateway = '<html><h1>502 Bad Gateway</h1></html>';
+
+test.each<[status: number, body: string, isSilent: boolean]>([
+  [0, 'no answer', true],
+  [503, 'down', true],
+  [502, badGateway, true],
+  [418, '{"code":-1003}', true],
+  [429, 'Too many requests', true],
+  [400, '{"code":"50001"}', false],
+  [403, badGateway, false],
+])('a wallet that answers with %i, %s, may keep its last rows: %s', async (status, body, isSilent) => {
+  const answer = status ? errorPage(status, body) : undefined;
+  playServices({ ...emptyBinance, [funding]: answer, [futures]: answer, [earn]: answer });
+  const binance = await fetchConnectionSnapshot(connectionTo('binance'));
+  expect(binance.silentWallets).toEqual(isSilent ? ['Funding', 'Futures', 'Earn'] : undefined);
+  expect(binance.errors).toEqual(status === 403 ? [geoBlockLine] : undefined);
+
+  const refusal = errorPage(400, '{"code":"40085"}');
+  playServices({ ...emptyBitget, [settings]: refusal, [accounts]: answer, [earnings]: answer });
+  const bitget = await fetchConnectionSnapshot(connectionTo('bitget'));
+  const futuresWallets = ['Futures USDT-M', 'Futures COIN-M', 'Futures USDC-M'];
+  expect(bitget.silentWallets).toEqual(isSilent ? [...futuresWallets, 'Earn'] : undefined);
+
+  // Which kind of account it is, nobody knows: it may have the other wallets, too.
+  playServices({ ...emptyBitget, [settings]: answer, [earnings]: success([]) });
+  const unsure = await fetchConnectionSnapshot(connectionTo('bitget'));
+  expect(unsure.silentWallets).toEqual(isSilent ? ['Unified', 'Funding'] : undefined);
 });

@@ -73,7 +73,14 @@ test('a removed connection is gone at once, and no running refresh brings it bac
 
 test('a damaged memory costs only its damaged entries', () => {
   const whole = snapshotOf(connection('a'), 'BTC');
-  const damaged = [null, 7, {}, { ...whole, balances: [{ asset: 'BTC' }] }, { ...whole, errors: [{}] }];
+  const rows = [{ asset: 'BTC' }, { asset: 'BTC', total: 1, readAt: 'once' }];
+  const damaged = [
+    null,
+    7,
+    {},
+    ...rows.map((row) => ({ ...whole, balances: [row] })),
+    { ...whole, errors: [{}] },
+  ];
   browser.texts.set('tl_letzte_bestaende', JSON.stringify([...damaged, whole]));
   browser.texts.set('tl_letzte_kurse', '[{"asset":"BTC","priceUsd":"1"},{"asset":"BTC"');
   browser.texts.set('tallora_currency', 'DM');

@@ -56,7 +56,15 @@ export const binance: ExchangeService = {
   private: {
     'GET /api/v3/account': ({ account }) => ({
       accountType: 'SPOT',
-      balances: balancesOf(account).map(({ asset, free, locked }) => ({ asset, free, locked })),
+      balances: [
+        ...balancesOf(account).map(({ asset, free, locked }) => ({ asset, free, locked })),
+        // What earns stands here, too.
+        ...balancesOf(account, 'earn').map(({ asset, total }) => ({
+          asset: `LD${asset}`,
+          free: total,
+          locked: '0',
+        })),
+      ],
     }),
     'POST /sapi/v1/asset/get-funding-asset': ({ account }) =>
       balancesOf(account, 'funding').map(({ asset, free, locked }) => ({

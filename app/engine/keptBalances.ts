@@ -1,0 +1,43 @@
+import { withoutCopies } from './balanceParts.ts';
+import { walletTypeLabels } from './labels.ts';
+import type { AssetBalance, BalanceSnapshot } from './records.ts';
+
+/** Earlier balances stand in for those that could not be read: of a whole account, or of one of its wallets. */
+export function keepLast(newest: BalanceSnapshot[], last: BalanceSnapshot[]): BalanceSnapshot[] {
+  const kept = newest.map((snapshot) => {
+    const earlier = last.find(({ connectionId }) => connectionId === snapshot.connectionId);
+    return earlier ? completed(snapshot, earlier) : snapshot;
+  });
+  // Whoever connects a new key in place of a refused one would own everything twice.
+  const isReplaced = ({ exchange }: BalanceSnapshot) =>
+    kept.some((other) => other.exchange === exchange && !isRefused(other) && other.balances.length > 0);
+  return kept.map((snapshot, index) =>
+    isRefused(snapshot) && isReplaced(snapshot) ? newest[index]! : snapshot,
+  );
+}
+
+/** What the last fetch has read itself. Earlier balances may have been spent since. */
+export const withoutKept = (snapshots: BalanceSnapshot[]): BalanceSnapshot[] =>
+  snapshots
+    .filter(({ unread }) => !unread)
+    .map((snapshot) => ({ ...snapshot, balances: snapshot.balances.filter(({ readAt }) => !readAt) }));
+
+const isRefused = ({ unread, keptBecause }: BalanceSnapshot) => (keptBecause ?? unread) === 'refused';
+
+function completed(newest: BalanceSnapshot, last: BalanceSnapshot): BalanceSnapshot {
+  const { exchange, unread, errors, silentWallets = [] } = newest;
+  const isLastWhole = !last.unread || last.unread === 'kept';
+  if (unread && unread !== 'kept' && isLastWhole) {
+    // A key stays refused until the exchange accepts it: silence says nothing about it.
+    if (isRefused(last) && unread !== 'refused') return { ...last };
+    return { ...last, errors, unread: 'kept', keptBecause: unread };
+  }
+  const kept = last.balances
+    .filter((row) => silentWallets.includes(walletOf(row)))
+    .map((row) => ({ ...row, readAt: row.readAt ?? last.fetchedAt }));
+  return { ...newest, balances: withoutCopies(exchange, [...newest.balances, ...kept]) };
+}
+
+/** Rows that an older version stored name only the type. */
+export const walletOf = ({ wallet, walletType }: AssetBalance): string =>
+  wallet ?? walletTypeLabels[walletType] ?? '';
