@@ -29,6 +29,12 @@ const host = 'https://api.gateio.ws';
 const testHost = 'https://api-testnet.gateapi.io';
 const testGroups = 'futures delivery options spot wallet margin sub_accounts account';
 
+/** In seconds. */
+const LONGEST_RANGE = 30 * 24 * 60 * 60;
+
+/** With a clock that is further off, no request is accepted. */
+const SLOWEST_CLOCK_MS = 60_000;
+
 /** Of a range that holds more, the exchange gives the newest records. */
 const timed = { most: 1000, picks: 'since' };
 /** The same for lists that know no range for some kinds of markets. */
@@ -75,6 +81,8 @@ export class GateCore extends GateApi {
         fetchOrdersByStatus: untimed,
         fetchClosedOrders: untimed,
         fetchMyTrades: untimed,
+        // Those of contracts come with the trades of other orders.
+        fetchOrderTrades: { most: 1000, picks: 'kind' },
         fetchTrades: timed,
         fetchLedger: timed,
         fetchFundingHistory: timed,
@@ -163,13 +171,32 @@ export class GateCore extends GateApi {
     return [{ settle }, this.omit(params, 'settle')];
   }
 
-  /** Range and number of the wanted records; the exchange counts whole seconds. */
-  prepareRange(since?: Int, limit?: Int, params: Dict = {}): [request: Dict, params: Dict] {
-    return this.handleUntilOption('to', { from: this.toSeconds(since), limit }, params, 0.001);
+  /**
+   * Range and number of the wanted records; the exchange counts whole seconds. Where it `wantsBothEnds`, it gives a
+   * week if one is missing, and refuses more than 30 days.
+   */
+  prepareRange(
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+    wantsBothEnds = false,
+  ): [request: Dict, params: Dict] {
+    const start = { from: this.toSeconds(since), limit };
+    const [range, rest] = this.handleUntilOption('to', start, params, 0.001);
+    if (!wantsBothEnds) return [range, rest];
+    if (range.from !== undefined) range.to = Math.min(range.to ?? Infinity, range.from + LONGEST_RANGE);
+    else if (range.to !== undefined) range.from = range.to - LONGEST_RANGE;
+    return [range, rest];
+  }
+
+  /** The pages of such a history begin at the present time, also where our clock is slow. */
+  protected upToNow(params: Dict): Dict {
+    if (this.safeInteger2(params, 'until', 'till') !== undefined) return params;
+    return { ...params, until: this.exchangeMilliseconds() + SLOWEST_CLOCK_MS };
   }
 
   protected toSeconds(time: Int): Int {
-    return time === undefined ? undefined : Math.floor(time / 1000);
+    return this.valueIsDefined(time) ? Math.floor(time! / 1000) : undefined;
   }
 
   /** The exchange's times come in seconds, milliseconds or microseconds; their length tells which. */

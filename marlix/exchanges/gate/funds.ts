@@ -24,6 +24,7 @@ const transactionStatuses = {
   DMOVE: 'pending',
   MANUAL: 'pending',
   VERIFY: 'pending',
+  CANCELPEND: 'pending',
   PROCES: 'pending',
   EXTPEND: 'pending',
   SPLITPEND: 'pending',
@@ -45,9 +46,6 @@ const transactionStatuses = {
 const transactionTypes = { d: 'deposit', w: 'withdrawal' };
 
 const feePrefixes = { swap: 'futures_', future: 'delivery_', option: 'futures_' };
-
-/** In seconds. */
-const LONGEST_RANGE = 30 * 24 * 60 * 60;
 
 /** Deposits, withdrawals, transfers, loans and fees. Amounts are sent as they were given. */
 export class GateFunds extends GatePositions {
@@ -122,12 +120,11 @@ export class GateFunds extends GatePositions {
   ): Promise<Transaction[]> {
     await this.loadMarkets();
     const [paginate, query] = this.handleOptionAndParams(params, methodName, 'paginate');
-    if (paginate) return this.fetchPaginatedCallDynamic(methodName, code, since, limit, query);
+    if (paginate) {
+      return this.fetchPaginatedCallDynamic(methodName, code, since, limit, this.upToNow(query));
+    }
     const currency = code ? this.currency(code) : undefined;
-    const [range, rest] = this.prepareRange(since, limit, query);
-    // A range needs both ends.
-    if (range.from !== undefined) range.to ??= range.from + LONGEST_RANGE;
-    else if (range.to !== undefined) range.from = range.to - LONGEST_RANGE;
+    const [range, rest] = this.prepareRange(since, limit, query, true);
     const request = { currency: currency?.id, ...range, ...rest };
     const response =
       methodName === 'fetchDeposits'

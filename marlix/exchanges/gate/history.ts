@@ -81,11 +81,14 @@ export class GateHistory extends GateFunds {
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginate, query] = this.handleOptionAndParams(params, 'fetchLedger', 'paginate');
-    if (paginate) return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, query);
     const [type, ofType] = this.handleMarketTypeAndParams('fetchLedger', undefined, query);
-    const [base, ofSettle] = this.prepareListRequest(type, ofType);
-    const [range, rest] = this.prepareRange(since, limit, ofSettle);
     const isOfManyCurrencies = type === 'spot' || type === 'margin';
+    if (paginate) {
+      const pages = isOfManyCurrencies ? this.upToNow(query) : query;
+      return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, pages);
+    }
+    const [base, ofSettle] = this.prepareListRequest(type, ofType);
+    const [range, rest] = this.prepareRange(since, limit, ofSettle, isOfManyCurrencies);
     const currency = code && isOfManyCurrencies ? this.currency(code) : undefined;
     const request = { ...base, currency: currency?.id, ...range, ...rest };
     const refusal = `fetchLedger() does not support ${type} accounts`;

@@ -1,4 +1,5 @@
 import { NullResponse } from '../../base/errors.ts';
+import { ROUND_UP } from '../../base/precision.ts';
 import type { Dict, Int, Market, OHLCV, OrderBook, Str, Strings, Ticker } from '../../base/records.ts';
 import { GateBalance } from './balance.ts';
 import type { Routes } from './core.ts';
@@ -117,7 +118,8 @@ export class GateMarketData extends GateBalance {
     if (market.option) return this.fetchOptionOHLCV(symbol, timeframe, since, limit, query);
     const [base] = this.prepareRequest(market);
     const maximum = market.contract ? 1999 : 1000;
-    const [range, rest] = this.candleRange(timeframe, since, Math.min(limit ?? maximum, maximum), query);
+    const start = paginate === false ? this.startOfPage(timeframe, since, query) : since;
+    const [range, rest] = this.candleRange(timeframe, start, Math.min(limit ?? maximum, maximum), query);
     const request: Dict = { ...base, interval: this.intervalOf(timeframe), ...range };
     const isOtherPrice = market.contract && ['mark', 'index'].includes(rest.price);
     if (isOtherPrice) request.contract = `${rest.price}_${market.id}`;
@@ -128,6 +130,17 @@ export class GateMarketData extends GateBalance {
       'fetchOHLCV() not support this market type',
     );
     return this.parseOHLCVs(response, market, timeframe, since, limit);
+  }
+
+  /**
+   * A page of many begins somewhere between two candles. Counted from the first one that opens in it, it reaches up to
+   * the next page and holds no more than the exchange gives.
+   */
+  private startOfPage(timeframe: string, since: Int, params: Dict): Int {
+    if (!this.valueIsDefined(since)) return since;
+    const firstOpen = this.roundTimeframe(timeframe, since! - 1, ROUND_UP);
+    const end = this.safeInteger2(params, 'until', 'till') ?? Infinity;
+    return Math.min(firstOpen, end, this.milliseconds());
   }
 
   protected intervalOf(timeframe: string): string {
@@ -166,9 +179,13 @@ export class GateMarketData extends GateBalance {
     return this.parseOHLCVs(response, market, timeframe, since, limit);
   }
 
-  /** Spot candles are lists in an order of their own, those of contracts dictionaries. */
+  /**
+   * Spot candles are lists in an order of their own, those of contracts dictionaries. In the stream those of spot are,
+   * too: there `v` counts quote money, and `a` coins.
+   */
   override parseOHLCV(raw: Dict | unknown[], market?: Market): OHLCV {
-    const [open, high, low, close, volume] = Array.isArray(raw) ? [5, 3, 4, 2, 6] : ['o', 'h', 'l', 'c', 'v'];
+    const fields = ['o', 'h', 'l', 'c', market?.spot ? 'a' : 'v'];
+    const [open, high, low, close, volume] = Array.isArray(raw) ? [5, 3, 4, 2, 6] : fields;
     return [
       this.safeTimestamp(raw, Array.isArray(raw) ? 0 : 't'),
       this.safeNumber(raw, open),

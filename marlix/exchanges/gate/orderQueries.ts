@@ -231,14 +231,15 @@ export class GateOrderQueries extends GateOrders {
     const most = limit && Math.min(limit, MOST_OPEN_OF_PAIR);
     const pairs = this.recordsOf(await this.privateSpotGetOpenOrders({ ...request, limit: most }));
     const orders = pairs.flatMap((pair) => this.safeList(pair, 'orders', []));
-    return this.parseOrders(orders, market, since, limit);
+    // The limit is that of each pair.
+    return this.parseOrders(orders, market, since);
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchOrderTrades', symbol, 'symbol');
-    // Contracts ignore the order: what belongs to others is sorted out here, from as many trades as the exchange gives.
-    const trades = await this.fetchMyTrades(symbol, since, 1000, { order_id: id, ...params });
-    return this.filterBySinceLimit(this.filterBy(trades, 'order', id), since, limit);
+    // Contracts ignore the order.
+    const trades = await this.fetchMyTrades(symbol, since, limit, { order_id: id, ...params });
+    return this.filterBy(trades, 'order', id);
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {

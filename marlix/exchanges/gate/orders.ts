@@ -36,6 +36,7 @@ const triggerOrders: Routes = {
 const orderStatuses = {
   open: 'open',
   _new: 'open',
+  inactive: 'open',
   filled: 'closed',
   cancelled: 'canceled',
   liquidated: 'canceled',
@@ -43,6 +44,7 @@ const orderStatuses = {
   position_closed: 'canceled',
   stp: 'canceled',
   price_protect_cancelled: 'canceled',
+  unified_check_failed: 'canceled',
   liquidate_cancelled: 'canceled',
   depth_not_enough: 'canceled',
   trader_not_enough: 'canceled',
@@ -132,12 +134,12 @@ export class GateOrders extends GateTrades {
       return this.contractTriggerRequest(market, { ...order, settle }, trigger, others);
     }
     this.checkRequiredArgument('createOrder', side, 'side', ['buy', 'sell']);
-    const isByCost = type === 'market' && side === 'buy';
+    const isByCost = type === 'market' && side === 'buy' && !isTrigger;
     const others = this.refuseUnreadParameters('createOrder', ofTime, ...(isByCost ? ['cost'] : []));
     const [account, query] = this.getMarginMode(isTrigger, others);
     const order = { type, account, side, time_in_force: timeInForce };
+    if (isTrigger) return this.spotTriggerRequest(market, order, amount, price, trigger, query);
     const [size, rest] = this.spotAmount(symbol, type, side, amount, price, query);
-    if (isTrigger) return this.spotTriggerRequest(market, { ...order, amount: size }, price, trigger, rest);
     const request = {
       currency_pair: market.id,
       ...order,
@@ -188,7 +190,7 @@ export class GateOrders extends GateTrades {
     return side === 'sell' ? -size : size;
   }
 
-  /** A market buy names what it may spend. */
+  /** A market buy names what it may spend, unless it waits for a trigger. */
   private spotAmount(
     symbol: string,
     type: OrderType,
@@ -254,15 +256,18 @@ export class GateOrders extends GateTrades {
   private spotTriggerRequest(
     market: Market,
     order: Dict,
+    amount: Num,
     price: Num,
     trigger: Trigger | undefined,
     params: Dict,
   ): Dict {
-    const { text, clientOrderId, textIsRequired, expiration, ...rest } = params;
+    const query = this.refuseCostAsAmount(order, params);
+    const { text, clientOrderId, textIsRequired, expiration, ...rest } = query;
     return {
       put: {
         ...order,
         price: this.priceToPrecision(market.symbol, price),
+        amount: this.amountToPrecision(market.symbol, amount),
         time_in_force: order.time_in_force ?? 'gtc',
       },
       market: market.id,
@@ -274,6 +279,17 @@ export class GateOrders extends GateTrades {
       },
       ...rest,
     };
+  }
+
+  /** Orders that wait are counted in coins: of an `amount` that is to be spent, 100 USDT, it would make 100 coins. */
+  private refuseCostAsAmount({ type, side }: Dict, params: Dict): Dict {
+    if (type !== 'market' || side !== 'buy') return params;
+    const option = 'createMarketBuyOrderRequiresPrice';
+    const [isInCoins, rest] = this.handleOptionAndParams(params, 'createOrder', option, true);
+    if (isInCoins) return rest;
+    throw new NotSupported(
+      `${this.id} createOrder() counts a market buy that waits in coins, but ${option} is false: the amount would be a cost`,
+    );
   }
 
   /** Orders that the exchange refuses come back as rejected ones. */
@@ -450,18 +466,17 @@ export class GateOrders extends GateTrades {
   }
 
   private parseFilling(order: Dict, amount: Str, trigger?: Dict): Dict {
-    const isSpot = order.account !== undefined;
-    // A market buy is counted in what it may spend.
-    const isByCost = isSpot && order.type === 'market' && order.side === 'buy';
     if (this.omitZero(this.safeString(trigger, 'price')) !== undefined) {
-      return isByCost ? { cost: '0' } : { amount, remaining: amount, cost: '0' };
+      return { amount, remaining: amount, cost: '0' };
     }
     const left = Precise.stringAbs(this.safeString(order, 'left'));
     const cost = Precise.stringAbs(this.safeString(order, 'filled_total'));
     const average = this.safeString(order, 'avg_deal_price');
+    const isSpot = order.account !== undefined;
     if (!isSpot)
       return { amount, remaining: left, cost, average: average ?? this.safeString(order, 'fill_price') };
-    if (!isByCost) return { amount, remaining: left, cost, average };
+    if (order.type !== 'market' || order.side !== 'buy') return { amount, remaining: left, cost, average };
+    // A market buy is counted in what it may spend.
     return {
       price: undefined,
       amount: Precise.stringDiv(amount, average),

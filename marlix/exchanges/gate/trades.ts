@@ -53,12 +53,16 @@ export class GateTrades extends GateMarketData {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarketsAndAccount();
     const [paginate, others] = this.handleOptionAndParams(params, 'fetchMyTrades', 'paginate');
-    if (paginate) return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, others);
     const market = this.marketOrNull(symbol);
-    const [range, ofRange] = this.prepareRange(since, limit, others);
-    const [product, ofProduct] = this.handleProductAndParams('fetchMyTrades', market, ofRange);
-    let [base, rest] = this.prepareRequest(market, product, ofProduct);
-    if (product === 'spot') [base.account, rest] = this.getMarginMode(false, rest);
+    const [product, ofProduct] = this.handleProductAndParams('fetchMyTrades', market, others);
+    const isSpot = product === 'spot';
+    if (paginate) {
+      const query = isSpot ? this.upToNow(others) : others;
+      return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, query);
+    }
+    const [range, ofRange] = this.prepareRange(since, limit, ofProduct, isSpot);
+    let [base, rest] = this.prepareRequest(market, product, ofRange);
+    if (isSpot) [base.account, rest] = this.getMarginMode(false, rest);
     if (product === 'option') {
       if (market) base.underlying = this.underlyingOf(market);
       rest = this.omit(rest, 'order_id');

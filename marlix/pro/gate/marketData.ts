@@ -72,12 +72,13 @@ export class GateStreamMarketData extends GateStreamCore {
     for (const raw of this.resultsOf(message)) {
       const [, interval, marketId] = /^([^_]+)_(.+)$/.exec(raw.n) ?? [];
       if (interval === undefined) continue;
-      const { symbol } = this.marketOn(message.channel, marketId);
+      const market = this.marketOn(message.channel, marketId);
+      const { symbol } = market;
       // One interval may serve two timeframes, as "7d" does "1w".
       const timeframes = Object.keys(this.timeframes).filter((name) => this.intervalOf(name) === interval);
       for (const timeframe of new Set([interval, ...timeframes])) {
         if (this.topicOf(client, 'ohlcv', symbol, timeframe)) {
-          this.keepCandles(client, 'ohlcv', symbol, timeframe, [this.parseOHLCV(raw)]);
+          this.keepCandles(client, 'ohlcv', symbol, timeframe, [this.parseOHLCV(raw, market)]);
         }
       }
     }

@@ -166,6 +166,25 @@ testStreams(gate, credentials, markets, {
     },
     returns: [{ symbol: swap, last: 100 }, { [swap]: { bid: 99, askVolume: 3 } }, [[60_000, 1, 4, 1, 2, 5]]],
   },
+  'candles of a pair tell their volume in coins': {
+    call: (exchange) => exchange.watchOHLCV(spot),
+    streams: {
+      [spotUrl]: [
+        subscribes('spot.candlesticks', '1m', 'BTC_USDT'),
+        push('spot.candlesticks', {
+          n: '1m_BTC_USDT',
+          t: '60',
+          o: '1',
+          h: '4',
+          l: '1',
+          c: '2',
+          v: '10',
+          a: '5',
+        }),
+      ],
+    },
+    returns: [[60_000, 1, 4, 1, 2, 5]],
+  },
   'a refused subscription fails its own call only': {
     call: (exchange) => Promise.all([failureOf(exchange.watchOrders(spot)), exchange.watchTrades(spot)]),
     streams: {

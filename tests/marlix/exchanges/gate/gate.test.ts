@@ -7,7 +7,7 @@ import {
   PermissionDenied,
 } from '../../../../marlix/base/errors.ts';
 import { gate } from '../../../../marlix/exchanges/gate/index.ts';
-import { inTurn, reply, testAdapter } from '../../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
@@ -19,6 +19,20 @@ const markets = [
 ];
 const classic = { options: { unifiedAccount: false } };
 const unified = { options: { unifiedAccount: true } };
+
+const day = 24 * 60 * 60 * 1000;
+/** Own spot trades of the 30 days up to a time. */
+const ownTradesTo = (time: number) => {
+  const to = Math.floor(time / 1000);
+  return `GET /api/v4/spot/my_trades?currency_pair=BTC_USDT&account=spot&from=${to - 30 * 86_400}&limit=1000&to=${to}`;
+};
+const ownTrade = (id: string, time: number) => ({
+  id,
+  create_time_ms: `${time}.5`,
+  currency_pair: 'BTC_USDT',
+  amount: '2',
+  price: '10',
+});
 
 const marketLists = {
   'GET /api/v4/spot/currencies': [
@@ -297,6 +311,18 @@ testAdapter(gate, credentials, markets, {
     },
     returns: [[1735084800000, 1, 4, 0.5, 2, 7]],
   },
+  'pages of candles leave none out between them': {
+    call: (exchange) =>
+      exchange.fetchOHLCV('BTC/USDT', '1h', Date.UTC(2025, 0, 1), undefined, {
+        until: Date.UTC(2025, 0, 1, 5),
+        paginate: true,
+        maxEntriesPerRequest: 3,
+      }),
+    dialogue: {
+      'GET /api/v4/spot/candlesticks?currency_pair=BTC_USDT&interval=1h&from=1735689600&to=1735696800': [],
+      'GET /api/v4/spot/candlesticks?currency_pair=BTC_USDT&interval=1h&from=1735700400&to=1735707600': [],
+    },
+  },
   'a contract trade gives its seconds in a field of milliseconds and is sold below zero': {
     call: (exchange) => exchange.fetchTrades('BTC/USDT:USDT', 1735787045678, 5000),
     dialogue: {
@@ -336,6 +362,16 @@ testAdapter(gate, credentials, markets, {
         ],
       },
     ],
+  },
+  'pages of own spot trades begin now, and go on past a week without any': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USDT', undefined, undefined, { paginate: true }),
+    settings: classic,
+    dialogue: {
+      [ownTradesTo(now + 60_000)]: [ownTrade('2', now - 20 * day)],
+      [ownTradesTo(now - 20 * day - 1)]: [ownTrade('1', now - 45 * day)],
+      [ownTradesTo(now - 45 * day - 1)]: [],
+    },
+    returns: [{ id: '1' }, { id: '2' }],
   },
   'own option trades are asked for with their underlying': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USDT:USDT-250328-60000-C'),

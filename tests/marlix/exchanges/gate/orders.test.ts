@@ -234,29 +234,37 @@ testAdapter(gate, credentials, markets, {
       trigger: { price: '110', rule: '>=', expiration: 86400, text: 'a1' },
     },
   },
-  'a waiting market buy names what it may spend, which is not its amount': {
-    call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 2, 50, { triggerPrice: 49 }),
+  'a market buy that waits is counted in coins, and needs no price': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 2, undefined, { triggerPrice: 49 }),
     dialogue: {
       'POST /api/v4/spot/price_orders': {
         id: 3,
         market: 'BTC_USDT',
-        put: { type: 'market', side: 'buy', amount: '100', account: 'normal' },
+        put: { type: 'market', side: 'buy', amount: '2', price: '0', account: 'normal' },
         trigger: { price: '49', rule: '>=' },
       },
     },
     body: {
-      put: {
-        type: 'market',
-        account: 'normal',
-        side: 'buy',
-        price: '50',
-        amount: '100',
-        time_in_force: 'ioc',
-      },
+      put: { type: 'market', account: 'normal', side: 'buy', amount: '2', time_in_force: 'ioc' },
       market: 'BTC_USDT',
       trigger: { price: '49', rule: '>=', expiration: 86400 },
     },
-    returns: { amount: undefined, remaining: undefined, cost: 0 },
+    returns: { amount: 2, remaining: 2, filled: 0, cost: 0 },
+  },
+  'what it may spend cannot be told, and is not taken for coins': {
+    call: async (exchange) => {
+      const waiting = { triggerPrice: 49 };
+      const byAmount = { ...waiting, createMarketBuyOrderRequiresPrice: false };
+      return [
+        await failureOf(exchange.createMarketBuyOrderWithCost('BTC/USDT', 100, waiting)),
+        await failureOf(exchange.createOrder('BTC/USDT', 'market', 'buy', 100, undefined, byAmount)),
+      ];
+    },
+    dialogue: {},
+    returns: [
+      'NotSupported: gate createOrder() does not support the parameter cost for this order',
+      expect.stringMatching(/^NotSupported: gate createOrder\(\) counts a market buy that waits in coins/),
+    ],
   },
   'one order cannot wait for two prices': {
     call: (exchange) =>
@@ -374,6 +382,16 @@ testAdapter(gate, credentials, markets, {
       { id: '1', symbol: 'BTC/USDT' },
       { id: '2', symbol: 'ETH/USDT' },
     ],
+  },
+  'who turns their pages gets all of each: the limit is that of every pair': {
+    call: (exchange) => exchange.fetchOpenOrders(undefined, undefined, 1, { page: 2 }),
+    dialogue: {
+      'GET /api/v4/spot/open_orders?account=spot&status=open&limit=1&page=2': [
+        { currency_pair: 'BTC_USDT', orders: [{ id: '1', currency_pair: 'BTC_USDT', create_time_ms: 1 }] },
+        { currency_pair: 'ETH_USDT', orders: [{ id: '2', currency_pair: 'ETH_USDT', create_time_ms: 2 }] },
+      ],
+    },
+    returns: [{ id: '1' }, { id: '2' }],
   },
   'orders of all contracts cost what their contracts are worth': {
     call: (exchange) => exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'swap' }),
