@@ -220,7 +220,7 @@ export class BlofinMarketData extends BlofinCore {
     }
     const terms = { defaultLimit: MOST_RATES, cutsLongRange: true };
     const { end, until, query } = this.candleWindow(FUNDING_INTERVAL, since, limit, params, terms);
-    const isRange = since !== undefined && (query.before ?? query.after) === undefined;
+    const isRange = this.valueIsDefined(since) && (query.before ?? query.after) === undefined;
     const request = {
       instId: market.id,
       before: this.justBefore(since),
