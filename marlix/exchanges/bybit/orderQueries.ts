@@ -253,7 +253,7 @@ export class BybitOrderQueries extends BybitOrders {
     const market = this.marketOrNull(symbol);
     const ask = (query: Dict) => this.fetchHistory(operation, symbol, since, limit, query);
     const lists = await this.askBothLists(operation, market, params, ask);
-    // Cut here, they would lose what the caller's terms have yet to pick.
+    // Uncut: what was asked for is still to be picked out.
     if (lists) return this.joinLists(lists, since);
     if (this.wantsPages(operation, params)) {
       return this.fetchPagesByCursor(operation, symbol, since, limit, params);
@@ -283,7 +283,7 @@ export class BybitOrderQueries extends BybitOrders {
     const market = this.marketOrNull(symbol);
     const ask = (query: Dict) => this.fetchOpenOrders(symbol, since, limit, query);
     const lists = await this.askBothLists('fetchOpenOrders', market, params, ask);
-    // Cut here, they would lose what the caller's terms have yet to pick.
+    // Uncut: what was asked for is still to be picked out.
     if (lists) return this.joinLists(lists, since);
     if (this.wantsPages('fetchOpenOrders', params)) {
       return this.fetchPagesByCursor('fetchOpenOrders', symbol, since, limit, params);

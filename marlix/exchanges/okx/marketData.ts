@@ -201,7 +201,7 @@ export class OkxMarketData extends OkxMarkets {
       limit: count,
       before: this.justBefore(since),
       // Of a longer range the exchange would give the newest candles.
-      after: since === undefined ? until : Math.min(since + duration * count, until ?? Infinity),
+      after: this.valueIsDefined(since) ? Math.min(since! + duration * count, until ?? Infinity) : until,
       ...query,
     };
     const response = await this.candlesOf(price, isHistory, request);
