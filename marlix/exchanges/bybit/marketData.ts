@@ -194,7 +194,7 @@ export class BybitMarketData extends BybitBalance {
       throw new NotSupported(`${this.id} fetchFundingRateHistory() only support linear and inverse market`);
     }
     const interval = `${this.safeInteger(market.info, 'fundingInterval', 480)}m`;
-    const terms = { defaultLimit: 200, cutsLongRange: true };
+    const terms = { defaultLimit: 200, endsInLastCandle: true, cutsLongRange: true };
     const { end, count, until, query } = this.candleWindow(interval, since, limit, others, terms);
     const request = {
       limit: count,

@@ -201,10 +201,10 @@ testAdapter(bybit, credentials, markets, {
     },
     returns: { fundingRate: 0.0001, timestamp: 1735787045700, fundingTimestamp: 1735804800000 },
   },
-  'a history of funding rates since a time gets an end': {
+  'a history of funding rates since a payment ends before the first that is too many': {
     call: (exchange) => exchange.fetchFundingRateHistory('BTC/USDT:USDT', 0, 2),
     dialogue: {
-      'GET /v5/market/funding/history?limit=2&symbol=BTCUSDT&category=linear&startTime=0&endTime=57600000':
+      'GET /v5/market/funding/history?limit=2&symbol=BTCUSDT&category=linear&startTime=0&endTime=57599999':
         listed({
           symbol: 'BTCUSDT',
           fundingRate: '0.0001',
