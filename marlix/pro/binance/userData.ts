@@ -93,7 +93,8 @@ export class BinanceStreamUserData extends BinanceStreamMarketData {
         this.options.hasMovedMargin = true;
       }
     }
-    return { ...account, type: 'movedMargin', name: 'movedMargin', isPortfolio: false };
+    const query = this.omit(account.query, 'validity');
+    return { ...account, type: 'movedMargin', name: 'movedMargin', isPortfolio: false, query };
   }
 
   /** Gives the address of the connection that brings the account's events. */

@@ -22,8 +22,8 @@ const subscribes = (id: number, ...params: string[]) => ({ sends: { method: 'SUB
 const unsubscribes = (id: number, ...params: string[]) => ({ sends: { method: 'UNSUBSCRIBE', params, id } });
 const confirmed = { gets: ({ id }: Dict) => ({ result: null, id }) };
 const answers = (result: unknown) => ({ gets: ({ id }: Dict) => ({ id, status: 200, result }) });
-const refuses = (code: number, msg: string) => ({
-  gets: ({ id }: Dict) => ({ id, status: 400, error: { code, msg } }),
+const refuses = (code: number, msg: string, data?: Dict) => ({
+  gets: ({ id }: Dict) => ({ id, status: 400, error: { code, msg, data } }),
 });
 const failure = (name: string) => expect.stringMatching(`^${name}: `);
 
@@ -767,6 +767,23 @@ testStreams(binance, credentials, markets, {
     },
     streams: {},
     returns: [...Array(10).fill(failure('NotSupported')), failure('BadRequest'), failure('BadRequest')],
+  },
+  'a spot order that could not be replaced is gone': {
+    call: (exchange) => failureOf(exchange.editOrderWs('7', spot, 'limit', 'buy', 1, 99)),
+    streams: {
+      [spotApi]: [
+        { sends: expect.objectContaining({ method: 'order.cancelReplace' }) },
+        refuses(-2021, 'Order cancel-replace partially failed.', {
+          cancelResult: 'SUCCESS',
+          newOrderResult: 'FAILURE',
+          cancelResponse: { symbol: 'BTCUSDT', orderId: 7, status: 'CANCELED' },
+          newOrderResponse: { code: -2010, msg: 'Order would immediately match and take.' },
+        }),
+      ],
+    },
+    returns: expect.stringMatching(
+      /^OrderImmediatelyFillable: binance editOrder\(\) has cancelled the old order, and the new one was refused: /,
+    ),
   },
   'a failure of the server ends the connection for all': {
     call: (exchange) =>
