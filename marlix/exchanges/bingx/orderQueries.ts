@@ -231,7 +231,10 @@ export class BingxOrderQueries extends BingxOrders {
     }
     const [until, others] = this.handleParamInteger(rest, 'until');
     if (market.spot) {
-      const request = { symbol: market.id, startTime: since, endTime: until, limit };
+      // Here the id of an order is no place in the list: the oldest trades of that order are picked out of a whole page.
+      const isPicked = this.valueIsDefined(since) && others.orderId && !others.fromId;
+      const page = isPicked ? this.listRules.fetchMyTrades!.most : limit;
+      const request = { symbol: market.id, startTime: since, endTime: until, limit: page };
       const response = await this.spotV1PrivateGetTradeMyTrades({ ...request, ...others });
       return this.parseTrades(this.safeRecords(response.data, 'fills'), market, since, limit, others);
     }

@@ -159,7 +159,7 @@ export class KrakenCore extends KrakenApi {
   protected rangeInSeconds(since: Int, params: Dict): [range: Dict, params: Dict] {
     const until = this.safeInteger2(params, 'until', 'till');
     const range = {
-      start: since === undefined ? undefined : this.parseToInt(since / 1000),
+      start: this.valueIsDefined(since) ? this.parseToInt(since! / 1000) : undefined,
       end: until === undefined ? undefined : this.parseToInt(until / 1000) + 1,
     };
     return [range, this.omit(params, 'until', 'till')];

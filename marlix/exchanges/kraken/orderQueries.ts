@@ -78,7 +78,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const closetime = since === undefined ? undefined : 'open';
+    const closetime = this.valueIsDefined(since) ? 'open' : undefined;
     return this.listFrom(
       'fetchClosedOrders',
       since,
@@ -108,7 +108,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
     const newest: Dict = this.safeDict(result, key, {});
     // A caller who names a place turns the pages himself.
     const isOnePage = ['ofs', ...this.listPlaces].some((place) => query[place] !== undefined);
-    if (since === undefined || isOnePage) return parse(newest);
+    if (range.start === undefined || isOnePage) return parse(newest);
     // New records would move the pages.
     const request = { ...range, ...query, end: this.latestOf(newest, timeKey)?.id };
     let records: Dict = {};
@@ -127,7 +127,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
       if (found.length >= (isLast ? 1 : wanted)) return found;
       if (!isLast) continue;
       // A list leaves out what happened exactly at its start.
-      const end = (this.latestOf(records, timeKey)?.time ?? since + 1) - 1;
+      const end = (this.latestOf(records, timeKey)?.time ?? since! + 1) - 1;
       throw new BadRequest(
         `${this.id} ${method}() has read up to ${this.iso8601(end)} and found nothing: go on with that time as since, or raise paginationCalls (${calls})`,
       );

@@ -404,6 +404,18 @@ testAdapter(bingx, credentials, markets, {
       })]: ok({ fill_orders: [] }),
     },
   },
+  "an order's trades since a time are the oldest from then on": {
+    call: (exchange) => exchange.fetchMyTrades(spot, 1, 1, { orderId: 5 }),
+    dialogue: {
+      [signed('GET', 'spot/v1/trade/myTrades', {
+        symbol: 'BTC-USDT',
+        startTime: 1,
+        limit: 1000,
+        orderId: 5,
+      })]: ok({ fills: [3, 2].map((id) => ({ id, orderId: 5, time: id })) }),
+    },
+    returns: [{ id: '2' }],
+  },
   'a page of orders that begins at an id has the length that was asked for, and comes whole': {
     call: async (exchange) => [
       await exchange.fetchClosedOrders(linear, undefined, 2, { orderId: 5 }),

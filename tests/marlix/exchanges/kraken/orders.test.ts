@@ -360,6 +360,12 @@ testAdapter(kraken, credentials, markets, {
     body: { nonce: String(now + 1), start: '5', end: 'T51', ofs: '1' },
     returns: [{ id: 'T1' }],
   },
+  'a start of null is none: the newest come, in one request': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USD', null as never),
+    dialogue: { 'POST /0/private/ClosedOrders': closedOrders({ O180: 'XXBTZUSD' }) },
+    body: { nonce },
+    returns: [{ id: 'O180' }],
+  },
   "one market's are looked for on newer pages, until there are enough": {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USD', 5500, 2, { until: 99_000 }),
     dialogue: {
