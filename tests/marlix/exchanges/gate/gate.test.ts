@@ -386,6 +386,17 @@ testAdapter(gate, credentials, markets, {
     },
     returns: [{ id: '1' }, { id: '2' }],
   },
+  'of more own spot trades than a page holds, those of the first week come': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USDT', now - 30 * day, 1),
+    settings: classic,
+    dialogue: {
+      [ownTradesTo(now)]: Array.from({ length: 1000 }, (_, index) => ownTrade(`${index}`, now - day)),
+      [ownTradesTo(now).replace(/\d+$/, (to) => `${Number(to) - 23 * 86_400}`)]: [
+        ownTrade('first', now - 29 * day),
+      ],
+    },
+    returns: [{ id: 'first' }],
+  },
   'own option trades are asked for with their underlying': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USDT:USDT-250328-60000-C'),
     settings: classic,
