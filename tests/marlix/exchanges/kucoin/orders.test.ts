@@ -1,6 +1,7 @@
 import {
   ArgumentsRequired,
   BadRequest,
+  CancelPending,
   InsufficientFunds,
   InvalidOrder,
   NotSupported,
@@ -332,6 +333,14 @@ testAdapter(kucoin, credentials, markets, {
       }),
     },
     returns: 100,
+  },
+  'nor while the same ones come for ever': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USDT'),
+    settings: unified,
+    dialogue: {
+      'POST /api/ua/v2/unified/order/cancel-all': success({ items: numbered(100, 'orderId') }),
+    },
+    throws: new CancelPending(),
   },
   'an unknown order is no empty one': {
     call: (exchange) => exchange.fetchOrder('o9', 'BTC/USDT'),
