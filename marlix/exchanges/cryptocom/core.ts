@@ -14,8 +14,8 @@ import { options, timeframes, tradingFees } from './options.ts';
 export interface CryptocomApi extends Endpoints<typeof api> {}
 export class CryptocomApi extends Exchange {}
 
-/** Orders, cancels and payments, which may have been carried out whatever the answer lacks. */
-const changingPath = /\b(create|amend|cancel|close)-/;
+/** Requests for orders and payments, which may have been carried out whatever the answer lacks. */
+const changingPath = /\b(create|amend|close)-/;
 
 /** First link: description, signing and errors. */
 export class CryptocomCore extends CryptocomApi {
