@@ -107,8 +107,10 @@ export class BinanceOrderQueries extends BinanceMarketData {
     // Below zero, these two mean that the exchange does not know.
     const unknown = ['workingTime', 'cummulativeQuoteQty'].filter((name) => Number(raw[name]) < 0);
     const known = this.omit(raw, unknown);
-    // Lists of contract orders have both sums, and only one of them tells what was paid.
-    const cost = own.inverse
+    // Lists of contract orders have both sums, and only one of them tells what was paid: of a market that is newer than
+    // ours, the one that is not 0.
+    const isPaidInCoins = own.inverse ?? (raw.cumBase !== undefined && !Number(raw.cumQuote));
+    const cost = isPaidInCoins
       ? this.safeString(raw, 'cumBase')
       : this.safeString2(known, 'cummulativeQuoteQty', 'cumQuote');
     const average = this.safeString(raw, 'avgPrice');
@@ -173,7 +175,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
   /** Here waiting orders are also called "conditional". */
   override handleTriggerAndParams(params: Dict): [boolean, Dict] {
     const [isTrigger, { conditional, ...query }] = super.handleTriggerAndParams(params);
-    return [isTrigger || conditional === true, query];
+    return [isTrigger || super.handleTriggerAndParams({ trigger: conditional })[0], query];
   }
 
   /** A client id takes the place of the id; what both are called depends on where the order is kept. */
@@ -343,8 +345,9 @@ export class BinanceOrderQueries extends BinanceMarketData {
     }
     const response = await this[endpoint]({ symbol: market.id, isIsolated, ...query });
     if (Array.isArray(response)) return this.parseAllCanceled(response, market);
-    // Contracts do not list what was cancelled: they answer with a status alone.
-    this.requireOrderProof(this.safeString2(response, 'code', 'msg'), 'cancelAllOrders');
+    // Contracts do not list what was cancelled: they answer with a status or a word alone.
+    const proof = this.safeString2(response, 'code', 'msg') ?? this.safeBool(response, 'complete');
+    this.requireOrderProof(proof, 'cancelAllOrders');
     return [this.safeOrder({ info: response })];
   }
 

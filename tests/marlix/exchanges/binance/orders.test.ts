@@ -323,7 +323,7 @@ testAdapter(binance, credentials, markets, {
   'trigger orders are named as their keeper names them': {
     call: async (exchange) => {
       await exchange.fetchOrder('', linear, { trigger: true, clientOrderId: 'c' });
-      await exchange.cancelOrder('7', dated, { trigger: true });
+      await exchange.cancelOrder('7', dated, { conditional: 'true' });
       await exchange.cancelOrder('9', spot, { trigger: true, portfolioMargin: true });
       await exchange.fetchClosedOrders(spot, undefined, undefined, { trigger: true, portfolioMargin: true });
     },
@@ -345,16 +345,22 @@ testAdapter(binance, credentials, markets, {
         await exchange.cancelOrder('8', inverse, portfolio),
         await exchange.cancelOrder('', linear, { ...portfolio, clientOrderId: 'c' }),
         await exchange.cancelOrder('8', linear, portfolio).catch((error) => error.constructor.name),
+        await exchange.cancelAllOrders(linear, portfolio),
+        await exchange.cancelAllOrders(inverse, portfolio).catch((error) => error.constructor.name),
       ];
     },
     dialogue: {
       [signed('DELETE /papi/v1/cm/algo/order', 'symbol=BTCUSD_PERP&algoId=8')]: { complete: true },
       [signed('DELETE /papi/v1/um/algo/order', 'symbol=BTCUSDT&clientAlgoId=c')]: { complete: true },
       [signed('DELETE /papi/v1/um/algo/order', 'symbol=BTCUSDT&algoId=8')]: { complete: false },
+      [signed('DELETE /papi/v1/um/algo/allOpenOrders', 'symbol=BTCUSDT')]: { complete: true },
+      [signed('DELETE /papi/v1/cm/algo/allOpenOrders', 'symbol=BTCUSD_PERP')]: { complete: false },
     },
     returns: [
       { id: '8', symbol: inverse, status: 'canceled' },
       { id: undefined, clientOrderId: 'c', symbol: linear, status: 'canceled' },
+      'BadResponse',
+      [{ info: { complete: true } }],
       'BadResponse',
     ],
   },
@@ -395,9 +401,11 @@ testAdapter(binance, credentials, markets, {
     returns: [{ id: '8', type: 'market', triggerPrice: undefined }],
   },
   'a linear order costs quote money and an inverse one coins, whatever else a list tells': {
+    settings: { options: { warnOnFetchOpenOrdersWithoutSymbol: false } },
     call: async (exchange) => [
       ...(await exchange.fetchOrders(linear)),
       ...(await exchange.fetchOrders(inverse)),
+      ...(await exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'delivery' })),
       ...(await exchange.fetchMyTrades(linear)),
       ...(await exchange.fetchMyTrades(inverse)),
     ],
@@ -406,10 +414,14 @@ testAdapter(binance, credentials, markets, {
       'GET /dapi/v1/allOrders?*': [
         { ...filled, symbol: 'BTCUSD_PERP', avgPrice: '90', cumQuote: '0', cumBase: '2.22222222' },
       ],
+      // Its market was listed after ours were loaded.
+      'GET /dapi/v1/openOrders?*': [
+        { ...filled, symbol: 'BTCUSD_250328', avgPrice: '90', cumQuote: '0', cumBase: '2.22222222' },
+      ],
       'GET /fapi/v1/userTrades?*': [{ ...fill, quoteQty: '180', baseQty: '0' }],
       'GET /dapi/v1/userTrades?*': [{ ...fill, symbol: 'BTCUSD_PERP', quoteQty: '0', baseQty: '2.22222222' }],
     },
-    returns: [180, 2.22222222, 180, 2.22222222].map((cost) => ({ cost })),
+    returns: [180, 2.22222222, 2.22222222, 180, 2.22222222].map((cost) => ({ cost })),
   },
   'what was paid is not guessed from the limit where an answer does not tell it': {
     call: async (exchange) => [
