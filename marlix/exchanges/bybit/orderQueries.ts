@@ -216,7 +216,10 @@ export class BybitOrderQueries extends BybitOrders {
 
   override async fetchClosedOrder(id: string, symbol?: Str, params: Dict = {}) {
     const sought = this.soughtOrder('fetchClosedOrder', id, params);
-    return this.onlyOrder(await this.fetchClosedOrders(symbol, undefined, undefined, sought), id, params);
+    const found = await this.fetchCanceledAndClosedOrders(symbol, undefined, undefined, sought);
+    // A market order that was carried out is not always "Filled" here.
+    const isMeant = ({ status }: Order) => status === 'closed' || params.orderStatus !== undefined;
+    return this.onlyOrder(found.filter(isMeant), id, params);
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -446,6 +446,28 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       ['limit', 'canceled', 0.001633],
     ],
   },
+  'so it is found as a closed one': {
+    call: (exchange) => exchange.fetchClosedOrder('o1', 'BTC/USDT'),
+    dialogue: {
+      'GET /v5/order/history?symbol=BTCUSDT&category=spot&orderId=o1': page({
+        orderId: 'o1',
+        orderType: 'Market',
+        orderStatus: 'PartiallyFilledCanceled',
+      }),
+    },
+    returns: { id: 'o1', status: 'closed' },
+  },
+  'which a cancelled limit order is not': {
+    call: (exchange) => exchange.fetchClosedOrder('o1', 'BTC/USDT'),
+    dialogue: {
+      'GET /v5/order/history?symbol=BTCUSDT&category=spot&orderId=o1': page({
+        orderId: 'o1',
+        orderType: 'Limit',
+        orderStatus: 'PartiallyFilledCanceled',
+      }),
+    },
+    throws: new OrderNotFound(),
+  },
   'the trades of an order': {
     call: (exchange) => exchange.fetchOrderTrades('o1', 'BTC/USDT'),
     dialogue: {
