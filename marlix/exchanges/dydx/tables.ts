@@ -85,12 +85,18 @@ export const errorCodes = errorTable({
 
 /** With a start, too, the exchange begins with the newest records; lists of orders know no times at all. */
 const orders = { most: 500, picks: 'since until' };
+const movements = { least: Infinity, most: Infinity };
 export const listRules = {
   fetchTrades: { most: 1000, picks: 'since' },
   fetchOHLCV: { most: 1000 },
   fetchOrders: orders,
   fetchOpenOrders: orders,
   fetchClosedOrders: orders,
+  fetchDeposits: movements,
+  fetchDepositsWithdrawals: movements,
+  fetchLedger: movements,
+  fetchTransfers: movements,
+  fetchWithdrawals: movements,
 };
 
 export const chains = {

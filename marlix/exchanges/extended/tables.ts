@@ -81,9 +81,9 @@ export const errorCodes = errorTable({
 /** All movements of money are one list, in pages of 50. */
 const movements = { most: 50, picks: 'code since until' };
 const ofAccount = { most: 10000, picks: 'since until' };
-const ofOneState = { most: 10000, picks: 'kind' };
+const ofOneState = { most: Infinity, picks: 'kind' };
 /** They take no limit. */
-const ofAnyLength = { most: Infinity, picks: 'until' };
+const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
 
 export const listRules = {
   fetchCanceledOrders: ofOneState,
