@@ -9,8 +9,11 @@ type ExchangeClass = new () => Exchange;
 const file = 'docs/exchanges.md';
 const marketKinds = ['spot', 'margin', 'swap', 'future', 'option'];
 
-/** Their own addresses are not known here. */
-const withoutAddress = ['aftermath', 'bitteam'];
+/** By mark: those whose own addresses are not known here, and those that are closed, closing or moved. */
+const marked = {
+  '†': ['aftermath', 'bitteam'],
+  '‡': ['ascendex', 'bitmart', 'bitmex', 'coinbaseinternational', 'coinex', 'derive', 'exmo', 'novadax'],
+};
 
 /** What can be streamed, and the operations that do it. */
 const streams = {
@@ -45,6 +48,7 @@ const page = `# Exchanges
 ${rows.length} exchanges, ${streamingClasses.size} of them with streams. The id is the name of the class.
 
 - **†** marks exchanges that answer only after you have set their address: [venues.md](venues.md) shows how.
+- **‡** marks exchanges that are closed, closing or moved, by notices of 2026: the guide tells what is left ([venues.md](venues.md)).
 - **Credentials** are the settings that private calls need. dydx takes \`walletAddress\` to read and \`privateKey\` to sign; the streams of bitopro also need \`login\`.
 - **Sandbox:** "sandbox" is turned on by \`setSandboxMode(true)\`, "demo" by \`enableDemoTrading(true)\`.
 - **Streams** come from the class of the same id in \`pro\`. With "trading" it also places orders over its connection.
@@ -71,8 +75,8 @@ async function rowOf(id: string, RestClass: ExchangeClass): Promise<string[]> {
     modes,
     streamsOf(streamingClasses.get(id)),
   ];
-  const mark = withoutAddress.includes(id) ? ' †' : '';
-  return [`\`${id}\``, (exchange.name ?? id) + mark, ...lists.map((list) => list.join(', '))];
+  const marks = Object.entries(marked).flatMap(([mark, ids]) => (ids.includes(id) ? mark : []));
+  return [`\`${id}\``, [exchange.name ?? id, ...marks].join(' '), ...lists.map((list) => list.join(', '))];
 }
 
 function streamsOf(StreamingClass: ExchangeClass | undefined): string[] {

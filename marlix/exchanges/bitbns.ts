@@ -96,7 +96,7 @@ const transactionStatuses = {
   },
 };
 
-const ofAnyLength = { most: Infinity, picks: 'until' };
+const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitbnsApi extends Endpoints<typeof api> {}

@@ -58,6 +58,7 @@ export class btcturk extends BtcturkApi {
       countries: ['TR'],
       rateLimit: 100,
       orderRules: { types: 'any' },
+      listPlaces: ['orderId'],
       listRules: {
         fetchOrders: { most: 1000, picks: 'since' },
         fetchOpenOrders: { most: Infinity, picks: 'until' },

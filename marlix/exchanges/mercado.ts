@@ -71,7 +71,7 @@ const orderEndpoints = {
 const orderSides = { '1': 'buy', '2': 'sell' };
 const orderStatuses = { '2': 'open', '3': 'canceled', '4': 'closed' };
 
-const ofAnyLength = { most: Infinity, picks: 'until' };
+const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface MercadoApi extends Endpoints<typeof api> {}

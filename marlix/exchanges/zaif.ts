@@ -76,7 +76,7 @@ const segments = { public: 'api', private: 'tapi' };
 /** By the side of the book. A trade with oneself ("both") has none. */
 const sides = { bid: 'buy', ask: 'sell' };
 
-const ofAnyLength = { most: Infinity, picks: 'until' };
+const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface ZaifApi extends Endpoints<typeof api> {}
@@ -92,6 +92,7 @@ export class zaif extends ZaifApi {
       version: '1',
       rateLimit: 100,
       orderRules: { types: 'any' },
+      listPlaces: ['from'],
       listRules: {
         fetchClosedOrders: ofAnyLength,
         fetchOpenOrders: ofAnyLength,

@@ -52,6 +52,7 @@ export const errorCodes = errorTable({
 
 export const errorTexts = errorTable({
   AuthenticationError: 'INVALID_L2_SIGNATURE',
+  InsufficientFunds: 'ORDER_THERE_IS_NOT_ENOUGH_MARGIN_TO_OPEN_POSITION WALLET_BALANCE_NOT_ENOUGH',
   InvalidOrder: `
     ORDER_PRICE_MUST_GREETER_ZERO ORDER_POSSIBLE_LEAD_TO_ACCOUNT_LIQUIDATED
     ORDER_WITH_THIS_PRICE_CANNOT_REDUCE_POSITION_ONLY`,

@@ -49,6 +49,7 @@ export class AsterCore extends AsterApi {
           cancelOrders: ['origClientOrderIdList'],
         },
       },
+      listPlaces: ['orderId'],
       listRules: {
         fetchLedger: { most: MOST_ENTRIES, picks: 'code' },
         fetchOrders: { most: MOST_ENTRIES },

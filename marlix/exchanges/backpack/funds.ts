@@ -25,6 +25,7 @@ const transactionStatuses = {
   senderVerificationRequired: 'pending',
   cancelled: 'canceled',
   refunded: 'canceled',
+  expired: 'canceled',
   declined: 'failed',
 };
 

@@ -24,7 +24,7 @@ const listRules = {
   fetchOHLCV: { most: 500 },
   fetchOpenOrders: { most: 200, picks: 'since until' },
   fetchTrades: { most: 50, picks: 'since until' },
-  fetchTransfers: { most: 100, picks: 'since' },
+  fetchTransfers: { least: 10, most: 100, picks: 'since' },
   fetchWithdrawals: { most: 1000, picks: 'since' },
 };
 

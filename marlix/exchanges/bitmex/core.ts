@@ -81,6 +81,7 @@ export class BitmexCore extends BitmexApi {
           cancelOrders: ['clientOrderId', 'clOrdID'],
         },
       },
+      listPlaces: ['start'],
       listRules,
       has: {
         ...supports(`

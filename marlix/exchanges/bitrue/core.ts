@@ -39,6 +39,7 @@ export class BitrueCore extends BitrueApi {
       rateLimit: 10,
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] } },
+      listPlaces: ['fromIdx'],
       listRules,
       has: {
         ...supports(`

@@ -14,7 +14,7 @@ export interface BitstampApi extends Endpoints<typeof api> {}
 export class BitstampApi extends Exchange {}
 
 /** For lists that take no limit. */
-const ofAnyLength = { most: Infinity, picks: 'until' };
+const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
 
 /** First link: description, signing and errors. */
 export class BitstampCore extends BitstampApi {

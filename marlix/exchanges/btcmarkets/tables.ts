@@ -60,7 +60,7 @@ export const listRules = {
   fetchDeposits: transfers,
   fetchWithdrawals: transfers,
   fetchDepositsWithdrawals: transfers,
-  fetchTrades: { most: Infinity, picks: 'until' },
+  fetchTrades: { least: Infinity, most: Infinity, picks: 'until' },
 };
 
 const history = { limit: 100, daysBack: 100000, untilDays: 100000 };

@@ -23,7 +23,7 @@ const transferStatuses = {
   CLOSED: 'ok',
   OPEN: 'pending',
   REJECTED: 'failed',
-  'Command acknowledged - TransferAsset': 'ok',
+  'Command acknowledged - TransferAsset': 'pending',
 };
 const positionSides = { BUY: 'long', SELL: 'short' };
 
@@ -213,7 +213,7 @@ export class BullishFunds extends BullishOrders {
     });
     const transfer = this.parseTransfer(response, currency);
     // The acknowledgement may come without an id.
-    if (transfer.status !== 'ok') this.requireTransferId(transfer);
+    if (transfer.status !== 'pending') this.requireTransferId(transfer);
     return this.fillFromRequest('transfer', transfer, {
       fromAccount,
       toAccount,

@@ -137,6 +137,7 @@ export const listRules = {
   // Among them stand orders that are done, but not settled.
   fetchOpenOrders: { most: MOST_RECORDS, picks: 'kind' },
   fetchOrders: { most: MOST_RECORDS, picks: 'since' },
+  fetchOrderTrades: { least: Infinity, most: Infinity },
   fetchTrades: { most: 1000, picks: 'since until' },
   fetchWithdrawals: { most: MOST_RECORDS, picks: 'since until' },
 };

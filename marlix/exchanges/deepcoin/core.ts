@@ -97,6 +97,7 @@ export class DeepcoinCore extends DeepcoinApi {
       rateLimit: 200,
       pro: true,
       orderRules: { types: ['limit', 'market', 'post_only', 'ioc'] },
+      listPlaces: ['index'],
       listRules,
       pageCursor: { received: 'oldestId', sent: 'after' },
       has: {

@@ -37,6 +37,7 @@ export class DigifinexCore extends DigifinexApi {
       countries: ['SG'],
       version: 'v3',
       rateLimit: 900,
+      listPlaces: ['from'],
       listRules: {
         fetchOrders: { most: 100, picks: 'since until' },
         fetchMyTrades: { most: 500, picks: 'since until' },

@@ -75,8 +75,9 @@ export const errorCodes = errorTable({
   InvalidOrder: `
     9 10 11 12 13 14 15 16 17 18 19 20 21 22 23 24 25 26 27 28 29 30 31 32 33 34 35 36 37 39 40 41 42 43 44 45 46 47
     48 49 50 1003 1004 1005 1006 1007 1008 1009 1010 1011 1012 1013 1014 1015 1017 1018 1019 1020 1021 1022 2000 2001
-    2002 2003 2004 2005 3000 3001 3002 3003 3004 3007 3008 3009 4000 4001 4002 4003 4004 4005 4006 4007 4008 5000 6000
+    2002 2003 2004 2005 3000 3001 3002 3003 3004 3008 3009 4000 4001 4002 4003 4004 4005 4006 4007 4008 5000 6000
     6001 6002 9000 9001 9002 9003 10000 10001 11000`,
+  InsufficientFunds: '3007',
   OrderNotFound: '3006 3010',
   DuplicateOrderId: '3005',
   RateLimitExceeded: '5001',
@@ -84,12 +85,18 @@ export const errorCodes = errorTable({
 
 /** With a start, too, the exchange begins with the newest records; lists of orders know no times at all. */
 const orders = { most: 500, picks: 'since until' };
+const movements = { least: Infinity, most: Infinity };
 export const listRules = {
   fetchTrades: { most: 1000, picks: 'since' },
   fetchOHLCV: { most: 1000 },
   fetchOrders: orders,
   fetchOpenOrders: orders,
   fetchClosedOrders: orders,
+  fetchDeposits: movements,
+  fetchDepositsWithdrawals: movements,
+  fetchLedger: movements,
+  fetchTransfers: movements,
+  fetchWithdrawals: movements,
 };
 
 export const chains = {

@@ -85,7 +85,7 @@ export class ExtendedOrderQueries extends ExtendedOrders {
     return this.fetchPastOrders('canceled', symbol, since, limit, params);
   }
 
-  /** The limit counts the orders of that status, so the history is asked without it. */
+  /** The limit counts the orders of that status, so the history is asked without one, but for a page of it. */
   private async fetchPastOrders(
     status: string,
     symbol: Str,
@@ -93,7 +93,8 @@ export class ExtendedOrderQueries extends ExtendedOrders {
     limit: Int,
     params: Dict,
   ): Promise<Order[]> {
-    const orders = await this.fetchOrders(symbol, since, undefined, params);
+    const pageSize = limit === Infinity ? undefined : limit;
+    const orders = await this.fetchOrders(symbol, since, pageSize, params);
     const ended = this.filterBy(orders, 'status', status);
     return this.filterBySinceLimit(ended, since, this.limitOfCaller(params, limit));
   }

@@ -68,8 +68,9 @@ export const api = {
 export const errorCodes = errorTable({
   InvalidOrder: `
     1000 1001 1002 1003 1004 1005 1008 1009 1011 1012 1013 1014 1049 1050 10501 1052 1053 1100 1101 1102
-    1120 1121 1122 1123 1124 1125 1126 1127 1128 1129 1130 1131 1132 1133 1134 1135 1136 1137 1138 1139 1141
+    1120 1121 1122 1123 1124 1125 1126 1127 1128 1129 1130 1131 1132 1133 1135 1136 1137 1138 1139 1141
     1143 1144 1145 1146 1147 1148 1500`,
+  DuplicateOrderId: '1134',
   InsufficientFunds: '1140',
   OrderNotFound: '404 1142',
   ExchangeNotAvailable: '1006',
@@ -80,9 +81,9 @@ export const errorCodes = errorTable({
 /** All movements of money are one list, in pages of 50. */
 const movements = { most: 50, picks: 'code since until' };
 const ofAccount = { most: 10000, picks: 'since until' };
-const ofOneState = { most: 10000, picks: 'kind' };
+const ofOneState = { most: Infinity, picks: 'kind' };
 /** They take no limit. */
-const ofAnyLength = { most: Infinity, picks: 'until' };
+const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
 
 export const listRules = {
   fetchCanceledOrders: ofOneState,

@@ -23,6 +23,7 @@ export class GeminiCore extends GeminiApi {
       rateLimit: 100,
       pro: true,
       orderRules: { types: 'any' },
+      listPlaces: ['since_tid'],
       listRules,
       has: {
         ...supports(`

@@ -28,6 +28,7 @@ const listRules = {
   fetchMyTrades: newest,
   fetchOHLCV: newest,
   fetchOpenOrders: { most: Infinity, picks: 'until' },
+  fetchOrderTrades: { least: Infinity, most: Infinity },
   fetchTrades: newest,
   fetchWithdrawals: newest,
 };
@@ -50,6 +51,7 @@ export class HitbtcCore extends HitbtcApi {
       rollingWindowSize: 1000,
       pro: true,
       orderRules: { types: 'any' },
+      listPlaces: ['from'],
       listRules,
       moneyOperations: ['convertCurrencyNetwork'],
       has: {

@@ -1,4 +1,10 @@
-import { InsufficientFunds, InvalidOrder, OrderNotFound, RateLimitExceeded } from '../../base/errors.ts';
+import {
+  AuthenticationError,
+  InsufficientFunds,
+  InvalidOrder,
+  OrderNotFound,
+  RateLimitExceeded,
+} from '../../base/errors.ts';
 import { marketFeatures } from '../../base/features.ts';
 
 export const api = {
@@ -32,7 +38,9 @@ export const errorTexts = {
   'Invalid TP/SL price.': InvalidOrder,
   'No liquidity available for market order.': InvalidOrder,
   'Order was never placed, already canceled, or filled.': OrderNotFound,
-  'User or API Wallet ': InvalidOrder,
+  // The signature is not that of a known wallet.
+  'User or API Wallet ': AuthenticationError,
+  'Must deposit before performing actions': AuthenticationError,
   'Order has invalid size': InvalidOrder,
   'Order price cannot be more than 80% away from the reference price': InvalidOrder,
   'Order has zero size.': InvalidOrder,

@@ -51,12 +51,12 @@ export class latoken extends LatokenApi {
       rateLimit: 1000,
       orderRules: { types: 'any', cancelsTriggersApart: true },
       listRules: {
-        fetchDepositsWithdrawals: { most: Infinity, picks: 'until' },
+        fetchDepositsWithdrawals: { least: Infinity, most: Infinity, picks: 'until' },
         fetchMyTrades: { most: 1000, picks: 'since until' },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchOrders: { most: 1000, picks: 'since until' },
         fetchTrades: { most: 100, picks: 'since until' },
-        fetchTransfers: { most: Infinity, picks: 'until' },
+        fetchTransfers: { least: Infinity, most: Infinity, picks: 'until' },
       },
       has: {
         ...spotOnly(),

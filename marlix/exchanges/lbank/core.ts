@@ -28,6 +28,7 @@ export class LbankCore extends LbankApi {
       rateLimit: 20,
       pro: true,
       orderRules: { idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] } },
+      listPlaces: ['from'],
       listRules: {
         fetchTrades: { most: 600, picks: 'until' },
         fetchMyTrades: { most: 100, picks: 'since until' },

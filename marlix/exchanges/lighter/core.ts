@@ -11,7 +11,7 @@ export class LighterApi extends LighterExchange {}
 
 const MOST_ENTRIES = 100;
 /** For lists that take no limit. */
-const ofAnyLength = { most: Infinity, picks: 'until' };
+const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
 
 const addressesAt = (host: string) => ({ root: host, public: host, private: host });
 

@@ -109,6 +109,7 @@ export const api = {
 
 export const errorTexts = {
   exact: errorTable({
+    AuthenticationError: ['Not Authorized'],
     InsufficientFunds: ['Not_Enough_Funds'],
     OrderNotFound: ['Resource Not Found'],
   }),

@@ -48,6 +48,7 @@ export class novadax extends NovadaxApi {
       version: 'v1',
       rateLimit: 10,
       orderRules: { types: ['limit', 'market', 'stop_limit', 'stop_market'] },
+      listPlaces: ['start'],
       listRules,
       has: {
         ...spotOnly(),

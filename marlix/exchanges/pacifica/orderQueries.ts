@@ -55,7 +55,7 @@ export class PacificaOrderQueries extends PacificaOrders {
 
   private async fetchOrdersOf(statuses: string[], symbol: Str, since: Int, limit: Int, params: Dict) {
     // Pages that are put together must not be cut before the orders of other states are gone.
-    const pageSize = this.wantsPages('fetchOrders', params) ? undefined : PAGE_SIZE;
+    const pageSize = this.wantsPages('fetchOrders', params) ? undefined : (limit ?? PAGE_SIZE);
     const orders = await this.fetchOrders(symbol, undefined, pageSize, params);
     const ended = this.filterByArray(orders, 'status', statuses, false);
     return this.filterBySinceLimit(ended, since, this.limitOfCaller(params, limit));

@@ -27,7 +27,7 @@ const postsWithQuery = new Set([
 const listRules = {
   fetchClosedOrders: { most: 200, picks: 'since' },
   fetchConvertTradeHistory: { most: 200, picks: 'since' },
-  fetchDeposits: { most: 200, picks: 'since until' },
+  fetchDeposits: { least: 200, most: 200, picks: 'since until' },
   fetchFundingHistory: { most: 200, picks: 'since until' },
   fetchFundingRateHistory: { most: 100 },
   fetchMyTrades: { most: 200, picks: 'since until' },
@@ -36,7 +36,7 @@ const listRules = {
   fetchPositionHistory: { most: 200, picks: 'since until' },
   fetchTrades: { most: 1000, picks: 'since until' },
   fetchTransfers: { most: 200, picks: 'since' },
-  fetchWithdrawals: { most: 200, picks: 'since until' },
+  fetchWithdrawals: { least: 200, most: 200, picks: 'since until' },
 };
 
 const groupsAt = (host: string) => ({

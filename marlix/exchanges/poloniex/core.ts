@@ -28,11 +28,12 @@ export class PoloniexCore extends PoloniexApi {
         cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId'] },
       },
+      listPlaces: ['from'],
       listRules: {
         fetchClosedOrders: { most: 200, picks: 'since' },
         fetchMyTrades: { most: 1000, picks: 'since' },
         fetchOHLCV: { most: 500 },
-        fetchOpenOrders: { most: Infinity, picks: 'until' },
+        fetchOpenOrders: { least: Infinity, most: Infinity, picks: 'until' },
         fetchTrades: { most: 1000, picks: 'since until' },
       },
       has: {

@@ -3,6 +3,7 @@ import { errorTable } from '../../base/errorTable.ts';
 export const errorCodes = errorTable({
   ExchangeNotAvailable: '500 503 24201',
   RequestTimeout: '603',
+  RateLimitExceeded: '429',
   BadRequest: `
     601 21604 21700 21705 21708 250001 250002 250003 250004 250008 21110 24106 21324 21356 25018`,
   ArgumentsRequired: '602',
@@ -12,7 +13,7 @@ export const errorCodes = errorTable({
   BadSymbol: '10040 10020 10041 21352 24101 25019',
   OnMaintenance: '21340 1002',
   PermissionDenied: '21353 21354 25010 403',
-  OrderNotFound: '21359 21301 21305 25013 25014 25015 11008',
+  OrderNotFound: '21359 21301 21304 21305 25013 25014 25015 11008',
   DuplicateOrderId: '21312',
   InvalidOrder: `
     21341 21342 21343 21360 21309 21310 21311 21314 21315 21317 21319 21320 21321 21322 21327 21328

@@ -12,7 +12,7 @@ export const errorMessages = errorTable({
     'This action is unauthorized.',
     'This API Key is not authorized to perform this action.',
   ],
-  OrderNotFound: ['Unexecuted order was not found.', 'order not found.', '422'],
+  OrderNotFound: ['Unexecuted order was not found.', 'Order was not found.', 'order not found.', '422'],
   ExchangeNotAvailable: ['503'],
 });
 

@@ -41,6 +41,7 @@ export class WooCore extends WooApi {
         fetchClosedOrders: page,
         fetchMyTrades: page,
         fetchFundingHistory: page,
+        fetchFundingRateHistory: { least: Infinity, most: Infinity },
         fetchLedger: longPage,
         fetchDeposits: longPage,
         fetchWithdrawals: longPage,

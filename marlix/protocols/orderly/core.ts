@@ -47,6 +47,7 @@ export class OrderlyCore extends OrderlyApi {
         fetchClosedOrders: page,
         fetchMyTrades: page,
         fetchFundingHistory: page,
+        fetchFundingRateHistory: { least: Infinity, most: Infinity },
         fetchTrades: { most: 500, picks: 'since until' },
         fetchOHLCV: { most: 1000, picks: 'since until' },
       },

@@ -252,6 +252,17 @@ testAdapter(bitmex, credentials, undefined, {
     },
     returns: [{ id: 'o2', status: 'closed' }],
   },
+  'but a page that the caller turns to is no longer than he says': {
+    call: (exchange) => exchange.fetchClosedOrders(swap, undefined, 2, { start: 500 }),
+    dialogue: {
+      ...loading,
+      'GET /api/v1/order?symbol=XBTUSD&reverse=true&count=2&start=500': [
+        { orderID: 'o2', symbol: 'XBTUSD', ordStatus: 'Filled', timestamp: '2025-01-01T00:00:02Z' },
+        { orderID: 'o1', symbol: 'XBTUSD', ordStatus: 'Filled', timestamp: '2025-01-01T00:00:01Z' },
+      ],
+    },
+    returns: [{ id: 'o1' }, { id: 'o2' }],
+  },
   'a cancel that finds nothing is no success': {
     call: (exchange) => exchange.cancelOrder('o1'),
     dialogue: { ...loading, 'DELETE /api/v1/order': [] },

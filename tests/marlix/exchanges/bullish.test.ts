@@ -284,7 +284,7 @@ testAdapter(bullish, signedIn, markets, {
     dialogue: {
       'POST /trading-api/v2/command': { message: 'Command acknowledged - TransferAsset' },
     },
-    returns: { status: 'ok', amount: 5, fromAccount: '1', toAccount: '2' },
+    returns: { status: 'pending', amount: 5, fromAccount: '1', toAccount: '2' },
   },
   'the name of an error counts before its code': {
     call: (exchange) => exchange.fetchOrder('5'),

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import {
+  AuthenticationError,
   ArgumentsRequired,
   BadRequest,
   BadResponse,
@@ -222,6 +223,13 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     call: (exchange) => exchange.editOrder('1', eth, 'limit', 'buy', 1, 100),
     dialogue: { 'POST /exchange': results({ error: 'Insufficient margin to place order. asset=3' }) },
     throws: new InsufficientFunds(),
+  },
+  'a signature of an unknown wallet is no fault of the order': {
+    call: (exchange) => exchange.createOrder(eth, 'limit', 'buy', 1, 100),
+    dialogue: {
+      'POST /exchange': { status: 'err', response: 'User or API Wallet 0xabc does not exist.' },
+    },
+    throws: new AuthenticationError(),
   },
   "the exchange's own failure leaves open what became of an order": {
     call: (exchange) => exchange.createOrder(eth, 'limit', 'buy', 1, 100),

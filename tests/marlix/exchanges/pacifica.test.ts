@@ -207,6 +207,15 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
     },
     returns: [{ id: '1' }],
   },
+  'a page that the caller turns to is as long as he says': {
+    call: (exchange) => exchange.fetchClosedOrders(symbol, undefined, 5, { account: other, cursor: 'c' }),
+    dialogue: {
+      [`GET /api/v1/orders/history?account=${other}&limit=5&cursor=c`]: {
+        data: [{ order_id: 1, symbol: 'BTC', order_status: 'filled', created_at: 1 }],
+      },
+    },
+    returns: [{ id: '1' }],
+  },
   'an id or a count alone tells that it is done': {
     call: async (exchange) => [
       await exchange.editOrder('42', symbol, 'limit', 'buy', 1, 100),

@@ -66,6 +66,16 @@ testAdapter(zaif, credentials, markets, {
       { id: '7', symbol: 'BTC/JPY', side: 'buy', status: 'closed', filled: 2, timestamp: 1700000000000 },
     ],
   },
+  'a page that the caller turns to has a length of its own, and comes whole': {
+    call: (exchange) => exchange.fetchClosedOrders(undefined, undefined, 1, { from: 1000 }),
+    dialogue: {
+      'POST /tapi': ok({
+        7: { currency_pair: 'btc_jpy', action: 'bid', amount: 2, price: 100, timestamp: 1700000000 },
+        8: { currency_pair: 'btc_jpy', action: 'ask', amount: 1, price: 100, timestamp: 1700000001 },
+      }),
+    },
+    returns: [{ id: '7' }, { id: '8' }],
+  },
   'one empty record is no trade': {
     call: (exchange) => exchange.fetchTrades('BTC/JPY', undefined, 5),
     dialogue: { 'GET /api/1/trades/btc_jpy': [{}] },
