@@ -229,8 +229,8 @@ export class CryptocomOrders extends CryptocomMarketData {
   }
 
   /**
-   * The parameter `margin` asks for cross margin as well, the only mode there is. What the instance does by default
-   * concerns spot alone.
+   * The parameter `margin` asks for cross margin as well, the only mode there is. Cross margin as the default of the
+   * instance concerns spot alone.
    */
   customHandleMarginModeAndParams(
     methodName: string,
@@ -238,11 +238,11 @@ export class CryptocomOrders extends CryptocomMarketData {
     market?: Market,
   ): [marginMode: Str, params: Dict] {
     const [usualMode, rest] = this.handleMarginModeAndParams(methodName, this.omit(params, 'margin'));
-    const ofParams = this.safeString2(params, 'marginMode', 'defaultMarginMode');
-    const marginMode = market?.contract ? ofParams : usualMode;
-    if (marginMode !== undefined && marginMode !== 'cross') {
+    if (usualMode !== undefined && usualMode !== 'cross') {
       throw new NotSupported(`${this.id} only cross margin is supported`);
     }
+    const ofParams = this.safeString2(params, 'marginMode', 'defaultMarginMode');
+    const marginMode = market?.contract ? ofParams : usualMode;
     const isByDefault = this.options.defaultType === 'margin' && !market?.contract;
     const isOnMargin = this.safeBool(params, 'margin') || isByDefault;
     return [marginMode ?? (isOnMargin ? 'cross' : undefined), rest];

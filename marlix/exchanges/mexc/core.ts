@@ -236,4 +236,11 @@ export class MexcCore extends MexcApi {
     if (response.success === true || code === '0' || code === '200') return;
     this.throwMatchedException(message, { broad: message, exact: code });
   }
+
+  /** In a batch, too, a text that names the refusal tells more than the code. */
+  override statusOfRefusal(refusal: Dict, market?: Market) {
+    const text = this.safeString2(refusal, 'msg', 'errorMsg');
+    const isNamed = this.findBroadlyMatchedKey(errorTexts, text) !== undefined;
+    return super.statusOfRefusal(isNamed ? text : refusal, market);
+  }
 }

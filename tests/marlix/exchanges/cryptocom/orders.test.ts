@@ -339,6 +339,19 @@ test('only spot orders name an account, and there is no isolated margin', () => 
   ).toThrow(new NotSupported('cryptocom only cross margin is supported'));
 });
 
+const orderWith = (options: Dict, symbol: string) => {
+  const ofInstance = new cryptocom({ ...credentials, options });
+  ofInstance.setMarkets(markets.map((market) => completeMarket(market, ofInstance)));
+  return ofInstance.createOrderRequest(symbol, 'limit', 'buy', 1, 100);
+};
+
+test('what an instance does by default', () => {
+  expect(orderWith({ defaultType: 'margin' }, 'BTC/USD').spot_margin).toBe('MARGIN');
+  expect(orderWith({ defaultType: 'margin' }, 'BTC/USD:USD').spot_margin).toBeUndefined();
+  // Without isolation, the position could take the whole account with it.
+  expect(() => orderWith({ marginMode: 'isolated' }, 'BTC/USD:USD')).toThrow(NotSupported);
+});
+
 test.each([{ marginMode: 'cross' }, { spot_margin: 'MARGIN' }, { cost: 50 }, { notional: 50 }])(
   'a waiting order cannot have %j',
   (params) => {

@@ -89,18 +89,21 @@ testAdapter(mexc, credentials, markets, {
         { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 100 },
         { symbol: 'BTC/USDT', type: 'limit', side: 'sell', amount: 2, price: 200 },
         { symbol: 'BTC/USDT', type: 'limit', side: 'sell', amount: 3, price: 300 },
+        { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 4, price: 100 },
       ]),
     dialogue: {
       'POST /api/v3/batchOrders?batchOrders=%5B%7B%22symbol%22%3A%22BTCUSDT%22%2C%22side%22%3A%22BUY%22*': [
         { symbol: 'BTCUSDT', orderId: 'o1', newClientOrderId: 'a' },
         { newClientOrderId: 'b', msg: 'Insufficient position', code: 30004 },
-        { newClientOrderId: 'c', msg: 'Internal error', code: 500 },
+        { newClientOrderId: 'c', msg: '系统内部错误', code: 500 },
+        { newClientOrderId: 'd', msg: 'Insufficient balance!', code: 500 },
       ],
     },
     returns: [
       { id: 'o1', clientOrderId: 'a', status: undefined },
       { clientOrderId: 'b', status: 'rejected', symbol: 'BTC/USDT' },
       { clientOrderId: 'c', status: undefined },
+      { clientOrderId: 'd', status: 'rejected' },
     ],
   },
   'a failure of the exchange is no refusal, also without words': {
