@@ -35,7 +35,11 @@ function completed(newest: BalanceSnapshot, last: BalanceSnapshot): BalanceSnaps
   const kept = last.balances
     .filter((row) => silentWallets.includes(walletOf(row)))
     .map((row) => ({ ...row, readAt: row.readAt ?? last.fetchedAt }));
-  return { ...newest, balances: withoutCopies(exchange, [...newest.balances, ...kept]) };
+  return {
+    ...newest,
+    balances: withoutCopies(exchange, [...newest.balances, ...kept]),
+    silentWallets: silentWallets.filter((wallet) => last.silentWallets?.includes(wallet)),
+  };
 }
 
 /** Rows that an older version stored name only the type. */

@@ -17,7 +17,9 @@ export function connectionNotices(
   return balances.flatMap((snapshot) => {
     const { connectionId, exchange, unread } = snapshot;
     const sentences =
-      unread === 'kept' ? [keptAccount(snapshot)] : [reasonOf(snapshot), ...keptWallets(snapshot)];
+      unread === 'kept'
+        ? [keptAccount(snapshot)]
+        : [reasonOf(snapshot), ...keptWallets(snapshot), unknownWallets(snapshot)];
     const text = sentences.filter(Boolean).map(withFullStop).join(' ');
     const label = connections.find(({ id }) => id === connectionId)?.label ?? exchange;
     return text ? [{ connectionId, text: `${label}: ${text}` }] : [];
@@ -39,6 +41,10 @@ function keptAccount(snapshot: BalanceSnapshot): string {
 
 const keptWallets = (snapshot: BalanceSnapshot): string[] =>
   [...walletsByMoment(snapshot)].map(([moment, wallets]) => shownFrom(`${wallets} ${silent}`, moment));
+
+/** The total lacks what they hold. */
+const unknownWallets = ({ unread, silentWallets = [] }: BalanceSnapshot): string =>
+  unread || silentWallets.length === 0 ? '' : `${silentWallets.join(', ')} ${silent}`;
 
 /** The names of the wallets whose earlier rows stand in, by the time of these. */
 function walletsByMoment({ balances }: BalanceSnapshot): Map<string, string> {

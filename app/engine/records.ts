@@ -60,7 +60,7 @@ export interface BalanceSnapshot {
   unread?: UnreadReason | 'kept';
   /** Why an earlier balance was kept. */
   keptBecause?: UnreadReason;
-  /** The other wallets that gave no answer. */
+  /** The other wallets that gave no answer; beside earlier balances, only those that never gave one. */
   silentWallets?: string[];
 }
 

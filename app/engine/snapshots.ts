@@ -19,10 +19,12 @@ const ownClients: Record<string, (connection: ConnectionRecord) => Promise<Balan
 /** What the usual sites answer to a key of the European ones, which have hosts of their own. */
 const unknownKeys: Record<string, RegExp> = { okx: /"50119"/, bybit: /\b10003\b/ };
 
+/** Ends the refusal of such a key. */
+export const europeanHint =
+  'Konten der europäischen Seite brauchen eine Einstellung: siehe „European accounts“ im README.';
+
 const hintFor = (exchange: string, message: string): string =>
-  unknownKeys[exchange]?.test(message)
-    ? '. Konten der europäischen Seite brauchen eine Einstellung: siehe „European accounts“ im README.'
-    : '';
+  unknownKeys[exchange]?.test(message) ? `. ${europeanHint}` : '';
 
 const sharedForMs = 1000;
 const underway = new Map<string, { since: number; snapshot: Promise<BalanceSnapshot> }>();

@@ -68,7 +68,8 @@ const isSnapshot = (entry: any) =>
   isText(entry.exchange) &&
   !Number.isNaN(Date.parse(entry.fetchedAt)) &&
   isListOf(entry.balances, isRow) &&
-  isListOf(entry.errors ?? [], isText);
+  isListOf(entry.errors ?? [], isText) &&
+  isListOf(entry.silentWallets ?? [], isText);
 
 const isRow = (row: any) =>
   isText(row?.asset) &&

@@ -60,7 +60,7 @@ test('an adapter with one address for all its groups has one upstream', () => {
 
 test('what the app asks of exchanges with several hosts reaches the right one', async () => {
   const hosts = {
-    'kucoin GET /api/ua/v1/account/mode': 'https://api.kucoin.com',
+    'kucoin GET /api/ua/v2/account/mode': 'https://api.kucoin.com',
     'kucoin GET /api/v2/symbols': 'https://api.kucoin.com',
     'kucoin GET /api/v1/contracts/active': 'https://api-futures.kucoin.com',
     'kucoin GET /api/v1/market/allTickers': 'https://api.kucoin.com',

@@ -1,6 +1,7 @@
 import { retestConnection } from '../../engine/connectionChanges.ts';
 import { connectionStore } from '../../engine/connectionStore.ts';
 import type { ConnectionRecord } from '../../engine/records.ts';
+import { europeanHint } from '../../engine/snapshots.ts';
 import { OutcomeText, useAction } from '../useAction.tsx';
 
 interface Props {
@@ -54,12 +55,20 @@ export function ConnectionList({ connections, onChange, onChanged }: Props) {
   );
 }
 
+/** What the exchange said may be cut, but not the way out: a phone shows no tooltip. */
+function shorten(message: string): string {
+  const hint = message.endsWith(europeanHint) ? europeanHint : '';
+  const answer = message.slice(0, message.length - hint.length);
+  return answer.length > shownMessageLength
+    ? `${answer.slice(0, shownMessageLength)}… ${hint}`.trim()
+    : message;
+}
+
 function ConnectionSummary({ connection }: { connection: ConnectionRecord }) {
   // A damaged record must be shown, too: it can be removed only here.
   const known: Partial<ConnectionRecord> = connection;
   const { label, exchange, apiKey = '', lastTestStatus, lastTestMessage = '' } = known;
-  const isLong = lastTestMessage.length > shownMessageLength;
-  const message = isLong ? `${lastTestMessage.slice(0, shownMessageLength)}…` : lastTestMessage;
+  const message = shorten(lastTestMessage);
   return (
     <div>
       <strong>{label}</strong>

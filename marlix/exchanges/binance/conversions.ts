@@ -69,12 +69,11 @@ export class BinanceConversions extends BinanceFees {
     return this.parseConversion(this.recordOf(response));
   }
 
-  /** The last 30 days, or up to 30 from `since` to `params.until`. */
+  /** The last 30 days until `params.until`, or up to 30 from `since` on. */
   override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const now = this.milliseconds();
-    const startTime = since ?? now - LONGEST_HISTORY_MS;
-    const [endTime = now, query] = this.handleParamInteger2(params, 'endTime', 'until');
+    const [endTime = this.milliseconds(), query] = this.handleParamInteger2(params, 'endTime', 'until');
+    const startTime = since ?? endTime - LONGEST_HISTORY_MS;
     if (endTime - startTime > LONGEST_HISTORY_MS) {
       throw new BadRequest(
         `${this.id} fetchConvertTradeHistory () the max interval between startTime and endTime is 30 days.`,

@@ -15,7 +15,7 @@ import {
 } from '../../protocols/binance/signature.ts';
 import { weightOf } from '../../protocols/binance/requestWeights.ts';
 import { api } from './endpoints.ts';
-import { exceptions } from './errors.ts';
+import { engineRefusals, exceptions } from './errors.ts';
 import { features } from './features.ts';
 import { fees, options } from './options.ts';
 import { urls } from './urls.ts';
@@ -36,7 +36,7 @@ const errorFamilies: Dict = { fapi: 'linear', dapi: 'inverse', eapi: 'option', p
 
 const signedGroups = /^(private|sapi|papi)|Private/;
 const openEndpoints = new Set(['sapi system/status', 'papi ping']);
-const streamKeyPaths = new Set(['userDataStream', 'listenKey', 'userListenToken']);
+const streamKeyPaths = new Set(['userDataStream', 'listenKey', 'userListenToken', 'margin/listen-key']);
 
 /** The endpoints that check the signature against values as they stand. */
 const unencodedPaths = /sub-account|staking|simple-earn|^batchOrders$|^capital\/withdraw\/apply$/;
@@ -90,6 +90,7 @@ export class BinanceCore extends BinanceApi {
         fetchTransfers: { most: 100, picks: 'code' },
         fetchWithdrawals: { most: 1000 },
       },
+      listPlaces: ['orderId', 'algoId', 'recordId', 'current'],
       moneyOperations: ['futuresTransfer', 'createGiftCode', 'redeemGiftCode'],
       has: {
         ...supports(`
@@ -310,6 +311,16 @@ export class BinanceCore extends BinanceApi {
     body: string,
     response: any,
   ): undefined {
+    try {
+      this.checkAnswer(httpCode, reason, url, body, response);
+    } catch (error) {
+      // Replacing an order begins with its cancel.
+      const isOldOneGone = this.safeDict(response, 'data')?.cancelResult === 'SUCCESS';
+      throw isOldOneGone ? this.lostOrderError('editOrder', error) : error;
+    }
+  }
+
+  private checkAnswer(httpCode: number, reason: string, url: string, body: string, response: any): void {
     checkStatusAndFilters(this, httpCode, reason, body);
     // A batch of one order fails with that order.
     const soleCode = response?.length === 1 ? this.safeText(response[0], 'code') : undefined;
@@ -319,7 +330,11 @@ export class BinanceCore extends BinanceApi {
     // The replacement of an order fails for the reason of one of its two parts.
     const { newOrderResponse, cancelResponse } = this.safeDict(response, 'data', {});
     const refusedPart = [newOrderResponse, cancelResponse].find((part) => this.safeText(part, 'code'));
-    checkCodeAndMessage(this, refusedPart ?? response, body, { ownTables });
+    const refusal = refusedPart ?? response;
+    if (this.safeText(refusal, 'code') === '-1010') {
+      this.throwExactlyMatchedException(engineRefusals, this.safeText(refusal, 'msg'), `${this.id} ${body}`);
+    }
+    checkCodeAndMessage(this, refusal, body, { ownTables });
     for (const table of [exact, this.exceptions.exact]) {
       this.throwExactlyMatchedException(table, soleCode, `${this.id} ${body}`);
     }

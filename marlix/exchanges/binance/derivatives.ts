@@ -269,8 +269,9 @@ export class BinanceDerivatives extends BinanceLeverage {
       contractSize: own.contractSize,
       price: this.safeString(raw, 'avgPrice'),
       side: this.safeStringLower(raw, 'side'),
-      baseValue: this.safeString(raw, 'cumBase'),
-      quoteValue: this.safeString(raw, 'cumQuote'),
+      // Each side of the futures tells one of them, and 0 for the other.
+      baseValue: this.omitZero(this.safeString(raw, 'cumBase')),
+      quoteValue: this.omitZero(this.safeString(raw, 'cumQuote')),
       timestamp: this.safeInteger2(raw, 'updatedTime', 'updateTime'),
     };
     return this.safeLiquidation(liquidation, own);

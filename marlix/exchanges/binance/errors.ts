@@ -163,3 +163,33 @@ export const exceptions = {
   exact: { ...commonCodes, ...messages },
   broad: messageParts,
 };
+
+/** What the matching engine refuses may come as -1010: by itself, that code leaves the outcome open. */
+export const engineRefusals = errorTable({
+  OrderNotFound: ['Unknown order sent.', 'Cancel order is invalid. Check origClOrdId and orderId.'],
+  OperationRejected: ['Order was not canceled due to cancel restrictions.'],
+  PermissionDenied: ['WebSocket API trading is not enabled.'],
+  InvalidOrder: [
+    'Market orders are not supported for this symbol.',
+    'Iceberg orders are not supported for this symbol.',
+    'Stop loss orders are not supported for this symbol.',
+    'Stop loss limit orders are not supported for this symbol.',
+    'Take profit orders are not supported for this symbol.',
+    'Take profit limit orders are not supported for this symbol.',
+    'Trailing stop orders are not supported for this symbol.',
+    'Pegged orders are not supported for this symbol.',
+    'OCO orders are not supported for this symbol',
+    'Quote order qty market orders are not support for this symbol.',
+    'Order cancel-replace is not supported for this symbol.',
+    'Price * QTY is zero or less.',
+    'IcebergQty exceeds QTY.',
+    'Unsupported order combination',
+    'The relationship of the prices for the orders is not correct.',
+    'Order book liquidity is less than `LOT_SIZE` filter minimum quantity.',
+    'Order book liquidity is less than `MARKET_LOT_SIZE` filter minimum quantity.',
+    'Order book liquidity is less than symbol minimum quantity.',
+    'Order book liquidity is too low for this pegged order.',
+    'This order type may not use pegged price.',
+    'This price peg cannot be used with this order type.',
+  ],
+});

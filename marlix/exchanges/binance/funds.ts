@@ -76,8 +76,10 @@ export class BinanceFunds extends BinanceOrders {
       const request = { transactionType, beginTime: since, endTime: until };
       records = this.safeList(await this.sapiGetFiatOrders({ ...request, ...query }), 'data');
     } else {
+      // Without a start, the exchange would count it from now.
+      const startTime = since ?? (until ? until - LONGEST_HISTORY_MS : undefined);
       const endTime = since === undefined ? until : Math.min(since + LONGEST_HISTORY_MS, until ?? Infinity);
-      records = await this[endpoint]({ coin: currency?.id, startTime: since, endTime, limit, ...query });
+      records = await this[endpoint]({ coin: currency?.id, startTime, endTime, limit, ...query });
     }
     const typed = this.recordsOf(records).map((raw) => ({ ...raw, type }));
     return this.parseTransactions(typed, currency, since, limit);

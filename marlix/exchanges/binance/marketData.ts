@@ -383,7 +383,7 @@ export class BinanceMarketData extends BinanceBalance {
       takerOrMaker: isMaker === undefined ? undefined : isMaker ? 'maker' : 'taker',
       price: this.safeString2(raw, 'p', 'price'),
       amount: this.safeStringN(raw, ['quantity', 'q', 'qty']),
-      cost: this.safeString2(raw, 'quoteQty', 'baseQty'),
+      cost: this.safeString(raw, own.inverse ? 'baseQty' : 'quoteQty'),
       fee: commission && {
         cost: commission,
         currency: this.safeCurrencyCode(this.safeString(raw, 'commissionAsset')),

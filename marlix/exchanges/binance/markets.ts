@@ -230,7 +230,8 @@ export class BinanceMarkets extends BinanceRouting {
 }
 
 function marketTypeOf(raw: Dict, date: number | undefined): MarketType {
-  if (raw.contractType === 'PERPETUAL' || date === NEVER) return 'swap';
+  // Once its delisting is planned, a perpetual has a date, too.
+  if (String(raw.contractType).includes('PERPETUAL') || date === NEVER) return 'swap';
   if (raw.underlying) return 'option';
   if (date) return 'future';
   // A contract without a date must not take the symbol of the spot market.

@@ -7,7 +7,6 @@ import {
 } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
-import type { EndpointName } from './core.ts';
 import { BinanceMarketData } from './marketData.ts';
 import {
   allOrders,
@@ -19,7 +18,6 @@ import {
   oneOrder,
   openOrders,
   ownTrades,
-  pastStrategies,
   type Keeper,
 } from './orderRoutes.ts';
 import type { Account } from './routing.ts';
@@ -96,14 +94,11 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const isOfContract = raw.positionSide !== undefined || raw.cumQuote !== undefined;
     const own = this.marketOf(raw, market, isOfContract ? 'contract' : 'spot');
     const isOnContract = isOfContract || own.contract;
-    // Contracts keep strategies instead of orders; on spot it is a label, which many orders may share.
-    const strategy = isOnContract ? raw : undefined;
-    const type =
-      this.safeStringLower2(raw, 'type', 'orderType') ?? this.safeStringLower(strategy, 'strategyType');
+    const type = this.safeStringLower2(raw, 'type', 'orderType');
     // Once it has triggered, its type may be that of the order that it has placed.
-    const ownTypes = [raw.type, raw.orderType, raw.origType, raw.strategyType];
+    const ownTypes = [raw.type, raw.orderType, raw.origType];
     const isTrailing = ownTypes.includes('TRAILING_STOP_MARKET');
-    const status = this.parseOrderStatus(this.safeStringN(raw, ['status', 'strategyStatus', 'algoStatus']));
+    const status = this.parseOrderStatus(this.safeString2(raw, 'status', 'algoStatus'));
     const timeInForce = this.translate({ GTX: 'PO' }, this.safeString(raw, 'timeInForce'));
     // The amounts of sold options are below zero.
     const filled = Precise.stringAbs(this.safeText(raw, 'executedQty') ?? '0');
@@ -112,15 +107,21 @@ export class BinanceOrderQueries extends BinanceMarketData {
     // Below zero, these two mean that the exchange does not know.
     const unknown = ['workingTime', 'cummulativeQuoteQty'].filter((name) => Number(raw[name]) < 0);
     const known = this.omit(raw, unknown);
+    // Lists of contract orders have both sums, and only one of them tells what was paid: of a market that is newer than
+    // ours, the one that is not 0.
+    const isPaidInCoins = own.inverse ?? (raw.cumBase !== undefined && !Number(raw.cumQuote));
+    const cost = isPaidInCoins
+      ? this.safeString(raw, 'cumBase')
+      : this.safeString2(known, 'cummulativeQuoteQty', 'cumQuote');
+    const average = this.safeString(raw, 'avgPrice');
     const order = this.safeOrder(
       {
         info: raw,
-        id: this.safeString(strategy, 'strategyId') ?? this.safeString2(raw, 'orderId', 'algoId'),
+        id: this.safeString2(raw, 'orderId', 'algoId'),
         clientOrderId: this.safeStringN(raw, clientIdKeys),
         timestamp: this.safeIntegerN(known, [
           'time',
           'createTime',
-          'bookTime',
           'workingTime',
           'transactTime',
           'updateTime',
@@ -138,8 +139,8 @@ export class BinanceOrderQueries extends BinanceMarketData {
           ? undefined
           : this.omitZero(this.safeString2(raw, 'stopPrice', 'triggerPrice')),
         amount: Precise.stringAbs(this.safeString2(raw, 'origQty', 'quantity')),
-        cost: this.safeStringN(known, ['cumBase', 'cummulativeQuoteQty', 'cumQuote']),
-        average: this.safeString(raw, 'avgPrice'),
+        cost,
+        average,
         filled,
         status,
         fee:
@@ -150,8 +151,10 @@ export class BinanceOrderQueries extends BinanceMarketData {
       },
       own,
     );
-    const hasTriggered = triggeredStatuses.has(raw.algoStatus ?? raw.strategyStatus);
-    return hasTriggered ? this.withoutFill(order) : order;
+    if (triggeredStatuses.has(raw.algoStatus)) return this.withoutFill(order);
+    // The answer to placing, changing or cancelling a contract order does not tell it, and the limit is not what was paid.
+    const isCostUntold = isOnContract && average === undefined && cost === undefined;
+    return isCostUntold && Precise.stringGt(filled, '0') ? { ...order, cost: undefined } : order;
   }
 
   /** For conditional orders: what was filled is told by the order that they have placed. */
@@ -172,7 +175,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
   /** Here waiting orders are also called "conditional". */
   override handleTriggerAndParams(params: Dict): [boolean, Dict] {
     const [isTrigger, { conditional, ...query }] = super.handleTriggerAndParams(params);
-    return [isTrigger || conditional === true, query];
+    return [isTrigger || super.handleTriggerAndParams({ trigger: conditional })[0], query];
   }
 
   /** A client id takes the place of the id; what both are called depends on where the order is kept. */
@@ -180,7 +183,6 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const [idName, clientIdName] = {
       book: ['orderId', market.option ? 'clientOrderId' : 'origClientOrderId'] as const,
       algo: ['algoId', 'clientAlgoId'] as const,
-      strategy: ['strategyId', 'newClientStrategyId'] as const,
     }[keeper];
     return clientOrderId ? { [clientIdName]: clientOrderId } : { [idName]: id || undefined };
   }
@@ -189,21 +191,13 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const market = await this.requiredMarket('fetchOrder', symbol);
     const [isTrigger, others] = this.handleTriggerAndParams(params);
     const { account, isIsolated, query } = this.orderRoute('fetchOrder', market, others);
-    const request = {
+    const response = await this[endpointOf(oneOrder, account, isTrigger)]({
       symbol: market.id,
       ...this.idField(market, keeperOf(account, isTrigger), id, this.safeStringN(query, clientIdKeys)),
       isIsolated,
       ...this.omit(query, clientIdKeys),
-    };
-    const find = async (endpoint: EndpointName) =>
-      this.parseFoundOrder(await this[endpoint](request), market);
-    const past = isTrigger ? pastStrategies[account] : undefined;
-    try {
-      return await find(endpointOf(oneOrder, account, isTrigger));
-    } catch (error) {
-      if (past && error instanceof OrderNotFound) return find(past);
-      throw error;
-    }
+    });
+    return this.parseFoundOrder(response, market);
   }
 
   override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -232,7 +226,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
     }
     const [isTrigger, others] = this.handleTriggerAndParams(params);
     const route = this.orderRoute('fetchOrders', market, others);
-    const most = isTrigger ? undefined : shorterPages[route.account];
+    const most = keeperOf(route.account, isTrigger) === 'book' ? shorterPages[route.account] : undefined;
     const count = limit && Math.min(limit, most ?? limit);
     const terms = { symbol: market.id, startTime: since, limit: count, isIsolated: route.isIsolated };
     const [request, query] = this.handleUntilOption('endTime', terms, route.query);
@@ -312,9 +306,16 @@ export class BinanceOrderQueries extends BinanceMarketData {
     return this.requireOrderId(this.parseCanceled(response, market, id, clientOrderId), 'cancelOrder');
   }
 
-  /** With one order of a list the exchange cancels them all, and reports on each: the one that was asked for. */
+  /**
+   * With one order of a list the exchange cancels them all, and reports on each: the one that was asked for. Of a
+   * waiting order under portfolio margin, it says only that the cancel is complete.
+   */
   protected parseCanceled(response: unknown, market: Market, id: Str, clientOrderId: Str): Order {
     const answer = this.recordOf(response);
+    if (answer.complete === true) {
+      const name = clientOrderId ? { clientOrderId } : { id };
+      return this.safeOrder({ info: answer, ...name, symbol: market.symbol, status: 'canceled' }, market);
+    }
     const report = this.safeRecords(answer, 'orderReports').find((raw) =>
       clientOrderId
         ? raw.origClientOrderId === clientOrderId
@@ -344,8 +345,9 @@ export class BinanceOrderQueries extends BinanceMarketData {
     }
     const response = await this[endpoint]({ symbol: market.id, isIsolated, ...query });
     if (Array.isArray(response)) return this.parseAllCanceled(response, market);
-    // Contracts do not list what was cancelled: they answer with a status alone.
-    this.requireOrderProof(this.safeString2(response, 'code', 'msg'), 'cancelAllOrders');
+    // Contracts do not list what was cancelled: they answer with a status or a word alone.
+    const proof = this.safeString2(response, 'code', 'msg') ?? this.safeBool(response, 'complete');
+    this.requireOrderProof(proof, 'cancelAllOrders');
     return [this.safeOrder({ info: response })];
   }
 

@@ -55,12 +55,6 @@ const fieldNames = {
     stopPrice: 'triggerPrice',
     activationPrice: 'activatePrice',
   },
-  strategy: {
-    type: 'strategyType',
-    clientOrderId: 'newClientStrategyId',
-    stopPrice: 'stopPrice',
-    activationPrice: 'activationPrice',
-  },
 };
 
 const stopKeys = ['stopLossPrice', 'triggerPrice', 'stopPrice'];

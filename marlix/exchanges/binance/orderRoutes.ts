@@ -7,17 +7,12 @@ export interface OrderRoutes<Accounts extends Account = Account> {
 }
 
 /** What keeps an order. The names of its ids depend on it. */
-export type Keeper = 'book' | 'algo' | 'strategy';
+export type Keeper = 'book' | 'algo';
 
-const triggerKeepers: { [Name in Account]?: Keeper } = {
-  linear: 'algo',
-  inverse: 'algo',
-  portfolioLinear: 'algo',
-  portfolioInverse: 'strategy',
-};
+const accountsOfFutures = new Set<Account>(['linear', 'inverse', 'portfolioLinear', 'portfolioInverse']);
 
 export const keeperOf = (account: Account, isTrigger: boolean): Keeper =>
-  (isTrigger ? triggerKeepers[account] : undefined) ?? 'book';
+  isTrigger && accountsOfFutures.has(account) ? 'algo' : 'book';
 
 export const placing: OrderRoutes = {
   plain: {
@@ -34,7 +29,7 @@ export const placing: OrderRoutes = {
     linear: 'fapiPrivatePostAlgoOrder',
     inverse: 'dapiPrivatePostAlgoOrder',
     portfolioLinear: 'papiPostUmAlgoOrder',
-    portfolioInverse: 'papiPostCmConditionalOrder',
+    portfolioInverse: 'papiPostCmAlgoOrder',
   },
 };
 
@@ -60,13 +55,8 @@ export const oneOrder: OrderRoutes = {
     linear: 'fapiPrivateGetAlgoOrder',
     inverse: 'dapiPrivateGetAlgoOrder',
     portfolioLinear: 'papiGetUmAlgoAlgoOrder',
-    portfolioInverse: 'papiGetCmConditionalOpenOrder',
+    portfolioInverse: 'papiGetCmAlgoAlgoOrder',
   },
-};
-
-/** Where those are that no longer wait. All others stay where they were. */
-export const pastStrategies: Partial<Routes> = {
-  portfolioInverse: 'papiGetCmConditionalOrderHistory',
 };
 
 export const allOrders: OrderRoutes = {
@@ -84,7 +74,7 @@ export const allOrders: OrderRoutes = {
     linear: 'fapiPrivateGetAllAlgoOrders',
     inverse: 'dapiPrivateGetAllAlgoOrders',
     portfolioLinear: 'papiGetUmAlgoAllAlgoOrders',
-    portfolioInverse: 'papiGetCmConditionalAllOrders',
+    portfolioInverse: 'papiGetCmAlgoAllAlgoOrders',
   },
 };
 
@@ -103,7 +93,7 @@ export const openOrders: OrderRoutes = {
     linear: 'fapiPrivateGetOpenAlgoOrders',
     inverse: 'dapiPrivateGetOpenAlgoOrders',
     portfolioLinear: 'papiGetUmAlgoOpenAlgoOrders',
-    portfolioInverse: 'papiGetCmConditionalOpenOrders',
+    portfolioInverse: 'papiGetCmAlgoOpenAlgoOrders',
   },
 };
 
@@ -132,7 +122,7 @@ export const cancellingOne: OrderRoutes = {
     linear: 'fapiPrivateDeleteAlgoOrder',
     inverse: 'dapiPrivateDeleteAlgoOrder',
     portfolioLinear: 'papiDeleteUmAlgoOrder',
-    portfolioInverse: 'papiDeleteCmConditionalOrder',
+    portfolioInverse: 'papiDeleteCmAlgoOrder',
   },
 };
 
@@ -151,7 +141,7 @@ export const cancellingAll: OrderRoutes = {
     linear: 'fapiPrivateDeleteAlgoOpenOrders',
     inverse: 'dapiPrivateDeleteAlgoOpenOrders',
     portfolioLinear: 'papiDeleteUmAlgoAllOpenOrders',
-    portfolioInverse: 'papiDeleteCmConditionalAllOpenOrders',
+    portfolioInverse: 'papiDeleteCmAlgoAllOpenOrders',
   },
 };
 

@@ -32,7 +32,7 @@ const errorCodes = {
     OperationFailed: '100500',
     // 109423: the order is still being processed.
     RequestTimeout: '504 109423',
-    InsufficientFunds: '80012 100202 101204 101206 101212 101253',
+    InsufficientFunds: '80012 100202 101204 101206 101212 101253 110424',
     BadSymbol: '100421 109425',
     OrderNotFound: '80016 80017 109421 109422',
     AccountSuspended: '100414',
@@ -95,6 +95,8 @@ export class BingxCore extends BingxApi {
         idParameters: { cancelOrder: ['clientOrderId', 'clientOrderID'], cancelOrders: ['clientOrderIds'] },
       },
       listRules,
+      // Lists of orders begin at this one.
+      listPlaces: ['orderId'],
       has: {
         ...supports(`
           spot swap addMargin cancelAllOrders cancelAllOrdersAfter cancelOrder cancelOrders closeAllPositions

@@ -18,7 +18,8 @@ const walletTypes = { funding: 1, fund: 1, standard: 2, perpetual: 3, spot: 15 }
 const transactionStatuses: { [status: string]: string } = {};
 for (const status of [0, 2, 4, 10, 60]) transactionStatuses[status] = 'pending';
 for (const status of [1, 6, 30, 50]) transactionStatuses[status] = 'ok';
-for (const status of [3, 5, 20, 40, 70]) transactionStatuses[status] = 'rejected';
+for (const status of [3, 20, 40, 70]) transactionStatuses[status] = 'rejected';
+transactionStatuses[5] = 'failed';
 
 /** Money that comes, goes or changes accounts. */
 export class BingxFunds extends BingxOrderQueries {

@@ -166,7 +166,12 @@ export class BingxOrderQueries extends BingxOrders {
     const [chosen, rest] = this.handleListAndParams('fetchClosedOrders', market, afterStandard);
     const list = isStandard ? 'standard' : chosen;
     const { until, ...query } = rest;
-    const terms = { ...this.historyTerms(list, since, limit, until), ...(list === 'spot' && { status }) };
+    const terms: Dict = {
+      ...this.historyTerms(list, since, limit, until),
+      ...(list === 'spot' && { status }),
+    };
+    // Who names the order to begin at turns the pages himself.
+    if (query.orderId && terms.limit) terms.limit = limit ?? terms.limit;
     const response = await this[historyEndpoints[list]]({ symbol: market?.id, ...terms, ...query });
     return this.parseOrders(this.safeList2(response.data, 'orders', 'list'), market, since, limit);
   }
@@ -214,7 +219,8 @@ export class BingxOrderQueries extends BingxOrders {
           `${this.id} fetchMyTrades() requires an orderId argument for inverse swap trades`,
         );
       }
-      const response = await this.cswapV1PrivateGetTradeAllFillOrders(rest);
+      const page = rest.pageIndex && { pageSize: limit };
+      const response = await this.cswapV1PrivateGetTradeAllFillOrders({ ...page, ...rest });
       return this.parseTrades(
         this.safeRecords(response, 'data'),
         market,
@@ -225,17 +231,20 @@ export class BingxOrderQueries extends BingxOrders {
     }
     const [until, others] = this.handleParamInteger(rest, 'until');
     if (market.spot) {
-      const request = { symbol: market.id, startTime: since, endTime: until, limit };
+      // Here the id of an order is no place in the list: the oldest trades of that order are picked out of a whole page.
+      const isPicked = this.valueIsDefined(since) && others.orderId && !others.fromId;
+      const page = isPicked ? this.listRules.fetchMyTrades!.most : limit;
+      const request = { symbol: market.id, startTime: since, endTime: until, limit: page };
       const response = await this.spotV1PrivateGetTradeMyTrades({ ...request, ...others });
       return this.parseTrades(this.safeRecords(response.data, 'fills'), market, since, limit, others);
     }
     const [unit, query] = this.handleParamString(others, 'tradingUnit', 'CONT');
     const tradingUnit = unit.toUpperCase();
-    const now = this.milliseconds();
+    const endTs = until ?? this.milliseconds();
     const response = await this.swapV2PrivateGetTradeAllFillOrders({
       symbol: market.id,
-      startTs: since ?? now - THIRTY_DAYS_MS,
-      endTs: until ?? now,
+      startTs: since ?? endTs - THIRTY_DAYS_MS,
+      endTs,
       tradingUnit,
       ...query,
     });

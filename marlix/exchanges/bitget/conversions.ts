@@ -58,8 +58,7 @@ export class BitgetConversions extends BitgetMargin {
   /** Without `since` those of the last day. */
   override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const now = this.milliseconds();
-    const terms = { startTime: since ?? now - DAY_MS, endTime: now, limit };
+    const terms = { startTime: this.startOf(since, params, DAY_MS), endTime: this.milliseconds(), limit };
     const [request, query] = this.handleUntilOption('endTime', terms, params);
     const response = await this.privateConvertGetV2ConvertConvertRecord({ ...request, ...query });
     const coin = code && this.currencyId(code);

@@ -4,7 +4,8 @@ import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { Dict, Market, Str } from '../../base/records.ts';
+import { Precise } from '../../base/precise.ts';
+import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -252,13 +253,22 @@ export class BitgetCore extends BitgetApi {
   }
 
   /** The field of a record that tells where the next page begins, and the field that asks for that page. */
-  protected cursorFieldsOf(
-    { isUta, marginMode }: Route,
-    isSpot: boolean,
-  ): [received?: string, sent?: string] {
+  protected cursorFieldsOf({ isUta, marginMode }: Route, isSpot: boolean): [received: string, sent: string] {
     if (isUta) return ['cursor', 'cursor'];
     if (!isSpot) return ['endId', 'idLessThan'];
-    return marginMode === undefined ? [] : ['minId', 'idLessThan'];
+    return [marginMode === undefined ? 'oldestId' : 'minId', 'idLessThan'];
+  }
+
+  /** Beside the lists of the classic spot account stands no cursor: the next page begins at the oldest id of a page. */
+  protected markOldest(records: Dict[], idKey: string): Dict[] {
+    const [first, last] = [records[0], records.at(-1)].map((raw) => this.safeString(raw, idKey));
+    return this.withPageCursor(records, 'oldestId', Precise.stringLt(first, last) ? first : last);
+  }
+
+  /** Where a list begins that needs a start: at `since`, else so long before its end. */
+  protected startOf(since: Int, params: Dict, span = NINETY_DAYS_MS): number {
+    const end = this.safeIntegerN(params, ['until', 'till', 'endTime'], this.milliseconds());
+    return since ?? end - span;
   }
 
   /** Spot and perpetual share their id: the given market decides, else the record's category, else the usual kind. */

@@ -12,7 +12,6 @@ import type {
   Transfer,
 } from '../../base/records.ts';
 import { BitgetBalance } from './balance.ts';
-import { NINETY_DAYS_MS } from './core.ts';
 
 const MOST_SPOT_BILLS = 500;
 const MOST_CONTRACT_BILLS = 100;
@@ -69,26 +68,25 @@ export class BitgetFunds extends BitgetBalance {
   ): Promise<Transaction[]> {
     await this.loadMarkets();
     if (this.wantsPages(operation, params)) {
-      const cursor = 'idLessThan';
       return this.fetchPaginatedCallCursor(
         operation,
         code,
         since,
         limit,
         params,
-        cursor,
-        cursor,
+        'oldestId',
+        'idLessThan',
         undefined,
         100,
       );
     }
     const currency = this.currencyOrNull(code);
-    const now = this.milliseconds();
-    const startTime = since ?? now - NINETY_DAYS_MS;
-    const terms = { startTime, endTime: now, coin: currency?.id, limit };
+    const startTime = this.startOf(since, params);
+    const terms = { startTime, endTime: this.milliseconds(), coin: currency?.id, limit };
     const [request, query] = this.handleUntilOption('endTime', terms, params);
     const response = await this[transactionMethods[operation]]({ ...request, ...query });
-    return this.parseTransactions(this.listOf(response), currency, startTime, limit);
+    const records = this.markOldest(this.listOf(response), 'orderId');
+    return this.parseTransactions(records, currency, startTime, limit);
   }
 
   /** Requires the parameter `network`. */
@@ -240,7 +238,7 @@ export class BitgetFunds extends BitgetBalance {
   }
 
   parseTransferStatus(status: Str): Str {
-    return status === 'successful' ? 'ok' : status;
+    return this.translate({ successful: 'ok', processing: 'pending' }, status);
   }
 
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {
@@ -263,8 +261,8 @@ export class BitgetFunds extends BitgetBalance {
     const market = this.marketOrNull(symbol);
     const { type, productType, query: rest } = this.typedRouteOf('fetchLedger', market, others);
     if (this.wantsPages('fetchLedger', params)) {
-      const [received, sent] = type === 'spot' ? [] : ['endId', 'idLessThan'];
-      return this.fetchPaginatedCallCursor('fetchLedger', code, since, limit, params, received, sent);
+      const received = type === 'spot' ? 'oldestId' : 'endId';
+      return this.fetchPaginatedCallCursor('fetchLedger', code, since, limit, params, received, 'idLessThan');
     }
     const currency = this.currencyOrNull(code);
     const isSpot = type === 'spot';
@@ -274,7 +272,8 @@ export class BitgetFunds extends BitgetBalance {
     const response = isSpot
       ? await this.privateSpotGetV2SpotAccountBills({ ...request, ...query })
       : await this.privateMixGetV2MixAccountBill({ ...request, symbol: market?.id, productType, ...query });
-    return this.parseLedger(this.listOf(response, 'bills'), currency, since, limit);
+    const bills = this.listOf(response, 'bills');
+    return this.parseLedger(isSpot ? this.markOldest(bills, 'billId') : bills, currency, since, limit);
   }
 
   parseLedgerType(businessType: Str): Str {

@@ -12,7 +12,7 @@ import type {
   Market,
   Str,
 } from '../../base/records.ts';
-import { DAY_MS, NINETY_DAYS_MS } from './core.ts';
+import { DAY_MS } from './core.ts';
 import { BitgetPositions } from './positions.ts';
 
 /** The endpoint of each operation, and its field for the amount. */
@@ -182,7 +182,7 @@ export class BitgetMargin extends BitgetPositions {
     if (isIsolated) this.checkRequiredArgument(operation, market, 'symbol');
     const response = await this[historyMethods[operation][isIsolated ? 'isolated' : 'cross']]({
       symbol: isIsolated ? market?.id : undefined,
-      startTime: since ?? this.milliseconds() - NINETY_DAYS_MS,
+      startTime: this.startOf(since, query),
       ...query,
     });
     return this.listOf(response, 'resultList');

@@ -138,7 +138,7 @@ export class BitgetMarketData extends BitgetMarkets {
         since,
         limit,
         params,
-        'idLessThan',
+        'oldestId',
         'idLessThan',
       );
     }
@@ -162,6 +162,8 @@ export class BitgetMarketData extends BitgetMarkets {
         ...(method === tradeMethods[kind][0] && range),
         ...query,
       });
+      // Only this list is documented to go on from the id of a trade.
+      if (method === tradeMethods.spot[0]) this.markOldest(this.listOf(response), 'tradeId');
     }
     return this.parseTrades(this.listOf(response), market, since, limit);
   }

@@ -1,7 +1,7 @@
 import { ExchangeError, ExchangeNotAvailable, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Bool, Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
-import { NINETY_DAYS_MS, SUCCESS, type Route } from './core.ts';
+import { SUCCESS, type Route } from './core.ts';
 import { BitgetFunds } from './funds.ts';
 
 /** Where an order stands. Each place has endpoints of its own, and most have others for trigger orders. */
@@ -90,9 +90,9 @@ const FULL_PAGE_ON_MARGIN = 500;
 const pageAt = (place: Place, limit: Int): Int =>
   limit && Math.min(limit, isOnMargin(place) ? FULL_PAGE_ON_MARGIN : FULL_PAGE);
 
-/** For lists of the unified account that know no market: it is picked out here. */
-const wholePageFor = (market: Market | undefined, limit: Int) => ({
-  limit: market ? FULL_PAGE : pageAt('uta', limit),
+/** For lists of the unified account that know no market: it is picked out here. From a cursor on, the caller pages. */
+const wholePageFor = (market: Market | undefined, limit: Int, { cursor }: Dict) => ({
+  limit: market && !cursor ? FULL_PAGE : pageAt('uta', limit),
 });
 
 /** The list of exits that wait tells neither their status nor their side. */
@@ -304,24 +304,24 @@ export class BitgetOrderQueries extends BitgetFunds {
     const isPlan = isTrigger || (place === 'contract' && (isTrailing || query.planType !== undefined));
     const isOfPastSpotPlans = operation !== 'fetchOpenOrders' && isPlan && place === 'spot';
     if (isOfPastSpotPlans) this.checkRequiredArgument(operation, market, 'symbol');
-    const now = this.milliseconds();
     const needsStart = isOnMargin(place) || isOfPastSpotPlans;
-    const startTime = since ?? (needsStart ? now - NINETY_DAYS_MS : undefined);
+    const startTime = needsStart ? this.startOf(since, query) : since;
     const [name, others] = place === 'spot' ? [{}, query] : this.handleOrderName(undefined, query);
     const terms = {
       symbol: market?.id,
       ...(place === 'contract' && { productType: route.productType }),
       ...(place === 'contract' && isPlan && { planType: isTrailing ? 'track_plan' : 'normal_plan' }),
       startTime,
-      endTime: isOfPastSpotPlans ? now : undefined,
+      endTime: isOfPastSpotPlans ? this.milliseconds() : undefined,
       limit: pageAt(place, limit),
       ...name,
     };
     const [request, rest] = this.handleUntilOption('endTime', terms, others);
     const [plainMethod, planMethod = plainMethod] = listMethods[operation][place];
     const response = await this[isPlan ? planMethod : plainMethod]({ ...request, ...rest });
-    const orders = this.ordersIn(this.listOf(response, 'orderList', 'entrustedList'), market, usualKind);
-    return this.cutToMarket(orders, market, startTime, limit);
+    const records = this.listOf(response, 'orderList', 'entrustedList');
+    if (place === 'spot') this.markOldest(records, 'orderId');
+    return this.cutToMarket(this.ordersIn(records, market, usualKind), market, startTime, limit);
   }
 
   /** Those of all products at once, unless the caller chooses one. */
@@ -359,7 +359,9 @@ export class BitgetOrderQueries extends BitgetFunds {
       category,
       startTime: since,
       // The list of exits knows no market.
-      ...(isTrigger ? wholePageFor(market, limit) : { symbol: market?.id, limit: pageAt('uta', limit) }),
+      ...(isTrigger
+        ? wholePageFor(market, limit, rest)
+        : { symbol: market?.id, limit: pageAt('uta', limit) }),
     };
     const [request, others] = this.handleUntilOption('endTime', terms, rest);
     const orders = this.utaOrdersIn(await this[method]({ ...request, ...others }), market, category);
@@ -383,19 +385,34 @@ export class BitgetOrderQueries extends BitgetFunds {
     const isSpot = market?.spot === true;
     if (this.wantsPages('fetchMyTrades', params)) {
       const [received, sent] = this.cursorFieldsOf(route, isSpot);
-      return this.fetchPaginatedCallCursor('fetchMyTrades', symbol, since, limit, params, received, sent);
+      // The unified account lists all markets: a page without this one must not end the paging.
+      const [listed, query] = route.isUta
+        ? [undefined, { ...(market?.contract && { category: route.category }), ...params }]
+        : [symbol, params];
+      const trades = await this.fetchPaginatedCallCursor(
+        'fetchMyTrades',
+        listed,
+        since,
+        limit,
+        query,
+        received,
+        sent,
+      );
+      return this.filterBySymbol(trades, market?.symbol);
     }
     if (route.isUta) return this.fetchUtaTrades(market, route, since, limit, params);
     const place = this.classicPlaceOf(route, isSpot);
     const terms = {
       symbol: market?.id,
       productType: place === 'contract' ? route.productType : undefined,
-      startTime: since ?? (isOnMargin(place) ? this.milliseconds() - NINETY_DAYS_MS : undefined),
+      startTime: isOnMargin(place) ? this.startOf(since, route.query) : since,
       limit: pageAt(place, limit),
     };
     const [request, query] = this.handleUntilOption('endTime', terms, route.query);
     const response = await this[fillMethods[place]]({ ...request, ...query });
-    return this.parseTrades(this.listOf(response, 'fillList', 'fills'), market, since, limit);
+    const fills = this.listOf(response, 'fillList', 'fills');
+    if (place === 'spot') this.markOldest(fills, 'tradeId');
+    return this.parseTrades(fills, market, since, limit);
   }
 
   /** Those of a pair may be of two categories. Without one, the exchange lists the fills of all products. */
@@ -408,7 +425,7 @@ export class BitgetOrderQueries extends BitgetFunds {
   ): Promise<Trade[]> {
     const ofContract = market?.contract ? usualCategory : undefined;
     const category = this.safeString2(params, 'productType', 'category', ofContract);
-    const terms = { category, startTime: since, ...wholePageFor(market, limit) };
+    const terms = { category, startTime: since, ...wholePageFor(market, limit, query) };
     const [request, rest] = this.handleUntilOption('endTime', terms, query);
     const response = await this.privateUtaGetV3TradeFills({ ...request, ...rest });
     const fills = this.recordsOfMarket(this.listOf(response, 'list'), market);

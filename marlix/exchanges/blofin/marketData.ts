@@ -220,16 +220,27 @@ export class BlofinMarketData extends BlofinCore {
     }
     const terms = { defaultLimit: MOST_RATES, cutsLongRange: true };
     const { end, until, query } = this.candleWindow(FUNDING_INTERVAL, since, limit, params, terms);
+    const isRange = this.valueIsDefined(since) && (query.before ?? query.after) === undefined;
     const request = {
       instId: market.id,
       before: this.justBefore(since),
-      // Markets that pay more often have more rates in that time, of which the exchange gives the newest.
-      limit: since === undefined ? limit : MOST_RATES,
+      limit: isRange ? MOST_RATES : limit,
       // With a start alone the exchange would give the newest rates.
       after: since === undefined ? until : end,
+      ...query,
     };
-    const response = await this.publicGetMarketFundingRateHistory({ ...request, ...query });
-    return this.parseFundingRateHistories(response.data, market, since, limit);
+    const rates = isRange
+      ? await this.fetchRatesOfRange(request)
+      : (await this.publicGetMarketFundingRateHistory(request)).data;
+    return this.parseFundingRateHistories(rates, market, since, limit);
+  }
+
+  /** Markets that pay more often have more rates in a range than a page holds, and it holds the newest. */
+  private async fetchRatesOfRange(request: Dict): Promise<Dict[]> {
+    const page = this.recordsOf((await this.publicGetMarketFundingRateHistory(request)).data);
+    const after = this.safeInteger(page.at(-1), 'fundingTime');
+    if (page.length < MOST_RATES || !(after! < request.after)) return page;
+    return [...page, ...(await this.fetchRatesOfRange({ ...request, after }))];
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {

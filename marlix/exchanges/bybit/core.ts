@@ -76,6 +76,7 @@ export class BybitCore extends BybitApi {
         },
       },
       pageCursor: { received: 'nextPageCursor', sent: 'cursor' },
+      listPlaces: ['index'],
       listRules,
       has: {
         ...supports(`

@@ -113,7 +113,7 @@ export class BybitMarketData extends BybitBalance {
     }
     const { end, until, query } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: 200,
-      endsInLastCandle: since !== undefined,
+      endsInLastCandle: this.valueIsDefined(since),
       // Of a longer one the newest candles would come.
       cutsLongRange: true,
     });
@@ -194,7 +194,7 @@ export class BybitMarketData extends BybitBalance {
       throw new NotSupported(`${this.id} fetchFundingRateHistory() only support linear and inverse market`);
     }
     const interval = `${this.safeInteger(market.info, 'fundingInterval', 480)}m`;
-    const terms = { defaultLimit: 200, cutsLongRange: true };
+    const terms = { defaultLimit: 200, endsInLastCandle: true, cutsLongRange: true };
     const { end, count, until, query } = this.candleWindow(interval, since, limit, others, terms);
     const request = {
       limit: count,
@@ -202,7 +202,7 @@ export class BybitMarketData extends BybitBalance {
       category,
       startTime: since,
       // The exchange refuses a start without an end, and gives the newest rates of a long span.
-      endTime: since === undefined ? until : end,
+      endTime: this.valueIsDefined(since) ? end : until,
     };
     const response = await this.publicGetV5MarketFundingHistory({ ...request, ...query });
     return this.parseFundingRateHistories(this.safeList(response.result, 'list', []), market, since, limit);

@@ -6,6 +6,7 @@ import {
   OrderNotFound,
 } from '../../base/errors.ts';
 import type { CancellationRequest, Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import { givenParameters } from '../../protocols/records/givenParameters.ts';
 import { BybitOrders } from './orders.ts';
 
 /** Waiting spot orders are kept in two lists: those with a trigger price, and stop losses and take profits. */
@@ -18,7 +19,7 @@ const triggerHint =
 export class BybitOrderQueries extends BybitOrders {
   cancelOrderRequest(id: Str, symbol: string, params: Dict = {}): Dict {
     const market = this.market(symbol);
-    const [identity, others] = this.orderIdentity(id, params);
+    const [identity, others] = this.orderIdentity(id, givenParameters(params));
     const [category, query] = this.categoryOfOrder(market, others);
     const request = { symbol: market.id, ...identity, category };
     if (!market.spot) return { ...request, ...query };
@@ -126,7 +127,8 @@ export class BybitOrderQueries extends BybitOrders {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const query = market ? this.categoryOfOrder(market, params)[1] : params;
+    const given = givenParameters(params);
+    const query = market ? this.categoryOfOrder(market, given)[1] : given;
     const isUnified = await this.isAnyUnified();
     const ask = (ofList: Dict) => this.cancelAllOrders(symbol, ofList);
     const lists = await this.askBothLists('cancelAllOrders', market, query, ask);
@@ -214,7 +216,10 @@ export class BybitOrderQueries extends BybitOrders {
 
   override async fetchClosedOrder(id: string, symbol?: Str, params: Dict = {}) {
     const sought = this.soughtOrder('fetchClosedOrder', id, params);
-    return this.onlyOrder(await this.fetchClosedOrders(symbol, undefined, undefined, sought), id, params);
+    const found = await this.fetchCanceledAndClosedOrders(symbol, undefined, undefined, sought);
+    // A market order that was carried out is not always "Filled" here.
+    const isMeant = ({ status }: Order) => status === 'closed' || params.orderStatus !== undefined;
+    return this.onlyOrder(found.filter(isMeant), id, params);
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -251,7 +256,8 @@ export class BybitOrderQueries extends BybitOrders {
     const market = this.marketOrNull(symbol);
     const ask = (query: Dict) => this.fetchHistory(operation, symbol, since, limit, query);
     const lists = await this.askBothLists(operation, market, params, ask);
-    if (lists) return this.joinLists(lists, since, limit);
+    // Uncut: what was asked for is still to be picked out.
+    if (lists) return this.joinLists(lists, since);
     if (this.wantsPages(operation, params)) {
       return this.fetchPagesByCursor(operation, symbol, since, limit, params);
     }
@@ -280,7 +286,8 @@ export class BybitOrderQueries extends BybitOrders {
     const market = this.marketOrNull(symbol);
     const ask = (query: Dict) => this.fetchOpenOrders(symbol, since, limit, query);
     const lists = await this.askBothLists('fetchOpenOrders', market, params, ask);
-    if (lists) return this.joinLists(lists, since, limit);
+    // Uncut: what was asked for is still to be picked out.
+    if (lists) return this.joinLists(lists, since);
     if (this.wantsPages('fetchOpenOrders', params)) {
       return this.fetchPagesByCursor('fetchOpenOrders', symbol, since, limit, params);
     }

@@ -11,6 +11,7 @@ import type {
   OrderType,
   Str,
 } from '../../base/records.ts';
+import { givenParameters } from '../../protocols/records/givenParameters.ts';
 import { BybitMarketData } from './marketData.ts';
 
 const orderStatuses = {
@@ -21,12 +22,12 @@ const orderStatuses = {
   PENDING_CANCEL: 'open',
   PENDING_NEW: 'open',
   REJECTED: 'rejected',
-  PARTIALLY_FILLED_CANCELLED: 'canceled',
+  PARTIALLY_FILLED_CANCELLED: 'closed',
   Created: 'open',
   New: 'open',
   Rejected: 'rejected',
   PartiallyFilled: 'open',
-  PartiallyFilledCanceled: 'canceled',
+  PartiallyFilledCanceled: 'closed',
   Filled: 'closed',
   PendingCancel: 'open',
   Cancelled: 'canceled',
@@ -34,6 +35,13 @@ const orderStatuses = {
   Deactivated: 'canceled',
   Triggered: 'open',
   Active: 'open',
+};
+
+/** What a market order cannot spend is cancelled, and yet it was carried out; the rest of a limit order is missing. */
+const limitOrderStatuses = {
+  ...orderStatuses,
+  PARTIALLY_FILLED_CANCELLED: 'canceled',
+  PartiallyFilledCanceled: 'canceled',
 };
 
 const timesInForce = {
@@ -120,7 +128,7 @@ export class BybitOrders extends BybitMarketData {
   protected orderEndpoint(params: Dict): typeof createEndpoint | typeof exitEndpoint {
     const isExit =
       this.safeString2(params, 'trailingAmount', 'trailingStop') !== undefined ||
-      exits.every(({ name }) => this.safeString(params, `${name}Price`) !== undefined) ||
+      exits.every(({ name }) => this.safeString(params, `${name}Price`)) ||
       params.tradingStopEndpoint === true;
     const fitting = isExit ? exitEndpoint : createEndpoint;
     const [chosen] = this.handleOptionAndParams(params, 'createOrder', 'method', fitting);
@@ -141,9 +149,10 @@ export class BybitOrders extends BybitMarketData {
     side: OrderSide,
     amount?: Num,
     price?: Num,
-    params: Dict = {},
+    given: Dict = {},
     isUnifiedAccount = true,
   ): Dict {
+    const params = givenParameters(given);
     const market = this.market(symbol);
     const [category, others] = this.categoryOfOrder(market, params);
     const hasAmount = Precise.stringGt(this.numberToString(amount), '0');
@@ -411,7 +420,7 @@ export class BybitOrders extends BybitMarketData {
     params: Dict = {},
   ): Dict {
     const market = this.market(symbol);
-    const [identity, others] = this.orderIdentity(id, params);
+    const [identity, others] = this.orderIdentity(id, givenParameters(params));
     const [category, query] = this.categoryOfOrder(market, others);
     const request: Dict = {
       symbol: market.id,
@@ -468,6 +477,7 @@ export class BybitOrders extends BybitMarketData {
     const ofOrder = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
     if (code !== '0') return this.rejectedOrder(raw, ofOrder, id, clientOrderId);
     const updated = this.safeInteger2(raw, 'updatedTime', 'updatedAt');
+    const type = this.safeStringLower(raw, 'orderType');
     const side = this.safeStringLower(raw, 'side');
     const triggerPrice = this.omitZero(this.safeString(raw, 'triggerPrice'));
     const reduceOnly = this.safeBool(raw, 'reduceOnly');
@@ -486,7 +496,7 @@ export class BybitOrders extends BybitMarketData {
         lastTradeTimestamp: updated,
         lastUpdateTimestamp: updated,
         symbol: ofOrder.symbol,
-        type: this.safeStringLower(raw, 'orderType'),
+        type,
         timeInForce: this.parseTimeInForce(this.safeString(raw, 'timeInForce')),
         reduceOnly,
         side,
@@ -499,15 +509,15 @@ export class BybitOrders extends BybitMarketData {
         average: this.safeString(raw, 'avgPrice'),
         filled: this.safeString(raw, 'cumExecQty'),
         remaining: this.safeString(raw, 'leavesQty'),
-        status: this.parseOrderStatus(this.safeString(raw, 'orderStatus')),
+        status: this.parseOrderStatus(this.safeString(raw, 'orderStatus'), type),
         fee: feeCurrency && { cost: raw.cumFeeDetail[feeCurrency], currency: feeCurrency },
       },
       ofOrder,
     );
   }
 
-  parseOrderStatus(status: Str): Str {
-    return this.translate(orderStatuses, status);
+  parseOrderStatus(status: Str, type?: Str): Str {
+    return this.translate(type === 'limit' ? limitOrderStatuses : orderStatuses, status);
   }
 
   parseTimeInForce(timeInForce: Str): Str {

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest, NotSupported, OperationFailed } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   ADLRank,
@@ -19,6 +19,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
+import { givenParameters } from '../../protocols/records/givenParameters.ts';
 import { BybitFunds } from './funds.ts';
 
 const marginModeIds = {
@@ -450,9 +451,10 @@ export class BybitPositions extends BybitFunds {
 
   override async fetchBorrowRateHistory(code: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const startTime = since ?? this.milliseconds() - 30 * dayMs;
-    const { endTime = startTime + 30 * dayMs, until = endTime, ...query } = params;
-    const request = { currency: this.currency(code).id, startTime, endTime: until };
+    const { endTime: ownEnd, until = ownEnd, ...query } = params;
+    const startTime = since ?? (until ?? this.milliseconds()) - 30 * dayMs;
+    const endTime = until ?? startTime + 30 * dayMs;
+    const request = { currency: this.currency(code).id, startTime, endTime };
     const response = await this.privateGetV5SpotMarginTradeInterestRateHistory({ ...request, ...query });
     return this.parseBorrowRateHistory(this.safeList(response.result, 'list', []), code, since, limit);
   }
@@ -504,9 +506,16 @@ export class BybitPositions extends BybitFunds {
     await this.loadMarkets();
     const currency = this.currency(code);
     const request = { coin: currency.id, amount: this.numberToString(amount) };
-    const response = await this.privatePostV5AccountNoConvertRepay({ ...request, ...params });
+    const response = await this.privatePostV5AccountNoConvertRepay({
+      ...request,
+      ...givenParameters(params),
+    });
     this.requireProof('repayCrossMargin', this.safeString(response, 'retCode') === '0');
-    return { ...this.parseMarginLoan(this.safeDict(response, 'result', {}), currency), amount };
+    const result = this.safeDict(response, 'result', {});
+    if (result.resultStatus === 'FA') {
+      throw new OperationFailed(`${this.id} repayCrossMargin() failed: ${this.json(response)}`);
+    }
+    return { ...this.parseMarginLoan(result, currency), amount };
   }
 
   parseMarginLoan(raw: Dict, currency?: Currency): MarginLoan {

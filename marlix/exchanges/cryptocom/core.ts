@@ -1,6 +1,6 @@
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { NotSupported } from '../../base/errors.ts';
+import { BadResponse, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { TICK_SIZE } from '../../base/precision.ts';
@@ -13,6 +13,9 @@ import { options, timeframes, tradingFees } from './options.ts';
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CryptocomApi extends Endpoints<typeof api> {}
 export class CryptocomApi extends Exchange {}
+
+/** Requests for orders and payments, which may have been carried out whatever the answer lacks. */
+const changingPath = /\b(create|amend|close)-/;
 
 /** First link: description, signing and errors. */
 export class CryptocomCore extends CryptocomApi {
@@ -148,6 +151,9 @@ export class CryptocomCore extends CryptocomApi {
   ): unknown {
     const code = this.safeString(response, 'code');
     if (code === undefined && httpCode >= 500) return undefined;
+    if (code === undefined && httpCode < 400 && changingPath.test(url)) {
+      throw new BadResponse(`${this.id} got no code; the request may have been carried out: ${responseBody}`);
+    }
     if (code !== '0') this.throwMatchedException(`${this.id} ${responseBody}`, { exact: code });
     return undefined;
   }

@@ -104,7 +104,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     params: Dict = {},
   ): Dict {
     const market = this.market(symbol);
-    const [marginMode, ofMarket] = this.customHandleMarginModeAndParams('createOrder', params);
+    const [marginMode, ofMarket] = this.customHandleMarginModeAndParams('createOrder', params, market);
     const [marketType, query] = this.handleMarketTypeAndParams('createOrder', market, ofMarket);
     const [terms, rest] = this.orderTerms(market, type, side, price, query);
     const isOnMargin = marginMode !== undefined || marketType === 'margin' || rest.spot_margin === 'MARGIN';
@@ -118,7 +118,7 @@ export class CryptocomOrders extends CryptocomMarketData {
       return { ...terms, quantity: this.amountToPrecision(symbol, amount), ...others };
     }
     const spot_margin = this.safeString(accounts, isOnMargin ? 'margin' : marketType);
-    const cost = market.spot && isMarketBuy(terms) ? this.safeString(rest, 'cost') : undefined;
+    const cost = market.spot && isMarketBuy(terms) ? this.safeText(rest, 'cost') : undefined;
     const size =
       cost === undefined
         ? { quantity: this.amountToPrecision(symbol, amount) }
@@ -137,7 +137,7 @@ export class CryptocomOrders extends CryptocomMarketData {
     params: Dict = {},
   ): Dict {
     const market = this.market(symbol);
-    const [marginMode, query] = this.customHandleMarginModeAndParams('createOrder', params);
+    const [marginMode, query] = this.customHandleMarginModeAndParams('createOrder', params, market);
     if (marginMode !== undefined) {
       throw new NotSupported(`${this.id} createOrders() does not support orders on margin`);
     }
@@ -216,7 +216,7 @@ export class CryptocomOrders extends CryptocomMarketData {
       side === 'buy' ? (['stopLoss', 'takeProfit'] as const) : (['takeProfit', 'stopLoss'] as const);
     const [direction] = this.handleTriggerDirectionAndParams(params, undefined, true);
     if (direction !== undefined) return direction === 'ascending' ? ifRising : ifFalling;
-    if (triggerPrice === undefined) return params.stopLossPrice === undefined ? 'takeProfit' : 'stopLoss';
+    if (triggerPrice === undefined) return this.safeText(params, 'stopLossPrice') ? 'stopLoss' : 'takeProfit';
     const ofType = purposes.find((purpose) => waitingTypes[purpose].includes(type));
     if (ofType !== undefined) return ofType;
     const limit = type === 'LIMIT' ? price : undefined;
@@ -228,13 +228,23 @@ export class CryptocomOrders extends CryptocomMarketData {
     );
   }
 
-  /** The parameter `margin` asks for cross margin as well, the only mode there is. */
-  customHandleMarginModeAndParams(methodName: string, params: Dict = {}): [marginMode: Str, params: Dict] {
-    const [marginMode, rest] = this.handleMarginModeAndParams(methodName, this.omit(params, 'margin'));
+  /**
+   * The parameter `margin` asks for cross margin as well, the only mode there is. What the instance does by default
+   * concerns spot alone.
+   */
+  customHandleMarginModeAndParams(
+    methodName: string,
+    params: Dict = {},
+    market?: Market,
+  ): [marginMode: Str, params: Dict] {
+    const [usualMode, rest] = this.handleMarginModeAndParams(methodName, this.omit(params, 'margin'));
+    const ofParams = this.safeString2(params, 'marginMode', 'defaultMarginMode');
+    const marginMode = market?.contract ? ofParams : usualMode;
     if (marginMode !== undefined && marginMode !== 'cross') {
       throw new NotSupported(`${this.id} only cross margin is supported`);
     }
-    const isOnMargin = this.safeBool(params, 'margin') || this.options.defaultType === 'margin';
+    const isByDefault = this.options.defaultType === 'margin' && !market?.contract;
+    const isOnMargin = this.safeBool(params, 'margin') || isByDefault;
     return [marginMode ?? (isOnMargin ? 'cross' : undefined), rest];
   }
 

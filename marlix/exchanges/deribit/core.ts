@@ -67,6 +67,7 @@ export class DeribitCore extends DeribitApi {
         types: ['limit', 'market', 'stop_limit', 'stop_market', 'take_limit', 'take_market', 'trailing_stop'],
       },
       listRules,
+      listPlaces: ['start_seq', 'end_seq'],
       has: {
         ...supports(`
           CORS spot swap future option cancelAllOrders cancelOrder createDepositAddress createOrder

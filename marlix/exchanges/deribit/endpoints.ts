@@ -36,11 +36,11 @@ export const api = {
       get_last_trades_by_instrument: 1,
       get_last_trades_by_instrument_and_time: 1,
       get_mark_price_history: 1,
-      get_order_book: 1,
+      get_order_book: 4,
       get_trade_volumes: 1,
       get_tradingview_chart_data: 1,
       get_volatility_index_data: 1,
-      ticker: 1,
+      ticker: 4,
     },
   },
   private: {

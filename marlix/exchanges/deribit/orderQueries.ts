@@ -49,8 +49,7 @@ export class DeribitOrderQueries extends DeribitOrders {
       ? this.privateGetGetOrderHistoryByInstrument
       : this.privateGetGetOrderHistoryByCurrency;
     const results = await this.askForAllAges(endpoint, request, undefined, { include_old: true });
-    const lists = results.map((result) => this.parseOrders(this.recordsOf(result), market, since, limit));
-    return this.joinLists(lists, since, limit);
+    return this.joinLists(results.map((result) => this.parseOrders(this.recordsOf(result), market, since)));
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -73,10 +72,9 @@ export class DeribitOrderQueries extends DeribitOrders {
       : (['privateGetGetUserTradesByCurrency', 'privateGetGetUserTradesByCurrencyAndTime'] as const);
     const endpoint = this[since === undefined && until === undefined ? latest : byTime];
     const results = await this.askForAllAges(endpoint, request, since);
-    const lists = results.map((result) =>
-      this.parseTrades(this.safeList(result, 'trades'), market, since, limit),
+    return this.joinLists(
+      results.map((result) => this.parseTrades(this.safeList(result, 'trades'), market, since)),
     );
-    return this.joinLists(lists, since, limit);
   }
 
   /**
@@ -91,9 +89,12 @@ export class DeribitOrderQueries extends DeribitOrders {
   ): Promise<any[]> {
     if (this.valueIsDefined(request.historical)) return [this.resultOf(await endpoint.call(this, request))];
     const older = { ...ofOlder, ...request, historical: true };
-    const [first, second] = since === undefined ? [request, older] : [older, request];
+    const hasStart = [since, request.start_seq, request.start_id].some((start) => start !== undefined);
+    const [first, second] = hasStart ? [older, request] : [request, older];
     const result = this.resultOf(await endpoint.call(this, first));
-    const isFull = Array.isArray(result) && result.length >= Number(request.count);
+    // An offset counts in each of the two lists.
+    const isFull =
+      Array.isArray(result) && result.length >= Number(request.count) && request.offset === undefined;
     if (isFull || this.safeBool(result, 'has_more')) return [result];
     return [result, this.resultOf(await endpoint.call(this, second))];
   }

@@ -137,7 +137,8 @@ export class GateMarketData extends GateBalance {
    * the next page and holds no more than the exchange gives.
    */
   private startOfPage(timeframe: string, since: Int, params: Dict): Int {
-    if (!this.valueIsDefined(since)) return since;
+    // To the exchange, 30 days are a month.
+    if (!this.valueIsDefined(since) || timeframe === '30d') return since;
     const firstOpen = this.roundTimeframe(timeframe, since! - 1, ROUND_UP);
     const end = this.safeInteger2(params, 'until', 'till') ?? Infinity;
     return Math.min(firstOpen, end, this.milliseconds());

@@ -32,6 +32,9 @@ const accountBooks: Routes = {
   future: 'privateDeliveryGetSettleAccountBook',
 };
 
+/** In seconds. */
+const WEEK = 7 * 24 * 60 * 60;
+
 /** Trades, and what perpetual contracts pay for funding. */
 export class GateTrades extends GateMarketData {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -67,13 +70,14 @@ export class GateTrades extends GateMarketData {
       if (market) base.underlying = this.underlyingOf(market);
       rest = this.omit(rest, 'order_id');
     }
-    const response = await this.callRoute(
-      ownTrades,
-      product,
-      { ...base, ...range, ...rest },
-      'fetchMyTrades() not support this market type.',
-    );
-    return this.parseTrades(response, market, since, limit);
+    const refusal = 'fetchMyTrades() not support this market type.';
+    const ask = (to: Int): Promise<Dict[]> =>
+      this.callRoute(ownTrades, product, { ...base, ...range, to, ...rest }, refusal);
+    const trades = await ask(range.to);
+    // Of more than a page the newest come. Who goes on from the last one needs the oldest: those of the first week.
+    const isCut = isSpot && this.valueIsDefined(since) && trades.length >= limit! && rest.page === undefined;
+    const ofFirstWeek = isCut && range.from + WEEK < range.to ? await ask(range.from + WEEK) : [];
+    return this.parseTrades(ofFirstWeek.length > 0 ? ofFirstWeek : trades, market, since, limit);
   }
 
   override parseTrade(raw: Dict, market?: Market): Trade {

@@ -60,10 +60,11 @@ export class HtxCore extends HtxApi {
         fetchWithdrawals: { most: 500, picks: 'since until' },
         fetchLedger: { most: 500, picks: 'since' },
         fetchBorrowInterest: { most: 100, picks: 'since until' },
-        fetchFundingRateHistory: { most: 50, picks: 'since until' },
+        fetchFundingRateHistory: { usual: 50, picks: 'since until' },
         fetchOpenInterestHistory: { most: 200, picks: 'since until' },
         fetchSettlementHistory: { most: 50, picks: 'since' },
       },
+      listPlaces: ['from'],
       has: {
         ...supports(`
           spot margin swap future borrowCrossMargin borrowIsolatedMargin cancelAllOrders cancelAllOrdersAfter

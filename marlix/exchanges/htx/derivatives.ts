@@ -204,7 +204,8 @@ export class HtxDerivatives extends HtxMargin {
     } else {
       throw new NotSupported(`${this.id} fetchLiquidations() does not support ${market.type} orders`);
     }
-    return this.parseLiquidations(this.safeList(response, 'data', []), market, since, limit);
+    const count = this.turnsPages(query) ? undefined : limit;
+    return this.parseLiquidations(this.safeList(response, 'data', []), market, since, count);
   }
 
   override parseLiquidation(raw: Dict, market?: Market): Liquidation {

@@ -219,7 +219,7 @@ export class HtxMargin extends HtxFunds {
       const response = await this.contractPublicGetV5MarketFundingRateHistory({ ...request, ...rest });
       rawRates = this.safeList(response, 'data', []);
     } else if (market.inverse) {
-      const request = { ...contract, page_size: limit ?? 50, ...query };
+      const request = { ...contract, page_size: Math.min(limit ?? 50, 50), ...query };
       const response = await this.contractPublicGetSwapApiV1SwapHistoricalFundingRate(request);
       const page = this.safeDict(response, 'data');
       const current_page = this.safeValue(page, 'current_page');
@@ -246,8 +246,9 @@ export class HtxMargin extends HtxFunds {
     const start = { type: '30,31', start_time: since };
     const [range, afterUntil] = this.handleUntilOption('end_time', start, afterType);
     const [marginMode, query] = this.handleMarginModeAndParams('fetchFundingHistory', afterUntil, 'cross');
+    const isTurned = this.turnsPages(query);
     // Older payments are cut off only after all pages are read.
-    const wanted = since === undefined ? limit : undefined;
+    const wanted = since === undefined || isTurned ? limit : undefined;
     const contract = market.linear
       ? { contract_code: market.id, margin_mode: marginMode, limit: wanted }
       : // The exchange reads one of the two names of the start.
@@ -258,7 +259,7 @@ export class HtxMargin extends HtxFunds {
       const response = await this[endpoint]({ ...range, ...contract, ...query, ...position });
       return this.safeList(response, 'data', []);
     });
-    return this.parseIncomes(rawPayments, market, since, limit);
+    return this.parseIncomes(rawPayments, market, since, isTurned ? undefined : limit);
   }
 
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {

@@ -204,7 +204,8 @@ export class HtxMarketData extends HtxPages {
         throw new NotSupported(`${this.id} fetchMyTrades() does not support ${type} markets`);
       }
     }
-    return this.parseTrades(this.listIn(response, 'trades'), market, since, limit);
+    const count = this.turnsPages(params) ? undefined : limit;
+    return this.parseTrades(this.listIn(response, 'trades'), market, since, count);
   }
 
   /** The records of an answer: its `data`, or what stands in there under the key. */

@@ -1,4 +1,4 @@
-import { ExchangeError, OperationFailed } from '../../base/errors.ts';
+import { ExchangeError, OnMaintenance, OperationFailed } from '../../base/errors.ts';
 import type {
   Account,
   Currency,
@@ -29,9 +29,10 @@ const statusPages = {
   },
 } as const;
 
-/** Whether the exchange no longer has a list of markets: it refuses it, its address is gone, or nothing is in it. */
+/** Whether the exchange has no list of markets to give: it refuses it, its address is gone, or nothing is in it. */
 function isSwitchedOff(error: unknown): boolean {
   const { message } = error as Error;
+  if (error instanceof OnMaintenance) return true;
   if (error instanceof ExchangeError) return /"status"\s*:\s*"error"/.test(message);
   return /^\S+ GET \S+ (404|405|410) |an empty response: .*"data":/.test(message);
 }

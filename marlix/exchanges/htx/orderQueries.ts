@@ -206,7 +206,8 @@ export class HtxOrderQueries extends HtxMarketData {
     const response = market.linear
       ? await this.askForLinearHistory(market, condition, limit, range, query)
       : await this.askForInverseHistory(market, condition as InverseCondition, { ...range, ...query });
-    return this.parseOrders(this.listIn(response, 'orders'), market, since, limit);
+    const count = this.turnsPages(query) ? undefined : limit;
+    return this.parseOrders(this.listIn(response, 'orders'), market, since, count);
   }
 
   private askForLinearHistory(
@@ -305,13 +306,14 @@ export class HtxOrderQueries extends HtxMarketData {
     const market = this.marketOrNull(symbol);
     const [type, afterType] = this.handleMarketTypeAndParams('fetchOpenOrders', market, params);
     const [subType, query] = this.handleSubTypeAndParams('fetchOpenOrders', market, afterType, 'linear');
+    const isTurned = this.turnsPages(query);
     // Older orders are cut off only after all pages are read.
-    const wanted = since === undefined ? limit : undefined;
+    const wanted = since === undefined || isTurned ? limit : undefined;
     const rawOrders =
       type === 'spot'
         ? await this.readOpenSpotOrders(market, wanted, query)
         : await this.readOpenContractOrders(market, type, subType === 'linear', wanted, query);
-    return this.parseOrders(rawOrders, market, since, limit);
+    return this.parseOrders(rawOrders, market, since, isTurned ? undefined : limit);
   }
 
   private async readOpenSpotOrders(market: Market | undefined, limit: Int, params: Dict): Promise<Dict[]> {

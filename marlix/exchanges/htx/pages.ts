@@ -82,6 +82,11 @@ export class HtxPages extends HtxBalance {
     return [longest < (until ?? this.milliseconds()) ? longest : until, query];
   }
 
+  /** Whether the caller goes on from a place in the list: he would never see what is cut off of his page. */
+  protected turnsPages(params: Dict): boolean {
+    return this.safeStringN(params, ['from', 'from_id', 'page_index']) !== undefined;
+  }
+
   /** Joins the raw records of all pages; each page is asked for by its number or by the last record before it. */
   protected async followPages(
     { pageSize = 1, limit = Infinity }: Following,

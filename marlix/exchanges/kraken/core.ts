@@ -36,6 +36,7 @@ export class KrakenCore extends KrakenApi {
         fetchOHLCV: { most: 720, picks: 'until' },
         fetchTrades: { most: 1000, picks: 'until' },
       },
+      listPlaces: ['start', 'end'],
       has: {
         ...supports(`
           spot margin cancelAllOrders cancelAllOrdersAfter cancelOrder cancelOrders createDepositAddress
@@ -154,15 +155,11 @@ export class KrakenCore extends KrakenApi {
     return cuts.find((cut) => quotes.has(this.safeCurrencyCode(id.slice(cut)))) ?? usual;
   }
 
-  /**
-   * `since` and the parameter `until` in whole seconds that include them, and the params without the latter. Pages are
-   * counted from the newest record, so a range with a start has an end, too: a new one would move them all.
-   */
+  /** `since` and the parameter `until` in whole seconds that include them, and the params without the latter. */
   protected rangeInSeconds(since: Int, params: Dict): [range: Dict, params: Dict] {
-    const now = since === undefined ? undefined : this.exchangeMilliseconds();
-    const until = this.safeInteger2(params, 'until', 'till', now);
+    const until = this.safeInteger2(params, 'until', 'till');
     const range = {
-      start: since === undefined ? undefined : this.parseToInt(since / 1000),
+      start: this.valueIsDefined(since) ? this.parseToInt(since! / 1000) : undefined,
       end: until === undefined ? undefined : this.parseToInt(until / 1000) + 1,
     };
     return [range, this.omit(params, 'until', 'till')];

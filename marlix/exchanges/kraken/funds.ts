@@ -45,10 +45,14 @@ export class KrakenFunds extends KrakenOrders {
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const [range, query] = this.rangeInSeconds(since, params);
-    const request = { asset: currency?.id, ...range, ...query };
-    const entries = await this.recordsFrom('ledger', since, request, (page) => this.privatePostLedgers(page));
-    return this.parseLedger(this.addKeyInArrayItems(entries, 'id'), currency, since, limit);
+    return this.listFrom(
+      'fetchLedger',
+      since,
+      1,
+      { asset: currency?.id, ...params },
+      (request) => this.privatePostLedgers(request),
+      (entries) => this.parseLedger(this.addKeyInArrayItems(entries, 'id'), currency, since),
+    );
   }
 
   override async fetchLedgerEntry(id: string, code?: Str, params: Dict = {}) {
@@ -87,12 +91,13 @@ export class KrakenFunds extends KrakenOrders {
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    const isLong = limit !== undefined && limit > DEPOSITS_PAGE;
     const request = {
-      limit: limit !== undefined && limit > DEPOSITS_PAGE ? limit : undefined,
+      limit: isLong || params.cursor !== undefined ? limit : undefined,
       ...this.transactionsRequest(code, since, params),
     };
     const { result } = await this.privatePostDepositStatus(request);
-    return this.parseTransactionsByType('deposit', result, code, since, limit);
+    return this.parseTransactionsByType('deposit', this.addPaginationCursorToResult(result), code, since);
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -110,8 +115,7 @@ export class KrakenFunds extends KrakenOrders {
       );
     }
     const { result } = await this.privatePostWithdrawStatus(this.transactionsRequest(code, since, params));
-    const records = Array.isArray(result) ? result : this.addPaginationCursorToResult(result);
-    return this.parseTransactionsByType('withdrawal', records, code, since, limit);
+    return this.parseTransactionsByType('withdrawal', this.addPaginationCursorToResult(result), code, since);
   }
 
   /** Times with their fraction, unlike those of other histories. */
@@ -125,9 +129,11 @@ export class KrakenFunds extends KrakenOrders {
     };
   }
 
-  addPaginationCursorToResult(result: Dict): Dict[] {
-    const withdrawals = this.safeList(result, 'withdrawals', []);
-    return this.withPageCursor(withdrawals, 'next_cursor', this.safeString(result, 'next_cursor'));
+  /** A page that was asked for by cursor has the next one beside its list. */
+  addPaginationCursorToResult(result: Dict | Dict[]): Dict[] {
+    if (Array.isArray(result)) return result;
+    const records = this.toArray<unknown>(result).find(this.isArray) ?? [];
+    return this.withPageCursor(records, 'next_cursor', this.safeString(result, 'next_cursor'));
   }
 
   parseTransactionsByType(

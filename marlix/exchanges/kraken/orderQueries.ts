@@ -1,4 +1,4 @@
-import { ArgumentsRequired, OrderNotFound } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import { KrakenMarketData } from './marketData.ts';
 
@@ -24,6 +24,13 @@ const orderTypes = {
 
 /** How many records come at once. */
 const PAGE_SIZE = 50;
+
+/** Where the answers of these lists hold their records, and these their time. */
+const histories = {
+  fetchClosedOrders: ['closed', 'opentm'],
+  fetchLedger: ['ledger', 'time'],
+  fetchMyTrades: ['trades', 'time'],
+} as const;
 
 /** Trailing orders have a distance in the place of a price, such as "+5%" or "-10". */
 const isPrice = /^[\d.]+$/;
@@ -71,41 +78,69 @@ export class KrakenOrderQueries extends KrakenMarketData {
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [range, query] = this.rangeInSeconds(since, params);
-    const closetime = since === undefined ? undefined : 'open';
-    const request = { ...range, closetime, ...this.withOwnReference(query) };
-    const parse = (orders: Dict) => this.parseOrders(orders, market, since, limit);
-    const orders = await this.recordsFrom(
-      'closed',
+    const closetime = this.valueIsDefined(since) ? 'open' : undefined;
+    return this.listFrom(
+      'fetchClosedOrders',
       since,
-      request,
-      (page) => this.privatePostClosedOrders(page),
-      (found) => !market || parse(found).length >= (limit ?? 1),
+      (market && limit) ?? 1,
+      { closetime, ...this.withOwnReference(params) },
+      (request) => this.privatePostClosedOrders(request),
+      (orders) => this.parseOrders(orders, market, since),
     );
-    return parse(orders);
   }
 
   /**
    * The newest records come first, a page at a time and of all markets. Those from a start on begin on the last page;
-   * newer ones follow until there are enough.
+   * newer ones follow until there are as many as wanted, or `paginationCalls` pages were read.
    */
-  protected async recordsFrom(
-    key: string,
+  protected async listFrom<Entry>(
+    method: keyof typeof histories,
     since: Int,
-    request: Dict,
+    wanted: number,
+    params: Dict,
     ask: (request: Dict) => Promise<Dict>,
-    areEnough: (records: Dict) => boolean = () => true,
-  ): Promise<Dict> {
-    const { result } = await ask(request);
+    parse: (records: Dict) => Entry[],
+  ): Promise<Entry[]> {
+    const [key, timeKey] = histories[method];
+    const [calls, rest] = this.handleOptionAndParams(params, method, 'paginationCalls', 10);
+    const [range, query] = this.rangeInSeconds(since, rest);
+    const { result } = await ask({ ...range, ...query });
     const newest: Dict = this.safeDict(result, key, {});
-    if (since === undefined || request.ofs !== undefined) return newest;
+    // A caller who names a place turns the pages himself.
+    const isOnePage = ['ofs', ...this.listPlaces].some((place) => query[place] !== undefined);
+    if (range.start === undefined || isOnePage) return parse(newest);
+    // New records would move the pages.
+    const request = { ...range, ...query, end: this.latestOf(newest, timeKey)?.id };
     let records: Dict = {};
-    for (let ofs = this.safeInteger(result, 'count', 0) - PAGE_SIZE; ofs > 0; ofs -= PAGE_SIZE) {
-      const older = await ask({ ...request, ofs });
-      records = { ...records, ...this.safeDict(older.result, key) };
-      if (areEnough(records)) return records;
+    let count = this.safeInteger(result, 'count', 0);
+    for (let call = 1, read = 0; count - read > PAGE_SIZE; call++) {
+      const older = await ask({ ...request, ofs: count - read - PAGE_SIZE });
+      const present = this.safeInteger(older.result, 'count', count);
+      // Moved all the same, by an order that has closed meanwhile: the page is asked for again.
+      if (present === count) {
+        read += PAGE_SIZE;
+        records = { ...records, ...this.safeDict(older.result, key) };
+      }
+      count = present;
+      const found = parse(records);
+      const isLast = call >= calls && count - read > PAGE_SIZE;
+      if (found.length >= (isLast ? 1 : wanted)) return found;
+      if (!isLast) continue;
+      // A list leaves out what happened exactly at its start.
+      const end = (this.latestOf(records, timeKey)?.time ?? since! + 1) - 1;
+      throw new BadRequest(
+        `${this.id} ${method}() has read up to ${this.iso8601(end)} and found nothing: go on with that time as since, or raise paginationCalls (${calls})`,
+      );
     }
-    return { ...records, ...newest };
+    return parse({ ...records, ...newest });
+  }
+
+  private latestOf(records: Dict, timeKey: string): { id: string; time: number } | undefined {
+    const times = Object.entries(records).map(([id, raw]) => ({
+      id,
+      time: this.safeTimestamp(raw, timeKey, 0),
+    }));
+    return this.sortBy(times, 'time', true)[0];
   }
 
   private withOwnReference(params: Dict): Dict {
@@ -135,17 +170,14 @@ export class KrakenOrderQueries extends KrakenMarketData {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [range, query] = this.rangeInSeconds(since, params);
-    const parse = (trades: Dict) =>
-      this.parseTrades(this.addKeyInArrayItems(trades, 'id'), market, since, limit);
-    const trades = await this.recordsFrom(
-      'trades',
+    return this.listFrom(
+      'fetchMyTrades',
       since,
-      { ...range, ...query },
-      (page) => this.privatePostTradesHistory(page),
-      (found) => !market || parse(found).length >= (limit ?? 1),
+      (market && limit) ?? 1,
+      params,
+      (request) => this.privatePostTradesHistory(request),
+      (trades) => this.parseTrades(this.addKeyInArrayItems(trades, 'id'), market, since),
     );
-    return parse(trades);
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {

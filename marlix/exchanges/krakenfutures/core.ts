@@ -31,6 +31,7 @@ export class KrakenfuturesCore extends KrakenfuturesApi {
       },
       // All of them come at once.
       listRules: { fetchFundingRateHistory: { most: Infinity, picks: 'until' } },
+      listPlaces: ['continuation_token'],
       moneyOperations: ['transferOut'],
       has: {
         ...supports(`

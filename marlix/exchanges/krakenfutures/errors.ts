@@ -28,7 +28,8 @@ export const actionFailures = errorTable({
   InvalidOrder: `
     invalidOrderType invalidSide invalidSize invalidPrice outsidePriceCollar orderForEditNotAStop
     wouldCauseLiquidation wouldIncreasePriceDislocation marketIsPostOnly marketIsCancelOnly tooManyOrders
-    fixedLeverageTooHigh clientOrderIdTooBig clientOrderIdInvalid wouldProcessAfterSpecifiedTime`,
+    fixedLeverageTooHigh clientOrderIdTooBig clientOrderIdInvalid wouldProcessAfterSpecifiedTime
+    makerProtectionOrderLimitExceeded editAlreadyHeld`,
   InsufficientFunds: 'insufficientAvailableFunds',
   ExchangeError: 'selfFill tooManySmallOrders wouldNotReducePosition',
   BadRequest: 'maxPositionViolation clientOrderIdTooLong',

@@ -25,10 +25,8 @@ export class KrakenfuturesFunds extends KrakenfuturesOrders {
     if (toAccount === 'spot' && accounts.fromAccount !== 'cash') {
       throw new BadRequest(`${this.id} transfer cannot transfer from ${fromAccount} to ${toAccount}`);
     }
-    const response =
-      toAccount === 'spot'
-        ? await this.privatePostWithdrawal({ amount, currency: currency.id, ...params })
-        : await this.privatePostTransfer({ amount, ...accounts, unit: currency.id, ...params });
+    const request = { amount, ...accounts, unit: currency.id };
+    const response = await this.privatePostTransfer({ ...request, ...params });
     const transfer = this.parseTransfer(response, currency);
     // The exchange gives no id.
     this.requireProof('transfer', transfer.status !== 'error' && transfer.status);

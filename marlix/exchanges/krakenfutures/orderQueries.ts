@@ -81,7 +81,6 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
       orders.map((order) => ({ ...order, status: 'closed' })),
       market,
       since,
-      limit,
     );
   }
 
@@ -107,7 +106,7 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
         return order ? [{ ...order, status }] : [];
       }),
     );
-    return this.parseOrders(orders, market, since, limit);
+    return this.parseOrders(orders, market, since);
   }
 
   private async fetchOrderEvents(market: Market | undefined, since: Int, params: Dict): Promise<Dict[]> {

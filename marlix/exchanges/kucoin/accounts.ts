@@ -144,7 +144,7 @@ export class KucoinAccounts extends KucoinBalance {
     return {
       info: raw,
       currency: code!,
-      network: this.networkIdToCode(this.safeString(raw, 'chainId'), code),
+      network: this.networkIdToCode(this.safeString2(raw, 'chainId', 'chain'), code),
       address: address!,
       tag: this.safeString(raw, 'memo'),
     };

@@ -14,7 +14,6 @@ const ledgerDirections = {
   TransferOut: 'out',
   Withdrawal: 'out',
 };
-const utaTransferTypes = { INTERNAL: '0', PARENT_TO_SUB: '1', SUB_TO_PARENT: '2', SUB_TO_SUB: '3' };
 
 /** Balances of all accounts, transfers between them, and their ledgers. */
 export class KucoinBalance extends KucoinMarketData {
@@ -92,7 +91,7 @@ export class KucoinBalance extends KucoinMarketData {
     const interest = this.safeString(entry, 'interest', '0');
     const debt = Precise.stringAdd(this.safeString(entry, 'liability'), interest);
     return {
-      used: this.safeString2(entry, 'holdBalance', 'hold'),
+      used: this.safeStringN(entry, ['holdBalance', 'hold', 'locked']),
       free: this.safeString2(entry, 'availableBalance', 'available'),
       total: this.safeString2(entry, 'totalBalance', 'total'),
       ...(debt !== undefined && { debt }),
@@ -184,11 +183,11 @@ export class KucoinBalance extends KucoinMarketData {
       ...order,
       toUid: isToSub ? toUid : undefined,
       fromUid: isFromSub ? fromUid : undefined,
-      fromAccountSymbol: from.marketId,
+      fromAccountTag: from.marketId,
       fromAccountType: utaAccountOf(from.account),
-      toAccountSymbol: to.marketId,
+      toAccountTag: to.marketId,
       toAccountType: utaAccountOf(to.account),
-      type: this.translate(utaTransferTypes, type),
+      transferType: type,
     };
     const { data } = await this.utaPrivatePostAccountTransfer({ ...request, ...query });
     return this.filledTransfer(this.parseTransfer(data, currency), amount, fromAccount, toAccount);
@@ -298,9 +297,12 @@ export class KucoinBalance extends KucoinMarketData {
     if (paginates) return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, rest, pageSize);
 
     const currency = this.currencyOrNull(code);
+    // For contracts the exchange names no longest page, only the usual one.
+    const wanted = kind === 'contract' ? this.limitOfCaller(params, limit) : undefined;
+    const longestPage = Math.max(pageSize, wanted ?? 0);
     const [request, others] = this.handleUntilOption(
       'endAt',
-      { startAt: since, currency: currency?.id, [limitKey]: limit && Math.min(limit, pageSize) },
+      { startAt: since, currency: currency?.id, [limitKey]: limit && Math.min(limit, longestPage) },
       query,
     );
     const fields = { ...request, ...others };
@@ -324,11 +326,11 @@ export class KucoinBalance extends KucoinMarketData {
     }
     const accountType = this.translate(this.options.accountsByType, type);
     if (accountType === 'contract') return { kind: 'contract', limitKey: 'maxCount', pageSize: 50 } as const;
-    if (!isHf || accountType === 'main' || accountType === 'pool') {
-      return { kind: 'classic', limitKey: 'pageSize', pageSize: 500 } as const;
-    }
+    const isTrading = accountType !== 'main' && accountType !== 'pool';
     const isMargin = marginMode !== undefined || accountType === 'margin' || accountType === 'isolated';
-    return { kind: isMargin ? 'hfMargin' : 'hf', limitKey: 'limit', pageSize: 200 } as const;
+    if (isTrading && isMargin) return { kind: 'hfMargin', limitKey: 'limit', pageSize: 200 } as const;
+    if (isTrading && isHf) return { kind: 'hf', limitKey: 'limit', pageSize: 200 } as const;
+    return { kind: 'classic', limitKey: 'pageSize', pageSize: 500 } as const;
   }
 
   override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {

@@ -6,6 +6,7 @@ import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
 import { quoteLongIntegers } from '../../base/support/longIntegers.ts';
+import { weightOf } from '../../protocols/binance/requestWeights.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -16,13 +17,14 @@ import { options } from './options.ts';
 export interface KucoinApi extends Endpoints<typeof api> {}
 export class KucoinApi extends Exchange {}
 
-/** What stands before the path of an endpoint; other groups name the version of the endpoint there. */
-const fixedPrefixes: { [group: string]: string } = {
+/** What stands before the path of an endpoint, where that is not "/api/{version}/". */
+const prefixes: { [group: string]: string } = {
   webExchange: '/',
   earn: '/api/v1/',
-  uta: '/api/ua/v1/',
-  utaPrivate: '/api/ua/v1/',
+  uta: '/api/ua/{version}/',
+  utaPrivate: '/api/ua/{version}/',
 };
+const unifiedGroups = new Set(['uta', 'utaPrivate']);
 const signedGroups = new Set(['private', 'futuresPrivate', 'broker', 'earn', 'utaPrivate']);
 
 /** In the classic mode these want the trade type in the address too. */
@@ -30,20 +32,25 @@ const ordersOfModes = new Set(
   ['place', 'place-batch', 'cancel', 'cancel-batch'].map((action) => `{accountMode}/order/${action}`),
 );
 
+const orders = { most: 1000, least: 10, picks: 'since' };
+const funds = { most: 500, least: 10, picks: 'since' };
+
 /** Of a span of time the exchange gives the newest records. Public trades have no fields for times. */
 const listRules = {
-  fetchClosedOrders: { most: 1000, picks: 'since' },
-  fetchDeposits: { most: 500, picks: 'since' },
+  fetchBorrowRateHistory: { least: 10 },
+  fetchClosedOrders: orders,
+  fetchDeposits: funds,
   fetchFundingHistory: { most: 100, picks: 'since' },
-  fetchLedger: { most: 500, picks: 'since' },
-  fetchMyTrades: { most: 1000, picks: 'since' },
+  // No longest page is known for the ledger of contracts; the operation keeps to those of the others.
+  fetchLedger: { usual: 500, least: 10, picks: 'since' },
+  fetchMyTrades: orders,
   fetchOHLCV: { most: 1500 },
-  fetchOpenOrders: { most: 1000, picks: 'since' },
-  fetchOrdersByStatus: { most: 1000, picks: 'since' },
-  fetchOrderTrades: { most: 1000, picks: 'since' },
+  fetchOpenOrders: orders,
+  fetchOrdersByStatus: orders,
+  fetchOrderTrades: orders,
   fetchTrades: { most: 100, picks: 'since until' },
-  fetchTransfers: { most: 500, picks: 'since' },
-  fetchWithdrawals: { most: 500, picks: 'since' },
+  fetchTransfers: funds,
+  fetchWithdrawals: funds,
 };
 
 const tradeTypes: Dict = { spot: 'SPOT', margin: 'MARGIN', swap: 'FUTURES', future: 'FUTURES' };
@@ -169,13 +176,15 @@ export class KucoinCore extends KucoinApi {
   }
 
   /**
-   * Whether the account trades and keeps its money in one place. Asked once; a key that may not ask counts as one of a
-   * classic account.
+   * Whether the account trades and keeps its money in one place. Asked once, in either version of the unified
+   * interface; a key that may not ask counts as one of a classic account.
    */
   async isUTAEnabled(params: Dict = {}): Promise<boolean> {
     if (this.options.uta === undefined) {
       this.checkRequiredCredentials();
-      const response = await this.unlessRefused(this.utaPrivateGetAccountMode(params));
+      const ask = (version: string) =>
+        this.unlessRefused(this.utaPrivateGetAccountMode({ version, ...params }));
+      const response = (await ask('v2')) ?? (await ask('v1'));
       this.options.uta = this.safeString(response?.data, 'selfAccountMode') === 'UNIFIED';
     }
     return this.safeBool(this.options, 'uta', false);
@@ -235,10 +244,15 @@ export class KucoinCore extends KucoinApi {
     config: Dict = {},
   ): number {
     const ofVersion = this.safeNumber(config, this.versionOf(group, method, path, params));
-    return ofVersion ?? this.safeNumber(config, 'cost', 1);
+    return ofVersion ?? weightOf(config, params);
   }
 
   private versionOf(group: string, method: string, path: string, params: Params): string {
+    if (unifiedGroups.has(group)) {
+      // The first version is left for the orders of classic accounts alone.
+      const isClassic = this.safeString(params, 'accountMode') === 'classic';
+      return this.safeString(params, 'version', isClassic ? 'v1' : 'v2');
+    }
     const ofGroup = this.safeDict(this.options.versions, group);
     const ofPath = this.safeString(this.safeDict(ofGroup, method), path, this.options.version);
     return this.safeString(params, 'version', ofPath);
@@ -253,7 +267,7 @@ export class KucoinCore extends KucoinApi {
   ): SignedRequest {
     const version = this.versionOf(group, method, path, params);
     const [filledPath, fields] = this.resolvePath(path, this.omit(params, 'version'));
-    let endpoint = (fixedPrefixes[group] ?? `/api/${version}/`) + filledPath;
+    let endpoint = (prefixes[group] ?? '/api/{version}/').replace('{version}', () => version) + filledPath;
     let address = endpoint;
     let body: Str;
     if (!this.isEmpty(fields)) {
@@ -321,6 +335,10 @@ export class KucoinCore extends KucoinApi {
     responseBody: string,
     response: any,
   ): unknown {
+    // An address that is gone refuses to tell the mode of the account, whatever form the answer has.
+    if ((httpCode === 404 || httpCode === 410) && url.includes('/account/mode')) {
+      throw new NotSupported(`${this.id} ${httpCode} ${responseBody}`);
+    }
     if (!response) {
       this.throwBroadlyMatchedException(this.exceptions.broad, responseBody, responseBody);
       return undefined;

@@ -19,6 +19,8 @@ import type {
 } from '../../base/records.ts';
 import { KucoinFunds } from './funds.ts';
 
+const POSITIONS_PAGE = 50;
+
 const interestIntervals = {
   '5m': '5min',
   '15m': '15min',
@@ -38,7 +40,7 @@ export class KucoinDerivatives extends KucoinFunds {
     const { data } = isUta
       ? await this.utaGetMarketFundingRate(request)
       : await this.futuresPublicGetFundingRateSymbolCurrent(request);
-    return this.parseFundingRate(data, market);
+    return this.parseFundingRate([data].flat()[0], market);
   }
 
   override async fetchFundingInterval(symbol: string, params: Dict = {}) {
@@ -52,7 +54,7 @@ export class KucoinDerivatives extends KucoinFunds {
       interestRate: this.safeNumber(raw, 'dailyInterestRate'),
       fundingRate: this.safeNumber2(raw, 'nextFundingRate', 'value'),
       fundingTimestamp: this.safeInteger(raw, 'fundingTime'),
-      nextFundingTimestamp: this.safeInteger(raw, 'newGranularityStartTime'),
+      nextFundingTimestamp: this.safeNumberOmitZero(raw, 'newGranularityStartTime'),
       previousFundingTimestamp: this.safeInteger(raw, 'timePoint'),
       interval: this.parseFundingInterval(this.safeString2(raw, 'granularity', 'currentGranularity')),
     });
@@ -125,10 +127,23 @@ export class KucoinDerivatives extends KucoinFunds {
   override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, query] = await this.handleUtaAndParams('fetchPositions', params);
-    const response = isUta
-      ? await this.utaPrivateGetAccountModePositionOpenList({ accountMode: 'unified', limit: 200, ...query })
-      : await this.futuresPrivateGetPositions(query);
-    return this.parsePositions(this.rowsOf(response), symbols);
+    const rows = isUta
+      ? await this.utaPositionRows(query)
+      : this.rowsOf(await this.futuresPrivateGetPositions(query));
+    return this.parsePositions(rows, symbols);
+  }
+
+  /** All open positions of a unified account. */
+  private async utaPositionRows(params: Dict): Promise<Dict[]> {
+    const rows: Dict[] = [];
+    for (let pageNumber = 1; ; pageNumber++) {
+      const request = { accountMode: 'unified', pageNumber, pageSize: POSITIONS_PAGE, ...params };
+      const page = this.rowsOf(await this.utaPrivateGetAccountModePositionOpenList(request));
+      // The caller may have named a page of his own.
+      if (pageNumber > 1 && page[0]?.id === rows[0]?.id) return rows;
+      rows.push(...page);
+      if (page.length < POSITIONS_PAGE) return rows;
+    }
   }
 
   override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
@@ -154,7 +169,7 @@ export class KucoinDerivatives extends KucoinFunds {
     const market = this.safeMarket(this.safeString(raw, 'symbol'), given);
     const size = this.safeStringN(raw, ['currentQty', 'size', 'maxSize', 'closeSize']);
     const notional = Precise.stringAbs(this.safeString2(raw, 'posCost', 'positionValue'));
-    const initialMargin = this.safeString2(raw, 'posInit', 'initialMargin');
+    const initialMargin = this.safeStringN(raw, ['posInit', 'positionMargin', 'initialMargin']);
     const isCross = this.safeBool(raw, 'crossMode');
     return this.safePosition({
       info: raw,

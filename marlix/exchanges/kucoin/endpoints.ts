@@ -373,7 +373,14 @@ export const api = {
       'position/history': 4,
       'dcp/query': 4,
       'account/deposit/address': 5,
-      'market/orderbook': 6,
+      'market/orderbook': {
+        cost: 500,
+        byLimit: [
+          [20, 10],
+          [100, 40],
+          [500, 100],
+        ],
+      },
       '{accountMode}/position/open-list': 6,
       'user/fee-rate': 6,
       '{accountMode}/order/detail': 8,

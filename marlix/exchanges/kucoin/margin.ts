@@ -40,12 +40,9 @@ export class KucoinMargin extends KucoinDerivatives {
     params: Dict = {},
   ): Promise<{ [code: string]: BorrowRate[] }> {
     await this.loadMarkets();
-    return this.parseBorrowRateHistories(
-      await this.borrowRateRows(params, since, limit),
-      codes,
-      since,
-      limit,
-    );
+    // A page has 10 entries at least.
+    const rows = await this.borrowRateRows(params, since, limit && Math.max(limit, 10));
+    return this.parseBorrowRateHistories(rows, codes, since, limit);
   }
 
   private async borrowRateRows(params: Dict, since: Int, limit: Int): Promise<Dict[]> {

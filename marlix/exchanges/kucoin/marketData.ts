@@ -5,6 +5,13 @@ import { isSpotType } from './core.ts';
 import { KucoinMarkets } from './markets.ts';
 
 type CandleArguments = [symbol: string, timeframe?: string, since?: Int, limit?: Int, params?: Dict];
+type AskForCandles = (
+  market: Market,
+  timeframe: string,
+  start: Int,
+  end: number,
+  query: Dict,
+) => Promise<Dict>;
 
 /** Tickers, candles and order books. */
 export class KucoinMarketData extends KucoinMarkets {
@@ -142,9 +149,11 @@ export class KucoinMarketData extends KucoinMarkets {
   }
 
   async fetchUTAOHLCV(...wanted: CandleArguments): Promise<OHLCV[]> {
-    return this.fetchCandles('fetchUTAOHLCV', 1500, wanted, (market, timeframe, start, end, params) => {
+    await this.loadMarkets();
+    const pageSize = this.market(wanted[0]).contract ? 200 : 1500;
+    const ask: AskForCandles = async (market, timeframe, start, end, params) => {
       const [type, query] = this.handleMarketTypeAndParams('fetchOHLCV', market, params);
-      return this.utaGetMarketKline({
+      const response = await this.utaGetMarketKline({
         symbol: market.id,
         tradeType: isSpotType(type) ? 'SPOT' : 'FUTURES',
         interval: this.translate(this.timeframes, timeframe),
@@ -152,7 +161,10 @@ export class KucoinMarketData extends KucoinMarkets {
         endAt: inSeconds(end),
         ...query,
       });
-    });
+      // The close stands in the fifth place here, as in rows with milliseconds.
+      return { data: this.rowsOf(response).map((row) => ({ ...row, 0: this.safeTimestamp(row, 0) })) };
+    };
+    return this.fetchCandles('fetchUTAOHLCV', pageSize, wanted, ask, pageSize);
   }
 
   override async fetchContractOHLCV(...wanted: CandleArguments) {
@@ -166,7 +178,8 @@ export class KucoinMarketData extends KucoinMarkets {
     method: string,
     pageSize: number,
     [symbol, timeframe = '1m', since, limit, params = {}]: CandleArguments,
-    ask: (market: Market, timeframe: string, start: Int, end: number, query: Dict) => Promise<Dict>,
+    ask: AskForCandles,
+    maxLimit?: number,
   ): Promise<OHLCV[]> {
     await this.loadMarkets();
     const [paginates, rest] = this.handleOptionAndParams(params, 'fetchOHLCV', 'paginate', false);
@@ -176,6 +189,7 @@ export class KucoinMarketData extends KucoinMarkets {
     const market = this.market(symbol);
     const { start, end, query } = this.candleWindow(timeframe, since, limit, rest, {
       defaultLimit: this.safeInteger(this.options, 'fetchOHLCVLimit', pageSize),
+      maxLimit,
       cutsLongRange: true,
     });
     const hasStart = since !== undefined || limit !== undefined;
@@ -227,7 +241,7 @@ export class KucoinMarketData extends KucoinMarkets {
   }
 
   private fetchUtaBook(tradeType: string, depth: Int, request: Dict): Promise<Dict> {
-    const limit = depth === undefined || depth >= 100 ? 'FULL' : depth <= 20 ? '20' : '100';
+    const limit = depth === undefined ? 'FULL' : depth <= 20 ? 20 : Math.max(depth, 100);
     return this.utaPrivateGetMarketOrderbook({ tradeType, limit, ...request });
   }
 

@@ -1,6 +1,9 @@
 import { Precise } from '../../base/precise.ts';
-import type { Currency, Dict, ExchangeStatus, Int, Market, Network, Num } from '../../base/records.ts';
+import type { Currency, Dict, ExchangeStatus, Int, Market, Network, Num, Str } from '../../base/records.ts';
 import { isSpotType, KucoinCore } from './core.ts';
+
+/** How the unified interface calls the state of an active market: first version, then pairs and contracts. */
+const activeStates = new Set<Str>(['1', 'TradingEnabled', 'Open']);
 
 /** Status, clock, markets and currencies. */
 export class KucoinMarkets extends KucoinCore {
@@ -162,7 +165,7 @@ export class KucoinMarkets extends KucoinCore {
       baseId: this.safeString(raw, 'baseCurrency'),
       quoteId: this.safeString(raw, 'quoteCurrency'),
       margin: this.safeString(raw, 'marginMode') === '1',
-      active: this.safeString(raw, 'tradingStatus') === '1',
+      active: activeStates.has(this.safeString(raw, 'tradingStatus')),
       taker: this.safeNumber(raw, 'takerFeeRate'),
       maker: this.safeNumber(raw, 'makerFeeRate'),
       contractSize: this.contractSizeIn(raw, 'unitSize'),
@@ -173,7 +176,7 @@ export class KucoinMarkets extends KucoinCore {
       limits: {
         leverage: { max: this.safeInteger(raw, 'maxLeverage') },
         amount: {
-          min: this.safeNumber(raw, 'minBaseOrderSize'),
+          min: this.safeNumber2(raw, 'minBaseOrderSize', 'lotSize'),
           max: this.safeNumber(raw, 'maxBaseOrderSize'),
         },
         price: { max: this.safeNumber(raw, 'maxPrice') },
@@ -182,7 +185,7 @@ export class KucoinMarkets extends KucoinCore {
           max: this.safeNumber(raw, 'maxQuoteOrderSize'),
         },
       },
-      created: this.safeInteger(raw, 'launchTime'),
+      created: this.safeInteger2(raw, 'launchTime', 'tradingStartTime'),
       info: raw,
     };
     const contractType = this.safeString(raw, 'contractType');
@@ -221,7 +224,7 @@ export class KucoinMarkets extends KucoinCore {
   override parseCurrency(raw: Dict): Currency {
     const id = this.safeString(raw, 'currency');
     const code = this.safeCurrencyCode(id);
-    const chains: Dict[] = this.safeList2(raw, 'chains', 'items', []);
+    const chains: Dict[] = this.safeListN(raw, ['chains', 'items', 'list'], []);
     const networks = chains.map((chain) => this.parseNetwork(chain, code));
     return this.safeCurrencyStructure({
       id,
@@ -235,7 +238,7 @@ export class KucoinMarkets extends KucoinCore {
   }
 
   private parseNetwork(chain: Dict, currencyCode: string): Network {
-    const id = this.safeString(chain, 'chainId');
+    const id = this.safeString2(chain, 'chainId', 'chain');
     return {
       id,
       code: this.networkIdToCode(id, currencyCode),

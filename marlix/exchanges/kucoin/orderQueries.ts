@@ -1,6 +1,7 @@
 import {
   ArgumentsRequired,
   BadRequest,
+  CancelPending,
   InvalidOrder,
   NotSupported,
   type ErrorClass,
@@ -18,6 +19,10 @@ import {
 import { KucoinOrderRecords } from './orderRecords.ts';
 
 const marketTypes = new Set<Str>(['spot', 'margin', 'swap', 'future', 'contract']);
+/** How many orders of a unified account one request cancels. */
+const CANCELLATION_BATCH = 100;
+/** How often in a row the next one may name the same orders, which are still being cancelled. */
+const MOST_REPEATED_BATCHES = 10;
 const noIdToCancel = 'cancelOrder() requires an id argument or clientOrderId parameter';
 const exchangeStates = { open: 'active', closed: 'done' };
 const marginModesOfTrades = { MARGIN_TRADE: 'cross', MARGIN_ISOLATED_TRADE: 'isolated' };
@@ -182,13 +187,27 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     }
     const market = this.market(symbol);
     const [isTrigger, query] = this.handleTriggerAndParams(params);
-    const response = await this.utaPrivatePostAccountModeOrderCancelAll({
+    const request = {
       symbol: market.id,
       orderFilter: isTrigger ? 'ADVANCED' : 'NORMAL',
       ...this.utaTerms(market.contract, query, 'cancelAllOrders'),
-    });
-    const orders = this.parseOrders(this.rowsOf(response), market);
-    return orders.map((order) => (this.isRefused(order.info) ? order : { ...order, status: 'canceled' }));
+    };
+    const answers = new Map<unknown, Order>();
+    let repeated = 0;
+    while (repeated <= MOST_REPEATED_BATCHES) {
+      const known = answers.size;
+      const response = await this.utaPrivatePostAccountModeOrderCancelAll(request);
+      const orders = this.parseOrders(this.rowsOf(response), market);
+      const cancelled = orders.filter(({ info }) => !this.isRefused(info));
+      for (const order of cancelled) order.status = 'canceled';
+      for (const order of orders) answers.set(order.id ?? order, order);
+      // Where none could be cancelled, the same would come again.
+      if (orders.length < CANCELLATION_BATCH || cancelled.length === 0) return [...answers.values()];
+      repeated = answers.size > known ? 0 : repeated + 1;
+    }
+    throw new CancelPending(
+      `${this.id} cancelAllOrders() gets the same orders again and again: some may still be open`,
+    );
   }
 
   /** Classic accounts have batches for contracts alone; there spot orders go through the unified endpoint too. */

@@ -99,17 +99,13 @@ export class KucoinOrders extends KucoinOrderQueries {
     const request = this.createSpotOrderRequest(symbol, type, side, amount, price, query);
     let response: Dict;
     if (isTest && isMargin) {
-      response = isHf
-        ? await this.privatePostHfMarginOrderTest(request)
-        : await this.privatePostMarginOrderTest(request);
+      response = await this.privatePostHfMarginOrderTest(request);
     } else if (isTest) {
       response = isHf
         ? await this.privatePostHfOrdersTest(request)
         : await this.privatePostOrdersTest(request);
     } else {
-      const kind = spotOrderKind({ isStop, isMargin, isSync, isHf });
-      const endpoint = kind === 'margin' && !isHf ? 'privatePostMarginOrder' : placements[kind];
-      response = await this[endpoint](request);
+      response = await this[placements[spotOrderKind({ isStop, isMargin, isSync, isHf })]](request);
     }
     const order = this.parseOrder(response.data, this.market(symbol));
     return isTest ? order : this.requireOrderId(order);
@@ -124,8 +120,7 @@ export class KucoinOrders extends KucoinOrderQueries {
     params: Dict = {},
   ): Dict {
     const [clientOid = this.uuid(), afterId] = this.handleParamString2(params, 'clientOid', 'clientOrderId');
-    const [isHf, afterHf] = this.handleHfAndParams(afterId);
-    const [marginMode, afterMode] = this.handleMarginModeAndParams('createOrder', afterHf);
+    const [marginMode, afterMode] = this.handleMarginModeAndParams('createOrder', this.omit(afterId, 'hf'));
     const request: Dict = { clientOid, side, symbol: this.marketId(symbol), type };
     const isMarket = type === 'market';
     const cost = isMarket ? this.safeString2(afterMode, 'cost', 'funds') : undefined;
@@ -151,7 +146,7 @@ export class KucoinOrders extends KucoinOrderQueries {
       }
       if (marginMode === 'cross') request.tradeType = 'MARGIN_TRADE';
     } else if (marginMode === 'isolated') {
-      Object.assign(request, isHf ? { isIsolated: true } : { marginModel: 'isolated' });
+      request.isIsolated = true;
     }
 
     const [isPostOnly, query] = this.handlePostOnly(isMarket, false, afterDirection);

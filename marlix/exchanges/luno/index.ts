@@ -1,6 +1,12 @@
 import { lacks, spotOnly, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ArgumentsRequired, AuthenticationError, ExchangeError, InvalidOrder } from '../../base/errors.ts';
+import {
+  ArgumentsRequired,
+  AuthenticationError,
+  ExchangeError,
+  InvalidOrder,
+  PermissionDenied,
+} from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
@@ -48,6 +54,7 @@ export class luno extends LunoApi {
       rateLimit: 200,
       pro: true,
       listRules,
+      listPlaces: ['created_before', 'min_row', 'max_row'],
       has: {
         ...spotOnly(),
         ...supports(`
@@ -83,7 +90,8 @@ export class luno extends LunoApi {
       const response = await this.privateGetSendNetworks(params);
       return this.parseCurrencies(this.groupBy(this.safeRecords(response, 'data'), 'native_currency'));
     } catch (error) {
-      if (error instanceof AuthenticationError || !(error instanceof ExchangeError)) throw error;
+      const isWrongKey = error instanceof AuthenticationError && !(error instanceof PermissionDenied);
+      if (isWrongKey || !(error instanceof ExchangeError)) throw error;
       return {};
     }
   }

@@ -40,8 +40,8 @@ export const api = {
 } as const;
 
 export const errorCodes = errorTable({
-  AuthenticationError: 'ErrApiKeyRevoked ErrUnauthorised',
-  PermissionDenied: 'ErrInsufficientPerms',
+  AuthenticationError: 'ErrApiKeyRevoked',
+  PermissionDenied: 'ErrInsufficientPerms ErrUnauthorised',
   InsufficientFunds: 'ErrInsufficientFunds ErrInsufficientBalance',
   OrderNotFound: 'ErrOrderNotFound ErrCannotStopUnknownOrNonPendingOrder',
   DuplicateOrderId: 'ErrDuplicateClientOrderID',

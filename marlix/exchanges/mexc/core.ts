@@ -25,6 +25,7 @@ const listRules = {
   fetchFundingRateHistory: { most: 1000, picks: 'since until' },
   fetchMyTrades: { most: 100, picks: 'since' },
   fetchOHLCV: { most: 2000 },
+  fetchOpenOrders: { least: 100 },
   fetchOrders: { most: 1000, picks: 'since' },
   fetchPositionsHistory: { most: 100, picks: 'symbols since until' },
   fetchTrades: { most: 1000, picks: 'since until' },

@@ -16,7 +16,8 @@ export const errorCodes = errorTable({
   InvalidNonce: '700003 700005',
   PermissionDenied: '403 406 701 702 703 704 70011 700006',
   RateLimitExceeded: '429 510 2037',
-  ExchangeNotAvailable: '503',
+  ExchangeNotAvailable: '500 503',
+  RequestTimeout: '504',
   // "Transfer operation processing": the money may be on its way.
   OperationFailed: '10200',
 });

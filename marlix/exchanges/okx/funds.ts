@@ -12,6 +12,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
+import { givenParameters } from '../../protocols/records/givenParameters.ts';
 import { OkxOrderQueries } from './orderQueries.ts';
 
 /** Of the trading account. */
@@ -32,7 +33,7 @@ const ledgerTypes = {
 const fundingLedgerTypes = { '1': 'deposit', '2': 'withdrawal' };
 
 const transactionStates: { [state: string]: string } = { '-2': 'canceled', '-1': 'failed', '2': 'ok' };
-for (const state of [-3, 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 12, 13, 14, 15, 16, 17, 19])
+for (const state of [-3, 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 19])
   transactionStates[state] = 'pending';
 
 /** Money that comes, goes or changes accounts. */
@@ -144,7 +145,10 @@ export class OkxFunds extends OkxOrderQueries {
       memo,
       network: wanted,
       query,
-    } = await this.prepareWithdrawal(code, address, tag, params, { tag: true, network: true });
+    } = await this.prepareWithdrawal(code, address, tag, givenParameters(params), {
+      tag: true,
+      network: true,
+    });
     const network = wanted && this.safeString(this.options.networks, wanted.toUpperCase(), wanted);
     const { fee: givenFee, ...rest } = query;
     const fee = givenFee ?? (await this.withdrawalFee(currency.code, network));

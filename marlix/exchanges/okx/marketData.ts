@@ -16,6 +16,7 @@ import { OkxMarkets } from './markets.ts';
 const liquidityRoles = { T: 'taker', M: 'maker' };
 /** Older candles are kept on endpoints of their own. */
 const RECENT_CANDLES = 1439;
+const USUAL_CANDLES = 100;
 const SIX_HOURS = 21600;
 const MOST_OLD_TRADES = 100;
 
@@ -184,13 +185,15 @@ export class OkxMarketData extends OkxMarkets {
         pageSize,
       );
     }
-    const seconds = this.parseTimeframe(timeframe);
+    const duration = this.parseTimeframe(timeframe) * 1000;
+    const wanted = Math.min(limit ?? USUAL_CANDLES, mostCandles);
+    const now = this.milliseconds();
+    const oldest = since ?? (until ?? now) - wanted * duration;
     const settings = this.safeDict(this.options, 'fetchOHLCV');
-    const isOld = since !== undefined && since < this.milliseconds() - RECENT_CANDLES * seconds * 1000;
+    const isOld = oldest < now - RECENT_CANDLES * duration;
     const kind = type ?? this.safeString(settings, 'type', isOld ? 'HistoryCandles' : 'Candles');
     const isHistory = kind === 'HistoryCandles';
-    const usualLimit = isHistory ? mostCandles : 100;
-    const count = Math.min(limit ?? usualLimit, mostCandles);
+    const count = isHistory ? Math.min(limit ?? mostCandles, mostCandles) : wanted;
     const request = {
       // An index has the name of its instrument family.
       instId: price === 'index' ? (this.textOf(market.info, 'instFamily') ?? market.id) : market.id,
@@ -198,7 +201,7 @@ export class OkxMarketData extends OkxMarkets {
       limit: count,
       before: this.justBefore(since),
       // Of a longer range the exchange would give the newest candles.
-      after: since === undefined ? until : Math.min(since + seconds * 1000 * count, until ?? Infinity),
+      after: this.valueIsDefined(since) ? Math.min(since! + duration * count, until ?? Infinity) : until,
       ...query,
     };
     const response = await this.candlesOf(price, isHistory, request);

@@ -1,5 +1,6 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import type { CancellationRequest, Dict, Int, Order, Str } from '../../base/records.ts';
+import { givenParameters } from '../../protocols/records/givenParameters.ts';
 import { OkxOrders } from './orders.ts';
 
 /** Which of the exchange's two kinds of orders a call is about. */
@@ -30,8 +31,16 @@ export class OkxOrderQueries extends OkxOrders {
   }
 
   /** Stop losses and take profits are listed apart from the other trigger orders. */
-  private async joinAlgoLists(since: Int, limit: Int, ask: (ordType: string) => Promise<Order[]>) {
-    return this.joinLists(await Promise.all(['trigger', 'conditional,oco'].map(ask)), since, limit);
+  private async joinAlgoLists(
+    operation: string,
+    since: Int,
+    limit: Int,
+    ask: (ordType: string) => Promise<Order[]>,
+  ) {
+    const lists = await Promise.all(['trigger', 'conditional,oco'].map(ask));
+    // Where more is to be picked from, the largest page was asked for: here that of each list.
+    const most = limit === this.listRules[operation]?.most ? undefined : limit;
+    return this.joinLists(lists, since, most);
   }
 
   /** The pieces of a text with commas; any other value as it is. */
@@ -46,7 +55,7 @@ export class OkxOrderQueries extends OkxOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
-    const [isTrigger, query] = this.handleTriggerAndParams(params);
+    const [isTrigger, query] = this.handleTriggerAndParams(givenParameters(params));
     if (isTrigger || params.trailing || (!id && params.algoId)) {
       return (await this.cancelOrders(id ? [id] : [], symbol, params))[0]!;
     }
@@ -130,9 +139,7 @@ export class OkxOrderQueries extends OkxOrders {
   ): Promise<Order[]> {
     await this.loadMarkets();
     if (this.isTypeOpen(params)) {
-      // Without a limit, the largest page was asked for: here that of each list.
-      const most = limit === this.listRules.fetchOpenOrders?.most ? undefined : limit;
-      return this.joinAlgoLists(since, most, (ordType) =>
+      return this.joinAlgoLists('fetchOpenOrders', since, limit, (ordType) =>
         this.fetchOpenOrders(symbol, since, limit, { ...params, ordType }),
       );
     }
@@ -165,7 +172,7 @@ export class OkxOrderQueries extends OkxOrders {
     params: Dict = {},
   ): Promise<Order[]> {
     if (this.isTypeOpen(params)) {
-      return this.joinAlgoLists(since, limit, (ordType) =>
+      return this.joinAlgoLists('fetchClosedOrders', since, limit, (ordType) =>
         this.fetchClosedOrders(symbol, since, limit, { ...params, ordType }),
       );
     }
@@ -221,6 +228,6 @@ export class OkxOrderQueries extends OkxOrders {
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchMyTrades(symbol, since, limit, { ordId: id, ...params });
+    return this.fetchMyTrades(symbol, since, limit, { ordId: id, ...givenParameters(params) });
   }
 }

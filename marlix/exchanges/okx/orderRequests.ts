@@ -1,6 +1,7 @@
 import { BadRequest, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { givenParameters } from '../../protocols/records/givenParameters.ts';
 import { OkxBalance } from './balance.ts';
 
 /** The two stops that an order may have: our names for them, and how the exchange's fields begin. */
@@ -49,8 +50,9 @@ export class OkxOrderRequests extends OkxBalance {
     side: OrderSide,
     amount: Num,
     price?: Num,
-    params: Dict = {},
+    given: Dict = {},
   ): Dict {
+    const params = givenParameters(given);
     const market = this.market(symbol);
     const atMarket = type === 'market' || type === 'optimal_limit_ioc';
     const order = { market, type, side, amount, price, atMarket };
@@ -314,8 +316,9 @@ export class OkxOrderRequests extends OkxBalance {
     side: OrderSide,
     amount?: Num,
     price?: Num,
-    params: Dict = {},
+    given: Dict = {},
   ): Dict {
+    const params = givenParameters(given);
     const market = this.market(symbol);
     const isAlgo = this.isAlgoType(type);
     const clientId = this.textOf(params, 'clOrdId', 'clientOrderId');

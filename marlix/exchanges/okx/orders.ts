@@ -11,6 +11,7 @@ import type {
   Str,
 } from '../../base/records.ts';
 import { withoutMarks } from '../../base/support/index.ts';
+import { givenParameters } from '../../protocols/records/givenParameters.ts';
 import { OkxOrderRequests } from './orderRequests.ts';
 
 const creationMethods = ['privatePostTradeBatchOrders', 'privatePostTradeOrder', 'privatePostTradeOrderAlgo'];
@@ -63,8 +64,9 @@ export class OkxOrders extends OkxOrderRequests {
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
+    const shared = givenParameters(params);
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>
-      this.createOrderRequest(symbol, type, side, amount, price, { ...own, ...params }),
+      this.createOrderRequest(symbol, type, side, amount, price, { ...own, ...shared }),
     );
     const waiting = requests.find(({ ordType }) => this.isAlgoType(ordType));
     if (waiting) {

@@ -53,6 +53,8 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
   }
 
   handleBalance(client: StreamClient, message: Dict, account: string) {
+    // Nothing tells whether it is of cross or of isolated margin.
+    if (account === 'movedMargin') return;
     // The futures tell their balances by "ACCOUNT_UPDATE": under portfolio margin, the other events are of margin.
     const isOfMargin = message.e !== 'ACCOUNT_UPDATE' && client.url.startsWith(this.urls.api.ws.papi);
     const name = isOfMargin ? 'margin' : account;
@@ -113,14 +115,17 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
   ): Promise<Item[]> {
     await this.loadMarkets();
     const market = this.firstOfAlike(symbols);
-    const account =
+    const chosen =
       kind === 'myLiquidations'
         ? this.futuresAccountOf(methodName, market, params)
         : this.accountOf(methodName, market, params);
-    if (account.isolated && (symbols?.length ?? 0) > 1) {
+    const { isolated } = chosen;
+    if (isolated && (symbols?.length ?? 0) > 1) {
       throw new BadRequest(`${this.id} ${methodName}() takes one symbol at a time in isolated margin mode`);
     }
-    return this.watchRecords<Item>(listStream(kind, account.name), symbols, since, limit, async (feeds) =>
+    const account = await this.accountOfOrders(chosen);
+    const wanted = isolated && account !== chosen ? [isolated.symbol] : symbols;
+    return this.watchRecords<Item>(listStream(kind, account.name), wanted, since, limit, async (feeds) =>
       this.watchAccount(await this.openUserData(account), account, feeds),
     );
   }
@@ -132,9 +137,9 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
     return this.accountOf(methodName, market, params, type === 'spot' || type === 'margin' ? 'future' : type);
   }
 
-  /** The futures wrap the order; on spot the event is the order, and "o" its type. */
+  /** The futures wrap the order, in "ao" or "o"; on spot the event is the order, and "o" its type. */
   handleOrderUpdate(client: StreamClient, message: Dict, account: string) {
-    const raw = this.safeDict(message, 'o', message);
+    const raw = this.safeDict2(message, 'ao', 'o', message);
     if (raw.s === undefined) return;
     const fill = this.handleMyTrade(client, raw, account);
     this.handleOrder(client, this.parseWsOrder(raw), account, fill);

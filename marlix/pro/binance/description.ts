@@ -14,6 +14,7 @@ const futures = {
   future: 'wss://fstream.binance.com/ws',
   delivery: 'wss://dstream.binance.com/ws',
   papi: 'wss://fstream.binance.com/pm/ws',
+  movedMargin: 'wss://fstream.binance.com/private/ws',
   'ws-api': {
     future: 'wss://ws-fapi.binance.com/ws-fapi/v1',
     delivery: 'wss://ws-dapi.binance.com/ws-dapi/v1',

@@ -8,7 +8,7 @@ import { BinanceStreamMarketData } from './marketData.ts';
 
 /** Whose events a call wants. */
 export interface UserAccount {
-  /** "spot", "margin", "future" or "delivery". */
+  /** "spot", "margin", "movedMargin", "future" or "delivery". */
   type: string;
   /** The type, except that each market has an isolated account of its own: "isolated/BTC/USDT". */
   name: string;
@@ -23,12 +23,20 @@ const keyEndpoints = {
   papi: ['papiPostListenKey', 'papiPutListenKey'],
   future: ['fapiPrivatePostListenKey', 'fapiPrivatePutListenKey'],
   delivery: ['dapiPrivatePostListenKey', 'dapiPrivatePutListenKey'],
+  movedMargin: ['sapiV2PostMarginListenKey', 'sapiV2PutMarginListenKey'],
 } as const;
+const spotKeyEndpoints = ['publicPostUserDataStream', 'publicPutUserDataStream'] as const;
+
+/** These prolong the one key of the account; all others must be told which. */
+const soleKeys = new Set(['papi', 'future', 'delivery']);
 
 /** Portfolio margin sends the events of both sides on one connection, and may name the side. */
 const businessUnits = { UM: 'future', CM: 'delivery' };
 
 const RENEWAL_LEAD_MS = 60_000;
+
+/** The refusal of a token: the exchange has moved the account to a listen key. */
+const MOVED_ACCOUNT = /"code":\s*-3086\b/;
 
 // A connection notes among its subscriptions which accounts it carries, with their subscription ids where they have
 // any; which ids have ended; and which account a request is to subscribe.
@@ -67,7 +75,26 @@ export class BinanceStreamUserData extends BinanceStreamMarketData {
   /** Reads `type`, `subType`, `marginMode` with `symbol`, and `portfolioMargin`. */
   async authenticate(params: Dict = {}): Promise<void> {
     await this.loadMarkets();
-    await this.openUserData(this.accountOf('authenticate', undefined, params));
+    await this.openUserData(await this.accountOfOrders(this.accountOf('authenticate', undefined, params)));
+  }
+
+  /**
+   * The account as it tells its orders and trades. Margin accounts are moving to a listen key, which brings those of
+   * cross and of all isolated margin together.
+   */
+  protected async accountOfOrders(account: UserAccount): Promise<UserAccount> {
+    if (account.type !== 'margin') return account;
+    if (!this.options.hasMovedMargin) {
+      try {
+        await this.openUserData(account);
+        return account;
+      } catch (error) {
+        if (!MOVED_ACCOUNT.test(String(error))) throw error;
+        this.options.hasMovedMargin = true;
+      }
+    }
+    const query = this.omit(account.query, 'validity');
+    return { ...account, type: 'movedMargin', name: 'movedMargin', isPortfolio: false, query };
   }
 
   /** Gives the address of the connection that brings the account's events. */
@@ -92,13 +119,11 @@ export class BinanceStreamUserData extends BinanceStreamMarketData {
 
   private async listenKeyUrl({ type, isPortfolio, query }: UserAccount): Promise<string> {
     const line = isPortfolio ? 'papi' : type;
-    const [create, prolong] = keyEndpoints[line as keyof typeof keyEndpoints] ?? [];
+    const [create, prolong] = keyEndpoints[line as keyof typeof keyEndpoints] ?? spotKeyEndpoints;
     // Named by its address, a key of the sandbox is never taken for a live one.
     const key = await this.streamKey(this.streamAddress(line), {
-      obtain: async () =>
-        this.safeString(await this[create ?? 'publicPostUserDataStream'](query), 'listenKey'),
-      renew: (listenKey) =>
-        prolong ? this[prolong](query) : this.publicPutUserDataStream({ listenKey, ...query }),
+      obtain: async () => this.safeString(await this[create](query), 'listenKey'),
+      renew: (listenKey) => this[prolong](soleKeys.has(line) ? query : { listenKey, ...query }),
       renewEveryMs: this.safeInteger(this.options, 'listenKeyRefreshRate', 1_200_000),
     });
     return this.getPrivateWsUrl(line, key);

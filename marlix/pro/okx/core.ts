@@ -7,8 +7,8 @@ import { okx as okxRest } from '../../exchanges/okx/index.ts';
 
 /** The live and the demo address of a region, whose hosts begin alike. */
 export const streamUrls = (host: string) => ({
-  api: { ws: `wss://${host}.okx.com:8443/ws/v5` },
-  test: { ws: `wss://${host}pap.okx.com:8443/ws/v5` },
+  api: { ws: `wss://${host}.okx.com/ws/v5` },
+  test: { ws: `wss://${host}pap.okx.com/ws/v5` },
 });
 
 /** The name of a topic, made of the entry that subscribes it; frames repeat that entry as their `arg`. */

@@ -1,4 +1,4 @@
-// What a request costs where it weighs more the more it asks for: binance, bitrue and tokocrypto.
+// What a request costs where it weighs more the more it asks for: binance, bitrue, kucoin and tokocrypto.
 import type { Dict } from '../../base/records.ts';
 import { safeList, safeNumber, safeValue } from '../../base/support/index.ts';
 

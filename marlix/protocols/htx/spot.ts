@@ -22,7 +22,7 @@ export const timeframes = {
 
 /** By error code, or by the message where the exchange gives no telling code. */
 export const spotErrorCodes = errorTable({
-  AuthenticationError: 'api-signature-check-failed api-signature-not-valid',
+  AuthenticationError: 'api-signature-check-failed api-signature-not-valid login-required',
   BadSymbol: [
     'base-symbol-trade-disabled',
     'base-symbol-error',

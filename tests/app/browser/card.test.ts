@@ -16,6 +16,8 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     const page = await open([accounts.bybit!], 390);
     await tab(page, 'Karte').click();
     await page.getByText('Trag zuerst eine Empfangsadresse ein.').waitFor();
+    // Its guide pushes down what stands below.
+    await page.getByText('Quelle: Bybit').waitFor();
 
     const address = page.getByLabel('Empfangsadresse');
     await address.fill(card.evm.slice(0, 20));

@@ -61,7 +61,7 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
 
   test('a refused key is kept, and works once the exchange accepts it', async ({ onTestFinished }) => {
     const { world, open } = await startTallora(onTestFinished);
-    const { binance } = world.state.accounts;
+    const { binance, bybit } = world.state.accounts;
     const page = await open([], 390);
     await tab(page, 'Verbindungen').click();
     await connect(page, { ...binance!, secret: 'the-new-secret' });
@@ -74,6 +74,15 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     binance!.secret = 'the-new-secret';
     await press(page, 'Erneut testen');
     await listed(page).getByText('✓ verbunden').waitFor();
+
+    // The list cuts what Bybit says, but not what helps.
+    await connect(page, { ...bybit!, key: 'a-european-key' });
+    await listed(page)
+      .getByText(/"API key is invalid\..*… Konten der europäischen Seite brauchen .* im README\.$/)
+      .waitFor();
+    page.once('dialog', (dialog) => void dialog.accept());
+    await listed(page).getByText('Entfernen').last().click();
+    await listed(page).nth(1).waitFor({ state: 'detached' });
 
     await page.getByLabel('Börse nicht dabei?').fill(' Bitstamp ');
     await press(page, 'Vorschlagen');

@@ -87,6 +87,22 @@ test.each<[name: string, fetches: BalanceSnapshot[], rows: string[]]>([
   expect(shown(balances[0]!)).toEqual(rows);
 });
 
+test('a wallet that never answered is named as long as it is silent, but not one that was empty', () => {
+  const fetches = [
+    snapshot(1, [spot], silent('Earn')),
+    snapshot(2, [], unread('silent')),
+    snapshot(3, [spot], silent('Earn', 'Futures')),
+    snapshot(4, [spot]),
+  ];
+  let balances: BalanceSnapshot[] = [];
+  const texts = fetches.map((newest) => {
+    balances = keepLast([newest], balances);
+    return connectionNotices(balances, []).map(({ text }) => text);
+  });
+  const silence = 'binance: Earn nicht erreichbar.';
+  expect(texts).toEqual([[silence], [expect.stringMatching('^binance: nicht erreichbar — ')], [silence], []]);
+});
+
 const other = (rows: string[], changes = {}) => snapshot(2, rows, { connectionId: 'b', ...changes });
 
 test.each<[name: string, other: BalanceSnapshot | undefined, isKept: boolean]>([

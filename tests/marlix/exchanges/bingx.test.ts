@@ -37,6 +37,12 @@ const swapOrder = (fields: object) =>
   signed('POST', 'swap/v2/trade/order', { symbol: 'BTC-USDT', quantity: 2, ...fields });
 const pastOrders = (fields: object) =>
   signed('GET', 'swap/v2/trade/allOrders', { symbol: 'BTC-USDT', limit: 1000, ...fields });
+const pageOfOrders = [5, 6].map((orderId) => ({
+  symbol: 'BTC-USDT',
+  orderId,
+  status: 'FILLED',
+  time: orderId,
+}));
 const placed = ok({ order: { orderId: 7, symbol: 'BTC-USDT', positionSide: 'BOTH' } });
 const refusal = (call: (exchange: bingx) => unknown) => ({ call, dialogue: {}, throws: new NotSupported() });
 
@@ -386,6 +392,48 @@ testAdapter(bingx, credentials, markets, {
       [pastOrders({ startTime: 0, endTime: 7 * day })]: ok({ orders: [] }),
       [pastOrders({ startTime: now - 7 * day, endTime: now })]: ok({ orders: [] }),
     },
+  },
+  'trades until a time are those of the month before it': {
+    call: (exchange) => exchange.fetchMyTrades(linear, undefined, undefined, { until: 100 * day }),
+    dialogue: {
+      [signed('GET', 'swap/v2/trade/allFillOrders', {
+        symbol: 'BTC-USDT',
+        startTs: 70 * day,
+        endTs: 100 * day,
+        tradingUnit: 'CONT',
+      })]: ok({ fill_orders: [] }),
+    },
+  },
+  "an order's trades since a time are the oldest from then on": {
+    call: (exchange) => exchange.fetchMyTrades(spot, 1, 1, { orderId: 5 }),
+    dialogue: {
+      [signed('GET', 'spot/v1/trade/myTrades', {
+        symbol: 'BTC-USDT',
+        startTime: 1,
+        limit: 1000,
+        orderId: 5,
+      })]: ok({ fills: [3, 2].map((id) => ({ id, orderId: 5, time: id })) }),
+    },
+    returns: [{ id: '2' }],
+  },
+  'a page of orders that begins at an id has the length that was asked for, and comes whole': {
+    call: async (exchange) => [
+      await exchange.fetchClosedOrders(linear, undefined, 2, { orderId: 5 }),
+      await exchange.fetchClosedOrders(spot, undefined, 2, { orderId: 5 }),
+    ],
+    dialogue: {
+      [pastOrders({ limit: 2, orderId: 5 })]: ok({ orders: pageOfOrders }),
+      [signed('GET', 'spot/v1/trade/historyOrders', {
+        symbol: 'BTC-USDT',
+        pageSize: 2,
+        orderId: 5,
+        status: 'FILLED',
+      })]: ok({ orders: pageOfOrders }),
+    },
+    returns: [
+      [{ id: '5' }, { id: '6' }],
+      [{ id: '5' }, { id: '6' }],
+    ],
   },
   'closed orders, transfers of one coin and shallow books are picked out of more': {
     call: async (exchange) => {

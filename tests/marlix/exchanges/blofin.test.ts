@@ -18,6 +18,14 @@ const ok = (data: unknown) => ({ code: '0', msg: 'success', data });
 const signatureOf = (text: string) => btoa(createHmac('sha256', 'secret').update(text).digest('hex'));
 const sent = { instId: 'BTC-USDT', side: 'buy', size: '2', marginMode: 'cross' };
 const placed = ok([{ orderId: '1', code: '0' }]);
+const hour = 3_600_000;
+const hourlyRates = (newest: number, count: number) =>
+  ok(
+    Array.from({ length: count }, (_, index) => ({
+      fundingTime: (newest - index) * hour,
+      fundingRate: '0.1',
+    })),
+  );
 
 testAdapter(blofin, credentials, undefined, {
   'linear swaps settle in their quote currency and have fees of their own; no future takes their place': {
@@ -391,6 +399,19 @@ testAdapter(blofin, credentials, markets, {
       ]),
     },
     returns: [{ timestamp: 28_800_000, fundingRate: 0.1 }],
+  },
+  'of rates that are paid every hour, the pages of a range are read down to its start': {
+    call: async (exchange) => {
+      const rates = await exchange.fetchFundingRateHistory(symbol, hour, 20);
+      return rates.map(({ timestamp }) => timestamp! / hour);
+    },
+    dialogue: {
+      [`GET /api/v1/market/funding-rate-history?instId=BTC-USDT&before=${hour - 1}&limit=100&after=${161 * hour}`]:
+        hourlyRates(160, 100),
+      [`GET /api/v1/market/funding-rate-history?instId=BTC-USDT&before=${hour - 1}&limit=100&after=${61 * hour}`]:
+        hourlyRates(60, 60),
+    },
+    returns: Array.from({ length: 20 }, (_, index) => index + 1),
   },
   'the oldest records of a range are picked out of a whole page': {
     call: async (exchange) => [

@@ -209,6 +209,7 @@ testAdapter(deribit, credentials, markets, {
       await exchange.fetchMyTrades(swap, undefined, 1, { until: 9 }),
       await exchange.fetchClosedOrders(swap),
       await exchange.fetchClosedOrders(swap, undefined, 1),
+      await exchange.fetchClosedOrders(swap, undefined, 1, { offset: 1 }),
     ],
     dialogue: {
       'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&instrument_name=BTC-PERPETUAL&start_timestamp=5&historical=true':
@@ -232,8 +233,19 @@ testAdapter(deribit, credentials, markets, {
       'GET /api/v2/private/get_order_history_by_instrument?instrument_name=BTC-PERPETUAL&count=1': {
         result: [{ order_id: 'new', creation_timestamp: 9 }],
       },
+      'GET /api/v2/private/get_order_history_by_instrument?instrument_name=BTC-PERPETUAL&count=1&offset=1': {
+        result: [{ order_id: 'second', creation_timestamp: 8 }],
+      },
+      'GET /api/v2/private/get_order_history_by_instrument?include_old=true&instrument_name=BTC-PERPETUAL&count=1&offset=1&historical=true':
+        { result: [{ order_id: 'older', creation_timestamp: 0 }] },
     },
-    returns: [[{ id: 'a' }, { id: 'b' }], [{ id: 'b' }], [{ id: 'old' }, { id: 'new' }], [{ id: 'new' }]],
+    returns: [
+      [{ id: 'a' }, { id: 'b' }],
+      [{ id: 'b' }],
+      [{ id: 'old' }, { id: 'new' }],
+      [{ id: 'new' }],
+      [{ id: 'older' }, { id: 'second' }],
+    ],
   },
   'tickers of an option and a swap are asked for without a kind': {
     call: (exchange) => exchange.fetchTickers([option, swap]),

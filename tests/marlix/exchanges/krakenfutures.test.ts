@@ -59,6 +59,7 @@ testAdapter(krakenfutures, credentials, undefined, {
   'swaps, futures and indices are told apart, and collateral without a market can be transferred': {
     call: async (exchange) => ({
       transfer: await exchange.transfer('USDT', 5, 'main', 'multiCollateral'),
+      toSpot: await exchange.transferOut('USDT', 5),
       ...exchange.markets,
     }),
     dialogue: {
@@ -75,9 +76,11 @@ testAdapter(krakenfutures, credentials, undefined, {
         ],
       },
       [`POST ${api}/transfer?amount=5&fromAccount=cash&toAccount=flex&unit=usdt`]: { result: 'success' },
+      [`POST ${api}/transfer?amount=5&fromAccount=cash&toAccount=spot&unit=usdt`]: { result: 'success' },
     },
     returns: {
       transfer: { status: 'ok', currency: 'USDT', amount: 5, fromAccount: 'main' },
+      toSpot: { status: 'ok', toAccount: 'spot' },
       [linear]: { swap: true, linear: true, precision: { amount: 0.0001, price: 1 } },
       'PEPE/USD:USD': { precision: { amount: 1000 } },
       'BTC/USD:BTC-250328': { future: true, inverse: true, settleId: 'XBT' },

@@ -50,10 +50,12 @@ testAdapter(luno, credentials, undefined, {
     call: async (exchange) => {
       await exchange.loadMarkets();
       await exchange.loadMarkets(true);
+      await exchange.loadMarkets(true);
     },
     dialogue: {
       'GET /api/1/send/networks': inTurn(
         reply({ status: 400, body: { error: 'no currency', error_code: 'ErrInvalidCurrency' } }),
+        reply({ status: 403, body: { error: 'not for you', error_code: 'ErrUnauthorised' } }),
         reply({ status: 401, body: { error: 'no such key' } }),
       ),
       'GET /api/exchange/1/markets': { markets: [] },

@@ -22,10 +22,12 @@ const subscribes = (id: number, ...params: string[]) => ({ sends: { method: 'SUB
 const unsubscribes = (id: number, ...params: string[]) => ({ sends: { method: 'UNSUBSCRIBE', params, id } });
 const confirmed = { gets: ({ id }: Dict) => ({ result: null, id }) };
 const answers = (result: unknown) => ({ gets: ({ id }: Dict) => ({ id, status: 200, result }) });
-const refuses = (code: number, msg: string) => ({
-  gets: ({ id }: Dict) => ({ id, status: 400, error: { code, msg } }),
+const refuses = (code: number, msg: string, data?: Dict) => ({
+  gets: ({ id }: Dict) => ({ id, status: 400, error: { code, msg, data } }),
 });
 const failure = (name: string) => expect.stringMatching(`^${name}: `);
+
+const moved = reply({ status: 400, body: { code: -3086, msg: 'It has been migrated.' } });
 
 const levels = (...side: string[]) => side.map((level) => level.split(' '));
 const depth = (U: number, u: number, bid: string, others: Dict = {}) => ({
@@ -419,6 +421,40 @@ testStreams(binance, credentials, markets, {
     },
     returns: [{ free: { BTC: 1 } }, failure('AuthenticationError')],
   },
+  'a margin account that has moved tells cross and isolated orders by one listen key, and no balance': {
+    settings: { options: { listenKeyRefreshRate: 60_000 } },
+    call: async (exchange) => {
+      const cross = { marginMode: 'cross' };
+      const isolated = { marginMode: 'isolated', symbol: spot };
+      return [
+        await idsOf(exchange.watchOrders(spot, undefined, undefined, cross)),
+        await idsOf(exchange.watchMyTrades(undefined, undefined, undefined, isolated)),
+        await failureOf(exchange.watchMyTrades(spot, undefined, undefined, cross)),
+        await idsOf(exchange.watchOrders(spot, undefined, undefined, cross)),
+        await failureOf(exchange.watchBalance({ type: 'margin' })),
+        Object.keys(exchange.balance),
+      ];
+    },
+    dialogue: {
+      // Only the balance asks again.
+      'POST /sapi/v1/userListenToken': inTurn(moved, moved),
+      'POST /sapi/v2/margin/listen-key': inTurn({ listenKey: 'first' }, { listenKey: 'second' }),
+      'PUT /sapi/v2/margin/listen-key': reply({ body: {}, expects: { body: 'listenKey=first' } }),
+    },
+    streams: {
+      'wss://fstream.binance.com/private/ws/first': [
+        { gets: report({ x: 'NEW', X: 'NEW' }) },
+        { passes: 60_000 },
+        { after: 'PUT /sapi/v2/margin/listen-key' },
+        { gets: holds('BTC', '1') },
+        { gets: { ...fill(1, '0', 'USDT'), s: 'ETHUSDT' } },
+        { gets: fill(2, '0', 'USDT') },
+        { gets: { e: 'listenKeyExpired' } },
+      ],
+      'wss://fstream.binance.com/private/ws/second': [{ gets: report({ x: 'CANCELED', X: 'CANCELED' }) }],
+    },
+    returns: [['7'], ['2'], failure('AuthenticationError'), ['7'], failure('ExchangeError'), []],
+  },
   'futures calls share a listen key, which is prolonged; an expired one gives way to a new one': {
     settings: { options: { listenKeyRefreshRate: 60_000 } },
     call: async (exchange) => [
@@ -540,6 +576,7 @@ testStreams(binance, credentials, markets, {
         await exchange.watchOrders(linear),
         await exchange.watchOrders(linear, undefined, undefined, portfolio),
         await exchange.watchOrders(linear, undefined, undefined, portfolio),
+        await exchange.watchOrders(inverse, undefined, undefined, portfolio),
       ].map((orders) => orders.at(-1));
     },
     dialogue: {
@@ -556,20 +593,38 @@ testStreams(binance, credentials, markets, {
         },
       ],
       'wss://fstream.binance.com/pm/ws/both': [
-        { s: 'EXPIRED', st: 'STOP_MARKET' },
-        { s: 'TRIGGERED', st: 'TRAILING_STOP_MARKET' },
-      ].map(({ s, st }, place) => ({
-        gets: {
-          e: 'CONDITIONAL_ORDER_TRADE_UPDATE',
-          fs: 'UM',
-          so: { s: 'BTCUSDT', si: place + 2, c: 'c', st, os: s, q: '2', sp: '90', T: E, ut: E + 5 },
+        ...[
+          { s: 'EXPIRED', st: 'STOP_MARKET' },
+          { s: 'TRIGGERED', st: 'TRAILING_STOP_MARKET' },
+        ].map(({ s, st }, place) => ({
+          gets: {
+            e: 'CONDITIONAL_ORDER_TRADE_UPDATE',
+            fs: 'UM',
+            so: { s: 'BTCUSDT', si: place + 2, c: 'c', st, os: s, q: '2', sp: '90', T: E, ut: E + 5 },
+          },
+        })),
+        {
+          gets: {
+            e: 'ALGO_UPDATE',
+            ao: {
+              s: 'BTCUSD_PERP',
+              ps: 'BOTH',
+              aid: 4,
+              caid: 'c',
+              o: 'STOP_MARKET',
+              X: 'NEW',
+              q: '2',
+              tp: '90',
+            },
+          },
         },
-      })),
+      ],
     },
     returns: [
       { id: '1', status: 'canceled', filled: 0.5, remaining: 1.5 },
       { id: '2', symbol: linear, type: 'market', status: 'expired', triggerPrice: 90, timestamp: E },
       { id: '3', status: 'closed', filled: undefined, triggerPrice: undefined, lastUpdateTimestamp: E + 5 },
+      { id: '4', clientOrderId: 'c', symbol: inverse, status: 'open', triggerPrice: 90 },
     ],
   },
   'spot orders are signed and get their own answers; a test places none': {
@@ -712,6 +767,23 @@ testStreams(binance, credentials, markets, {
     },
     streams: {},
     returns: [...Array(10).fill(failure('NotSupported')), failure('BadRequest'), failure('BadRequest')],
+  },
+  'a spot order that could not be replaced is gone': {
+    call: (exchange) => failureOf(exchange.editOrderWs('7', spot, 'limit', 'buy', 1, 99)),
+    streams: {
+      [spotApi]: [
+        { sends: expect.objectContaining({ method: 'order.cancelReplace' }) },
+        refuses(-2021, 'Order cancel-replace partially failed.', {
+          cancelResult: 'SUCCESS',
+          newOrderResult: 'FAILURE',
+          cancelResponse: { symbol: 'BTCUSDT', orderId: 7, status: 'CANCELED' },
+          newOrderResponse: { code: -2010, msg: 'Order would immediately match and take.' },
+        }),
+      ],
+    },
+    returns: expect.stringMatching(
+      /^OrderImmediatelyFillable: binance editOrder\(\) has cancelled the old order, and the new one was refused: /,
+    ),
   },
   'a failure of the server ends the connection for all': {
     call: (exchange) =>

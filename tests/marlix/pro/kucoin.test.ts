@@ -150,7 +150,7 @@ testStreams(kucoin, credentials, markets, {
       await exchange.unWatchOHLCV(pair, '1h'),
     ],
     dialogue: {
-      'GET /api/ua/v1/market/orderbook?tradeType=SPOT&limit=FULL&symbol=BTC-USDT': restBook(6, '90 1'),
+      'GET /api/ua/v2/market/orderbook?tradeType=SPOT&limit=FULL&symbol=BTC-USDT': restBook(6, '90 1'),
     },
     streams: {
       [utaSpot]: [
@@ -394,7 +394,7 @@ testStreams(kucoin, credentials, markets, {
     },
     dialogue: {
       ...utaToken,
-      'GET /api/ua/v1/unified/position/open-list?limit=200': success([
+      'GET /api/ua/v2/unified/position/open-list?pageNumber=1&pageSize=50': success([
         { symbol: 'XBTUSDTM', id: 'p1', size: '2' },
         { symbol: 'XBTUSDTM', id: 'p2', size: '-3' },
       ]),

@@ -6,7 +6,7 @@ import { okx } from '../../../marlix/pro/okx/index.ts';
 import { credentials, markets } from '../exchanges/okx/fixtures.ts';
 import { failureOf, now, testStreams } from '../streamingHarness.ts';
 
-const at = (path: string) => `wss://ws.okx.com:8443/ws/v5/${path}`;
+const at = (path: string) => `wss://ws.okx.com/ws/v5/${path}`;
 const spot = 'BTC/USDT';
 const swap = 'BTC/USDT:USDT';
 const ts = '1735787045000';
@@ -412,7 +412,7 @@ testStreams(myokx, credentials, markets, {
       return exchange.watchTrades(spot);
     },
     streams: {
-      'wss://wseeapap.okx.com:8443/ws/v5/public?brokerId=9999': [
+      'wss://wseeapap.okx.com/ws/v5/public?brokerId=9999': [
         subscribes(on('trades')),
         ...[1, 2, 3, 4].flatMap(() => [{ passes: 18_000 }, { sends: 'ping' }, { gets: 'pong' }]),
         push(on('trades'), { instId: 'BTC-USDT', tradeId: 't1', px: '100', sz: '2', ts }),

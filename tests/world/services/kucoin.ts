@@ -66,7 +66,7 @@ export const kucoin: ExchangeService = {
   },
 
   private: {
-    'GET /api/ua/v1/account/mode': () => success({ selfAccountMode: 'CLASSIC' }),
+    'GET /api/ua/v2/account/mode': () => success({ selfAccountMode: 'CLASSIC' }),
     'GET /api/v1/hf/accounts/opened': () => success(true),
     'GET /api/v3/margin/symbols': () => success({ timestamp: Date.now(), items: [] }),
     'GET /api/v1/isolated/symbols': () => success([]),

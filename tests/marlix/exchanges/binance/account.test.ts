@@ -28,6 +28,8 @@ const short = {
 };
 const long = { symbol: 'BTCUSD_PERP', positionAmt: '10', entryPrice: '50000', notionalValue: '0.02' };
 
+const forced = { avgPrice: '90', executedQty: '2' };
+
 const owed = { totalWalletBalance: '12', crossMarginBorrowed: '6', crossMarginInterest: '0.5' };
 
 testAdapter(binance, credentials, markets, {
@@ -46,6 +48,19 @@ testAdapter(binance, credentials, markets, {
       'GET /fapi/v1/fundingRate?symbol=BTCUSDT&limit=1000': [],
     },
     returns: [{ id: '1' }],
+  },
+  'without a start, a history is counted from its end': {
+    call: async (exchange) => {
+      await exchange.fetchConvertTradeHistory(undefined, undefined, undefined, { until: 1_500_000_000_000 });
+      await exchange.fetchDeposits('USDT', undefined, undefined, { until: 1_500_000_000_000 });
+    },
+    dialogue: {
+      [signed('GET /sapi/v1/convert/tradeFlow', 'startTime=1497408000000&endTime=1500000000000')]: {},
+      [signed(
+        'GET /sapi/v1/capital/deposit/hisrec',
+        'coin=USDT&startTime=1492224000000&endTime=1500000000000',
+      )]: [],
+    },
   },
   'each balance is read as the account that was asked, whatever the margin mode of the options': {
     settings: { options: { defaultMarginMode: 'isolated' } },
@@ -315,6 +330,20 @@ testAdapter(binance, credentials, markets, {
       [signed('GET /eapi/v1/position', 'symbol=BTC-250328-60000-C')]: [{ side: 'SHORT', quantity: '-2' }],
     },
     returns: { symbol: option, side: 'short', contracts: 2 },
+  },
+  'of a liquidation, each side of the futures tells one value, and 0 for the other': {
+    call: async (exchange) => [
+      ...(await exchange.fetchMyLiquidations(linear)),
+      ...(await exchange.fetchMyLiquidations(inverse)),
+    ],
+    dialogue: {
+      'GET /fapi/v1/forceOrders?*': [{ ...forced, symbol: 'BTCUSDT', cumQuote: '180', cumBase: '0' }],
+      'GET /dapi/v1/forceOrders?*': [{ ...forced, symbol: 'BTCUSD_PERP', cumQuote: '0', cumBase: '2.5' }],
+    },
+    returns: [
+      { baseValue: 2, quoteValue: 180 },
+      { baseValue: 2.5, quoteValue: 225 },
+    ],
   },
   'an id that spot and futures share belongs to the account that was asked': {
     call: async (exchange) => [

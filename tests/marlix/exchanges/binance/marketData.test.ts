@@ -36,6 +36,13 @@ testAdapter(binance, credentials, undefined, {
         symbols: [
           { ...future, symbol: 'BTCUSDT', contractType: '', deliveryDate: 4133404800000 },
           { ...future, symbol: 'BTCUSDT_241227', deliveryDate: 1735286400000 },
+          {
+            ...future,
+            symbol: 'TSLAUSDT',
+            baseAsset: 'TSLA',
+            contractType: 'TRADIFI_PERPETUAL',
+            deliveryDate: 1735286400000,
+          },
         ],
       },
       'GET /dapi/v1/exchangeInfo': {
@@ -78,6 +85,7 @@ testAdapter(binance, credentials, undefined, {
       'YOYOW/USDT': { active: false },
       [linear]: { type: 'swap', linear: true, expiry: undefined, maker: 0.0002, precision: { price: 0.1 } },
       'BTC/USDT:USDT-241227': { type: 'future', contractSize: 1 },
+      'TSLA/USDT:USDT': { type: 'swap', expiry: undefined },
       [inverse]: { inverse: true, active: true, contractSize: 100, maker: 0.0001 },
       'XRP/USDT:USDT-241227-0.5-P': { optionType: 'put', contractSize: 100, precision: { price: 0.0001 } },
       EUR: { type: 'fiat', precision: 0.01 },

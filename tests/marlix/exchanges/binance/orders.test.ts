@@ -7,7 +7,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import type { Dict, Num } from '../../../../marlix/base/records.ts';
 import { binance } from '../../../../marlix/exchanges/binance/index.ts';
-import { completeMarket, reply, testAdapter } from '../../harness.ts';
+import { completeMarket, inTurn, reply, testAdapter } from '../../harness.ts';
 import { credentials, dated, inverse, linear, markets, option, signed, signedBody, spot } from './samples.ts';
 
 function offline(options: Dict = {}): binance {
@@ -178,6 +178,15 @@ test('a type that the market does not list is refused, in words that name the ca
 
 const stop = { symbol: 'BTCUSDT', side: 'SELL', quantity: '2', newOrderRespType: 'RESULT' };
 const placed = { orderId: 1, symbol: 'BTCUSDT', status: 'NEW' };
+const filled = {
+  ...placed,
+  status: 'FILLED',
+  price: '100',
+  origQty: '2',
+  executedQty: '2',
+  positionSide: 'BOTH',
+};
+const fill = { id: 3, symbol: 'BTCUSDT', price: '90', qty: '2' };
 const canceledReport = (orderId: number) => ({
   symbol: 'BTCUSDT',
   orderId,
@@ -247,20 +256,21 @@ testAdapter(binance, credentials, markets, {
     }),
     returns: { id: '8' },
   },
-  'an inverse stop there is a strategy': {
+  'and so is an inverse one': {
     call: (exchange) =>
       exchange.createOrder(inverse, 'market', 'sell', 2, undefined, {
         triggerPrice: 90,
         clientOrderId: 'c',
         portfolioMargin: true,
       }),
-    dialogue: { 'POST https://papi.binance.com/papi/v1/cm/conditional/order': { strategyId: 8 } },
+    dialogue: { 'POST https://papi.binance.com/papi/v1/cm/algo/order': { algoId: 8 } },
     body: signedBody({
       ...stop,
       symbol: 'BTCUSD_PERP',
-      strategyType: 'STOP_MARKET',
-      stopPrice: '90',
-      newClientStrategyId: 'c',
+      type: 'STOP_MARKET',
+      triggerPrice: '90',
+      clientAlgoId: 'c',
+      algoType: 'CONDITIONAL',
     }),
     returns: { id: '8' },
   },
@@ -313,9 +323,9 @@ testAdapter(binance, credentials, markets, {
   'trigger orders are named as their keeper names them': {
     call: async (exchange) => {
       await exchange.fetchOrder('', linear, { trigger: true, clientOrderId: 'c' });
-      await exchange.cancelOrder('7', dated, { trigger: true });
-      await exchange.cancelOrder('8', inverse, { conditional: true, portfolioMargin: true });
+      await exchange.cancelOrder('7', dated, { conditional: 'true' });
       await exchange.cancelOrder('9', spot, { trigger: true, portfolioMargin: true });
+      await exchange.fetchClosedOrders(spot, undefined, undefined, { trigger: true, portfolioMargin: true });
     },
     dialogue: {
       [signed('GET /fapi/v1/algoOrder', 'symbol=BTCUSDT&clientAlgoId=c')]: { algoId: 7 },
@@ -324,9 +334,35 @@ testAdapter(binance, credentials, markets, {
         code: '200',
         msg: 'success',
       },
-      [signed('DELETE /papi/v1/cm/conditional/order', 'symbol=BTCUSD_PERP&strategyId=8')]: { strategyId: 8 },
       [signed('DELETE /papi/v1/margin/order', 'symbol=BTCUSDT&orderId=9')]: { orderId: 9 },
+      [signed('GET /papi/v1/margin/allOrders', 'symbol=BTCUSDT&limit=500')]: [],
     },
+  },
+  'under portfolio margin, a word proves that a conditional order is cancelled': {
+    call: async (exchange) => {
+      const portfolio = { conditional: true, portfolioMargin: true };
+      return [
+        await exchange.cancelOrder('8', inverse, portfolio),
+        await exchange.cancelOrder('', linear, { ...portfolio, clientOrderId: 'c' }),
+        await exchange.cancelOrder('8', linear, portfolio).catch((error) => error.constructor.name),
+        await exchange.cancelAllOrders(linear, portfolio),
+        await exchange.cancelAllOrders(inverse, portfolio).catch((error) => error.constructor.name),
+      ];
+    },
+    dialogue: {
+      [signed('DELETE /papi/v1/cm/algo/order', 'symbol=BTCUSD_PERP&algoId=8')]: { complete: true },
+      [signed('DELETE /papi/v1/um/algo/order', 'symbol=BTCUSDT&clientAlgoId=c')]: { complete: true },
+      [signed('DELETE /papi/v1/um/algo/order', 'symbol=BTCUSDT&algoId=8')]: { complete: false },
+      [signed('DELETE /papi/v1/um/algo/allOpenOrders', 'symbol=BTCUSDT')]: { complete: true },
+      [signed('DELETE /papi/v1/cm/algo/allOpenOrders', 'symbol=BTCUSD_PERP')]: { complete: false },
+    },
+    returns: [
+      { id: '8', symbol: inverse, status: 'canceled' },
+      { id: undefined, clientOrderId: 'c', symbol: linear, status: 'canceled' },
+      'BadResponse',
+      [{ info: { complete: true } }],
+      'BadResponse',
+    ],
   },
   'a conditional order tells no fill of the one that it has placed, and is not open any more': {
     call: async (exchange) => [
@@ -354,33 +390,54 @@ testAdapter(binance, credentials, markets, {
       'OrderNotFound',
     ],
   },
-  'a strategy is looked for among those that wait, then in the history': {
-    call: (exchange) =>
-      exchange.fetchOrder('', inverse, { trigger: true, portfolioMargin: true, clientOrderId: 'c' }),
-    dialogue: {
-      [signed('GET /papi/v1/cm/conditional/openOrder', 'symbol=BTCUSD_PERP&newClientStrategyId=c')]: reply({
-        status: 400,
-        body: { code: -2013, msg: 'Order does not exist.' },
-      }),
-      [signed('GET /papi/v1/cm/conditional/orderHistory', 'symbol=BTCUSD_PERP&newClientStrategyId=c')]: {
-        strategyId: 8,
-        strategyType: 'STOP_MARKET',
-        strategyStatus: 'CANCELED',
-        bookTime: 5,
-        updateTime: 6,
-      },
-    },
-    returns: { id: '8', type: 'market', status: 'canceled', timestamp: 5 },
-  },
   'a trailing stop there has no trigger price, also when it tells the type of the order that it has placed': {
     call: (exchange) =>
       exchange.fetchOrders(inverse, undefined, undefined, { trigger: true, portfolioMargin: true }),
     dialogue: {
-      'GET /papi/v1/cm/conditional/allOrders?*': [
-        { strategyId: 8, strategyType: 'TRAILING_STOP_MARKET', type: 'MARKET', stopPrice: '9300' },
+      'GET /papi/v1/cm/algo/allAlgoOrders?*': [
+        { algoId: 8, orderType: 'TRAILING_STOP_MARKET', type: 'MARKET', triggerPrice: '9300' },
       ],
     },
     returns: [{ id: '8', type: 'market', triggerPrice: undefined }],
+  },
+  'a linear order costs quote money and an inverse one coins, whatever else a list tells': {
+    settings: { options: { warnOnFetchOpenOrdersWithoutSymbol: false } },
+    call: async (exchange) => [
+      ...(await exchange.fetchOrders(linear)),
+      ...(await exchange.fetchOrders(inverse)),
+      ...(await exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'delivery' })),
+      ...(await exchange.fetchMyTrades(linear)),
+      ...(await exchange.fetchMyTrades(inverse)),
+    ],
+    dialogue: {
+      'GET /fapi/v1/allOrders?*': [{ ...filled, avgPrice: '90', cumQuote: '180', cumBase: '0' }],
+      'GET /dapi/v1/allOrders?*': [
+        { ...filled, symbol: 'BTCUSD_PERP', avgPrice: '90', cumQuote: '0', cumBase: '2.22222222' },
+      ],
+      // Its market was listed after ours were loaded.
+      'GET /dapi/v1/openOrders?*': [
+        { ...filled, symbol: 'BTCUSD_250328', avgPrice: '90', cumQuote: '0', cumBase: '2.22222222' },
+      ],
+      'GET /fapi/v1/userTrades?*': [{ ...fill, quoteQty: '180', baseQty: '0' }],
+      'GET /dapi/v1/userTrades?*': [{ ...fill, symbol: 'BTCUSD_PERP', quoteQty: '0', baseQty: '2.22222222' }],
+    },
+    returns: [180, 2.22222222, 2.22222222, 180, 2.22222222].map((cost) => ({ cost })),
+  },
+  'what was paid is not guessed from the limit where an answer does not tell it': {
+    call: async (exchange) => [
+      await exchange.createOrder(linear, 'limit', 'buy', 2, 100),
+      await exchange.cancelOrder('1', inverse),
+      await exchange.createOrder(linear, 'limit', 'buy', 2, 100),
+    ],
+    dialogue: {
+      'POST /fapi/v1/order': inTurn(filled, { ...filled, status: 'NEW', executedQty: '0' }),
+      'DELETE /dapi/v1/order?*': { ...filled, symbol: 'BTCUSD_PERP', status: 'CANCELED' },
+    },
+    returns: [
+      { filled: 2, price: 100, cost: undefined, average: undefined },
+      { filled: 2, cost: undefined },
+      { filled: 0, cost: 0 },
+    ],
   },
   'options have names of their own for a batch, client ids and post-only': {
     call: (exchange) =>
@@ -481,6 +538,30 @@ testAdapter(binance, credentials, markets, {
       cancelNewClientOrderId: 'label',
     }),
     returns: { id: '2' },
+  },
+  'if the new order is refused, the error tells that the old one is gone': {
+    call: (exchange) => edit(spot, {})(exchange).catch((error) => [error.constructor.name, error.message]),
+    dialogue: {
+      'POST /api/v3/order/cancelReplace': reply({
+        status: 409,
+        body: {
+          code: -2021,
+          msg: 'Order cancel-replace partially failed.',
+          data: {
+            cancelResult: 'SUCCESS',
+            newOrderResult: 'FAILURE',
+            cancelResponse: canceledReport(1),
+            newOrderResponse: { code: -1013, msg: 'Filter failure: LOT_SIZE' },
+          },
+        },
+      }),
+    },
+    returns: [
+      'InvalidOrder',
+      expect.stringMatching(
+        /^binance editOrder\(\) has cancelled the old order, and the new one was refused: .*lot size/,
+      ),
+    ],
   },
   'a linear order is changed in place, and not without a price': {
     call: async (exchange) => {

@@ -124,6 +124,8 @@ test.each([
   ['fapi.binance.com/fapi/v1', 400, { code: -1004 }, errors.OperationRejected],
   ['eapi.binance.com/eapi/v1', 408, { code: -1007 }, errors.RequestTimeout],
   ['api.binance.com/api/v3', 400, { code: -2010, msg: 'Duplicate order sent.' }, errors.DuplicateOrderId],
+  ['api.binance.com/api/v3', 400, { code: -1010, msg: 'IcebergQty exceeds QTY.' }, errors.InvalidOrder],
+  ['api.binance.com/api/v3', 400, { code: -1010 }, errors.OperationFailed],
   ['testnet.binancefuture.com/dapi/v1', 400, { code: -1109 }, errors.AuthenticationError],
   ['api.binance.com/api/v3', 400, { code: -2010, msg: 'Market is closed.' }, errors.MarketClosed],
   ['api.binance.com/api/v3', 400, { code: -1013, msg: 'Filter failure: LOT_SIZE' }, errors.InvalidOrder],

@@ -5,6 +5,7 @@ import { bitget } from '../../../../marlix/exchanges/bitget/index.ts';
 import { now, testAdapter } from '../../harness.ts';
 import { credentials, markets, ok, spot, swap, unified } from './fixtures.ts';
 
+const DAY = 86_400_000;
 const isolated = {
   symbol: 'BTCUSDT',
   marginMode: 'isolated',
@@ -88,8 +89,28 @@ testAdapter(bitget, credentials, markets, {
       [`GET /api/v2/spot/wallet/deposit-records?coin=BTC&endTime=${now}&limit=100&startTime=5`]: ok([
         { orderId: '1', coin: 'BTC', size: '1', fee: '-0.001', status: 'pending_review', cTime: '9' },
       ]),
+      [`GET /api/v2/spot/wallet/deposit-records?coin=BTC&endTime=${now}&idLessThan=1&limit=100&startTime=5`]:
+        ok([]),
     },
     returns: [{ amount: 0.999, fee: { cost: 0.001 }, status: 'pending' }],
+  },
+  'a range with nothing but an end begins a usual time before it': {
+    call: async (exchange) => {
+      const params = { until: 100 * DAY };
+      await exchange.fetchWithdrawals(undefined, undefined, undefined, params);
+      await exchange.fetchConvertTradeHistory(undefined, undefined, undefined, params);
+      await exchange.fetchMyLiquidations(undefined, undefined, undefined, params);
+      await exchange.fetchMyTrades(spot, undefined, undefined, { ...params, marginMode: 'cross' });
+      await exchange.fetchCanceledAndClosedOrders(spot, undefined, undefined, { ...params, trigger: true });
+    },
+    dialogue: {
+      [`GET /api/v2/spot/wallet/withdrawal-records?endTime=${100 * DAY}&startTime=${10 * DAY}`]: ok([]),
+      [`GET /api/v2/convert/convert-record?endTime=${100 * DAY}&startTime=${99 * DAY}`]: ok({}),
+      [`GET /api/v2/margin/crossed/liquidation-history?endTime=${100 * DAY}&startTime=${10 * DAY}`]: ok({}),
+      [`GET /api/v2/margin/crossed/fills?endTime=${100 * DAY}&startTime=${10 * DAY}&symbol=BTCUSDT`]: ok({}),
+      [`GET /api/v2/spot/trade/history-plan-order?endTime=${100 * DAY}&startTime=${10 * DAY}&symbol=BTCUSDT`]:
+        ok({}),
+    },
   },
   'a transfer to isolated margin names its pair': {
     call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'isolated', { symbol: spot }),

@@ -521,6 +521,48 @@ testAdapter(bitget, credentials, markets, {
     },
     returns: [{ id: 'cancelled', status: 'canceled' }],
   },
+  'spot lists go on from the oldest id of a page, in whatever order it came': {
+    call: async (exchange) => [
+      await exchange.fetchMyTrades(spot, undefined, undefined, { paginate: true }),
+      await exchange.fetchClosedOrders(spot, undefined, undefined, { paginate: true }),
+      await exchange.fetchLedger('USDT', undefined, undefined, { paginate: true }),
+    ],
+    dialogue: {
+      'GET /api/v2/spot/trade/fills?limit=100&symbol=BTCUSDT': ok([
+        { tradeId: '1294151170843025500', orderId: '7', symbol: 'BTCUSDT', cTime: '6' },
+        { tradeId: '1294151170843025499', orderId: '8', symbol: 'BTCUSDT', cTime: '5' },
+      ]),
+      'GET /api/v2/spot/trade/fills?idLessThan=1294151170843025499&limit=100&symbol=BTCUSDT': ok([
+        { tradeId: '3', orderId: '9', symbol: 'BTCUSDT', cTime: '3' },
+      ]),
+      'GET /api/v2/spot/trade/fills?idLessThan=3&limit=100&symbol=BTCUSDT': ok([]),
+      'GET /api/v2/spot/trade/history-orders?limit=100&symbol=BTCUSDT': ok([
+        { orderId: '9', symbol: 'BTCUSDT', status: 'cancelled', cTime: '1' },
+        { orderId: '10', symbol: 'BTCUSDT', status: 'filled', cTime: '2' },
+      ]),
+      'GET /api/v2/spot/trade/history-orders?idLessThan=9&limit=100&symbol=BTCUSDT': ok([
+        { orderId: '8', symbol: 'BTCUSDT', status: 'filled', cTime: '1' },
+      ]),
+      'GET /api/v2/spot/trade/history-orders?idLessThan=8&limit=100&symbol=BTCUSDT': ok([]),
+      'GET /api/v2/spot/account/bills?coin=USDT&limit=500': ok([{ billId: '6', coin: 'USDT', cTime: '6' }]),
+      'GET /api/v2/spot/account/bills?coin=USDT&idLessThan=6&limit=500': ok([]),
+    },
+    returns: [[{ order: '7' }, { order: '8' }, { order: '9' }], [{ id: '10' }, { id: '8' }], [{ id: '6' }]],
+  },
+  'a page of fills without the asked market does not end the pages of the unified account': {
+    call: (exchange) => exchange.fetchMyTrades(swap, undefined, undefined, { paginate: true }),
+    settings: unified,
+    dialogue: {
+      'GET /api/v3/trade/fills?category=USDT-FUTURES&limit=100': ok({
+        list: [{ execId: '9', symbol: 'ETHUSDT', category: 'USDT-FUTURES', createdTime: '9' }],
+        cursor: '9',
+      }),
+      'GET /api/v3/trade/fills?category=USDT-FUTURES&cursor=9&limit=100': ok({
+        list: [{ execId: '8', symbol: 'BTCUSDT', category: 'USDT-FUTURES', createdTime: '8' }],
+      }),
+    },
+    returns: [{ id: '8', symbol: swap }],
+  },
   'of the fills of the unified account, those of other markets do not pass for the asked one': {
     call: async (exchange) => [
       await exchange.fetchMyTrades(spot, undefined, 1),

@@ -3,6 +3,7 @@ import {
   BadRequest,
   ExchangeError,
   NotSupported,
+  OperationFailed,
 } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
@@ -146,6 +147,25 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     },
     returns: [{ currency: 'BTC', rate: 0.00001, period: 3600000 }],
   },
+  'those up to a time begin 30 days before it': {
+    call: (exchange) => exchange.fetchBorrowRateHistory('BTC', undefined, undefined, { until: 1e12 }),
+    dialogue: {
+      'GET /v5/spot-margin-trade/interest-rate-history?currency=BTC&startTime=997408000000&endTime=1000000000000':
+        listed(),
+    },
+    returns: [],
+  },
+  'a repayment that failed': {
+    call: (exchange) => exchange.repayCrossMargin('BTC', 0.5),
+    dialogue: { 'POST /v5/account/no-convert-repay': answer({ resultStatus: 'FA' }) },
+    body: { coin: 'BTC', amount: '0.5' },
+    throws: new OperationFailed(),
+  },
+  'one that is still under way': {
+    call: (exchange) => exchange.repayCrossMargin('BTC', 0.5),
+    dialogue: { 'POST /v5/account/no-convert-repay': answer({ resultStatus: 'P' }) },
+    returns: { currency: 'BTC', amount: 0.5, info: { resultStatus: 'P' } },
+  },
   'the oldest interest of the time that was asked for': {
     call: (exchange) => exchange.fetchBorrowInterest('BTC', undefined, 5, 1, { until: 9 }),
     dialogue: {
@@ -230,6 +250,11 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       accountType: 'eb_convert_uta',
     },
     returns: { id: 'q1', fromCurrency: 'USDT', toCurrency: 'BTC', toAmount: 0.001, timestamp: 7 },
+  },
+  'whoever turns the pages of conversions gets each as long as he asks': {
+    call: (exchange) => exchange.fetchConvertTradeHistory('BTC', undefined, 20, { index: 2 }),
+    dialogue: { 'GET /v5/asset/exchange/query-convert-history?limit=20&index=2': listed() },
+    returns: [],
   },
   'a conversion that failed is no conversion': {
     call: (exchange) => exchange.createConvertTrade('q1', 'USDT', 'BTC', 100),

@@ -201,10 +201,10 @@ testAdapter(bybit, credentials, markets, {
     },
     returns: { fundingRate: 0.0001, timestamp: 1735787045700, fundingTimestamp: 1735804800000 },
   },
-  'a history of funding rates since a time gets an end': {
+  'a history of funding rates since a payment ends before the first that is too many': {
     call: (exchange) => exchange.fetchFundingRateHistory('BTC/USDT:USDT', 0, 2),
     dialogue: {
-      'GET /v5/market/funding/history?limit=2&symbol=BTCUSDT&category=linear&startTime=0&endTime=57600000':
+      'GET /v5/market/funding/history?limit=2&symbol=BTCUSDT&category=linear&startTime=0&endTime=57599999':
         listed({
           symbol: 'BTCUSDT',
           fundingRate: '0.0001',
@@ -212,6 +212,28 @@ testAdapter(bybit, credentials, markets, {
         }),
     },
     returns: [{ symbol: 'BTC/USDT:USDT', fundingRate: 0.0001, timestamp: 28800000 }],
+  },
+  'a start of null is none: what falls on the end itself still counts': {
+    call: async (exchange) => [
+      ...(await exchange.fetchFundingRateHistory('BTC/USDT:USDT', null as any, 1, { until: 28_800_000 })),
+      ...(await exchange.fetchOHLCV('BTC/USDT', '1m', null as any, 1, { until: 60_000 })),
+    ],
+    dialogue: {
+      'GET /v5/market/funding/history?limit=1&symbol=BTCUSDT&category=linear&endTime=28800000': listed({
+        symbol: 'BTCUSDT',
+        fundingRate: '0.0001',
+        fundingRateTimestamp: '28800000',
+      }),
+      'GET /v5/market/kline?symbol=BTCUSDT&category=spot&limit=1&end=60000&interval=1': listed([
+        '60000',
+        '1',
+        '4',
+        '1',
+        '2',
+        '5',
+      ]),
+    },
+    returns: [{ timestamp: 28_800_000 }, [60000, 1, 4, 1, 2, 5]],
   },
   'candles since a time end with the last one that is wanted, whatever later end is given': {
     call: (exchange) => exchange.fetchOHLCV('BTC/USDT', '1m', 60_000, 3, { until: 3_600_000 }),

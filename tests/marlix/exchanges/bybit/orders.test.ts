@@ -74,6 +74,29 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     ['BTC/USDT', 'market', 'buy', 0.5, 100, { marketUnit: 'baseCoin' }],
     { ...spot, side: 'Buy', orderType: 'Market', marketUnit: 'baseCoin', qty: '0.5' },
   ),
+  'a parameter without a value takes nothing away': places(
+    ['BTC/USDT', 'market', 'buy', 0.5, undefined, { marketUnit: undefined, qty: null, clientOrderId: '' }],
+    { ...spot, side: 'Buy', orderType: 'Market', marketUnit: 'baseCoin', qty: '0.5' },
+  ),
+  'nor does it make an exit of a position': places(
+    [
+      'BTC/USDT:USDT',
+      'market',
+      'sell',
+      1,
+      undefined,
+      { stopLossPrice: '', takeProfitPrice: 110, reduceOnly: null },
+    ],
+    {
+      ...contract,
+      side: 'Sell',
+      orderType: 'Market',
+      qty: '1',
+      triggerDirection: 1,
+      triggerPrice: '110',
+      reduceOnly: true,
+    },
+  ),
   'a classic account can be told to insist on the price': refuses(
     ['BTC/USDT', 'market', 'buy', 0.5],
     new InvalidOrder(),
@@ -315,6 +338,17 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     },
     returns: [{ id: 'o1' }, { id: 'o2' }, { id: 'o3' }],
   },
+  'of two full lists, none is left out': {
+    call: async (exchange) =>
+      (await exchange.fetchOpenOrders('BTC/USDT', undefined, undefined, { trigger: true })).length,
+    dialogue: Object.fromEntries(
+      ['StopOrder', 'tpslOrder'].map((list) => [
+        `${waiting}${list}&limit=50`,
+        listed(...Array.from({ length: 50 }, (_, index) => ({ ...spot, orderId: `${list}${index}` }))),
+      ]),
+    ),
+    returns: 100,
+  },
   'one that the first list lacks is cancelled in the second': {
     call: (exchange) => exchange.cancelOrder('o1', 'BTC/USDT', { trigger: true }),
     dialogue: { 'POST /v5/order/cancel': inTurn({ retCode: 170213 }, answer({ orderId: 'o1' })) },
@@ -386,6 +420,53 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
         fee: { cost: 0.1, currency: 'USDT' },
       },
     ],
+  },
+  'what a market order could not spend is cancelled, and yet it was carried out': {
+    call: async (exchange) => {
+      const orders = await exchange.fetchCanceledAndClosedOrders('BTC/USDT');
+      return orders.map(({ type, status, filled }) => [type, status, filled]);
+    },
+    dialogue: {
+      'GET /v5/order/history?symbol=BTCUSDT&category=spot': listed(
+        ...['Market', 'Limit'].map((orderType) => ({
+          ...spot,
+          orderId: orderType,
+          orderType,
+          orderStatus: 'PartiallyFilledCanceled',
+          marketUnit: 'quoteCoin',
+          qty: '100',
+          cumExecQty: '0.001633',
+          cumExecValue: '99.996',
+          leavesQty: '0',
+        })),
+      ),
+    },
+    returns: [
+      ['market', 'closed', 0.001633],
+      ['limit', 'canceled', 0.001633],
+    ],
+  },
+  'so it is found as a closed one': {
+    call: (exchange) => exchange.fetchClosedOrder('o1', 'BTC/USDT'),
+    dialogue: {
+      'GET /v5/order/history?symbol=BTCUSDT&category=spot&orderId=o1': page({
+        orderId: 'o1',
+        orderType: 'Market',
+        orderStatus: 'PartiallyFilledCanceled',
+      }),
+    },
+    returns: { id: 'o1', status: 'closed' },
+  },
+  'which a cancelled limit order is not': {
+    call: (exchange) => exchange.fetchClosedOrder('o1', 'BTC/USDT'),
+    dialogue: {
+      'GET /v5/order/history?symbol=BTCUSDT&category=spot&orderId=o1': page({
+        orderId: 'o1',
+        orderType: 'Limit',
+        orderStatus: 'PartiallyFilledCanceled',
+      }),
+    },
+    throws: new OrderNotFound(),
   },
   'the trades of an order': {
     call: (exchange) => exchange.fetchOrderTrades('o1', 'BTC/USDT'),

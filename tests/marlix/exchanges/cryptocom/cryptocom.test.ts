@@ -1,6 +1,7 @@
 import {
   AuthenticationError,
   BadRequest,
+  BadResponse,
   ExchangeError,
   ExchangeNotAvailable,
   NotSupported,
@@ -166,6 +167,11 @@ testAdapter(cryptocom, credentials, markets, {
       'POST /exchange/v1/private/create-order': reply({ status: 500, body: '<html>Internal Server Error' }),
     },
     throws: new ExchangeNotAvailable(''),
+  },
+  'so does an answer of success that says nothing': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'market', 'sell', 1),
+    dialogue: { 'POST /exchange/v1/private/create-order': {} },
+    throws: new BadResponse(),
   },
   'the sandbox has no announcements': {
     call: (exchange) => {

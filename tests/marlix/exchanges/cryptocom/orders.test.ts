@@ -169,6 +169,15 @@ testAdapter(cryptocom, credentials, markets, {
     dialogue: {},
     throws: new NotSupported('cryptocom createOrders() does not support orders on margin'),
   },
+  'what the instance does by default concerns spot alone': {
+    call: (exchange) =>
+      exchange.createOrders([{ ...limitSale({ stopLossPrice: 95 }), symbol: 'BTC/USD:USD' }]),
+    settings: { options: { defaultType: 'margin' } },
+    dialogue: {
+      'POST /exchange/v1/private/advanced/create-order-list': success([{ code: 0, index: 0, order_id: '1' }]),
+    },
+    returns: [{ id: '1' }],
+  },
   'waiting orders are cancelled together where they were placed': {
     call: (exchange) => exchange.cancelOrders(['1'], 'BTC/USD', { trigger: true }),
     dialogue: {
@@ -314,6 +323,7 @@ test.each([
   ['limit', 'sell', 100, { stopLossPrice: 90 }, { type: 'STOP_LIMIT', ref_price: '90' }],
   ['STOP_LIMIT', 'sell', 100, { triggerPrice: 90 }, { type: 'STOP_LIMIT', ref_price: '90' }],
   ['market', 'sell', undefined, { takeProfitPrice: 120 }, { type: 'TAKE_PROFIT', ref_price: '120' }],
+  ['market', 'sell', undefined, { stopLossPrice: null, takeProfitPrice: 120 }, { type: 'TAKE_PROFIT' }],
   ['limit', 'buy', 100, { timeInForce: 'IOC' }, { type: 'LIMIT', time_in_force: 'IMMEDIATE_OR_CANCEL' }],
   ['limit', 'buy', undefined, { price: '100' }, { type: 'LIMIT', price: '100' }],
   ['limit', 'buy', 100, { marginMode: 'cross' }, { spot_margin: 'MARGIN' }],

@@ -323,6 +323,19 @@ testAdapter(gate, credentials, markets, {
       'GET /api/v4/spot/candlesticks?currency_pair=BTC_USDT&interval=1h&from=1735700400&to=1735707600': [],
     },
   },
+  'pages of months begin with the first one, too': {
+    call: (exchange) =>
+      exchange.fetchOHLCV('BTC/USDT', '30d', Date.UTC(2024, 0, 1), undefined, {
+        until: Date.UTC(2024, 5, 1),
+        paginate: true,
+      }),
+    dialogue: {
+      'GET /api/v4/spot/candlesticks?currency_pair=BTC_USDT&interval=30d&from=1704067200&to=1717200000': [
+        ['1704067200', '14', '2', '4', '0.5', '1', '7', 'true'],
+      ],
+    },
+    returns: [[1704067200000, 1, 4, 0.5, 2, 7]],
+  },
   'a contract trade gives its seconds in a field of milliseconds and is sold below zero': {
     call: (exchange) => exchange.fetchTrades('BTC/USDT:USDT', 1735787045678, 5000),
     dialogue: {
@@ -372,6 +385,17 @@ testAdapter(gate, credentials, markets, {
       [ownTradesTo(now - 45 * day - 1)]: [],
     },
     returns: [{ id: '1' }, { id: '2' }],
+  },
+  'of more own spot trades than a page holds, those of the first week come': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USDT', now - 30 * day, 1),
+    settings: classic,
+    dialogue: {
+      [ownTradesTo(now)]: Array.from({ length: 1000 }, (_, index) => ownTrade(`${index}`, now - day)),
+      [ownTradesTo(now).replace(/\d+$/, (to) => `${Number(to) - 23 * 86_400}`)]: [
+        ownTrade('first', now - 29 * day),
+      ],
+    },
+    returns: [{ id: 'first' }],
   },
   'own option trades are asked for with their underlying': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USDT:USDT-250328-60000-C'),

@@ -191,6 +191,16 @@ testAdapter(htx, credentials, markets, {
     },
     returns: [{ id: '7', code: 'USDT', amount: -0.1, symbol: 'BTC/USDT:USDT' }],
   },
+  'a page of funding rates has no known maximum on linear swaps, and 50 on inverse ones': {
+    call: async (exchange) => {
+      await exchange.fetchFundingRateHistory('BTC/USDT:USDT', undefined, 100);
+      await exchange.fetchFundingRateHistory('BTC/USD:BTC', undefined, 100);
+    },
+    dialogue: {
+      'GET /v5/market/funding_rate_history?contract_code=BTC-USDT&limit=100': { code: 200, data: [] },
+      'GET /swap-api/v1/swap_historical_funding_rate?contract_code=BTC-USD&page_size=50': { status: 'ok' },
+    },
+  },
   'the time between two fundings': {
     call: (exchange) => exchange.fetchFundingRate('BTC/USDT:USDT'),
     dialogue: {

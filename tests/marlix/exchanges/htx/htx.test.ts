@@ -24,6 +24,7 @@ const spotBalance = `/v1/account/accounts/2/balance?${login}&Signature=XGcepiIwe
 const spotList = 'GET https://api.huobi.pro/v1/common/symbols';
 const linearList = 'GET https://api.hbdm.com/linear-swap-api/v1/swap_contract_info?business_type=all';
 const swapList = 'GET https://api.hbdm.com/swap-api/v1/swap_contract_info';
+const futureList = 'GET https://api.hbdm.com/api/v1/contract_contract_info';
 
 const loading = {
   'GET https://api.huobi.pro/v2/reference/currencies': {
@@ -73,7 +74,7 @@ const loading = {
     status: 'ok',
     data: [{ symbol: 'BTC', contract_code: 'BTC-USD', contract_size: 100, create_date: '20200325' }],
   },
-  'GET https://api.hbdm.com/api/v1/contract_contract_info': {
+  [futureList]: {
     status: 'ok',
     data: [
       {
@@ -141,14 +142,15 @@ testAdapter(htx, credentials, undefined, {
       'BTC/USD:BTC-240628': { id: 'BTC240628', inverse: true, quoteId: 'USD', settleId: 'btc' },
     },
   },
-  'a list of contracts that is switched off takes no others with it': {
+  'a list of contracts that is switched off or in maintenance takes no others with it': {
     call: async (exchange) => Object.keys(await exchange.loadMarkets()),
     dialogue: {
       ...loading,
       [linearList]: reply({ status: 404 }),
       [swapList]: { status: 'error', err_code: 1, err_msg: 'offline' },
+      [futureList]: { status: 'error', err_code: 1431, err_msg: 'Please try again later.' },
     },
-    returns: ['BTC/USDT', 'BTC/USD:BTC-240628'],
+    returns: ['BTC/USDT'],
   },
   'one that only fails for the moment is not left out': {
     call: (exchange) => exchange.fetchMarkets({ types: { spot: true, linear: true } }),

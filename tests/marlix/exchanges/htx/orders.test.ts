@@ -326,6 +326,23 @@ testAdapter(htx, settings, markets, {
       { id: '6', status: 'canceled' },
     ],
   },
+  'who goes on from an id gets the whole page': {
+    call: async (exchange) => {
+      const [since, limit] = [1, 1];
+      const closed = await exchange.fetchClosedOrders('BTC/USD:BTC', since, limit, { from_id: 9 });
+      const open = await exchange.fetchOpenOrders('BTC/USDT', since, limit, { from: 9 });
+      return [...closed, ...open].map(({ id }) => id);
+    },
+    dialogue: {
+      // It takes no limit.
+      'POST /swap-api/v3/swap_hisorders?*': ok([
+        { order_id: 8, contract_code: 'BTC-USD', create_date: 8 },
+        { order_id: 7, contract_code: 'BTC-USD', create_date: 7 },
+      ]),
+      'GET /v1/order/openOrders?*from=9&size=1&*': ok([{ id: 6, symbol: 'btcusdt', 'created-at': 6 }]),
+    },
+    returns: ['7', '8', '6'],
+  },
   'the fee of a contract order': {
     call: (exchange) => exchange.fetchOrder('8', 'BTC/USD:BTC'),
     dialogue: {

@@ -357,8 +357,14 @@ testAdapter(kraken, credentials, markets, {
         { result: { count: 51, trades: { T1: { ordertxid: 'O1', time: 6 } } } },
       ),
     },
-    body: { nonce: String(now + 1), start: '5', end: String(Math.floor(now / 1000) + 1), ofs: '1' },
+    body: { nonce: String(now + 1), start: '5', end: 'T51', ofs: '1' },
     returns: [{ id: 'T1' }],
+  },
+  'a start of null is none: the newest come, in one request': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USD', null as never),
+    dialogue: { 'POST /0/private/ClosedOrders': closedOrders({ O180: 'XXBTZUSD' }) },
+    body: { nonce },
+    returns: [{ id: 'O180' }],
   },
   "one market's are looked for on newer pages, until there are enough": {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USD', 5500, 2, { until: 99_000 }),
@@ -367,12 +373,52 @@ testAdapter(kraken, credentials, markets, {
         closedOrders({ O180: 'XXBTZUSD' }),
         closedOrders({ O1: 'ETHUSDT', O2: 'XXBTZUSD' }),
         reply({
-          expects: { body: { nonce: String(now + 2), start: '5', end: '100', closetime: 'open', ofs: '80' } },
+          expects: {
+            body: { nonce: String(now + 2), start: '5', end: 'O180', closetime: 'open', ofs: '80' },
+          },
           body: closedOrders({ O51: 'XXBTZUSD', O52: 'XXBTZUSD' }),
         }),
       ),
     },
     returns: [{ id: 'O2' }, { id: 'O51' }],
+  },
+  'after some pages without any, an error tells where to go on': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USD', 5500, undefined, { paginationCalls: 2 }),
+    dialogue: {
+      'POST /0/private/ClosedOrders': inTurn(
+        closedOrders({ O180: 'XXBTZUSD' }),
+        closedOrders({ O50: 'ETHUSDT', O1: 'ETHUSDT' }),
+        closedOrders({ O100: 'ETHUSDT', O51: 'ETHUSDT' }),
+      ),
+    },
+    throws: new BadRequest(
+      'kraken fetchClosedOrders() has read up to 1970-01-01T00:01:44.999Z and found nothing: go on with that time as since, or raise paginationCalls (2)',
+    ),
+  },
+  'an order that closes meanwhile pushes no other one off the last page': {
+    call: (exchange) => exchange.fetchClosedOrders(undefined, 5500),
+    dialogue: {
+      'POST /0/private/ClosedOrders': inTurn(
+        { result: { count: 51, closed: { O51: { opentm: 99 } } } },
+        { result: { count: 52, closed: { O2: { opentm: 7 } } } },
+        { result: { count: 52, closed: { O2: { opentm: 7 }, O1: { opentm: 6 } } } },
+      ),
+    },
+    body: { nonce: String(now + 2), start: '5', end: 'O51', closetime: 'open', ofs: '2' },
+    returns: [{ id: 'O1' }, { id: 'O2' }],
+  },
+  'who turns the pages himself gets each one whole': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USD', 5500, 1, { end: 'T3' }),
+    dialogue: {
+      'POST /0/private/TradesHistory': {
+        result: {
+          count: 99,
+          trades: { T2: { ordertxid: 'O1', time: 8 }, T1: { ordertxid: 'O1', time: 7 } },
+        },
+      },
+    },
+    body: { nonce, start: '5', end: 'T3' },
+    returns: [{ id: 'T1' }, { id: 'T2' }],
   },
   'an order that the answer lacks': {
     call: (exchange) => exchange.fetchOrder('O1'),

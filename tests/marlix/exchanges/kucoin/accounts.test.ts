@@ -1,12 +1,15 @@
+import { expect, test } from 'vitest';
 import {
   AuthenticationError,
   BadRequest,
   BadResponse,
+  ExchangeNotAvailable,
   InvalidAddress,
   InvalidOrder,
   NotSupported,
   RateLimitExceeded,
 } from '../../../../marlix/base/errors.ts';
+import { api } from '../../../../marlix/exchanges/kucoin/endpoints.ts';
 import { kucoin } from '../../../../marlix/exchanges/kucoin/index.ts';
 import { kucoinfutures } from '../../../../marlix/exchanges/kucoinfutures.ts';
 import { inTurn, reply, testAdapter } from '../../harness.ts';
@@ -46,7 +49,7 @@ testAdapter(kucoin, { ...credentials, options: {} }, undefined, {
   'the balance road asks for the kind of account first and then reads the trading account': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: {
-      'GET /api/ua/v1/account/mode': success({ selfAccountMode: 'CLASSIC' }),
+      'GET /api/ua/v2/account/mode': success({ selfAccountMode: 'CLASSIC' }),
       'GET /api/v3/currencies': success([{ currency: 'BTC', chains: [] }, { currency: '00' }]),
       'GET /api/v2/symbols': success([spotSymbol]),
       'GET /api/v3/margin/symbols': success({ items: [] }),
@@ -102,11 +105,65 @@ testAdapter(kucoin, { ...credentials, options: {} }, undefined, {
       },
     },
   },
+  'the mode of an account may stand in the older version, all else of a unified one in the newer': {
+    call: async (exchange) => ({ markets: await exchange.loadMarkets(), currencies: exchange.currencies }),
+    dialogue: {
+      'GET /api/ua/v2/account/mode': reply({ status: 404, body: '<html>Not Found</html>' }),
+      'GET /api/ua/v1/account/mode': success({ selfAccountMode: 'UNIFIED' }),
+      'GET /api/ua/v2/asset/currencies': success([
+        { currency: 'USDT', list: [{ chain: 'trx', minWithdrawFee: '1.5' }] },
+      ]),
+      'GET /api/ua/v2/market/instrument?tradeType=SPOT': success({
+        list: [
+          {
+            symbol: 'BTC-USDT',
+            baseCurrency: 'BTC',
+            quoteCurrency: 'USDT',
+            tradingStatus: 'TradingEnabled',
+            tradingStartTime: 1507032000000,
+          },
+        ],
+      }),
+      'GET /api/ua/v2/market/instrument?tradeType=FUTURES': success({
+        list: [
+          {
+            symbol: 'XBTUSDTM',
+            baseCurrency: 'XBT',
+            quoteCurrency: 'USDT',
+            settlementCurrency: 'USDT',
+            contractType: '0',
+            tradingStatus: 'Open',
+            lotSize: '1',
+          },
+        ],
+      }),
+    },
+    returns: {
+      markets: {
+        'BTC/USDT': { active: true, created: 1507032000000 },
+        'BTC/USDT:USDT': { active: true, limits: { amount: { min: 1 } } },
+      },
+      currencies: { USDT: { type: 'crypto', networks: { TRC20: { id: 'trx', fee: 1.5 } } } },
+    },
+  },
+  'an account whose mode is told nowhere is a classic one': {
+    call: (exchange) => exchange.isUTAEnabled(),
+    dialogue: {
+      'GET /api/ua/v2/account/mode': reply({ status: 410, body: '' }),
+      'GET /api/ua/v1/account/mode': reply({ status: 404, body: { code: '404000', msg: 'Url Not Found' } }),
+    },
+    returns: false,
+  },
+  'a mode that cannot be told at the moment is not taken for a classic one': {
+    call: (exchange) => exchange.isUTAEnabled(),
+    dialogue: { 'GET /api/ua/v2/account/mode': reply({ status: 503, body: 'Service Unavailable' }) },
+    throws: new ExchangeNotAvailable(),
+  },
   'a dated future of a unified account does not stand for the perpetual contract': {
     call: (exchange) => exchange.fetchMarkets({ uta: true }),
     dialogue: {
-      'GET /api/ua/v1/market/instrument?tradeType=SPOT': success({ list: [] }),
-      'GET /api/ua/v1/market/instrument?tradeType=FUTURES': success({
+      'GET /api/ua/v2/market/instrument?tradeType=SPOT': success({ list: [] }),
+      'GET /api/ua/v2/market/instrument?tradeType=FUTURES': success({
         list: contracts.map(({ settleCurrency, expireDate, ...contract }) => ({
           ...contract,
           settlementCurrency: settleCurrency,
@@ -159,12 +216,43 @@ testAdapter(kucoin, credentials, markets, {
     call: (exchange) => exchange.fetchBalance(),
     settings: unified,
     dialogue: {
-      'GET /api/ua/v1/unified/account/balance': success({
+      'GET /api/ua/v2/unified/account/balance': success({
         ts: 1735787045000,
         accounts: [{ currencies: [{ currency: 'BTC', available: '1', hold: '0.5' }] }],
       }),
     },
     returns: { BTC: { total: 1.5 }, timestamp: 1735787045000 },
+  },
+  'its other accounts call what is held otherwise': {
+    call: (exchange) => exchange.fetchBalance({ type: 'funding' }),
+    settings: unified,
+    dialogue: {
+      'GET /api/ua/v2/account/balance?accountType=FUNDING': success({
+        accounts: [{ currencies: [{ currency: 'BTC', available: '1', locked: '0.5', balance: '1.5' }] }],
+      }),
+    },
+    returns: { BTC: { free: 1, used: 0.5, total: 1.5 } },
+  },
+  'a transfer of a unified account tells its kind in words': {
+    call: (exchange) =>
+      exchange.transfer('USDT', 5, 'BTC/USDT', 'unified', {
+        clientOid: 'c1',
+        transferType: 'PARENT_TO_SUB',
+        toUserId: '7',
+      }),
+    settings: unified,
+    dialogue: { 'POST /api/ua/v2/account/transfer': success({ orderId: 't1' }) },
+    body: {
+      currency: 'USDT',
+      amount: '5',
+      clientOid: 'c1',
+      toUid: '7',
+      fromAccountTag: 'BTC-USDT',
+      fromAccountType: 'ISOLATED',
+      toAccountType: 'UNIFIED',
+      transferType: 'PARENT_TO_SUB',
+    },
+    returns: { id: 't1' },
   },
   'a transfer to a market means its isolated margin': {
     call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'BTC/USDT', { clientOid: 'c1' }),
@@ -192,12 +280,12 @@ testAdapter(kucoin, credentials, markets, {
       toTag: 'BTC-USDT',
     },
   },
-  'the ledger of contracts tells the direction by the kind or the sign': {
-    call: (exchange) => exchange.fetchLedger('USDT', undefined, 3, { type: 'swap' }),
+  'the ledger of contracts tells the direction by the kind or the sign, and has pages of any length': {
+    call: (exchange) => exchange.fetchLedger('USDT', undefined, 1000, { type: 'swap' }),
     settings: highFrequency,
     dialogue: {
       'GET /api/v1/accounts': success([]),
-      'GET /api/v1/transaction-history?currency=USDT&maxCount=3': success({
+      'GET /api/v1/transaction-history?currency=USDT&maxCount=1000': success({
         dataList: [
           { time: 1, type: 'RealisedPNL', amount: -1.5, currency: 'USDT', status: 'Completed' },
           { time: 2, type: 'RealisedPNL', amount: 2, currency: 'USDT' },
@@ -266,7 +354,7 @@ testAdapter(kucoin, credentials, markets, {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRX' }),
     settings: unified,
     dialogue: {
-      'GET /api/ua/v1/asset/deposit/address?currency=USDT': success([
+      'GET /api/ua/v2/asset/deposit/address?currency=USDT': success([
         { chainId: 'eth', address: '0xabc' },
         { chainId: 'trx', address: 'Tabc', memo: '7' },
       ]),
@@ -277,7 +365,7 @@ testAdapter(kucoin, credentials, markets, {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'SOL' }),
     settings: unified,
     dialogue: {
-      'GET /api/ua/v1/asset/deposit/address?currency=USDT': success([{ chainId: 'eth', address: '0xabc' }]),
+      'GET /api/ua/v2/asset/deposit/address?currency=USDT': success([{ chainId: 'eth', address: '0xabc' }]),
     },
     throws: new InvalidAddress(),
   },
@@ -300,10 +388,27 @@ testAdapter(kucoin, credentials, markets, {
       { currency: 'USDT', amountBorrowed: 50, interest: 2 },
     ],
   },
-  'candles come in two forms': {
+  'with a start, no more of it is asked for than the usual page': {
+    call: (exchange) => exchange.fetchLedger('USDT', 1, 3, { type: 'swap' }),
+    dialogue: {
+      'GET /api/v1/accounts': success([]),
+      'GET /api/v1/transaction-history?startAt=1&currency=USDT&maxCount=50': success({ dataList: [] }),
+    },
+    returns: [],
+  },
+  'the margin account has a ledger of its own': {
+    call: (exchange) => exchange.fetchLedger('USDT', undefined, undefined, { type: 'margin' }),
+    dialogue: {
+      'GET /api/v1/accounts': success([]),
+      'GET /api/v3/hf/margin/account/ledgers?currency=USDT': success([{ id: '1', currency: 'USDT' }]),
+    },
+    returns: [{ id: '1' }],
+  },
+  'candles come in three forms': {
     call: async (exchange) => [
       await exchange.fetchOHLCV('BTC/USDT', '1h', 1735780000000, 1),
       await exchange.fetchOHLCV('BTC/USDT:USDT', '1h', undefined, 1),
+      await exchange.fetchOHLCV('BTC/USDT:USDT', '1h', 1735783200000, 500, { uta: true }),
     ],
     dialogue: {
       'GET /api/v1/market/candles?symbol=BTC-USDT&type=1hour&startAt=1735780000&endAt=1735783600': success([
@@ -312,8 +417,15 @@ testAdapter(kucoin, credentials, markets, {
       'GET /api/v1/kline/query?symbol=XBTUSDTM&granularity=60&from=1735783445678&to=1735787045678': success([
         [1735783200000, 1, 4, 0.5, 2, 7],
       ]),
+      // 200 hours
+      'GET /api/ua/v2/market/kline?symbol=XBTUSDTM&tradeType=FUTURES&interval=1hour&startAt=1735783200&endAt=1736503200':
+        success({ list: [[1735783200, '1', '4', '0.5', '2', '7', '14']] }),
     },
-    returns: [[[1735780000000, 1, 4, 0.5, 2, 7]], [[1735783200000, 1, 4, 0.5, 2, 7]]],
+    returns: [
+      [[1735780000000, 1, 4, 0.5, 2, 7]],
+      [[1735783200000, 1, 4, 0.5, 2, 7]],
+      [[1735783200000, 1, 4, 0.5, 2, 7]],
+    ],
   },
   'single orders of a book begin with their ids, and times may count nanoseconds': {
     call: (exchange) => exchange.fetchL3OrderBook('BTC/USDT'),
@@ -326,6 +438,18 @@ testAdapter(kucoin, credentials, markets, {
       }),
     },
     returns: { bids: [[99, 1]], asks: [[101, 2]], nonce: 5, timestamp: 1735787045123 },
+  },
+  'a unified book has the depth that the caller wants': {
+    call: async (exchange) => {
+      for (const limit of [undefined, 5, 50, 200]) await exchange.fetchOrderBook('BTC/USDT', limit);
+    },
+    settings: unified,
+    dialogue: Object.fromEntries(
+      ['FULL', 20, 100, 200].map((limit) => [
+        `GET /api/ua/v2/market/orderbook?tradeType=SPOT&limit=${limit}&symbol=BTC-USDT`,
+        success({ bids: [], asks: [] }),
+      ]),
+    ),
   },
   'a text refuses whatever the code': {
     call: (exchange) => exchange.fetchTime(),
@@ -348,6 +472,18 @@ testAdapter(kucoin, credentials, markets, {
     dialogue: {},
     throws: new AuthenticationError('kucoin requires "password" credential'),
   },
+});
+
+test.each([
+  [{ limit: 20 }, 10],
+  [{ limit: '100' }, 40],
+  [{ limit: 101 }, 100],
+  [{ limit: 501 }, 500],
+  [{ limit: 'FULL' }, 500],
+])('a unified book costs by its depth: %j', (params, cost) => {
+  const config = api.utaPrivate.get['market/orderbook'];
+  const ofBook = ['utaPrivate', 'GET', 'market/orderbook', params, config] as const;
+  expect(new kucoin().calculateRateLimiterCost(...ofBook)).toBe(cost);
 });
 
 testAdapter(kucoinfutures, credentials, markets, {

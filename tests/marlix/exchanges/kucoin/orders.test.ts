@@ -1,17 +1,20 @@
 import {
   ArgumentsRequired,
   BadRequest,
+  CancelPending,
   InsufficientFunds,
   InvalidOrder,
   NotSupported,
   OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
 import { kucoin } from '../../../../marlix/exchanges/kucoin/index.ts';
-import { reply, testAdapter } from '../../harness.ts';
+import { inTurn, reply, testAdapter } from '../../harness.ts';
 import { credentials, highFrequency, markets, success, unified } from './fixtures.ts';
 
 const id = { clientOrderId: 'c1' };
 const placed = success({ orderId: 'o1' });
+const numbered = (count: number, key: string) =>
+  Array.from({ length: count }, (_, index) => ({ [key]: `${index}` }));
 const contractOrder = { clientOid: 'c1', symbol: 'XBTUSDTM', type: 'market', leverage: 1, size: 2 };
 
 testAdapter(kucoin, credentials, markets, {
@@ -45,10 +48,9 @@ testAdapter(kucoin, credentials, markets, {
     dialogue: {},
     throws: new InvalidOrder(),
   },
-  'the high-frequency margin endpoint has its own word for isolated margin': {
+  'a margin order is always a high-frequency one': {
     call: (exchange) =>
       exchange.createOrder('BTC/USDT', 'limit', 'sell', 1, 9, { ...id, marginMode: 'isolated' }),
-    settings: highFrequency,
     dialogue: { 'POST /api/v3/hf/margin/order': placed },
     body: {
       clientOid: 'c1',
@@ -137,7 +139,7 @@ testAdapter(kucoin, credentials, markets, {
         takeProfitPrice: 90,
       }),
     settings: unified,
-    dialogue: { 'POST /api/ua/v1/unified/order/place': placed },
+    dialogue: { 'POST /api/ua/v2/unified/order/place': placed },
     body: {
       tradeType: 'FUTURES',
       clientOid: 'c1',
@@ -210,7 +212,7 @@ testAdapter(kucoin, credentials, markets, {
     dialogue: {
       'POST https://api-futures.kucoin.com/api/v1/orders/multi': success([
         { symbol: 'XBTUSDTM', orderId: 'o1', code: '300003', msg: 'Balance insufficient' },
-        { symbol: 'XBTUSDTM', clientOid: 'c2', code: '500000', msg: 'Internal Server Error' },
+        { symbol: 'XBTUSDTM', clientOid: 'c2', code: '500000' },
       ]),
     },
     body: [{ ...contractOrder, side: 'buy' }],
@@ -281,7 +283,7 @@ testAdapter(kucoin, credentials, markets, {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', undefined, 5),
     settings: highFrequency,
     dialogue: {
-      'GET /api/v1/hf/orders/done?symbol=BTC-USDT&tradeType=TRADE&status=done&limit=5': success({
+      'GET /api/v1/hf/orders/done?symbol=BTC-USDT&tradeType=TRADE&status=done&limit=10': success({
         items: [
           { id: 'o1', stop: '', active: false, size: '1', dealSize: '1', dealFunds: '9', createdAt: 1 },
           { id: 'o2', stop: 'loss', status: 'DONE', isActive: false, stopTriggered: false, createdAt: 2 },
@@ -304,9 +306,41 @@ testAdapter(kucoin, credentials, markets, {
   'cancelling all margin orders of a unified account leaves its spot orders alone': {
     call: (exchange) => exchange.cancelAllOrders('BTC/USDT', { marginMode: 'cross' }),
     settings: unified,
-    dialogue: { 'POST /api/ua/v1/unified/order/cancel-all': success({ items: [{ orderId: 'o1' }] }) },
+    dialogue: { 'POST /api/ua/v2/unified/order/cancel-all': success({ items: [{ orderId: 'o1' }] }) },
     body: { symbol: 'BTC-USDT', orderFilter: 'NORMAL', tradeType: 'MARGIN' },
     returns: [{ id: 'o1', status: 'canceled' }],
+  },
+  'cancelling goes on while a full hundred was cancelled': {
+    call: async (exchange) => {
+      const orders = await exchange.cancelAllOrders('BTC/USDT');
+      return [orders.length, orders.at(-1)];
+    },
+    settings: unified,
+    dialogue: {
+      'POST /api/ua/v2/unified/order/cancel-all': inTurn(
+        success({ items: numbered(100, 'orderId') }),
+        success({ items: [{ orderId: 'last' }] }),
+      ),
+    },
+    returns: [101, { id: 'last', status: 'canceled' }],
+  },
+  'but not while all of it was refused': {
+    call: async (exchange) => (await exchange.cancelAllOrders('BTC/USDT')).length,
+    settings: unified,
+    dialogue: {
+      'POST /api/ua/v2/unified/order/cancel-all': success({
+        items: numbered(100, 'orderId').map((order) => ({ ...order, code: '400100' })),
+      }),
+    },
+    returns: 100,
+  },
+  'nor while the same ones come for ever': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USDT'),
+    settings: unified,
+    dialogue: {
+      'POST /api/ua/v2/unified/order/cancel-all': success({ items: numbered(100, 'orderId') }),
+    },
+    throws: new CancelPending(),
   },
   'an unknown order is no empty one': {
     call: (exchange) => exchange.fetchOrder('o9', 'BTC/USDT'),
@@ -343,7 +377,7 @@ testAdapter(kucoin, credentials, markets, {
     call: (exchange) => exchange.fetchOrder('o1', 'BTC/USDT'),
     settings: unified,
     dialogue: {
-      'GET /api/ua/v1/unified/order/detail?symbol=BTC-USDT&orderId=o1&tradeType=SPOT': success({
+      'GET /api/ua/v2/unified/order/detail?symbol=BTC-USDT&orderId=o1&tradeType=SPOT': success({
         orderId: 'o1',
         symbol: 'BTC-USDT',
         sizeUnit: 'QUOTECCY',
@@ -392,6 +426,30 @@ testAdapter(kucoin, credentials, markets, {
       { side: 'short', contracts: 3, notional: 300, initialMarginPercentage: 0.1, marginMode: 'isolated' },
       { side: undefined, contracts: 0 },
     ],
+  },
+  'positions of a unified account come in pages, with their margin beside its share': {
+    call: async (exchange) => {
+      const positions = await exchange.fetchPositions();
+      const ofOnePage = await exchange.fetchPositions(undefined, { pageNumber: 1 });
+      return [positions.length, positions.at(-1), ofOnePage.length];
+    },
+    settings: unified,
+    dialogue: {
+      'GET /api/ua/v2/unified/position/open-list?pageNumber=1&pageSize=50': success(numbered(50, 'id')),
+      'GET /api/ua/v2/unified/position/open-list?pageNumber=2&pageSize=50': success([
+        { id: 'last', positionValue: '-126', positionMargin: '12.6', initialMargin: '0.1' },
+      ]),
+    },
+    returns: [51, { id: 'last', initialMargin: 12.6, initialMarginPercentage: 0.1 }, 50],
+  },
+  'the present rate of funding may come in a list, and with no other interval to come': {
+    call: (exchange) => exchange.fetchFundingRate('BTC/USDT:USDT', { uta: true }),
+    dialogue: {
+      'GET /api/ua/v2/market/funding-rate?symbol=XBTUSDTM': success([
+        { nextFundingRate: '0.0001', currentGranularity: 28800000, newGranularityStartTime: 0 },
+      ]),
+    },
+    returns: { fundingRate: 0.0001, interval: '8h', nextFundingTimestamp: undefined },
   },
   'payments of funding since a time are picked out of a whole page': {
     call: (exchange) => exchange.fetchFundingHistory('BTC/USDT:USDT', 2, 1),

@@ -1,6 +1,7 @@
 import {
   ArgumentsRequired,
   BadRequest,
+  ExchangeNotAvailable,
   InvalidOrder,
   NotSupported,
   OrderNotFound,
@@ -101,6 +102,11 @@ testAdapter(mexc, credentials, markets, {
       { clientOrderId: 'b', status: 'rejected', symbol: 'BTC/USDT' },
       { clientOrderId: 'c', status: undefined },
     ],
+  },
+  'a failure of the exchange is no refusal, also without words': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 100),
+    dialogue: { 'POST /api/v3/order?*': { code: 500, msg: '系统内部错误' } },
+    throws: new ExchangeNotAvailable(),
   },
   'a batch has no cross margin either': {
     call: (exchange) =>

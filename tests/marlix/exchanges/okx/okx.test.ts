@@ -8,7 +8,7 @@ import {
   InsufficientFunds,
 } from '../../../../marlix/base/errors.ts';
 import { okx } from '../../../../marlix/exchanges/okx/index.ts';
-import { inTurn, reply, testAdapter } from '../../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../../harness.ts';
 import { credentials, markets, success } from './fixtures.ts';
 
 const instruments = '/api/v5/public/instruments';
@@ -225,6 +225,32 @@ testAdapter(okx, credentials, markets, {
         success(['172800000', '1', '4', '1', '2', '70', '0.7', '1', '1']),
     },
     returns: [[172800000, 1, 4, 1, 2, 0.7]],
+  },
+  'so do the newest ones up to a time, once the oldest of them is old': {
+    call: async (exchange) => {
+      const ask = (minutes: number) =>
+        exchange.fetchOHLCV('BTC/USDT', '1m', undefined, 100, { until: now - minutes * 60_000 });
+      return (await Promise.all([1400, 1300].map(ask))).flat();
+    },
+    dialogue: {
+      [`GET /api/v5/market/history-candles?instId=BTC-USDT&bar=1m&limit=100&after=${now - 1400 * 60_000}`]:
+        success(['1', '1', '4', '1', '2', '7', '1', '1', '1']),
+      [`GET /api/v5/market/candles?instId=BTC-USDT&bar=1m&limit=100&after=${now - 1300 * 60_000}`]: success([
+        '2',
+        '1',
+        '4',
+        '1',
+        '2',
+        '7',
+        '1',
+        '1',
+        '1',
+      ]),
+    },
+    returns: [
+      [1, 1, 4, 1, 2, 7],
+      [2, 1, 4, 1, 2, 7],
+    ],
   },
   'index candles belong to the family and have no volume': {
     call: (exchange) => exchange.fetchIndexOHLCV('BTC/USDT:USDT', '1h'),

@@ -32,6 +32,11 @@ describe('what is asked of the exchange', () => {
       [spot, 'market', 'buy', 2, 50.05, { tgtCcy: 'quote_ccy', createMarketBuyOrderRequiresPrice: true }],
       { ordType: 'market', sz: '100.1', tgtCcy: 'quote_ccy', tdMode: 'cash' },
     ],
+    ...[undefined, null, ''].map((none): [string, Order, Dict] => [
+      `an amount of coins, which a parameter that is ${none === '' ? 'empty' : none} does not change`,
+      [spot, 'market', 'buy', 0.5, undefined, { tgtCcy: none, tdMode: none, sz: none }],
+      { ordType: 'market', sz: '0.5', tgtCcy: 'base_ccy', tdMode: 'cash' },
+    ]),
     [
       'a sale on margin, which borrows the base currency',
       [spot, 'limit', 'sell', 1, 100, { marginMode: 'isolated', timeInForce: 'IOC' }],
@@ -281,6 +286,33 @@ testAdapter(okx, credentials, markets, {
       { clientOrderId: 'b', symbol: 'BTC/USDT:USDT', status: 'rejected' },
       { clientOrderId: 'a', symbol: 'BTC/USDT', id: '7' },
       { clientOrderId: 'c', symbol: 'BTC/USDT', status: undefined },
+    ],
+  },
+  'a parameter without a value leaves the orders of a batch as they are': {
+    call: (instance) =>
+      instance.createOrders(
+        [
+          {
+            symbol: 'BTC/USDT',
+            type: 'market',
+            side: 'buy',
+            amount: 50,
+            params: { clOrdId: 'a', tgtCcy: 'quote_ccy' },
+          },
+        ],
+        { tgtCcy: undefined },
+      ),
+    dialogue: { 'POST /api/v5/trade/batch-orders': success({ clOrdId: 'a', ordId: '7', sCode: '0' }) },
+    body: [
+      {
+        instId: 'BTC-USDT',
+        side: 'buy',
+        ordType: 'market',
+        sz: '50',
+        tgtCcy: 'quote_ccy',
+        tdMode: 'cash',
+        clOrdId: 'a',
+      },
     ],
   },
   'orders that wait cannot be placed in a batch': {
