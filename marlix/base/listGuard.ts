@@ -81,9 +81,9 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const terms: Dict = Object.fromEntries(names.map((word, place) => [word, values[place]]));
       const { since, limit } = terms;
       const until = endOf(params);
-      const call: ListCall = { hasUnreadEnd: false, limit };
       const { most, usual, least, picks } = ruleOf(this, name, isOfBase);
-      const isOnePage = namesPlace(this, params);
+      const isOnePage = isGiven(limit) && namesPlace(this, params);
+      const call: ListCall = { hasUnreadEnd: false, limit: isOnePage ? undefined : limit };
       const isPicked = picks.some(
         (word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]),
       );
@@ -98,11 +98,10 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const timeKey = timeKeyOf(name);
       const isUntilOurs = until !== undefined && (call.hasUnreadEnd || picks.includes('until'));
       const records = isUntilOurs ? answer.filter((record) => !(prop(record, timeKey) > until)) : answer;
-      const count = isOnePage ? undefined : limit;
       // An exchange that was told the start may count by another time.
       return picks.includes('since')
-        ? this.filterBySinceLimit(records, since, count, timeKey)
-        : this.filterByLimit(records, count, timeKey, isGiven(since));
+        ? this.filterBySinceLimit(records, since, call.limit, timeKey)
+        : this.filterByLimit(records, call.limit, timeKey, isGiven(since));
     });
   }
 }

@@ -31,6 +31,13 @@ export class AftermathOrders extends AftermathMarketData {
     return this.requireOrderId(order!);
   }
 
+  protected override async checkNewOrder(...order: Parameters<AftermathOrders['createOrder']>) {
+    await this.loadMarkets();
+    const [symbol, type, side, amount, price, given = {}] = order;
+    const [account, params] = this.handleAccountIdAndParams('createOrder', given);
+    this.createOrderRequest({ symbol, type, side, amount, price, params }, account);
+  }
+
   parseCreateEditOrderArgs(
     id: Str,
     symbol: string,

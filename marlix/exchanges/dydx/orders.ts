@@ -42,6 +42,12 @@ export class DydxOrders extends DydxOrderRequests {
     return this.safeOrder({ id, clientOrderId: message.value.order.orderId.clientId, info: response.result });
   }
 
+  /** The height of the chain is asked for when the new order goes out. */
+  protected override checkNewOrder(...order: Parameters<DydxOrders['createOrder']>) {
+    const [symbol, type, side, amount, price, params] = order;
+    return super.checkNewOrder(symbol, type, side, amount, price, { latestBlockHeight: 0, ...params });
+  }
+
   override parseOrder(raw: Dict, market?: Market): Order {
     const timestamp = this.parse8601(this.safeString(raw, 'updatedAt'));
     return this.safeOrder(

@@ -81,18 +81,19 @@ export class PacificaCore extends PacificaApi {
     return { account, ...terms, ...query };
   }
 
-  /** For histories of all markets. The symbol is applied last: a page without it would pass for the end. */
+  /**
+   * For histories of all markets. The symbol is applied last: a page without it would pass for the end. The guard of the
+   * list operation cuts to the limit, after orders of other states are gone.
+   */
   protected async fetchPagesOfMarket<Method extends string>(
     method: Method,
     symbol: Str,
     since: Int,
-    limit: Int,
     params: Dict,
   ) {
     const market = this.marketOrNull(symbol);
     const records = await this.fetchPagesByCursor(method, undefined, since, undefined, params);
-    const wanted = this.limitOfCaller(params, limit);
-    return this.filterBySymbolSinceLimit(records, market?.symbol, since, wanted) as typeof records;
+    return this.filterBySymbol(records, market?.symbol) as typeof records;
   }
 
   /** The records of a page, each with the cursor of the next: a filter may leave any of them. */

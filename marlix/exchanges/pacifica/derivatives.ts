@@ -60,7 +60,7 @@ export class PacificaDerivatives extends PacificaPositions {
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchFundingHistory', params)) {
-      return this.fetchPagesOfMarket('fetchFundingHistory', symbol, since, limit, params);
+      return this.fetchPagesOfMarket('fetchFundingHistory', symbol, since, params);
     }
     const market = this.marketOrNull(symbol);
     const request = this.accountRequest('fetchFundingHistory', params, { limit });

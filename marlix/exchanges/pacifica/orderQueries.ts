@@ -35,7 +35,7 @@ export class PacificaOrderQueries extends PacificaOrders {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
     await this.loadMarkets();
     if (this.wantsPages('fetchOrders', params))
-      return this.fetchPagesOfMarket('fetchOrders', symbol, since, limit, params);
+      return this.fetchPagesOfMarket('fetchOrders', symbol, since, params);
     const market = this.marketOrNull(symbol);
     const response = await this.publicGetOrdersHistory(this.accountRequest('fetchOrders', params, { limit }));
     return this.parseOrders(this.addPaginationCursorToResult(response), market, since, limit);

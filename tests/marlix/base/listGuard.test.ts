@@ -89,6 +89,7 @@ test.each<[string, unknown[], Dict, number[]]>([
   ['fetchLedger', ['A', undefined, 2], { count: 6 }, [7, 9]],
   ['fetchLedger', ['A', 2, 2], { since: 2, count: 6 }, [3, 5]],
   ['fetchLedger', [undefined, undefined, 2], { count: 2 }, [8, 9]],
+  ['fetchLedger', ['A', undefined, undefined, { page: 2 }], { page: 2, count: 6 }, [5, 7, 9]],
   ['fetchLedger', [undefined, 1, 20, { until: 4 }], { since: 1, count: 6 }, [1, 2, 3, 4]],
   ['fetchClosedOrders', [undefined, undefined, 2], { count: 8 }, [7, 8]],
   ['fetchClosedOrders', [undefined, 1, 2, { till: 4 }], { since: 1, count: 8 }, [1, 2]],

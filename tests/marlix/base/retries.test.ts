@@ -42,7 +42,7 @@ class venue extends Exchange {
 
   /** Sends nothing of the params that all orders share. */
   override async createOrders(orders: any[]) {
-    return this.privatePostOrder(orders.map(({ symbol, params }) => ({ symbol, ...params })));
+    return this.privatePostOrder({ ops: orders.map(({ symbol, params }) => ['new', { symbol, ...params }]) });
   }
 
   override async cancelOrder(id: string, _symbol?: string, params: Dict = {}) {

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { probesOf } from '../registries.ts';
 import { placerOf } from './attempts.ts';
 import { cancelAllFaults, cancelFaults } from './cancels.ts';
+import { editFaults, editsByCancel } from './edits.ts';
 import { costFaults, proofFaults } from './orderProof.ts';
 import { orderFaults, takesMarketOrders } from './orderTerms.ts';
 
@@ -40,6 +41,13 @@ describe.each(probes)('%s', (_name, probe) => {
   test('never sends a cost as a quantity', async () => {
     expect(await costFaults(probe), 'createOrder must read `cost`, or refuse it').toEqual([]);
   });
+
+  test.runIf(editsByCancel(exchange))(
+    'checks the new order of an edit before it cancels the old one',
+    async () => {
+      expect(await editFaults(probe), 'checkNewOrder must build the request as createOrder does').toEqual([]);
+    },
+  );
 
   test('cancels by id only with an id', async () => {
     expect(await cancelFaults(probe)).toEqual([]);

@@ -269,6 +269,18 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
     },
     returns: [{ id: '2' }, { id: '1' }],
   },
+  'a limit counts the closed orders of joined pages, not those of other states': {
+    call: (exchange) => exchange.fetchClosedOrders(symbol, undefined, 1, { paginate: true, account: other }),
+    dialogue: {
+      [`GET /api/v1/orders/history?account=${other}&limit=100`]: {
+        data: [
+          { order_id: 2, symbol: 'BTC', order_status: 'cancelled', created_at: 2 },
+          { order_id: 1, symbol: 'BTC', order_status: 'filled', created_at: 1 },
+        ],
+      },
+    },
+    returns: [{ id: '1' }],
+  },
   'a withdrawal sends only its amount, and needs the word of success': {
     call: (exchange) => exchange.withdraw('USDC', 12.5, account),
     dialogue: { 'POST /api/v1/account/withdraw': { success: false } },

@@ -11,7 +11,7 @@ const ownEndMark = Symbol('own end');
 export interface ListCall {
   /** The end of the wanted range has reached a request that no adapter had read it for. */
   hasUnreadEnd: boolean;
-  /** How many records the caller wants; the operation may have got the length of a page in its place. */
+  /** How many records the caller wants, where he turns no pages himself; the operation may get the length of a page. */
   limit?: Int;
 }
 

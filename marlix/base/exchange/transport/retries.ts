@@ -60,8 +60,9 @@ export const harmlessParams = (): Dict => ({ [callMark]: false });
 /** The call that a request belongs to, `false` for none; orders that go out as a list have it in the first of them. */
 function markOf(params: any): MoneyCall | false | undefined {
   if (params?.[callMark] !== undefined) return params[callMark];
-  const lists = [params, ...Object.values(params ?? {})].filter(Array.isArray);
-  return lists.find(([first]) => first?.[callMark] !== undefined)?.[0][callMark];
+  const lists: any[][] = [params, ...Object.values(params ?? {})].filter(Array.isArray);
+  const firstOrders: any[] = lists.map((list) => list.flat().find(isPlain));
+  return firstOrders.find((order) => order?.[callMark] !== undefined)?.[callMark];
 }
 
 /** A call of an operation that moves money, or places or changes orders. */
