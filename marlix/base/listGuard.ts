@@ -78,7 +78,8 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const params = values[names.length] ?? {};
       if (name === 'fetchOHLCV') refuseMissingCandles(this, params.price);
       if (listCallOf(values) || !isPlain(params)) return operation.apply(this, values);
-      const terms: Dict = Object.fromEntries(names.map((word, place) => [word, values[place]]));
+      // Adapters would take a start of null for 1970.
+      const terms: Dict = Object.fromEntries(names.map((word, place) => [word, values[place] ?? undefined]));
       const { since, limit } = terms;
       const until = endOf(params);
       const { most, usual, least, picks } = ruleOf(this, name, isOfBase);

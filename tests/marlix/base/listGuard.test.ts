@@ -98,6 +98,7 @@ test.each<[string, unknown[], Dict, number[]]>([
   ['fetchTrades', ['A/B', undefined, 2, { until: 7 }], { count: 5 }, [6, 7]],
   ['fetchDeposits', [undefined, undefined, 9, { until: 7 }], { end: 7, count: 4 }, [4, 5, 6, 7]],
   ['fetchDeposits', [undefined, undefined, 1], { count: 2 }, [9]],
+  ['fetchDeposits', [null, null, 3], { count: 3 }, [7, 8, 9]],
   ['fetchTransfers', ['A', undefined, 1], { count: 3 }, [9]],
   ['fetchTransfers', ['A', undefined, 5], { count: 5 }, [5, 7, 9]],
 ])('%s%j', async (operation, values, request, expected) => {
