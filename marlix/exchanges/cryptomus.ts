@@ -332,7 +332,7 @@ export class cryptomus extends CryptomusApi {
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { market: market?.id, limit, ...params };
+    const request = { market: market?.id, limit: limit && Math.min(limit, PAGE_SIZE), ...params };
     const isOnePage = this.safeValue2(params, 'limit', 'offset') !== undefined;
     const records = await (isOnePage ? this.openOrdersPage(request) : this.allOpenOrders(request));
     const orders = this.parseOrders(records, market, since, limit);

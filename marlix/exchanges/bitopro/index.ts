@@ -62,6 +62,7 @@ export class bitopro extends BitoproApi {
       rateLimit: 100,
       pro: true,
       orderRules: { types: 'any' },
+      listPlaces: ['orderId', 'tradeId'],
       listRules,
       has: {
         ...spotOnly(),
@@ -447,9 +448,11 @@ export class bitopro extends BitoproApi {
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchMyTrades', symbol);
+    // Here the id of an order is no place in the list: the oldest trades of that order are picked out of a whole page.
+    const isPicked = this.valueIsDefined(since) && params.orderId && !params.tradeId;
     const response = await this.privateGetOrdersTradesPair({
       pair: market.id,
-      ...this.rangeOf(since, limit, params),
+      ...this.rangeOf(since, isPicked ? listRules.fetchMyTrades.most : limit, params),
     });
     return this.parseTrades(response.data, market, since, limit);
   }

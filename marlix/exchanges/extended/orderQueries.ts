@@ -1,7 +1,7 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import type { Dict, Int, Order, Str } from '../../base/records.ts';
 import { ExtendedOrders } from './orders.ts';
-import { clientIdListNames } from './tables.ts';
+import { clientIdListNames, MOST_RECORDS } from './tables.ts';
 
 const PAGE_SIZE = 100;
 
@@ -93,7 +93,7 @@ export class ExtendedOrderQueries extends ExtendedOrders {
     limit: Int,
     params: Dict,
   ): Promise<Order[]> {
-    const pageSize = limit === Infinity ? undefined : limit;
+    const pageSize = limit && limit < MOST_RECORDS ? limit : undefined;
     const orders = await this.fetchOrders(symbol, since, pageSize, params);
     const ended = this.filterBy(orders, 'status', status);
     return this.filterBySinceLimit(ended, since, this.limitOfCaller(params, limit));

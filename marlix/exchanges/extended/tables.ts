@@ -78,10 +78,12 @@ export const errorCodes = errorTable({
   BadRequest: '1600 1601 1602 1604 1605 1607 1608 1650 1700 1701 1703 1704',
 });
 
+export const MOST_RECORDS = 10000;
+
 /** All movements of money are one list, in pages of 50. */
 const movements = { most: 50, picks: 'code since until' };
-const ofAccount = { most: 10000, picks: 'since until' };
-const ofOneState = { most: Infinity, picks: 'kind' };
+const ofAccount = { most: MOST_RECORDS, picks: 'since until' };
+const ofOneState = { most: MOST_RECORDS, picks: 'kind' };
 /** They take no limit. */
 const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
 
@@ -90,10 +92,10 @@ export const listRules = {
   fetchClosedOrders: ofOneState,
   fetchDeposits: movements,
   fetchFundingHistory: ofAccount,
-  fetchFundingRateHistory: { most: 10000 },
+  fetchFundingRateHistory: { most: MOST_RECORDS },
   fetchLedger: movements,
   fetchMyTrades: ofAccount,
-  fetchOHLCV: { most: 10000 },
+  fetchOHLCV: { most: MOST_RECORDS },
   fetchOpenInterestHistory: { most: 300 },
   fetchOpenOrders: ofAnyLength,
   fetchOrders: ofAccount,

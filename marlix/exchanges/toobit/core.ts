@@ -39,6 +39,7 @@ export class ToobitCore extends ToobitApi {
       rateLimit: 20,
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId'] } },
+      listPlaces: ['orderId'],
       listRules,
       has: {
         ...supports(`

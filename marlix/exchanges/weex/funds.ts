@@ -31,7 +31,8 @@ export class WeexFunds extends WeexOrders {
       return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, params, PAGE_SIZE);
     }
     const currency = this.currencyOrNull(code);
-    return this.parseLedger(await this.fetchBills(currency, since, limit, params), currency, since, limit);
+    // Most pages have a fixed length. They are cut to the limit afterwards, but for those that callers turn to.
+    return this.parseLedger(await this.fetchBills(currency, since, limit, params), currency, since);
   }
 
   private async fetchBills(

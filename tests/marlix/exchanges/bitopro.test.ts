@@ -236,6 +236,24 @@ testAdapter(bitopro, credentials, markets, {
     },
     returns: [{ id: '6' }],
   },
+  'a caller who names the order to go on from gets a page of his own length': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/TWD', 5, 2, { orderId: '8' }),
+    dialogue: {
+      'GET /v3/orders/all/btc_twd?startTimestamp=5&limit=2&statusKind=DONE&orderId=8': {
+        data: [8, 7].map((createdTimestamp) => ({ id: String(createdTimestamp), createdTimestamp })),
+      },
+    },
+    returns: [{ id: '7' }, { id: '8' }],
+  },
+  'but the first trades of an order are picked out of a whole page': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/TWD', 5, 1, { orderId: '8' }),
+    dialogue: {
+      'GET /v3/orders/trades/btc_twd?startTimestamp=5&limit=1000&orderId=8': {
+        data: [7, 6].map((timestamp) => ({ tradeId: String(timestamp), timestamp })),
+      },
+    },
+    returns: [{ id: '6' }],
+  },
   'public trades count seconds, own ones milliseconds': {
     call: async (exchange) => [
       ...(await exchange.fetchTrades('BTC/TWD')),

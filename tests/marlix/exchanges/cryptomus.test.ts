@@ -107,13 +107,13 @@ testAdapter(cryptomus, credentials, markets, {
   'open orders are asked for until a page is not full; what is filled of them is their cost': {
     call: async (exchange) => {
       const orders = await exchange.fetchOpenOrders();
-      const page = await exchange.fetchOpenOrders(undefined, undefined, undefined, { offset: 7 });
+      const page = await exchange.fetchOpenOrders(undefined, undefined, 500, { offset: 7 });
       return [orders.length, orders[0], page.length];
     },
     dialogue: {
       'GET /v2/user-api/exchange/orders?limit=100': { result: openOrders.slice(0, 100) },
       'GET /v2/user-api/exchange/orders?limit=100&offset=100': { result: openOrders.slice(99) },
-      'GET /v2/user-api/exchange/orders?offset=7': { result: openOrders.slice(0, 100) },
+      'GET /v2/user-api/exchange/orders?limit=100&offset=7': { result: openOrders.slice(0, 100) },
     },
     returns: [120, { status: 'open', cost: 0, triggerPrice: undefined }, 100],
   },

@@ -327,6 +327,18 @@ testAdapter(extended, credentials, undefined, {
     },
     throws: new BadResponse(),
   },
+  'a page of past orders that the caller turns to is as long as he says, up to the longest': {
+    call: async (exchange) => [
+      ...(await exchange.fetchClosedOrders(undefined, undefined, 5, { cursor: 9 })),
+      ...(await exchange.fetchClosedOrders(undefined, undefined, 20000, { cursor: 4 })),
+    ],
+    dialogue: {
+      ...catalogue,
+      'GET /api/v1/user/orders/history?limit=5&cursor=9': { data: [{ id: 8, status: 'FILLED' }] },
+      'GET /api/v1/user/orders/history?cursor=4': { data: [{ id: 3, status: 'FILLED' }] },
+    },
+    returns: [{ id: '8' }, { id: '3' }],
+  },
   'pages go on past one that lacks the currency': {
     call: (exchange) => exchange.fetchTransfers('USDC', undefined, undefined, { paginate: true }),
     dialogue: {

@@ -227,6 +227,13 @@ testAdapter(toobit, credentials, markets, {
     },
     returns: [{ id: '2' }],
   },
+  'but not by a caller who names the order to go on from': {
+    call: (exchange) => exchange.fetchOpenOrders(spot, 2, 1, { orderId: '4' }),
+    dialogue: {
+      'GET /api/v1/spot/openOrders?symbol=BTCUSDT&limit=1&orderId=4&*': [{ orderId: '3', time: '3' }],
+    },
+    returns: [{ id: '3' }],
+  },
   'a withdrawal takes its tag from the parameters too': {
     call: (exchange) => exchange.withdraw('USDT', 5, 'UQabc', undefined, { tag: '77', network: 'TON' }),
     dialogue: { 'POST /api/v1/account/withdraw': { id: '9', status: 2 } },

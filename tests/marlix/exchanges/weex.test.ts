@@ -239,6 +239,11 @@ testAdapter(weex, credentials, markets, {
     },
     returns: [[{ id: '1', direction: 'out' }], [{ id: '3' }]],
   },
+  'a page of the ledger that the caller turns to comes whole': {
+    call: (exchange) => exchange.fetchLedger(undefined, undefined, 1, { type: 'funding', pageIndex: 2 }),
+    dialogue: { 'POST /api/v3/account/fundingBills': { items: [{ billId: 2 }, { billId: 3 }] } },
+    returns: [{ id: '2' }, { id: '3' }],
+  },
   'the message "success" is no error': {
     call: (exchange) => exchange.reduceMargin(swap, 5, { positionId: '7' }),
     dialogue: { 'POST /capi/v3/account/positionMargin': { code: '200', msg: 'success' } },
