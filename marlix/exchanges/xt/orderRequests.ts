@@ -13,7 +13,7 @@ const exitNames = {
 
 const watchedPrices = { last: 'LATEST_PRICE', mark: 'MARK_PRICE', index: 'INDEX_PRICE' };
 
-const ownTimeInForce = (given: Str): Str => (given?.toUpperCase() === 'PO' ? 'GTX' : given);
+const ownTimeInForce = (given: Str): Str => (String(given).toUpperCase() === 'PO' ? 'GTX' : given);
 
 /** Builds the requests for orders. */
 export class XtOrderRequests extends XtBalance {
