@@ -74,7 +74,8 @@ export class BinanceCore extends BinanceApi {
         fetchCanceledOrders: { most: 1000, picks: 'kind' },
         fetchClosedOrders: { most: 1000, picks: 'kind' },
         fetchConvertTradeHistory: { most: 1000, picks: 'code' },
-        fetchDeposits: { most: 1000 },
+        // Deposits and withdrawals come newest first, also from a start on.
+        fetchDeposits: { most: 1000, picks: 'since' },
         fetchFundingHistory: { most: 1000 },
         fetchFundingRateHistory: { most: 1000 },
         fetchLedger: { most: 1000, picks: 'code' },
@@ -88,7 +89,7 @@ export class BinanceCore extends BinanceApi {
         fetchSettlementHistory: { most: 100, picks: 'symbol' },
         fetchTrades: { most: 1000 },
         fetchTransfers: { most: 100, picks: 'code' },
-        fetchWithdrawals: { most: 1000 },
+        fetchWithdrawals: { most: 1000, picks: 'since' },
       },
       listPlaces: ['orderId', 'algoId', 'recordId', 'current'],
       moneyOperations: ['futuresTransfer', 'createGiftCode', 'redeemGiftCode'],

@@ -62,6 +62,16 @@ testAdapter(binance, credentials, markets, {
       )]: [],
     },
   },
+  'with a start, the oldest withdrawals from then on are picked out of a whole page': {
+    call: (exchange) => exchange.fetchWithdrawals('USDT', Date.UTC(2019, 8, 1), 1),
+    dialogue: {
+      'GET /sapi/v1/capital/withdraw/history?*&limit=1000&*': [
+        { id: 'new', coin: 'USDT', applyTime: '2019-10-12 11:12:02' },
+        { id: 'old', coin: 'USDT', applyTime: '2019-09-24 12:43:45' },
+      ],
+    },
+    returns: [{ id: 'old' }],
+  },
   'each balance is read as the account that was asked, whatever the margin mode of the options': {
     settings: { options: { defaultMarginMode: 'isolated' } },
     call: async (exchange) => [
@@ -164,7 +174,10 @@ testAdapter(binance, credentials, markets, {
       ...(await exchange.fetchWithdrawals('USD')),
     ],
     dialogue: {
-      [signed('GET /sapi/v1/capital/deposit/hisrec', 'coin=USDT&startTime=1000&endTime=7776001000')]: [
+      [signed(
+        'GET /sapi/v1/capital/deposit/hisrec',
+        'coin=USDT&startTime=1000&endTime=7776001000&limit=1000',
+      )]: [
         {
           coin: 'USDT',
           status: 1,
