@@ -33,7 +33,7 @@ export class HtxOrders extends HtxOrderRequests {
     const market = this.market(symbol);
     if (market.spot) return this.createSpotOrder(market, type, side, amount, price, params);
     const condition = this.conditionOf(params);
-    const request = this.createContractOrderRequest(symbol, type, side, amount, price, params);
+    const request = this.contractOrderRequest(symbol, type, side, amount, price, params);
     if (market.linear) {
       const { data } = condition
         ? await this.contractPrivatePostV5AlgoOrder(request)
@@ -43,16 +43,25 @@ export class HtxOrders extends HtxOrderRequests {
       );
       return { ...order, type, side, price, amount };
     }
-    if (request.offset === undefined) {
-      throw new ArgumentsRequired(
-        `${this.id} createOrder () requires an extra parameter params["offset"] to be set to "open" or "close" when placing orders in inverse markets`,
-      );
-    }
     const endpoints = inverseOrderEndpoints[market.future ? 'future' : 'swap'];
     const { data = {} } = await this[endpoints[condition ?? 'ordinary']](request);
     const ofCondition = { stopLoss: data.sl_order, takeProfit: data.tp_order };
     const order = this.parseOrder(this.safeDict(ofCondition, condition ?? '', data), market);
     return this.requireOrderId(order);
+  }
+
+  protected override async checkNewOrder(...order: Parameters<HtxOrders['createOrder']>) {
+    await this.loadMarkets();
+    if (this.market(order[0]).spot) await this.createSpotOrderRequest(...order);
+    else this.contractOrderRequest(...order);
+  }
+
+  private contractOrderRequest(...order: Parameters<HtxOrders['createOrder']>): Dict {
+    const request = this.createContractOrderRequest(...order);
+    if (this.market(order[0]).linear || request.offset !== undefined) return request;
+    throw new ArgumentsRequired(
+      `${this.id} createOrder () requires an extra parameter params["offset"] to be set to "open" or "close" when placing orders in inverse markets`,
+    );
   }
 
   private async createSpotOrder(

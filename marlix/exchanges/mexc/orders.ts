@@ -44,6 +44,16 @@ export class MexcOrders extends MexcOrderQueries {
       : this.createSwapOrder(market, type, side, amount, price, marginMode, query);
   }
 
+  protected override async checkNewOrder(
+    ...[symbol, type, side, amount, price, params]: Parameters<MexcOrders['createOrder']>
+  ) {
+    await this.loadMarkets();
+    const market = this.market(symbol);
+    const [marginMode, query] = this.handleMarginModeAndParams('createOrder', params);
+    const requestOf = market.spot ? 'createSpotOrderRequest' : 'createSwapOrderRequest';
+    this[requestOf](market, type, side, amount, price, marginMode, query);
+  }
+
   override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {
     return this.createSpotOrderWithCost(symbol, 'buy', cost, params);
   }
@@ -136,6 +146,29 @@ export class MexcOrders extends MexcOrderQueries {
     marginMode?: Str,
     params: Dict = {},
   ): Promise<Order> {
+    const request = this.createSwapOrderRequest(market, type, side, amount, price, marginMode, params);
+    const response = request.triggerPrice
+      ? await this.contractPrivatePostPlanorderPlace(request)
+      : await this.contractPrivatePostOrderCreate(request);
+    const order = {
+      id: this.safeString(response.data, 'orderId') ?? this.safeString(response, 'data'),
+      clientOrderId: request.externalOid,
+      timestamp: this.safeInteger(response.data, 'ts'),
+      symbol: market.symbol,
+      info: response,
+    };
+    return this.requireOrderId(this.safeOrder(order, market));
+  }
+
+  private createSwapOrderRequest(
+    market: Market,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    marginMode?: Str,
+    params: Dict = {},
+  ): Dict {
     const { symbol } = market;
     const [typeCode, afterType] = this.contractTypeAndParams(type, params);
     const isMarket = typeCode >= MARKET;
@@ -156,18 +189,7 @@ export class MexcOrders extends MexcOrderQueries {
     const waitingType = isMarket ? MARKET : typeCode;
     const [trigger, afterTrigger] = this.triggerAndParams(symbol, waitingType, side, afterType);
     const unread = this.omit(afterTrigger, 'reduceOnly', 'hedged', 'clientOrderId', 'externalOid');
-    const query = this.refuseUnreadParameters('createOrder', unread);
-    const response = trigger
-      ? await this.contractPrivatePostPlanorderPlace({ ...request, ...trigger, ...query })
-      : await this.contractPrivatePostOrderCreate({ ...request, ...query });
-    const order = {
-      id: this.safeString(response.data, 'orderId') ?? this.safeString(response, 'data'),
-      clientOrderId: externalOid,
-      timestamp: this.safeInteger(response.data, 'ts'),
-      symbol,
-      info: response,
-    };
-    return this.requireOrderId(this.safeOrder(order, market));
+    return { ...request, ...trigger, ...this.refuseUnreadParameters('createOrder', unread) };
   }
 
   private openTypeOf(marginMode: Str, params: Dict): number {

@@ -42,6 +42,12 @@ export class WeexOrders extends WeexOrderRequests {
       : this.createSpotOrder(symbol, type, side, amount, price, params);
   }
 
+  protected override async checkNewOrder(...order: Parameters<WeexOrders['createOrder']>) {
+    await this.loadMarkets();
+    if (this.market(order[0]).contract) this.createContractOrderRequest(...order);
+    else this.createSpotOrderRequest(...order);
+  }
+
   async createSpotOrder(
     symbol: string,
     type: OrderType,

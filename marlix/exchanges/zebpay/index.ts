@@ -412,6 +412,14 @@ export class zebpay extends ZebpayApi {
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market));
   }
 
+  protected override async checkNewOrder(
+    ...[symbol, type, , amount, price, params]: Parameters<zebpay['createOrder']>
+  ) {
+    await this.loadMarkets();
+    if (this.market(symbol).spot) this.orderRequest(symbol, type, amount, {}, price, params);
+    else this.swapOrderRequest(symbol, type, amount, price, params);
+  }
+
   /** The request for a spot order, and the parameters that are left. */
   orderRequest(
     symbol: string,

@@ -4,6 +4,9 @@ import { unwrapped } from '../../../marlix/base/wrapping.ts';
 import type { Probe } from '../probe.ts';
 import { attemptOf, isSent } from './attempts.ts';
 
+/** What adapters call the methods that build the request of an order and send nothing. */
+const builders = ['createOrderRequest', 'createSpotOrderRequest', 'orderRequest'];
+
 /** Whether an edit is the base's: a cancel and a new order. */
 export const editsByCancel = ({ editOrder }: Dict): boolean =>
   unwrapped(editOrder) === (Exchange.prototype as Dict).editOrder;
@@ -24,7 +27,7 @@ export async function editFaults(probe: Probe): Promise<string[]> {
       const order = await attempt('createOrder');
       const { refusal } = await attempt('checkNewOrder');
       if (isSent(order) && refusal) faults.push(`refuses a ${type} order for ${symbol}: ${refusal}`);
-      if (isSent(order) || refusal || !('createOrderRequest' in probe.exchange)) continue;
+      if (isSent(order) || refusal || !builders.some((name) => name in probe.exchange)) continue;
       faults.push(`cancels for a ${type} order for ${symbol}: ${order.refusal}`);
     }
   }
