@@ -76,8 +76,8 @@ export class BinanceFunds extends BinanceOrders {
       const request = { transactionType, beginTime: since, endTime: until };
       records = this.safeList(await this.sapiGetFiatOrders({ ...request, ...query }), 'data');
     } else {
-      // Without a start, the exchange would count it from now.
-      const startTime = since ?? (until ? until - LONGEST_HISTORY_MS : undefined);
+      // Without a start, the exchange would count it from now. The range must be shorter than the longest one.
+      const startTime = since ?? (until ? until - LONGEST_HISTORY_MS + 1 : undefined);
       const endTime = since === undefined ? until : Math.min(since + LONGEST_HISTORY_MS, until ?? Infinity);
       records = await this[endpoint]({ coin: currency?.id, startTime, endTime, limit, ...query });
     }

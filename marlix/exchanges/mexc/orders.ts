@@ -147,9 +147,10 @@ export class MexcOrders extends MexcOrderQueries {
     params: Dict = {},
   ): Promise<Order> {
     const request = this.createSwapOrderRequest(market, type, side, amount, price, marginMode, params);
-    const response = request.triggerPrice
-      ? await this.contractPrivatePostPlanorderPlace(request)
-      : await this.contractPrivatePostOrderCreate(request);
+    const response =
+      request.triggerPrice === undefined
+        ? await this.contractPrivatePostOrderCreate(request)
+        : await this.contractPrivatePostPlanorderPlace(request);
     const order = {
       id: this.safeString(response.data, 'orderId') ?? this.safeString(response, 'data'),
       clientOrderId: request.externalOid,

@@ -58,7 +58,7 @@ testAdapter(binance, credentials, markets, {
       [signed('GET /sapi/v1/convert/tradeFlow', 'startTime=1497408000000&endTime=1500000000000')]: {},
       [signed(
         'GET /sapi/v1/capital/deposit/hisrec',
-        'coin=USDT&startTime=1492224000000&endTime=1500000000000',
+        'coin=USDT&startTime=1492224000001&endTime=1500000000000',
       )]: [],
     },
   },
