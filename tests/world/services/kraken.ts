@@ -1,6 +1,6 @@
 import { createHash, createHmac } from 'node:crypto';
 import { type ExchangeService, Refusal } from '../service.ts';
-import { balancesOf, pairsOf } from '../state.ts';
+import { balancesOf, type Credentials, pairsOf } from '../state.ts';
 
 /** The exchange refuses with status 200 too. */
 const refusal = (text: string) => new Refusal(200, { error: [text] });
@@ -10,12 +10,14 @@ const oldIds: Record<string, string> = { BTC: 'XXBT', ETH: 'XETH', EUR: 'ZEUR', 
 const idOf = (asset: string) => oldIds[asset] ?? asset;
 const altnameOf = (asset: string) => (asset === 'BTC' ? 'XBT' : asset);
 
-const lastNonces = new Map<string, number>();
+/** Of each account: in other worlds its key has nonces of its own. */
+const lastNonces = new WeakMap<Credentials, number>();
 
 export const kraken: ExchangeService = {
   credentials: { key: 'kraken-key', secret: Buffer.from('kraken-secret').toString('base64') },
   refusal: refusal('EAPI:Invalid key'),
-  isSignedBy({ key, secret }, { path, headers, body, fields }) {
+  isSignedBy(account, { path, headers, body, fields }) {
+    const { key, secret } = account;
     if (headers['api-key'] !== key) return false;
     const digest = createHash('sha256')
       .update(fields.nonce + body)
@@ -23,8 +25,8 @@ export const kraken: ExchangeService = {
     const signature = createHmac('sha512', Buffer.from(secret, 'base64')).update(path).update(digest);
     if (headers['api-sign'] !== signature.digest('base64')) throw refusal('EAPI:Invalid key');
     const nonce = Number(fields.nonce);
-    if (!(nonce > (lastNonces.get(key) ?? 0))) throw refusal('EAPI:Invalid nonce');
-    lastNonces.set(key, nonce);
+    if (!(nonce > (lastNonces.get(account) ?? 0))) throw refusal('EAPI:Invalid nonce');
+    lastNonces.set(account, nonce);
     return true;
   },
 
