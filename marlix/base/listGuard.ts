@@ -84,25 +84,32 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const until = endOf(params);
       const { most, usual, least, picks } = ruleOf(this, name, isOfBase);
       const isOnePage = isGiven(limit) && namesPlace(this, params);
-      const call: ListCall = { hasUnreadEnd: false, limit: isOnePage ? undefined : limit };
-      const isPicked = picks.some(
-        (word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]),
-      );
-      if (!isOnePage && (isPicked || (name === 'fetchOpenOrders' && !isGiven(limit)))) {
-        terms.limit = most ?? (Math.max(usual, limit ?? 0) || undefined);
-      } else if (isGiven(limit)) {
-        terms.limit = Math.min(Math.max(limit, least), most ?? Infinity);
-      }
+      const askOnce = async (hasNoHistory?: boolean) => {
+        const call: ListCall = { hasUnreadEnd: false, limit: isOnePage ? undefined : limit, hasNoHistory };
+        const isPicked = picks.some(
+          (word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]),
+        );
+        if (!isOnePage && (isPicked || (name === 'fetchOpenOrders' && !isGiven(limit)))) {
+          terms.limit = most ?? (Math.max(usual, limit ?? 0) || undefined);
+        } else if (isGiven(limit)) {
+          terms.limit = Math.min(Math.max(limit, least), most ?? Infinity);
+        }
 
-      const answer = await operation.apply(this, [...Object.values(terms), asListCall(params, call)]);
-      if (!Array.isArray(answer)) return answer;
-      const timeKey = timeKeyOf(name);
-      const isUntilOurs = until !== undefined && (call.hasUnreadEnd || picks.includes('until'));
-      const records = isUntilOurs ? answer.filter((record) => !(prop(record, timeKey) > until)) : answer;
-      // An exchange that was told the start may count by another time.
-      return picks.includes('since')
-        ? this.filterBySinceLimit(records, since, call.limit, timeKey)
-        : this.filterByLimit(records, call.limit, timeKey, isGiven(since));
+        const answer = await operation.apply(this, [...Object.values(terms), asListCall(params, call)]);
+        if (!Array.isArray(answer)) return answer;
+        const timeKey = timeKeyOf(name);
+        const isUntilOurs = until !== undefined && (call.hasUnreadEnd || picks.includes('until'));
+        const records = isUntilOurs ? answer.filter((record) => !(prop(record, timeKey) > until)) : answer;
+        // An exchange that was told the start may count by another time.
+        return picks.includes('since')
+          ? this.filterBySinceLimit(records, since, call.limit, timeKey)
+          : this.filterByLimit(records, call.limit, timeKey, isGiven(since));
+      };
+      const [subject] = Object.values(terms);
+      const isWhole = !isOnePage && isGiven(since) && this.wantsPages(name, params);
+      if (!isWhole || !this.hasHistory(name, subject, params)) return askOnce();
+      const call: ListCall = { hasUnreadEnd: false, limit, otherwise: () => askOnce(true) };
+      return this.fetchPaginatedCallDynamic(name, subject, since, limit, asListCall(params, call));
     });
   }
 }

@@ -26,15 +26,15 @@ export class BackpackCore extends BackpackApi {
       rateLimit: 50,
       pro: true,
       listRules: {
-        fetchDeposits: { most: 1000, picks: 'code since' },
+        fetchDeposits: { most: 1000, picks: 'code since', days: Infinity },
         fetchFundingHistory: { most: 1000, picks: 'since until' },
-        fetchFundingRateHistory: { most: 10000, picks: 'since until' },
-        fetchMyTrades: { most: 1000 },
+        fetchFundingRateHistory: { most: 10000, picks: 'since until', turns: { offset: 'offset' } },
+        fetchMyTrades: { most: 1000, days: Infinity },
         // It takes no limit.
         fetchOpenOrders: { most: Infinity, picks: 'until' },
-        fetchOrders: { most: 1000, picks: 'since until' },
+        fetchOrders: { most: 1000, picks: 'since until', turns: { offset: 'offset' } },
         fetchTrades: { most: 1000, picks: 'since until' },
-        fetchWithdrawals: { most: 1000, picks: 'code since' },
+        fetchWithdrawals: { most: 1000, picks: 'code since', days: Infinity },
       },
       has: {
         ...supports(`

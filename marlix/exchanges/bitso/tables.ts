@@ -76,13 +76,15 @@ export const options = {
 
 const MOST_RECORDS = 100;
 
-/** Histories are paged by a `marker`, and know neither times nor currencies. */
+const behind = (id: string) => ({ cursor: 'marker', from: id });
+
+/** Histories are paged by a `marker`, the id of a record, and know neither times nor currencies. */
 export const listRules = {
-  fetchDeposits: { most: MOST_RECORDS, picks: 'code since until' },
-  fetchLedger: { most: MOST_RECORDS, picks: 'code since until' },
+  fetchDeposits: { most: MOST_RECORDS, picks: 'code since until', turns: behind('fid') },
+  fetchLedger: { most: MOST_RECORDS, picks: 'code since until', turns: behind('eid') },
   fetchMyTrades: { most: MOST_RECORDS, picks: 'since until' },
   fetchOpenOrders: { most: 500, picks: 'since until' },
-  fetchTrades: { most: MOST_RECORDS, picks: 'since until' },
+  fetchTrades: { most: MOST_RECORDS, picks: 'since until', turns: behind('tid') },
 };
 
 export const features = spotOnlyFeatures({

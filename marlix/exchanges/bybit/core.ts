@@ -27,18 +27,18 @@ const harmlessCode = '30084';
 /** Of a span of time the exchange gives the newest records. Some lists have no fields for times. */
 const listRules = {
   fetchBorrowInterest: { most: 50, picks: 'since' },
-  fetchCanceledAndClosedOrders: { most: 50, picks: 'since' },
-  fetchCanceledOrders: { most: 50, picks: 'since' },
-  fetchClosedOrders: { most: 50, picks: 'since' },
+  fetchCanceledAndClosedOrders: { most: 50, picks: 'since', days: 7 },
+  fetchCanceledOrders: { most: 50, picks: 'since', days: 7 },
+  fetchClosedOrders: { most: 50, picks: 'since', days: 7 },
   fetchConvertTradeHistory: { most: 100, picks: 'code since until' },
-  fetchDeposits: { most: 50, picks: 'since' },
+  fetchDeposits: { most: 50, picks: 'since', days: 29, unit: 1000 },
   fetchFundingHistory: { most: 100, picks: 'since' },
   fetchFundingRateHistory: { most: 200 },
-  fetchLedger: { most: 50, picks: 'since' },
+  fetchLedger: { most: 50, picks: 'since', days: 7 },
   fetchLongShortRatioHistory: { most: 500 },
   fetchMyLiquidations: { most: 100, picks: 'since' },
   fetchMySettlementHistory: { most: 50, picks: 'since' },
-  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchMyTrades: { most: 100, picks: 'since', days: 7 },
   fetchOHLCV: { most: 1000 },
   fetchOpenInterestHistory: { most: 200, picks: 'since' },
   fetchOpenOrders: { most: 50, picks: 'since until' },
@@ -48,7 +48,7 @@ const listRules = {
   fetchSettlementHistory: { most: 200, picks: 'since until' },
   fetchTrades: { most: 1000, picks: 'since until' },
   fetchTransfers: { most: 50, picks: 'since' },
-  fetchWithdrawals: { most: 50, picks: 'since' },
+  fetchWithdrawals: { most: 50, picks: 'since', days: 29 },
 };
 
 /** First link: description, signing and errors. */

@@ -12,10 +12,10 @@ import { errorCodes } from './errors.ts';
 export const optionName = /^([^/-]+)(\/[^-]+)?-(\w+)-([^-]+)-([CP])$/;
 
 /** These lists know no times. */
-const timeless = { most: 1000, picks: 'since until' };
+const timeless = { most: 1000, picks: 'since until', turns: { offset: 'offset' } };
 const listRules = {
-  fetchTrades: { most: 1000 },
-  fetchMyTrades: { most: 1000 },
+  fetchTrades: { most: 1000, days: Infinity },
+  fetchMyTrades: { most: 1000, days: Infinity },
   fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchClosedOrders: timeless,
   fetchDeposits: timeless,

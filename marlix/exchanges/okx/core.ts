@@ -17,19 +17,42 @@ export class OkxApi extends Exchange {}
 /** BTC-USD-250328-60000-C, or BTC/USD:BTC-250328-60000-C */
 const optionName = /^([^/-]+)[/-][^:-]+(?::[^-]+)?-(\d{6})-([^-]+)-([CP])$/;
 
+/** Pages go on behind a record. */
+const byId = (from: string) => ({ cursor: 'after', from });
+const ofArchive = (method: string) => ({ days: Infinity, turns: byId('ordId'), using: { method } });
+
 /** With a start, too, the exchange gives the newest records. */
 const listRules = {
   fetchOpenOrders: { most: 100, picks: 'since until' },
-  fetchClosedOrders: { most: 100, picks: 'since until' },
-  fetchCanceledOrders: { most: 100, picks: 'since until' },
-  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchClosedOrders: { most: 100, picks: 'since until', ...ofArchive('privateGetTradeOrdersHistoryArchive') },
+  fetchCanceledOrders: {
+    most: 100,
+    picks: 'since until',
+    ...ofArchive('privateGetTradeOrdersHistoryArchive'),
+  },
+  fetchMyTrades: { most: 100, picks: 'since', days: 90, turns: byId('billId') },
   fetchOrderTrades: { most: 100, picks: 'since' },
-  fetchTrades: { most: 500, picks: 'since until' },
-  fetchFundingRateHistory: { most: 400, picks: 'since' },
+  fetchTrades: {
+    most: 500,
+    picks: 'since until',
+    days: Infinity,
+    endsOnly: true,
+    page: 100,
+    turns: byId('tradeId'),
+    // Only the history can be read from an end on, and only by time.
+    using: { method: 'publicGetMarketHistoryTrades', type: '2' },
+  },
+  fetchFundingRateHistory: { most: 400, picks: 'since', days: Infinity },
   fetchFundingHistory: { most: 100, picks: 'since' },
-  fetchLedger: { most: 100, picks: 'since' },
-  fetchDeposits: { most: 100, picks: 'since' },
-  fetchWithdrawals: { most: 100, picks: 'since' },
+  fetchLedger: {
+    most: 100,
+    picks: 'since',
+    days: Infinity,
+    turns: byId('billId'),
+    using: { method: 'privateGetAccountBillsArchive' },
+  },
+  fetchDeposits: { most: 100, picks: 'since', days: Infinity },
+  fetchWithdrawals: { most: 100, picks: 'since', days: Infinity },
   fetchTransfers: { most: 100, picks: 'since' },
   fetchPositionsHistory: { most: 100, picks: 'symbols since until' },
   fetchMarginAdjustmentHistory: { most: 100, picks: 'since' },

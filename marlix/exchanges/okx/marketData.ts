@@ -130,7 +130,9 @@ export class OkxMarketData extends OkxMarkets {
     );
     const isHistory = method === 'publicGetMarketHistoryTrades';
     const count = isHistory && limit !== undefined ? Math.min(limit, MOST_OLD_TRADES) : limit;
-    const request = { instId: market.id, limit: market.option ? undefined : count, ...query };
+    const terms = { instId: market.id, limit: market.option ? undefined : count };
+    const [range, rest] = query.type === '2' ? this.handleUntilOption('after', terms, query) : [terms, query];
+    const request = { ...range, ...rest };
     const response = market.option
       ? await this.publicGetPublicOptionTrades(request)
       : isHistory

@@ -107,7 +107,7 @@ test('the incremental engine asks a failed page again and ends when pages repeat
   archive.calls = [];
   archive.failures = {};
   const sameForEver = await archive.fetchPaginatedCallIncremental('fetchMyTrades', 'X', 0, 9, {}, 'ignored');
-  expect(times(sameForEver)).toEqual([2, 1]);
+  expect(times(sameForEver)).toEqual([1, 2]);
   expect(archive.calls).toHaveLength(2);
 });
 

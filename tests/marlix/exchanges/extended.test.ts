@@ -264,7 +264,7 @@ testAdapter(extended, credentials, undefined, {
         data: [{ m: 'BTC-USD', T: 8, f: '0.2' }],
       },
     },
-    returns: [{ timestamp: 9 }, { timestamp: 8 }],
+    returns: [{ timestamp: 8 }, { timestamp: 9 }],
   },
   'a cancel by ids cannot be widened to all orders': {
     call: (exchange) => exchange.cancelOrders([], undefined, { client_id: 'c1', cancelAll: true }),

@@ -25,8 +25,23 @@ export const timeKeyOf = (method: string): Key => (method.endsWith('OHLCV') ? 0 
 const takesTimeframe = (method: string) =>
   /OHLCV$|^fetchOpenInterestHistory$|^fetchLongShortRatioHistory$/.test(method);
 
+/** How the pages of a list are turned: by one of these fields. */
+export interface Turning {
+  /** It takes the number of the records before the page. */
+  offset?: string;
+  /** It takes the number of the page. */
+  page?: string;
+  /** The number of the first page, if it is not 1. */
+  first?: number;
+  /** It takes what the last page tells under the name `from`: beside its records, or else in the last of them. */
+  cursor?: string;
+  from?: string;
+  /** Pages lead from the start on to newer records. Else they lead back from the newest. */
+  isOnward?: boolean;
+}
+
 /** What an exchange leaves to us when it gives a list. */
-interface ListRule {
+export interface ListRule {
   /** The largest page, of any kind of market; `Infinity` where the list always comes whole. */
   most?: number;
   /** Where nobody knows that: the page that comes without a limit. Longer ones may be asked for. */
@@ -38,6 +53,28 @@ interface ListRule {
    * kinds always stand among the wanted ones.
    */
   picks?: string;
+  /**
+   * Where both ends of a range can be chosen: the longest one of a single request, in days. By such ranges a whole
+   * history is read, whichever end of them the exchange gives first.
+   */
+  days?: number;
+  /** The page of such a request, if it is shorter than `most`. */
+  page?: number;
+  /** The exchange knows only the end of a range, and gives the newest records before it. */
+  endsOnly?: boolean;
+  /**
+   * The exchange chooses by another time than that of the record, such as that of an order's last change. The parser is
+   * to cut at `startOfCaller` then.
+   */
+  ofChanges?: boolean;
+  /** What a request for a part of a history needs beside its range, such as the name of an archive. */
+  using?: Dict;
+  /** An earlier start than so many days ago is refused, or useless. */
+  kept?: number;
+  /** Where the exchange does not count times in milliseconds: its own unit. */
+  unit?: number;
+  /** Without `days`, a whole history is read by turning its pages; else, only a moment that holds more than a page. */
+  turns?: Turning;
 }
 
 /** Asks for single pages of a history, and puts pages together. */

@@ -2,13 +2,14 @@ import { ArgumentsRequired, BadRequest } from '../../errors.ts';
 import type { Dict, Int, Str } from '../../records.ts';
 import type { Key } from '../../support/readers.ts';
 import { listCallOf } from '../transport/listCalls.ts';
-import { PagesLink, timeKeyOf, type ListOf } from './pages.ts';
+import { HistoriesLink } from './histories.ts';
+import { timeKeyOf, type ListOf } from './pages.ts';
 
 /** No exchange has older records. */
 const EARLIEST = 1241440531000;
 
 /** Fetches long histories by asking one of the exchange's own list operations page after page. */
-export class PaginationLink extends PagesLink {
+export class PaginationLink extends HistoriesLink {
   /** Moves by the time of the records, backward from the newest or forward from `since`. */
   async fetchPaginatedCallDynamic<Method extends string>(
     method: Method,
@@ -19,6 +20,8 @@ export class PaginationLink extends PagesLink {
     maxEntriesPerRequest?: Int,
     removeRepeated = true,
   ): Promise<ListOf<Method>> {
+    const history = await this.readHistory(method, symbol, since, limit, params);
+    if (history) return history as ListOf<Method>;
     const [direction, afterDirection] = this.handleOptionAndParams(
       params,
       method,
@@ -113,6 +116,8 @@ export class PaginationLink extends PagesLink {
     cursorIncrement?: Int,
     maxEntriesPerRequest?: Int,
   ): Promise<ListOf<Method>> {
+    const history = await this.readHistory(method, symbol, since, limit, params);
+    if (history) return history as ListOf<Method>;
     const paging = this.pagingOf(method, params, maxEntriesPerRequest);
     const { query, timeframe, pageSize } = paging;
     let cursor: string | number | undefined;
@@ -136,7 +141,7 @@ export class PaginationLink extends PagesLink {
       () => ` cursor ${cursor ?? ''}`,
     );
     return this.cutPages(
-      this.sortCursorPaginatedResult(records),
+      this.sortJoinedPages(records, method, since),
       since,
       limit,
       timeKeyOf(method),
@@ -182,12 +187,19 @@ export class PaginationLink extends PagesLink {
       },
     );
     return this.cutPages(
-      this.sortCursorPaginatedResult(records),
+      this.sortJoinedPages(records, method, since),
       since,
       limit,
       timeKeyOf(method),
       params,
     ) as ListOf<Method>;
+  }
+
+  /** A history from a start on begins with the oldest record, any other with the newest. */
+  private sortJoinedPages(records: any[], method: string, since: Int): any[] {
+    return since === undefined
+      ? this.sortCursorPaginatedResult(records)
+      : this.sortBy(records, timeKeyOf(method));
   }
 
   /** The guard of the list operation cuts to the limit, after the adapter has picked what was asked for. */

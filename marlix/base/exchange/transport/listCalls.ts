@@ -13,6 +13,14 @@ export interface ListCall {
   hasUnreadEnd: boolean;
   /** How many records the caller wants, where he turns no pages himself; the operation may get the length of a page. */
   limit?: Int;
+  /** How the list is read where the exchange has no way to its whole history. */
+  otherwise?: () => Promise<any[]>;
+  /** There is none, as has shown. */
+  hasNoHistory?: boolean;
+  /** Where the call is for one range of a longer one, the start of that. */
+  since?: Int;
+  /** What the exchange has answered, where whoever called has to know how full the page was. */
+  answers?: any[];
 }
 
 /** The call that one of these arguments belongs to. */
@@ -24,6 +32,11 @@ export const asListCall = (params: Dict, call = listCallOf([params]) ?? { hasUnr
   ...params,
   [callMark]: call,
 });
+
+/** Hands the answer to whoever reads a history page by page. */
+export function noteAnswer(request: Dict, answer: unknown): void {
+  listCallOf([request])?.answers?.push(answer);
+}
 
 /** Has the request keep the field, which is also one of our own names for the end of the wanted range. */
 export function keepOwnEnd(request: Dict, field: string): void {

@@ -22,7 +22,7 @@ import {
   sleep,
   urlencode,
 } from '../../support/index.ts';
-import { withoutUnreadEnd } from './listCalls.ts';
+import { noteAnswer, withoutUnreadEnd } from './listCalls.ts';
 import { harmlessParams, type Passage } from './retries.ts';
 import { TurnsLink } from './turns.ts';
 import type { Params } from '../setup/settings.ts';
@@ -100,7 +100,7 @@ export class RequestsLink extends TurnsLink {
     // Every attempt signs the same object: an order id that signing adds to it stays the same in a repetition.
     const request = Array.isArray(rest)
       ? [...rest]
-      : withoutUnreadEnd(this.omit(rest, 'paginate', 'defaultPaginate'));
+      : withoutUnreadEnd(this.omit(rest, 'paginate', 'defaultPaginate', 'paginationCalls'));
     for (let attempt = 1; ; attempt++) {
       try {
         this.setLastRestRequestTimestamp();
@@ -108,6 +108,7 @@ export class RequestsLink extends TurnsLink {
         this.setLastRequest(signed);
         const response = await this.fetch(signed.url, signed.method, signed.headers, signed.body);
         if (mayMoveMoney()) this.refuseWebPage(response, `${signed.method ?? 'GET'} ${signed.url}`);
+        noteAnswer(params, response);
         return response;
       } catch (error) {
         this.redactError(error);

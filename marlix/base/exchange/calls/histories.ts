@@ -1,0 +1,99 @@
+import { BadRequest } from '../../errors.ts';
+import type { Dict, Int, Str } from '../../records.ts';
+import { prop } from '../../support/readers.ts';
+import { asListCall, endOf, listCallOf, type ListCall } from '../transport/listCalls.ts';
+import { HistoryReader, textOf } from './historyReader.ts';
+import { PagesLink, timeKeyOf, type ListRule } from './pages.ts';
+
+const MINUTE = 60_000;
+const DAY = 1440 * MINUTE;
+
+/** These may still change, and so are told apart by their ids. */
+const isOfLivingRecords = /Order|Deposit|Withdraw|Transaction|Transfer/;
+
+/** Reads whole histories from a start on. */
+export class HistoriesLink extends PagesLink {
+  /** What is known of a list. Adapters replace it where that depends on the market or the account. */
+  historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    return this.listRules[method] ?? {};
+  }
+
+  /** Whether the exchange has a way to read the list from a start to its end. */
+  hasHistory(method: string, symbol: Str, params: Dict): boolean {
+    const { days, turns } = this.historyRuleOf(method, symbol, params);
+    return days !== undefined || turns !== undefined;
+  }
+
+  /** For lists that the exchange chooses by another time than that of the record: the start that their parser cuts at. */
+  protected startOfCaller(params: Dict, since: Int): Int {
+    return listCallOf([params])?.since ?? since;
+  }
+
+  /**
+   * All records from `since` to `until` or now, the oldest first. Nothing where the exchange has no way to read them
+   * all, or ignores which ones it is asked for.
+   */
+  protected async readHistory(
+    method: string,
+    symbol: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ): Promise<any[] | undefined> {
+    const { hasNoHistory, otherwise } = listCallOf([params]) ?? {};
+    if (since === undefined || since === null || hasNoHistory) return undefined;
+    if (!this.hasHistory(method, symbol, params)) return undefined;
+    const now = this.milliseconds();
+    const until = Math.min(endOf(params) ?? now, now);
+    const timeKey = timeKeyOf(method);
+    // Where lists are joined, `limit` is the length of a page.
+    const wanted = this.limitOfCaller(params, limit);
+    const reader = new HistoryReader({
+      ...this.pagesOfHistory(method, symbol, since, params),
+      until,
+      limit: wanted,
+      timeOf: (record) => Number(prop(record, timeKey)) || 0,
+      keyOf: (record) =>
+        isOfLivingRecords.test(method) && record.id ? `${record.type} ${record.id}` : textOf(record),
+      fail: (reason) => new BadRequest(`${this.id} ${method}() ${reason}`),
+    });
+    const found = await reader.read();
+    if (found === undefined) return otherwise?.();
+    const records = this.sortBy(found, timeKey).filter((record) => prop(record, timeKey) <= until);
+    return this.filterBySinceLimit(records, since, wanted, timeKey);
+  }
+
+  /** What the rules of the list tell the reader, and how it gets a page. */
+  private pagesOfHistory(method: string, symbol: Str, since: number, params: Dict) {
+    const rule = this.historyRuleOf(method, symbol, params);
+    const others = this.omit(params, 'until', 'till', 'untill', 'paginationDirection', 'removeRepeated');
+    const { calls, retries, pageSize, timeframe, query } = this.pagingOf(method, others, rule.page);
+    const now = this.milliseconds();
+    const askOnce = async (from: Int, to: number, place: Dict) => {
+      // Some exchanges refuse an end that is still to come, or that stands alone.
+      const until = from === undefined && to >= now ? undefined : Math.min(to, now);
+      const call: ListCall = { hasUnreadEnd: false, since, answers: [] };
+      const range = asListCall({ ...rule.using, ...query, until, ...place }, call);
+      const records = await this.fetchPage(method, symbol, timeframe, from, pageSize, range);
+      return { records, answers: call.answers!, ignoresEnd: call.hasUnreadEnd };
+    };
+    return {
+      rule,
+      calls,
+      pageSize,
+      since: Math.max(since, now - (rule.kept ?? Infinity) * DAY + MINUTE),
+      ask: (from: Int, to: number, place: Dict) => this.askAgain(retries, () => askOnce(from, to, place)),
+    };
+  }
+
+  /** What still fails after so many repetitions is raised. */
+  private async askAgain<Answer>(retries: number, ask: () => Promise<Answer>): Promise<Answer> {
+    for (let failures = 1; ; failures++) {
+      try {
+        return await ask();
+      } catch (error) {
+        if (failures > retries) throw error;
+      }
+    }
+  }
+}

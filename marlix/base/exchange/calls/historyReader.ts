@@ -1,0 +1,233 @@
+import type { Dict, Int } from '../../records.ts';
+import { isDictionary } from '../../support/index.ts';
+import { prop } from '../../support/readers.ts';
+import type { ListRule, Turning } from './pages.ts';
+
+const DAY = 86_400_000;
+
+/** How full a page is to be: where records lie closer together than before, it would else overflow. */
+const FILLING = 0.7;
+
+/** By so much a range grows or shrinks at once, where nothing better is known. */
+const STEP = 10;
+
+/** What a request for a page has given. */
+interface Page {
+  records: any[];
+  /** What they were read from. */
+  answers: unknown[];
+  ignoresEnd: boolean;
+}
+
+export interface HistoryTerms {
+  since: number;
+  until: number;
+  limit: Int;
+  /** How many pages with records may be read. */
+  calls: number;
+  pageSize: number;
+  rule: ListRule;
+  timeOf: (record: any) => number;
+  /** What tells a record from all others. */
+  keyOf: (record: any) => string;
+  ask: (since: Int, until: number, place: Dict) => Promise<Page>;
+  /** The error that ends the reading. */
+  fail: (reason: string) => Error;
+}
+
+/** Reads a history so that nothing is missing before the last record that it gives. */
+export class HistoryReader {
+  readonly #terms: HistoryTerms;
+  /** Pages overlap, but what stands twice in one of them did happen twice. */
+  readonly #found = new Map<string, any[]>();
+  #pagesWithRecords = 0;
+  #longestPage = 0;
+  #wanted = 0;
+  /** Whether a record is later than the start: who goes on from the last one has that one already. */
+  #isFurther = false;
+
+  constructor(terms: HistoryTerms) {
+    this.#terms = terms;
+  }
+
+  /** What was found, in no order; nothing where the exchange ignores which records it is asked for. */
+  async read(): Promise<any[] | undefined> {
+    const { days, turns } = this.#terms.rule;
+    const isRead = days === undefined ? await this.#turnPages(turns!) : await this.#readRanges(days);
+    return isRead ? [...this.#found.values()].flat() : undefined;
+  }
+
+  /**
+   * Asks for one range after another. Of a page that may have been cut off, nobody knows which end of the range is
+   * missing: it is kept until all before it is known, and what comes behind it is asked for anew.
+   */
+  async #readRanges(days: number): Promise<boolean> {
+    const { since, until, pageSize, rule, ask, timeOf } = this.#terms;
+    const { unit = 1, endsOnly = false, ofChanges = false } = rule;
+    const longest = days * DAY - 2 * unit;
+    let [start, length] = [since, longest];
+    /** The nearest is the last. */
+    const ahead: { records: any[]; oldest: number; newest: number }[] = [];
+    while (start <= until && !this.#hasEnough()) {
+      const end = Math.min(start + length, ahead.at(-1)?.oldest ?? until);
+      const page = await ask(endsOnly ? undefined : before(start, unit), after(end, unit), {});
+      const { records } = page;
+      const times = records.map(timeOf);
+      const [oldest, newest] = [Math.min(...times), Math.max(...times)];
+      if (page.ignoresEnd || (times.length > 0 && oldest >= after(end, unit) + unit)) return false;
+      const isWhole = !this.#mayBeCut(page) || (endsOnly && oldest < start);
+      // What is known already shows that the page begins there.
+      const isJoined = !ofChanges && newest > start && records.some((record) => this.#has(record));
+      const isOfMoment = end < after(start, unit);
+      if (isWhole || isJoined || isOfMoment) {
+        this.#add(records);
+        if (!isWhole && !isJoined) await this.#readMoment(start, page);
+        const size = endsOnly ? times.filter((time) => time >= start).length : lengthOf(page);
+        const growth = Math.min((FILLING * pageSize) / size, STEP);
+        length = Math.min(Math.max((end - start) * growth, length, STEP * unit), longest);
+        start = isWhole ? end + 1 : isJoined ? newest : after(start, unit);
+        while (ahead.length > 0 && ahead.at(-1)!.oldest <= start) {
+          const next = ahead.pop()!;
+          this.#add(next.records);
+          start = Math.max(start, next.newest);
+        }
+      } else if (
+        !ofChanges &&
+        oldest >= start &&
+        oldest < end &&
+        oldest - start < (newest - oldest) * this.#pagesLeft()
+      ) {
+        ahead.push({ records, oldest, newest });
+      } else {
+        const fitting = newest > oldest ? (newest - oldest) * this.#pagesLeft() * FILLING : Infinity;
+        length = Math.floor(Math.min(fitting, (end - start) / 2));
+      }
+    }
+    return true;
+  }
+
+  /** Reads on where one moment has more records than a page holds. */
+  async #readMoment(time: number, page: Page): Promise<void> {
+    const { pageSize, rule, fail } = this.#terms;
+    if (rule.turns && (await this.#turnPages(rule.turns, time))) return;
+    if (lengthOf(page) >= pageSize) {
+      const moment = new Date(time).toISOString();
+      throw fail(`has more records at ${moment} than the exchange gives at once`);
+    }
+  }
+
+  /** Turns the pages of the whole list, or those of a moment. */
+  async #turnPages(turns: Turning, moment?: number): Promise<boolean> {
+    const { since, until, calls, rule, ask, timeOf, fail } = this.#terms;
+    const { unit = 1 } = rule;
+    const isOfMoment = moment !== undefined;
+    const start = turns.isOnward ? since : undefined;
+    const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, after(until, unit)];
+    let place: Dict | undefined = {};
+    let first = '';
+    for (let call = 1; place && !(turns.isOnward && this.#hasEnough()); call++) {
+      if (call > calls && !isOfMoment && !turns.isOnward) {
+        throw fail(`does not reach back to its start: raise paginationCalls (${calls})`);
+      }
+      const page = await ask(from, to, place);
+      const previous = first;
+      first = JSON.stringify(listIn(page.answers.at(-1))[0] ?? page.records);
+      if (first === previous) return false;
+      this.#add(page.records);
+      const times = page.records.map(timeOf);
+      const isPast = turns.isOnward ? Math.min(...times) > until : Math.max(...times) < since;
+      if (times.length > 0 && isPast) break;
+      place = placeAfter(turns, place, page, this.#mayBeCut(page));
+    }
+    return true;
+  }
+
+  /** Exchanges cut at round numbers, and now and then at smaller ones than they tell. */
+  #mayBeCut(page: Page): boolean {
+    const { pageSize } = this.#terms;
+    const size = lengthOf(page);
+    const isLongest = size > 0 && size >= this.#longestPage;
+    this.#longestPage = Math.max(size, this.#longestPage);
+    return Math.max(size, page.records.length) >= pageSize || (isLongest && size % 5 === 0);
+  }
+
+  #hasEnough(): boolean {
+    const { calls, limit } = this.#terms;
+    return this.#wanted >= (limit ?? Infinity) || (this.#pagesWithRecords >= calls && this.#isFurther);
+  }
+
+  /** How many more pages are wanted, at least one. */
+  #pagesLeft(): number {
+    const { calls, limit = Infinity, pageSize } = this.#terms;
+    return Math.max(1, Math.min(calls - this.#pagesWithRecords, (limit - this.#wanted) / pageSize));
+  }
+
+  #has(record: any): boolean {
+    const text = textOf(record);
+    return (this.#found.get(this.#terms.keyOf(record)) ?? []).some((known) => textOf(known) === text);
+  }
+
+  #add(page: any[]): void {
+    const { since, until, keyOf, timeOf } = this.#terms;
+    const copies = new Map<string, any[]>();
+    for (const record of page) {
+      const key = keyOf(record);
+      copies.set(key, [...(copies.get(key) ?? []), record]);
+    }
+    let news = 0;
+    for (const [key, records] of copies) {
+      const known = this.#found.get(key)?.length ?? 0;
+      if (records.length < known) continue;
+      this.#found.set(key, records);
+      const time = timeOf(records[0]);
+      if (time < since || time > until) continue;
+      news += records.length - known;
+      if (time > since) this.#isFurther = true;
+    }
+    this.#wanted += news;
+    if (news > 0) this.#pagesWithRecords++;
+  }
+}
+
+/** What a record tells, whatever stands beside it in the exchange's answer. */
+export const textOf = (record: any): string =>
+  JSON.stringify(Array.isArray(record) ? record : { ...record, info: undefined });
+
+// Some exchanges leave out an end of the range, or drop the fractions of a second.
+const before = (time: number, unit: number) => (Math.floor(time / unit) - 1) * unit;
+const after = (time: number, unit: number) => (Math.floor(time / unit) + 1) * unit;
+
+/** The longest list of an answer. */
+function listIn(answer: unknown, depth = 0): unknown[] {
+  if (Array.isArray(answer)) return answer;
+  if (!isDictionary(answer) || depth > 3) return [];
+  const lists = Object.values(answer).map((value) => listIn(value, depth + 1));
+  return lists.reduce((longest, list) => (list.length > longest.length ? list : longest), []);
+}
+
+/** How many records the exchange has given, before others were left out. */
+const lengthOf = ({ answers, records }: Page) =>
+  Math.max(...answers.map((answer) => listIn(answer).length)) || records.length;
+
+/** The parameters that lead to the next page, if there is one. */
+function placeAfter(turns: Turning, place: Dict, page: Page, isCut: boolean): Dict | undefined {
+  const { offset, page: number, first = 1, cursor, from = '' } = turns;
+  if (cursor) {
+    const answer = page.answers.at(-1);
+    const next = valueBeside(answer, from) ?? (isCut ? prop(listIn(answer).at(-1), from) : undefined);
+    return !next || next === place[cursor] ? undefined : { [cursor]: next };
+  }
+  if (!isCut) return undefined;
+  return offset
+    ? { [offset]: (place[offset] ?? 0) + lengthOf(page) }
+    : { [number!]: (place[number!] ?? first) + 1 };
+}
+
+/** What an answer tells under the name, outside its lists. */
+function valueBeside(answer: unknown, name: string): unknown {
+  if (!isDictionary(answer)) return undefined;
+  if (answer[name] !== undefined) return answer[name];
+  return Object.values(answer)
+    .map((value) => valueBeside(value, name))
+    .find((value) => value !== undefined);
+}

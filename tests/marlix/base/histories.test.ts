@@ -1,0 +1,156 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { ExchangeNotAvailable } from '../../../marlix/base/errors.ts';
+import { Exchange } from '../../../marlix/base/exchange.ts';
+import type { Dict, Int, Str } from '../../../marlix/base/records.ts';
+
+const day = 86_400_000;
+const now = 1_700_000_000_000;
+
+/** 400 records of two markets: some hours apart, some seconds, some at one moment, and 50 days without any. */
+let last = now - 80 * day;
+const history = Array.from({ length: 400 }, (_, index) => {
+  last += index === 200 ? 50 * day : [0, 1, 7_000, 2 * 3_600_000][index % 60 < 30 ? index % 3 : 3]!;
+  return { id: String(1000 + index), timestamp: last, symbol: index % 4 === 3 ? 'B' : 'A' };
+});
+const ofA = history.filter(({ symbol }) => symbol === 'A');
+const start = ofA[10]!.timestamp;
+const wanted = ofA.filter(({ timestamp }) => timestamp >= start);
+
+beforeAll(() => vi.useFakeTimers({ toFake: ['Date'], now }));
+afterAll(() => vi.useRealTimers());
+
+interface Habits {
+  newestFirst?: boolean;
+  /** The ends of a range are left out. */
+  isOpen?: boolean;
+  inSeconds?: boolean;
+  ignoresTimes?: boolean;
+  most?: number;
+}
+
+/** An exchange that gives 20 records at most, of a week at most. */
+class venue extends Exchange {
+  [endpoint: string]: any;
+  asked: Dict[] = [];
+  habits: Habits = {};
+  failures = 0;
+  records = history;
+
+  override describe(): Dict {
+    return this.deepExtend(super.describe(), {
+      id: 'venue',
+      enableRateLimit: false,
+      api: { private: { get: ['records'] } },
+      listRules: {
+        fetchMyTrades: { most: 20, days: 7 },
+        fetchLedger: { most: 20, turns: { offset: 'offset' } },
+        fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
+      },
+    });
+  }
+
+  override sign(path: string, _group: string, _method: string, params: Dict) {
+    this.asked.push({ ...params });
+    return { url: `https://venue.test/${path}` };
+  }
+
+  override async fetch() {
+    if (--this.failures >= 0) throw new ExchangeNotAvailable('down');
+    const { newestFirst, isOpen, inSeconds, ignoresTimes, most = 20 } = this.habits;
+    const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity } = this.asked.at(-1)!;
+    if (to - from > 7 * day && to - from < Infinity) throw new Error('too long');
+    const of = (time: number) => (inSeconds ? Math.floor(time / 1000) : time);
+    const isIn = (time: number) =>
+      ignoresTimes || (isOpen ? time > of(from) && time < of(to) : time >= of(from) && time <= of(to));
+    const found = this.records.filter(({ id, timestamp }) => isIn(of(timestamp)) && Number(id) < marker);
+    if (newestFirst) found.reverse();
+    return { data: { list: found.slice(offset, offset + most) } };
+  }
+
+  private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
+    const { data } = await this.privateGetRecords(request);
+    const records = data.list.map((raw: Dict) => ({ ...raw, info: raw }));
+    return this.filterBySymbolSinceLimit(this.sortBy(records, 'timestamp'), symbol, since);
+  }
+
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
+    return this.read(symbol, since, { ...request, ...query });
+  }
+
+  override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.read(code, since, { limit, ...params });
+  }
+
+  override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.read(code, since, { limit, ...params });
+  }
+}
+
+/** Records of one moment may stand in any order. */
+const ids = (records: any[]) => records.map(({ id }) => Number(id)).toSorted((one, other) => one - other);
+const all = { paginate: true, paginationCalls: 1000 };
+
+function build(habits: Habits = {}): venue {
+  const exchange = new venue();
+  exchange.habits = habits;
+  return exchange;
+}
+
+test.each<[string, Habits, number]>([
+  ['the oldest first', {}, 48],
+  ['the newest first', { newestFirst: true }, 50],
+  ['no record at the ends of a range', { newestFirst: true, isOpen: true }, 50],
+  ['shorter pages than it tells', { newestFirst: true, most: 10 }, 110],
+])('a whole history comes from an exchange that gives %s', async (_, habits, mostRequests) => {
+  const exchange = build(habits);
+  expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(wanted));
+  expect(exchange.asked.length).toBeLessThanOrEqual(mostRequests);
+  const until = wanted[150]!.timestamp;
+  const before = wanted.filter(({ timestamp }) => timestamp <= until);
+  expect(ids(await exchange.fetchMyTrades('A', start, undefined, { ...all, until }))).toEqual(ids(before));
+  expect(ids(await exchange.fetchMyTrades('A', start, 70, all))).toEqual(ids(wanted).slice(0, 70));
+});
+
+test('whoever goes on from the last record gets the rest, and an empty list means that nothing is left', async () => {
+  const exchange = build({ newestFirst: true });
+  const found = new Set<number>();
+  for (let from = start, isNew = true; isNew;) {
+    const records = await exchange.fetchMyTrades('A', from, undefined, {
+      paginate: true,
+      paginationCalls: 2,
+    });
+    isNew = ids(records).some((id) => !found.has(id));
+    for (const id of ids(records)) found.add(id);
+    from = records.at(-1)!.timestamp!;
+  }
+  expect([...found].toSorted((one, other) => one - other)).toEqual(ids(wanted));
+  expect(await exchange.fetchMyTrades('A', wanted.at(-1)!.timestamp + 1, undefined, all)).toEqual([]);
+});
+
+test.each(['fetchLedger', 'fetchTransfers'] as const)(
+  '%s, which knows no times, is read back to its start, or tells that it was not',
+  async (method) => {
+    const exchange = build({ newestFirst: true });
+    expect(ids(await exchange[method]('A', start, undefined, all))).toEqual(ids(wanted));
+    const tooFew = exchange[method]('A', start, undefined, { paginate: true, paginationCalls: 3 });
+    await expect(tooFew).rejects.toThrow(/paginationCalls \(3\)/);
+  },
+);
+
+test('a moment with more records than a page holds is told, and a list that ignores times is read as ever', async () => {
+  const crowded = build();
+  crowded.records = history.map((record) => ({ ...record, timestamp: start }));
+  await expect(crowded.fetchMyTrades('A', start, undefined, all)).rejects.toThrow(/more records at/);
+  const exchange = build({ newestFirst: true, ignoresTimes: true });
+  expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(ofA).slice(-15));
+  expect(exchange.asked.length).toBeLessThan(5);
+});
+
+test('a page that fails is asked for again, and what goes on failing is raised', async () => {
+  const exchange = build();
+  exchange.failures = 1;
+  expect(await exchange.fetchMyTrades('A', start, undefined, all)).toHaveLength(wanted.length);
+  exchange.failures = Infinity;
+  await expect(exchange.fetchMyTrades('A', start, undefined, all)).rejects.toThrow('down');
+});
