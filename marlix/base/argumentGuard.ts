@@ -1,6 +1,8 @@
 import { ArgumentsRequired } from './errors.ts';
+import { givenParameters } from './givenParameters.ts';
 import type { SettingsLink } from './exchange/setup/settings.ts';
 import type { Dict } from './records.ts';
+import { isPlain } from './support/index.ts';
 import { wrapOperation } from './wrapping.ts';
 
 /**
@@ -37,6 +39,15 @@ const signatures: { [operation: string]: string } = {
   withdraw: 'code amount! address tag',
 };
 
+/** A chain without a value would take the place of the network, and the exchange would choose one. */
+const withdrawalOf = ([code, amount, address, tag, params]: any[]) => [
+  code,
+  amount,
+  address,
+  isPlain(tag) ? givenParameters(tag) : tag,
+  givenParameters(params),
+];
+
 /**
  * What is absent is not sent, and the exchange would choose in its place: the first of all orders, one-way mode, a
  * default amount. So a class gets those operations wrapped that it brings itself, not those of the base.
@@ -45,7 +56,8 @@ export function guardArguments(prototype: Dict, base: Dict): void {
   for (const [name, signature] of Object.entries(signatures)) {
     if (prototype[name] === base[name]) continue;
     const names = signature.split(' ');
-    wrapOperation(prototype, name, signatures, async function (this: SettingsLink, operation, values) {
+    wrapOperation(prototype, name, signatures, async function (this: SettingsLink, operation, passed) {
+      const values = name === 'withdraw' ? withdrawalOf(passed) : passed;
       const marks = this.isEmpty(values[names.length]) ? /[!?]$/ : /!$/;
       const isMissing = (word: string, given: unknown) =>
         given === '' ? !this.emptyArguments.includes(word.slice(0, -1)) : !this.valueIsDefined(given);

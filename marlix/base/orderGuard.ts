@@ -1,6 +1,7 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from './errors.ts';
 import type { OrderParametersLink } from './exchange/calls/orderParameters.ts';
 import type { Dict } from './records.ts';
+import { isPlain } from './support/index.ts';
 import { wrapOperation } from './wrapping.ts';
 
 type Guarded = OrderParametersLink;
@@ -11,7 +12,9 @@ type Check = (exchange: Guarded, operation: string, values: any[]) => any[];
 const checkOrderAt =
   (place: number): Check =>
   (exchange, operation, values) => {
-    const [type, side, amount, price, params] = values.slice(place);
+    const [type, side, amount, price, ...others] = values.slice(place);
+    // Some operations of adapters take a margin mode before them.
+    const params = others.find(isPlain);
     const plain = plainOrder(exchange, operation, { type, side, amount, price, params });
     return values.toSpliced(place, 2, plain.type, plain.side);
   };

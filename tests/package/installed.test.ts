@@ -102,8 +102,7 @@ test.each([
     };
     writeFileSync(join(folder, 'tsconfig.json'), JSON.stringify({ compilerOptions, include: ['*.ts'] }));
     const printed = await run('sh', '-c', `"${tool('tsc')}" 2>&1 || true`);
-    // What the compiler finds in the declarations of other packages is theirs.
-    expect(printed.replaceAll(/^node_modules\/(?!marlix\/).*\n( .*\n)*/gm, '')).toBe('');
+    expect(printed).toBe('');
   },
 );
 

@@ -1,12 +1,18 @@
 import type { ECDSA } from '@noble/curves/abstract/weierstrass.js';
-import { p256 } from '@noble/curves/nist.js';
-import { secp256k1 } from '@noble/curves/secp256k1.js';
+import { p256 as nistP256 } from '@noble/curves/nist.js';
+import { secp256k1 as koblitz256 } from '@noble/curves/secp256k1.js';
 import { base16ToBinary, binaryToBase16 } from '../support/encoding.ts';
 import { hash } from './hash.ts';
 import type { HashFunction } from './hash.ts';
 import { readDer, readPem } from './keyFile.ts';
 
-export { p256, secp256k1 };
+/** A curve for ECDSA. Secret keys have 32 bytes. */
+export interface EcdsaCurve {
+  getPublicKey(secretKey: Uint8Array, isCompressed?: boolean): Uint8Array;
+}
+
+export const p256: EcdsaCurve = nistP256;
+export const secp256k1: EcdsaCurve = koblitz256;
 
 /** `r` and `s` in hexadecimal digits, `v` the recovery id. */
 export interface EcdsaSignature {
@@ -16,7 +22,7 @@ export interface EcdsaSignature {
 }
 
 /** By the hexadecimal content of their object identifiers. */
-const curves: { [identifier: string]: ECDSA } = {
+const curves: { [identifier: string]: EcdsaCurve } = {
   '2b8104000a': secp256k1,
   '2a8648ce3d030107': p256,
 };
@@ -28,13 +34,14 @@ const curves: { [identifier: string]: ECDSA } = {
 export function ecdsa(
   message: string | Uint8Array,
   secret: string | Uint8Array,
-  curve: ECDSA,
+  curve: EcdsaCurve,
   prehash?: HashFunction,
   fixedLength = false,
 ): EcdsaSignature {
   const digest = prehash ? hash(message, prehash, 'binary') : toBytes(message);
   const key = typeof secret === 'string' && secret.length > 64 ? readEcKey(secret) : { secret, curve };
   const secretKey = toBytes(key.secret);
+  const signer = key.curve as ECDSA;
   const sign = (extraEntropy?: Uint8Array) => {
     const options = {
       prehash: false,
@@ -42,9 +49,9 @@ export function ecdsa(
       format: 'recovered',
       ...(extraEntropy && { extraEntropy }),
     } as const;
-    return key.curve.Signature.fromBytes(key.curve.sign(digest, secretKey, options), 'recovered');
+    return signer.Signature.fromBytes(signer.sign(digest, secretKey, options), 'recovered');
   };
-  const half = key.curve.Point.Fn.ORDER / 2n;
+  const half = signer.Point.Fn.ORDER / 2n;
   const shortest = 1n << 248n;
   const isRefused = ({ r, s }: { r: bigint; s: bigint }) =>
     fixedLength && (r > half || r < shortest || s < shortest);
@@ -61,7 +68,7 @@ export function paddedSignature(digest: string, privateKey: string): EcdsaSignat
   return { r: r.padStart(64, '0'), s: s.padStart(64, '0'), v };
 }
 
-function readEcKey(pem: string): { secret: string; curve: ECDSA } {
+function readEcKey(pem: string): { secret: string; curve: EcdsaCurve } {
   const [sequence = new Uint8Array()] = readDer(readPem(pem, 'EC PRIVATE KEY').der);
   const [, secret, parameters, publicKey, ...rest] = readDer(sequence);
   if (!secret || !parameters || !publicKey || rest.length) throw new Error('Unsupported key format');

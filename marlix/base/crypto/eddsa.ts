@@ -1,8 +1,15 @@
-import { ed25519 } from '@noble/curves/ed25519.js';
+import { ed25519 as edwards25519 } from '@noble/curves/ed25519.js';
 import { base16ToBinary, binaryToBase64, encode } from '../support/encoding.ts';
 import { readPem } from './keyFile.ts';
 
-export { ed25519 };
+/** A curve for EdDSA. Secret keys have 32 bytes. */
+export interface EdwardsCurve {
+  sign(message: Uint8Array, secretKey: Uint8Array): Uint8Array;
+  verify(signature: Uint8Array, message: Uint8Array, publicKey: Uint8Array): boolean;
+  getPublicKey(secretKey: Uint8Array): Uint8Array;
+}
+
+export const ed25519: EdwardsCurve = edwards25519;
 
 /** What a PKCS#8 file of an Ed25519 key holds before the 32 bytes of the key. */
 const PKCS8_HEAD_LENGTH = 16;

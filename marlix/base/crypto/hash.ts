@@ -1,14 +1,25 @@
 import { hmac as authenticate } from '@noble/hashes/hmac.js';
-import { md5, sha1 } from '@noble/hashes/legacy.js';
-import { sha256, sha384, sha512 } from '@noble/hashes/sha2.js';
-import { keccak_256 as keccak256 } from '@noble/hashes/sha3.js';
+import * as legacy from '@noble/hashes/legacy.js';
+import * as sha2 from '@noble/hashes/sha2.js';
+import * as sha3 from '@noble/hashes/sha3.js';
 import type { CHash } from '@noble/hashes/utils.js';
 import { binaryToBase16, binaryToBase64, encode } from '../support/encoding.ts';
 
-export { keccak256, md5, sha1, sha256, sha384, sha512 };
-
 /** One of the digest functions of this file, passed by value. */
-export type HashFunction = CHash;
+export interface HashFunction {
+  (message: Uint8Array): Uint8Array;
+  /** In bytes. */
+  readonly outputLen: number;
+  readonly blockLen: number;
+}
+
+export const md5: HashFunction = legacy.md5;
+export const sha1: HashFunction = legacy.sha1;
+export const sha256: HashFunction = sha2.sha256;
+export const sha384: HashFunction = sha2.sha384;
+export const sha512: HashFunction = sha2.sha512;
+export const keccak256: HashFunction = sha3.keccak_256;
+
 /** Text counts as its UTF-8 bytes. */
 type Text = string | Uint8Array;
 export type DigestForm = 'hex' | 'base64' | 'binary';
@@ -42,7 +53,7 @@ export function hmac(
 ): string;
 export function hmac(message: Text, secret: Text, hashFunction: HashFunction, form: 'binary'): Uint8Array;
 export function hmac(message: Text, secret: Text, hashFunction: HashFunction, form: DigestForm = 'hex') {
-  return inForm(authenticate(hashFunction, toBytes(secret), toBytes(message)), form);
+  return inForm(authenticate(hashFunction as CHash, toBytes(secret), toBytes(message)), form);
 }
 
 const toBytes = (data: Text) => (typeof data === 'string' ? encode(data) : data);

@@ -1,7 +1,8 @@
 export { charCodesToHex, crc32 } from './crc32.ts';
 export { ecdsa, p256, paddedSignature, secp256k1 } from './ecdsa.ts';
-export type { EcdsaSignature } from './ecdsa.ts';
+export type { EcdsaCurve, EcdsaSignature } from './ecdsa.ts';
 export { ed25519, eddsa } from './eddsa.ts';
+export type { EdwardsCurve } from './eddsa.ts';
 export { hash, hmac, keccak256, md5, sha1, sha256, sha384, sha512 } from './hash.ts';
 export type { DigestForm, HashFunction } from './hash.ts';
 export { jwt } from './jwt.ts';

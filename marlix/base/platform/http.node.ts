@@ -161,5 +161,7 @@ async function decoded(body: Uint8Array, encodings = ''): Promise<Uint8Array> {
 
 function asFailure(error: unknown): Error {
   if (error instanceof HttpTimeout) return error;
-  return new HttpTransportFailure(error instanceof Error ? error.message : String(error), { cause: error });
+  // A host that refuses on all its addresses gives a code and no message.
+  const { message, code } = error as { message?: string; code?: string };
+  return new HttpTransportFailure(message || code || String(error), { cause: error });
 }

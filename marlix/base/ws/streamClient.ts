@@ -96,6 +96,9 @@ export class StreamClient {
   decompressBinary = true;
   decodeBytes: ((bytes: Uint8Array) => unknown) | undefined;
 
+  /** The feeds that nobody waited for when the connection ended. */
+  unheard: string[] = [];
+
   private ending: unknown;
 
   constructor(
@@ -203,6 +206,7 @@ export class StreamClient {
   end(error: unknown): void {
     if (this.ending) return;
     this.ending = error;
+    this.unheard = [...this.topics.feeds.keys()].filter((hash) => !(hash in this.futures));
     this.throttler?.clear();
     this.requestThrottler?.clear();
     this.reset(error);

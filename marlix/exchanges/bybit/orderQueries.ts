@@ -6,7 +6,7 @@ import {
   OrderNotFound,
 } from '../../base/errors.ts';
 import type { CancellationRequest, Dict, Int, Market, Order, Str } from '../../base/records.ts';
-import { givenParameters } from '../../protocols/records/givenParameters.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
 import { BybitOrders } from './orders.ts';
 
 /** Waiting spot orders are kept in two lists: those with a trigger price, and stop losses and take profits. */

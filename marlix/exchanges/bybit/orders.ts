@@ -11,7 +11,7 @@ import type {
   OrderType,
   Str,
 } from '../../base/records.ts';
-import { givenParameters } from '../../protocols/records/givenParameters.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
 import { BybitMarketData } from './marketData.ts';
 
 const orderStatuses = {

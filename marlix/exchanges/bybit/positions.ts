@@ -19,7 +19,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
-import { givenParameters } from '../../protocols/records/givenParameters.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
 import { BybitFunds } from './funds.ts';
 
 const marginModeIds = {

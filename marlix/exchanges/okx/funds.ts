@@ -12,7 +12,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
-import { givenParameters } from '../../protocols/records/givenParameters.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
 import { OkxOrderQueries } from './orderQueries.ts';
 
 /** Of the trading account. */

@@ -1,6 +1,6 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import type { CancellationRequest, Dict, Int, Order, Str } from '../../base/records.ts';
-import { givenParameters } from '../../protocols/records/givenParameters.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
 import { OkxOrders } from './orders.ts';
 
 /** Which of the exchange's two kinds of orders a call is about. */

@@ -1,7 +1,7 @@
 import { BadRequest, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
-import { givenParameters } from '../../protocols/records/givenParameters.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
 import { OkxBalance } from './balance.ts';
 
 /** The two stops that an order may have: our names for them, and how the exchange's fields begin. */

@@ -11,7 +11,7 @@ import type {
   Str,
 } from '../../base/records.ts';
 import { withoutMarks } from '../../base/support/index.ts';
-import { givenParameters } from '../../protocols/records/givenParameters.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
 import { OkxOrderRequests } from './orderRequests.ts';
 
 const creationMethods = ['privatePostTradeBatchOrders', 'privatePostTradeOrder', 'privatePostTradeOrderAlgo'];

@@ -136,11 +136,16 @@ test('an edited order is placed only after the old one was cancelled', async () 
     [['limit', undefined, 1], 'one of (buy, sell)'],
     [['limit', 'buy', undefined, 9], 'amount argument'],
     [['limit', 'buy', 1], 'price argument'],
+    [['limit', 'buy', undefined, 9, { clientOrderId: 'c' }], 'amount argument'],
+    [['limit', 'buy', undefined, 9, { cost: 5 }], 'amount argument'],
+    [['limit', 'buy', 1, undefined, { clientOrderId: 'c' }], 'price argument'],
   ];
   for (const [slip, refusal] of slips) {
     await expect(failing.call('editOrder', 'id', 'A/B', ...slip)).rejects.toThrow(refusal);
   }
   expect(failing.calls).toHaveLength(1);
+  await call('editOrder', 'id', 'A/B', 'market', 'buy', undefined, undefined, { cost: 5 });
+  await call('editOrder', 'id', 'A/B', 'market', 'sell', undefined, undefined, { closePosition: true });
 });
 
 /** What an edit comes to, and how many orders it places, when the old order is seen in these states. */

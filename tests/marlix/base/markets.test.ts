@@ -100,6 +100,22 @@ test('a failed load reaches every waiter, the next call loads again, and old mar
   expect(await exchange.loadMarkets()).toBe(markets);
 });
 
+test('beside a reload, and after its failure, all others go on with the markets that are there', async () => {
+  const exchange = await loaded();
+  const markets = exchange.markets;
+  exchange.offered = [];
+  const reload = exchange.loadMarkets(true);
+  let isSettled = false;
+  reload.catch(() => (isSettled = true));
+  expect(await exchange.loadMarkets()).toBe(markets);
+  expect(isSettled).toBe(false);
+  await expect(reload).rejects.toThrow('down');
+  exchange.offered = catalogue.slice(0, 1);
+  const [reloaded, again] = await Promise.all([exchange.loadMarkets(true), exchange.loadMarkets(true)]);
+  expect(again).toBe(reloaded);
+  expect(await exchange.loadMarkets()).toBe(reloaded);
+});
+
 test('currencies are loaded first and lie ready while the markets are read', async () => {
   let seen: unknown;
   class Listed extends Sample {

@@ -291,7 +291,7 @@ test('a silent and a missing server are errors that may pass', async () => {
     new errors.RequestTimeout(`venue GET ${url} request timed out (50 ms)`),
   );
   silent.close().closeAllConnections();
-  await expect(exchange.fetch(url)).rejects.toThrow(new errors.NetworkError(`venue GET ${url} fetch failed`));
+  await expect(exchange.fetch(url)).rejects.toThrow(/fetch failed: connect ECONNREFUSED/);
 });
 
 test('a caller may bring the client that sends the requests', async () => {

@@ -380,7 +380,9 @@ export class EmulationLink extends DestinationsLink {
   /** Raises what `createOrder` would raise before it sends anything, where its request is built apart. */
   protected async checkNewOrder(...order: Parameters<EmulationLink['createOrder']>): Promise<void> {
     await this.loadMarkets();
-    (this as Dict).createOrderRequest?.(...order);
+    const { createOrderRequest } = this as Dict;
+    if (createOrderRequest) createOrderRequest.apply(this, order);
+    else this.requirePrice('editOrder', order[1], order[4]);
   }
 
   /** The failure of a new order that was to take the place of one that is gone. */
@@ -543,12 +545,17 @@ export class EmulationLink extends DestinationsLink {
     if (!this.offers(operation)) throw new NotSupported(`${this.id} ${refused} is not supported yet`);
   }
 
-  /** A slip must not cost the old order. Only parameters can tell the size and the price in place of the arguments. */
+  /** A slip must not cost the old order, and nothing that is missing is taken from that. */
   private checkReplacement(operation: string, { type, side, amount, price, params }: Dict): void {
     this.checkRequiredArgument(operation, side, 'side', ['buy', 'sell']);
     this.checkRequiredArgument(operation, type, 'type');
-    if (!this.isEmpty(params)) return;
-    this.checkRequiredArgument(operation, amount, 'amount');
+    const { cost, closePosition } = params ?? {};
+    const isSized = closePosition === true || (type === 'market' && this.valueIsDefined(cost));
+    if (!isSized) this.checkRequiredArgument(operation, amount, 'amount');
+    if (this.isEmpty(params)) this.requirePrice(operation, type, price);
+  }
+
+  private requirePrice(operation: string, type: OrderType, price: Num): void {
     if (type === 'limit') this.checkRequiredArgument(operation, price, 'price');
   }
 

@@ -211,7 +211,8 @@ export class OrderParametersLink extends EmulationLink {
   }
 
   /** Whether waiting orders are meant, and the parameters without the word for it. Any value but a "no" means them. */
-  handleTriggerAndParams(params: Dict): [boolean, Dict] {
+  handleTriggerAndParams(given: Dict | null): [boolean, Dict] {
+    const params = given ?? {};
     const names = ['trigger', 'stop'];
     const isMeant = names.some((name) => Boolean(params[name]) && params[name] !== 'false');
     return [isMeant, this.omit(params, names)];

@@ -79,6 +79,9 @@ function withUsual(fields: Fields, own?: Dict, usual?: Dict): Dict {
 
 /** Holds what the exchange trades: loads it once, completes the records and indexes them. */
 export class CatalogueLink extends NetworksLink {
+  /** While markets that are there already are loaded anew. */
+  #reload: Promise<Markets> | undefined;
+
   /** A full record of the given fields. */
   safeMarketStructure(market: Partial<Market> = {}): Market {
     const record = marketRecord(market);
@@ -113,13 +116,29 @@ export class CatalogueLink extends NetworksLink {
       .filter(hasSymbol);
   }
 
-  /** The markets by symbol. All callers share one load; after a failure the next call loads again. */
+  /**
+   * The markets by symbol. All callers share one load; after a failure the next call loads again. Only who asks for a
+   * reload waits for it, and hears of its failure: all others go on with the markets that are there.
+   */
   loadMarkets(reload = false, params: Dict = {}): Promise<Markets> {
-    if (this.marketsLoading === undefined || (reload && !this.reloadingMarkets)) {
+    if (reload && this.markets !== undefined) return (this.#reload ??= this.reloadMarkets(params));
+    if (this.marketsLoading === undefined) {
       this.reloadingMarkets = true;
       this.marketsLoading = this.settleLoad(this.loadMarketsHelper(reload, params));
     }
     return this.marketsLoading;
+  }
+
+  private async reloadMarkets(params: Dict): Promise<Markets> {
+    this.reloadingMarkets = true;
+    try {
+      const markets = await this.loadMarketsHelper(true, params);
+      this.marketsLoading = Promise.resolve(markets);
+      return markets;
+    } finally {
+      this.#reload = undefined;
+      this.reloadingMarkets = false;
+    }
   }
 
   private settleLoad(load: Promise<Markets>): Promise<Markets> {

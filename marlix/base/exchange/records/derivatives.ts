@@ -45,6 +45,14 @@ export class DerivativesLink extends FundsLink {
     return withDatetimes(position) as Position;
   }
 
+  /**
+   * The symbol of a contract position. If only a pair has its id, the contract is newer than the markets: who then closed
+   * a position of that pair would sell coins. Orders for this symbol are refused until the markets are loaded anew.
+   */
+  symbolOfPosition({ spot, symbol, quote }: Market): string {
+    return spot ? `${symbol}:${quote}` : symbol;
+  }
+
   /** Adds the values in base and quote currency, in place. */
   safeLiquidation(liquidation: Dict, market?: Market): Liquidation {
     const contracts = this.safeDecimal(liquidation, 'contracts');

@@ -253,9 +253,11 @@ export class LiveAccountsLink extends LiveRecordsLink {
         (held) => isOpen(held) && (!mark || held[mark] === given[mark]),
       );
       for (const position of this.#outcomesOf(given, open, terms.isOneWay)) {
-        if (terms.isComplete || !isOpen(position) || !open.some(({ side }) => side === position.side)) {
+        const held = open.find(({ side }) => side === position.side);
+        if (terms.isComplete || !isOpen(position) || !held) {
           cache.replace(position);
         } else {
+          if (position.contracts !== undefined && position.contracts !== held.contracts) forgetOldSize(held);
           cache.append(position);
         }
         untold.delete(placeOf(position));
@@ -307,6 +309,18 @@ export class LiveAccountsLink extends LiveRecordsLink {
 }
 
 const isOpen = ({ contracts }: Position) => Number(contracts) !== 0;
+
+/** An update tells anew what it knows of it. */
+function forgetOldSize(position: Position): void {
+  position.notional = undefined;
+  position.initialMargin = undefined;
+  position.maintenanceMargin = undefined;
+  position.collateral = undefined;
+  position.marginRatio = undefined;
+  position.unrealizedPnl = undefined;
+  position.percentage = undefined;
+  position.liquidationPrice = undefined;
+}
 
 /** What is pushed while a snapshot loads may be newer than that, so it is stored once more on top of it. */
 function storeOverSnapshot<Result>(client: StreamClient, stream: Stream, store: () => Result): Result {

@@ -69,6 +69,7 @@ export class LiveRecordsLink extends LiveBooksLink {
     const feeds =
       isApart && !terms?.orAll ? this.marketFeedsOf(stream, symbols) : this.feedsOf(stream, symbols);
     const wanted = isApart ? undefined : symbolsOf(feeds);
+    this.tellEnd(feeds);
     for (;;) {
       const cache = await promiseOf(subscribe(feeds));
       const records = this.newEntries(cache, wanted, since, limit, terms?.givesAll);

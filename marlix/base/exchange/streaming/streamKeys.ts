@@ -22,8 +22,13 @@ interface HeldKey extends KeyTerms {
   /** Missing while it is obtained. */
   key?: string;
   expires: number;
+  /** When its next renewal is due. */
+  renewsAt?: number;
   stopRenewing?: () => void;
 }
+
+/** Timers may run late by so much. */
+const LATEST_RENEWAL_MS = 60_000;
 
 /** Listen keys and tokens: what a private stream needs from the REST interface before it connects. */
 export class StreamKeysLink extends AnswersLink {
@@ -31,10 +36,15 @@ export class StreamKeysLink extends AnswersLink {
 
   /**
    * The key of that name, obtained once for all callers and masked in errors and logs. It is forgotten on `close` and
-   * when a renewal fails, which also ends its connection with that error.
+   * when a renewal fails, which also ends its connection with that error. One that was not renewed in time, because the
+   * computer slept, is replaced before another connection opens with it.
    */
   async streamKey(name: string, terms: KeyTerms): Promise<string> {
-    const isValid = ({ expires }: HeldKey) => this.milliseconds() < expires;
+    const isValid = (held: HeldKey) => {
+      const now = this.milliseconds();
+      const isOverdue = now > (held.renewsAt ?? Infinity) + LATEST_RENEWAL_MS;
+      return now < held.expires && (!isOverdue || this.#usersOf(held).length > 0);
+    };
     return (await this.setUpOnce(setUpOf(name), () => this.#obtain(name, terms), isValid)).key!;
   }
 
@@ -91,6 +101,7 @@ export class StreamKeysLink extends AnswersLink {
         if (isCurrent()) this.dropStreamKey(name, error);
       }
     };
+    held.renewsAt = this.milliseconds() + renewEveryMs;
     held.stopRenewing = this.runLater(renewEveryMs, () => void renewNow());
   }
 

@@ -1,4 +1,11 @@
-import { ArgumentsRequired, NotSupported, RequestTimeout, UnsubscribeError } from '../../errors.ts';
+import {
+  ArgumentsRequired,
+  ExchangeClosedByUser,
+  NetworkError,
+  NotSupported,
+  RequestTimeout,
+  UnsubscribeError,
+} from '../../errors.ts';
 import type { Str } from '../../records.ts';
 import { Deferred } from '../../ws/deferred.ts';
 import {
@@ -27,6 +34,8 @@ import { ClientsLink, storesBySymbol } from './clients.ts';
 /** One symbol or several; none, or an empty list, stands for all. */
 export type Symbols = Str | readonly string[];
 
+const isOfOrders = new Set<string>(['orders', 'triggerOrders', 'myTrades']);
+
 interface Sending {
   /** The most topics that the exchange takes in one message. */
   perMessage?: number;
@@ -44,6 +53,8 @@ interface Leaving extends Sending {
 /** What is subscribed for whom: a topic goes out once per connection, and ends with the last feed that it serves. */
 export class SubscriptionsLink extends ClientsLink {
   readonly #lastRequestIds = new Map<string, number>();
+  /** By feed, what ended it while nobody waited. */
+  readonly #untoldEnds = new Map<string, unknown>();
 
   /** 1, 2, 3 ...: one count for the instance, or for each scope, such as a URL. */
   nextRequestId(scope = ''): number {
@@ -115,6 +126,8 @@ export class SubscriptionsLink extends ClientsLink {
   ): Promise<true> {
     const clients = Object.values(this.clients);
     const idle = feeds.filter((feed) => !this.#runs((topic) => covers(feed, topic)));
+    for (const { stream, symbol } of idle)
+      if (stream !== undefined) this.#untoldEnds.delete(hashOf(stream, symbol));
     for (const feed of idle) this.#forgetStored(feed);
     await Promise.all(clients.flatMap((client) => this.#leave(client, feeds, build, terms)));
     return true;
@@ -127,6 +140,29 @@ export class SubscriptionsLink extends ClientsLink {
     for (const subscription of leaving) {
       if (subject !== undefined || subscription.leaving!.id === oldest)
         this.#finishLeaving(client, subscription);
+    }
+  }
+
+  /**
+   * Orders and trades that happened between two connections come on neither. So who watches them hears once that the
+   * connection has ended, also if nobody waited then.
+   */
+  protected tellEnd(feeds: readonly Feed[]): void {
+    const [hash] = feeds.map((feed) => feed.hash).filter((each) => this.#untoldEnds.has(each));
+    if (hash === undefined) return;
+    const error = this.#untoldEnds.get(hash);
+    for (const feed of feeds) this.#untoldEnds.delete(feed.hash);
+    throw error;
+  }
+
+  protected override afterClientEnd(client: StreamClient, error: unknown): void {
+    super.afterClientEnd(client, error);
+    if (error instanceof ExchangeClosedByUser) return this.#untoldEnds.clear();
+    // What else ends a connection is no gap in the network: it is told to who waits.
+    if (!(error instanceof NetworkError)) return;
+    for (const hash of client.unheard) {
+      const { stream } = client.topics.feeds.get(hash)!;
+      if (stream !== undefined && isOfOrders.has(kindOf(stream))) this.#untoldEnds.set(hash, error);
     }
   }
 

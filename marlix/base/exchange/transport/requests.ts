@@ -315,7 +315,7 @@ export class RequestsLink extends TurnsLink {
       return new RequestTimeout(`${this.id} ${request} request timed out (${this.timeout} ms)`);
     }
     if (!(error instanceof HttpTransportFailure)) return error;
-    return new NetworkError(`${this.id} ${request} fetch failed`, { cause: error });
+    return new NetworkError(`${this.id} ${request} fetch failed: ${error.message}`, { cause: error });
   }
 }
 

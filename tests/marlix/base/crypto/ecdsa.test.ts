@@ -2,7 +2,7 @@ import { createPrivateKey, createPublicKey, generateKeyPairSync, verify } from '
 import { describe, expect, test } from 'vitest';
 import { ecdsa, p256, paddedSignature, secp256k1, sha256 } from '../../../../marlix/base/crypto/index.ts';
 
-const order = p256.Point.Fn.ORDER;
+const order = 0xffffffff00000000ffffffffffffffffbce6faada7179e84f3b9cac2fc632551n;
 
 // The key of RFC 6979, A.2.5.
 const secret = 'c9afa9d845ba75166b5c215767b1d6934e50c3db36e89b127b8a622b120f6721';

@@ -1,7 +1,7 @@
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import { AuthenticationError } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
-import { failureOf, inTurn, reply, testStreams, type Step } from '../../streamingHarness.ts';
+import { failureOf, inTurn, now, reply, testStreams, type Step } from '../../streamingHarness.ts';
 import { venue } from '../../venue.ts';
 import {
   BTC,
@@ -25,6 +25,7 @@ const funds = (total: number) => ({ gets: { account: 'spot', balance: { EUR: { t
 const withoutPings = { streaming: { keepAlive: 0 } };
 
 const obtain = async (expired = '') => ({ key: `${expired}x`, validForMs: 900 });
+const obtainLasting = async (expired = '') => `${expired}x`;
 
 testStreams(venue, credentials, markets, {
   'private streams share one login, also when it is confirmed twice': {
@@ -220,6 +221,16 @@ testStreams(venue, credentials, markets, {
       ],
       { EUR: { total: 2 } },
     ],
+  },
+  'a key that was not renewed in time, because the computer slept, is replaced': {
+    call: async (exchange) => {
+      const terms = { obtain: obtainLasting, renew: async () => {}, renewEveryMs: 1_200_000 };
+      const keys = [await exchange.streamKey('key', terms), await exchange.streamKey('key', terms)];
+      vi.setSystemTime(now + 8 * 3_600_000);
+      return [...keys, await exchange.streamKey('key', terms)];
+    },
+    streams: {},
+    returns: ['x', 'x', 'xx'],
   },
   'a token is used until it runs out, or until its connection ends where it lives with that': {
     call: async (exchange) => {

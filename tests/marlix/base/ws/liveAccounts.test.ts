@@ -35,6 +35,54 @@ testStreams(venue, credentials, markets, {
     },
     returns: ['a', 'a,b', 'c', 'd', 'c,f'],
   },
+  'orders tell a drop that nobody waited through, once': {
+    call: async (exchange) => {
+      const first = await exchange.watchOrders();
+      while (exchange.clients[url]) await exchange.sleep(1);
+      const failure = await failureOf(exchange.watchOrders());
+      return [ids(first), failure, ids(await exchange.watchOrders())];
+    },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('orders'),
+        orders({ id: 'a', symbol: BTC }),
+        { closes: 1006 },
+        login,
+        ok,
+        sub('orders'),
+        orders({ id: 'b', symbol: BTC }),
+      ],
+    },
+    returns: ['a', 'NetworkError: connection closed by remote server, closing code 1006', 'b'],
+  },
+  'what depended on the size of a position goes when that changes, unless it is told anew': {
+    call: async (exchange) => {
+      const seen = [];
+      for (let frames = 0; frames < 3; frames++) {
+        const [{ notional, liquidationPrice, leverage }] = (await exchange.watchPositions()) as [Position];
+        seen.push([notional, liquidationPrice, leverage]);
+      }
+      return seen;
+    },
+    settings: { options: { fetchPositionsSnapshot: false } },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('positions'),
+        positions(position(BTC, 'long', 1, { notional: 100, liquidationPrice: 50, leverage: 5 })),
+        positions(position(BTC, 'long', 1, { entryPrice: 99 })),
+        positions(position(BTC, 'long', 2, { notional: 200 })),
+      ],
+    },
+    returns: [
+      [100, 50, 5],
+      [100, 50, 5],
+      [200, undefined, 5],
+    ],
+  },
   'a cache that is resolved without news gives no old records, unless the caller wants all': {
     call: async (exchange) => {
       await exchange.watchOrders();
