@@ -107,8 +107,11 @@ export function guardLists(prototype: Dict, base: Dict): void {
       };
       const [subject] = Object.values(terms);
       const isWhole = !isOnePage && isGiven(since) && this.wantsPages(name, params);
+      // What is open now is no history, also where it is picked out of one.
+      if (name === 'fetchOpenOrders') return askOnce(true);
       if (!isWhole || !this.hasHistory(name, subject, params)) return askOnce();
-      const call: ListCall = { hasUnreadEnd: false, limit, otherwise: () => askOnce(true) };
+      const readAsEver = async () => this.sortBy(await askOnce(true), timeKeyOf(name));
+      const call: ListCall = { hasUnreadEnd: false, limit, otherwise: readAsEver };
       return this.fetchPaginatedCallDynamic(name, subject, since, limit, asListCall(params, call));
     });
   }

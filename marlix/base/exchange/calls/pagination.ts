@@ -141,7 +141,7 @@ export class PaginationLink extends HistoriesLink {
       () => ` cursor ${cursor ?? ''}`,
     );
     return this.cutPages(
-      this.sortJoinedPages(records, method, since),
+      this.sortJoinedPages(records, method, since, params),
       since,
       limit,
       timeKeyOf(method),
@@ -187,7 +187,7 @@ export class PaginationLink extends HistoriesLink {
       },
     );
     return this.cutPages(
-      this.sortJoinedPages(records, method, since),
+      this.sortJoinedPages(records, method, since, params),
       since,
       limit,
       timeKeyOf(method),
@@ -195,9 +195,9 @@ export class PaginationLink extends HistoriesLink {
     ) as ListOf<Method>;
   }
 
-  /** A history from a start on begins with the oldest record, any other with the newest. */
-  private sortJoinedPages(records: any[], method: string, since: Int): any[] {
-    return since === undefined
+  /** A history from a start on begins with the oldest record, any other list with the newest. */
+  private sortJoinedPages(records: any[], method: string, since: Int, params: Dict): any[] {
+    return since === undefined || listCallOf([params])?.hasNoHistory
       ? this.sortCursorPaginatedResult(records)
       : this.sortBy(records, timeKeyOf(method));
   }
