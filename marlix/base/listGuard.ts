@@ -109,10 +109,13 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const isWhole = !isOnePage && isGiven(since) && this.wantsPages(name, params);
       // What is open now is no history, also where it is picked out of one.
       if (name === 'fetchOpenOrders') return askOnce(true);
+      // What is known of a list may depend on the market.
+      if (isWhole) await this.loadMarkets();
       if (!isWhole || !this.hasHistory(name, subject, params)) return askOnce();
       const readAsEver = async () => this.sortBy(await askOnce(true), timeKeyOf(name));
       const call: ListCall = { hasUnreadEnd: false, limit, otherwise: readAsEver };
-      return this.fetchPaginatedCallDynamic(name, subject, since, limit, asListCall(params, call));
+      const others = { ...this.omit(terms, names[0]!, 'since', 'limit'), ...params };
+      return this.fetchPaginatedCallDynamic(name, subject, since, limit, asListCall(others, call));
     });
   }
 }
