@@ -211,10 +211,10 @@ test('records that changed long after they were made are found, also the oldest 
 
 test('a crowded moment is read on by its cursor, and nothing older with it', async () => {
   const exchange = build({ newestFirst: true });
-  const hourOf = (index: number) => (index >= 60 && index < 86 ? 60 : index);
+
   exchange.records = Array.from({ length: 150 }, (_, index) => ({
     id: String(1000 + index),
-    timestamp: start + hourOf(index) * 3_600_000,
+    timestamp: start + (index >= 60 && index < 86 ? 60 : index) * 3_600_000,
     symbol: 'A',
   }));
   const moment = exchange.records[60]!.timestamp;
