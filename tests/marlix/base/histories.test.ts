@@ -112,6 +112,12 @@ test.each<[string, Habits, number]>([
   expect(ids(await exchange.fetchMyTrades('A', start, 70, all))).toEqual(ids(wanted).slice(0, 70));
 });
 
+test('a history since 0 begins when the first exchange did', async () => {
+  const exchange = build();
+  expect(ids(await exchange.fetchMyTrades('A', 0, 10, all))).toEqual(ids(ofA).slice(0, 10));
+  expect(exchange.asked[0]!.from).toBeGreaterThan(Date.parse('2009-01-01'));
+});
+
 test('whoever goes on from the last record gets the rest, and an empty list means that nothing is left', async () => {
   const exchange = build({ newestFirst: true });
   const found = new Set<number>();

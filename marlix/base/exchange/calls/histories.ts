@@ -3,7 +3,7 @@ import type { Dict, Int, Str } from '../../records.ts';
 import { prop } from '../../support/readers.ts';
 import { asListCall, endOf, listCallOf, type ListCall } from '../transport/listCalls.ts';
 import { HistoryReader, textOf } from './historyReader.ts';
-import { PagesLink, timeKeyOf, type ListRule } from './pages.ts';
+import { EARLIEST, PagesLink, timeKeyOf, type ListRule } from './pages.ts';
 
 const MINUTE = 60_000;
 const DAY = 1440 * MINUTE;
@@ -81,7 +81,7 @@ export class HistoriesLink extends PagesLink {
       rule,
       calls,
       pageSize,
-      since: Math.max(since, now - (rule.kept ?? Infinity) * DAY + MINUTE),
+      since: Math.max(since, EARLIEST, now - (rule.kept ?? Infinity) * DAY + MINUTE),
       ask: (from: Int, to: number, place: Dict) => this.askAgain(retries, () => askOnce(from, to, place)),
     };
   }

@@ -13,6 +13,9 @@ export type ListOf<Method extends string> = Method extends `fetch${string}OHLCV`
       ? Awaited<ReturnType<DerivativesLink[Method]>>
       : any[];
 
+/** No exchange has older records. */
+export const EARLIEST = 1241440531000;
+
 interface Paging {
   calls: number;
   retries: number;

@@ -3,10 +3,7 @@ import type { Dict, Int, Str } from '../../records.ts';
 import type { Key } from '../../support/readers.ts';
 import { listCallOf } from '../transport/listCalls.ts';
 import { HistoriesLink } from './histories.ts';
-import { timeKeyOf, type ListOf } from './pages.ts';
-
-/** No exchange has older records. */
-const EARLIEST = 1241440531000;
+import { EARLIEST, timeKeyOf, type ListOf } from './pages.ts';
 
 /** Fetches long histories by asking one of the exchange's own list operations page after page. */
 export class PaginationLink extends HistoriesLink {
