@@ -25,6 +25,8 @@ interface Habits {
   isOpen?: boolean;
   inSeconds?: boolean;
   ignoresTimes?: boolean;
+  /** A page begins with its newest record, though it is the oldest that come. */
+  isTurned?: boolean;
   most?: number;
 }
 
@@ -45,6 +47,7 @@ class venue extends Exchange {
         fetchMyTrades: { most: 20, days: 7 },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
         fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
+        fetchDeposits: { most: 20, turns: { cursor: 'from', from: 'timestamp', isOnward: true } },
       },
     });
   }
@@ -56,7 +59,7 @@ class venue extends Exchange {
 
   override async fetch() {
     if (--this.failures >= 0) throw new ExchangeNotAvailable('down');
-    const { newestFirst, isOpen, inSeconds, ignoresTimes, most = 20 } = this.habits;
+    const { newestFirst, isOpen, inSeconds, ignoresTimes, isTurned, most = 20 } = this.habits;
     const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity } = this.asked.at(-1)!;
     if (to - from > 7 * day && to - from < Infinity) throw new Error('too long');
     const of = (time: number) => (inSeconds ? Math.floor(time / 1000) : time);
@@ -64,7 +67,8 @@ class venue extends Exchange {
       ignoresTimes || (isOpen ? time > of(from) && time < of(to) : time >= of(from) && time <= of(to));
     const found = this.records.filter(({ id, timestamp }) => isIn(of(timestamp)) && Number(id) < marker);
     if (newestFirst) found.reverse();
-    return { data: { list: found.slice(offset, offset + most) } };
+    const list = found.slice(offset, offset + most);
+    return { data: { list: isTurned ? list.reverse() : list } };
   }
 
   private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
@@ -80,6 +84,10 @@ class venue extends Exchange {
 
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.read(code, since, { limit, ...params });
+  }
+
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.read(code, undefined, { from: since, limit, ...params });
   }
 
   override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -141,6 +149,16 @@ test.each(['fetchLedger', 'fetchTransfers'] as const)(
     expect(ids(await exchange[method]('A', start, undefined, all))).toEqual(ids(wanted));
     const tooFew = exchange[method]('A', start, undefined, { paginate: true, paginationCalls: 3 });
     await expect(tooFew).rejects.toThrow(/paginationCalls \(3\)/);
+  },
+);
+
+test.each([{}, { isTurned: true }])(
+  'a list that knows only a start is read on by its times: %j',
+  async (habits) => {
+    const exchange = build(habits);
+    expect(ids(await exchange.fetchDeposits('A', start, undefined, all))).toEqual(ids(wanted));
+    exchange.records = history.map((record, index) => (index > 60 ? { ...record, timestamp: now } : record));
+    await expect(exchange.fetchDeposits('A', start, undefined, all)).rejects.toThrow(/more records at/);
   },
 );
 
