@@ -45,6 +45,10 @@ class venue extends Exchange {
         fetchMyTrades: { most: 20, days: 7 },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
         fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
+        fetchMarginAdjustmentHistory: {
+          most: 20,
+          turns: { cursor: 'fromId', from: 'id', isOnward: true, isAlone: true },
+        },
       },
     });
   }
@@ -57,12 +61,15 @@ class venue extends Exchange {
   override async fetch() {
     if (--this.failures >= 0) throw new ExchangeNotAvailable('down');
     const { newestFirst, isOpen, inSeconds, ignoresTimes, most = 20 } = this.habits;
-    const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity } = this.asked.at(-1)!;
+    const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity, fromId = 0 } = this.asked.at(-1)!;
+    if (fromId > 0 && (from > 0 || to < Infinity)) throw new Error('an id and a time');
     if (to - from > 7 * day && to - from < Infinity) throw new Error('too long');
     const of = (time: number) => (inSeconds ? Math.floor(time / 1000) : time);
     const isIn = (time: number) =>
       ignoresTimes || (isOpen ? time > of(from) && time < of(to) : time >= of(from) && time <= of(to));
-    const found = this.records.filter(({ id, timestamp }) => isIn(of(timestamp)) && Number(id) < marker);
+    const found = this.records.filter(
+      ({ id, timestamp }) => isIn(of(timestamp)) && Number(id) < marker && Number(id) >= fromId,
+    );
     if (newestFirst) found.reverse();
     return { data: { list: found.slice(offset, offset + most) } };
   }
@@ -76,6 +83,23 @@ class venue extends Exchange {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
     return this.read(symbol, since, { ...request, ...query });
+  }
+
+  override async fetchMarginAdjustmentHistory(
+    symbol?: Str,
+    type?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ) {
+    const [request, query] = this.handleUntilOption('to', { from: since, limit, type }, params);
+    return this.read(symbol, since, { ...request, ...query });
+  }
+
+  /** What it answers may depend on the market. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict) {
+    if (!this.markets) throw new Error('the markets are not there yet');
+    return super.historyRuleOf(method, symbol, params);
   }
 
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -137,6 +161,13 @@ test.each(['fetchLedger', 'fetchTransfers'] as const)(
     await expect(tooFew).rejects.toThrow(/paginationCalls \(3\)/);
   },
 );
+
+test('a list that goes on by ids alone is read from its start on, with all arguments of the call', async () => {
+  const exchange = build();
+  const changes = await exchange.fetchMarginAdjustmentHistory('A', 'add', start, undefined, all);
+  expect(ids(changes)).toEqual(ids(wanted));
+  expect(new Set(exchange.asked.map(({ type }) => type))).toEqual(new Set(['add']));
+});
 
 test('a moment with more records than a page holds is told, and a list that ignores times is read as ever', async () => {
   const crowded = build();
