@@ -48,6 +48,10 @@ class venue extends Exchange {
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
         fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
         fetchDeposits: { most: 20, turns: { cursor: 'from', from: 'timestamp', isOnward: true } },
+        fetchMarginAdjustmentHistory: {
+          most: 20,
+          turns: { cursor: 'fromId', from: 'id', isOnward: true, isAlone: true },
+        },
       },
     });
   }
@@ -60,12 +64,15 @@ class venue extends Exchange {
   override async fetch() {
     if (--this.failures >= 0) throw new ExchangeNotAvailable('down');
     const { newestFirst, isOpen, inSeconds, ignoresTimes, isTurned, most = 20 } = this.habits;
-    const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity } = this.asked.at(-1)!;
+    const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity, fromId = 0 } = this.asked.at(-1)!;
+    if (fromId > 0 && (from > 0 || to < Infinity)) throw new Error('an id and a time');
     if (to - from > 7 * day && to - from < Infinity) throw new Error('too long');
     const of = (time: number) => (inSeconds ? Math.floor(time / 1000) : time);
     const isIn = (time: number) =>
       ignoresTimes || (isOpen ? time > of(from) && time < of(to) : time >= of(from) && time <= of(to));
-    const found = this.records.filter(({ id, timestamp }) => isIn(of(timestamp)) && Number(id) < marker);
+    const found = this.records.filter(
+      ({ id, timestamp }) => isIn(of(timestamp)) && Number(id) < marker && Number(id) >= fromId,
+    );
     if (newestFirst) found.reverse();
     const list = found.slice(offset, offset + most);
     return { data: { list: isTurned ? list.reverse() : list } };
@@ -80,6 +87,23 @@ class venue extends Exchange {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
     return this.read(symbol, since, { ...request, ...query });
+  }
+
+  override async fetchMarginAdjustmentHistory(
+    symbol?: Str,
+    type?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ) {
+    const [request, query] = this.handleUntilOption('to', { from: since, limit, type }, params);
+    return this.read(symbol, since, { ...request, ...query });
+  }
+
+  /** What it answers may depend on the market. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict) {
+    if (!this.markets) throw new Error('the markets are not there yet');
+    return super.historyRuleOf(method, symbol, params);
   }
 
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -161,6 +185,13 @@ test.each([{}, { isTurned: true }])(
     await expect(exchange.fetchDeposits('A', start, undefined, all)).rejects.toThrow(/more records at/);
   },
 );
+
+test('a list that goes on by ids alone is read from its start on, with all arguments of the call', async () => {
+  const exchange = build();
+  const changes = await exchange.fetchMarginAdjustmentHistory('A', 'add', start, undefined, all);
+  expect(ids(changes)).toEqual(ids(wanted));
+  expect(new Set(exchange.asked.map(({ type }) => type))).toEqual(new Set(['add']));
+});
 
 test('a moment with more records than a page holds is told, and a list that ignores times is read as ever', async () => {
   const crowded = build();

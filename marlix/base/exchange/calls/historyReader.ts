@@ -119,14 +119,15 @@ export class HistoryReader {
     const { unit = 1 } = rule;
     const isOfMoment = moment !== undefined;
     const start = turns.isOnward ? since : undefined;
-    const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, after(until, unit)];
+    const end = turns.isAlone ? Infinity : after(until, unit);
+    const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, end];
     let place: Dict | undefined = {};
     let first = '';
     for (let call = 1; place && !(turns.isOnward && this.#hasEnough()); call++) {
       if (call > calls && !isOfMoment && !turns.isOnward) {
         throw fail(`does not reach back to its start: raise paginationCalls (${calls})`);
       }
-      const page = await ask(from, to, place);
+      const page = await ask(turns.isAlone && call > 1 ? undefined : from, to, place);
       const previous = first;
       first = textOfEnds(listIn(page.answers.at(-1)), page.records);
       if (first === previous) return false;
