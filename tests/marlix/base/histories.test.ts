@@ -75,7 +75,7 @@ class venue extends Exchange {
     );
     if (newestFirst) found.reverse();
     const list = found.slice(offset, offset + most);
-    return { data: { list: isTurned ? list.reverse() : list } };
+    return { data: { list: isTurned ? list.toReversed() : list } };
   }
 
   private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
