@@ -27,6 +27,8 @@ interface Habits {
   ignoresTimes?: boolean;
   /** Records stand under their ids. */
   isKeyed?: boolean;
+  /** A page begins with its newest record, though it is the oldest that come. */
+  isTurned?: boolean;
   most?: number;
 }
 
@@ -54,6 +56,7 @@ class venue extends Exchange {
         fetchDeposits: { most: 20, days: 7, ofChanges: true },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
         fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
+        fetchWithdrawals: { most: 20, turns: { cursor: 'from', from: 'timestamp', isOnward: true } },
         fetchMarginAdjustmentHistory: {
           most: 20,
           turns: { cursor: 'fromId', from: 'id', isOnward: true, isAlone: true },
@@ -69,7 +72,7 @@ class venue extends Exchange {
 
   override async fetch() {
     if (--this.failures >= 0) throw new ExchangeNotAvailable('down');
-    const { newestFirst, isOpen, inSeconds, ignoresTimes, isKeyed, most = 20 } = this.habits;
+    const { newestFirst, isOpen, inSeconds, ignoresTimes, isKeyed, isTurned, most = 20 } = this.habits;
     const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity, fromId = 0 } = this.asked.at(-1)!;
     if (fromId > 0 && (from > 0 || to < Infinity)) throw new Error('an id and a time');
     if (to - from > 7 * day && to - from < Infinity) throw new Error('too long');
@@ -82,6 +85,7 @@ class venue extends Exchange {
     );
     if (newestFirst) found.reverse();
     const list = found.slice(offset, offset + most);
+    if (isTurned) list.reverse();
     return { data: { list: isKeyed ? this.indexBy(list, 'id') : list } };
   }
 
@@ -104,6 +108,10 @@ class venue extends Exchange {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
     return this.read(code, this.startOfCaller(params, since), { ...request, ...query });
+  }
+
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.read(code, undefined, { from: since, limit, ...params });
   }
 
   override async fetchMarginAdjustmentHistory(
@@ -225,6 +233,15 @@ test('a crowded moment is read on by its cursor, and nothing older with it', asy
   exchange.habits.isOpen = true;
   await expect(exchange.fetchMyTrades('A', start, undefined, all)).rejects.toThrow(/more records at/);
 });
+test.each([{}, { isTurned: true }])(
+  'a list that knows only a start is read on by its times: %j',
+  async (habits) => {
+    const exchange = build(habits);
+    expect(ids(await exchange.fetchWithdrawals('A', start, undefined, all))).toEqual(ids(wanted));
+    exchange.records = history.map((record, index) => (index > 60 ? { ...record, timestamp: now } : record));
+    await expect(exchange.fetchWithdrawals('A', start, undefined, all)).rejects.toThrow(/more records at/);
+  },
+);
 
 test('a list that goes on by ids alone is read from its start on, with all arguments of the call', async () => {
   const exchange = build();
