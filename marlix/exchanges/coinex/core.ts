@@ -15,10 +15,11 @@ const newOrderPath = /^order\/(.*[/_])?(limit|market)$/;
 
 /** The most candles in one answer. */
 export const MOST_CANDLES = 1000;
+const turns = { page: 'page' };
 /** Lists that always hold the newest records. */
 const untimed = { most: 1000, picks: 'since until' };
 /** Those that hold the newest of a range. */
-const timed = { most: 1000, picks: 'since' };
+const timed = { most: 1000, picks: 'since', days: Infinity, turns };
 
 const successWords = /^(Success|Succeeded|[oO][kK])$/;
 
@@ -41,12 +42,16 @@ export class CoinexCore extends CoinexApi {
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'client_id'] } },
       listRules: {
         fetchOpenOrders: untimed,
-        fetchClosedOrders: untimed,
+        fetchClosedOrders: { ...untimed, turns },
         fetchOrdersByStatus: untimed,
-        fetchTrades: untimed,
+        fetchTrades: { ...untimed, turns: { cursor: 'last_id', from: 'deal_id' } },
         fetchOHLCV: { most: MOST_CANDLES },
         fetchMyTrades: timed,
         fetchFundingRateHistory: timed,
+        fetchFundingHistory: { days: Infinity, page: 100, turns },
+        fetchTransfers: { days: Infinity, page: 100, turns },
+        fetchDeposits: { page: 100, turns },
+        fetchWithdrawals: { page: 100, turns },
       },
       has: {
         ...supports(`

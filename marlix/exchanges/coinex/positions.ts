@@ -51,7 +51,7 @@ export class CoinexPositions extends CoinexMargin {
     return this.safePosition({
       info: raw,
       id: this.safeString(raw, 'position_id'),
-      symbol: own.symbol,
+      symbol: this.symbolOfPosition(own),
       timestamp: this.safeInteger(raw, 'created_at'),
       lastUpdateTimestamp: this.safeInteger(raw, 'updated_at'),
       side: this.safeString(raw, 'side'),

@@ -17,6 +17,26 @@ export class CryptocomApi extends Exchange {}
 /** Requests for orders and payments, which may have been carried out whatever the answer lacks. */
 const changingPath = /\b(create|amend|close)-/;
 
+/** A page goes on behind the last record, whose nanosecond tells the place. */
+const behind = (from: string) => ({ cursor: 'lastNanosecond', from });
+/** The account's trades, orders and ledger are kept for six months. */
+const ofAccount = { most: 100, picks: 'since', days: 7, kept: 184, turns: behind('create_time_ns') };
+/** Pages of payments are counted from 0. */
+const ofWallet = { most: 200, picks: 'since', days: Infinity, turns: { page: 'page', first: 0 } };
+
+/** Of a window that holds more, the exchange gives the newest. */
+const listRules = {
+  fetchClosedOrders: ofAccount,
+  fetchDeposits: ofWallet,
+  fetchFundingRateHistory: { days: Infinity },
+  fetchLedger: { ...ofAccount, picks: 'code since', turns: behind('event_timestamp_ns') },
+  fetchMyTrades: ofAccount,
+  fetchOHLCV: { most: 300 },
+  fetchOrders: ofAccount,
+  fetchTrades: { most: 150, picks: 'since', days: 7, turns: behind('tn') },
+  fetchWithdrawals: ofWallet,
+};
+
 /** First link: description, signing and errors. */
 export class CryptocomCore extends CryptocomApi {
   override describe(): Dict {
@@ -34,16 +54,7 @@ export class CryptocomCore extends CryptocomApi {
         cancelsTriggersApart: true,
         idParameters: { cancelOrder: ['clientOrderId', 'client_oid'] },
       },
-      // Of a window that holds more, the exchange gives the newest.
-      listRules: {
-        fetchDeposits: { most: 200, picks: 'since' },
-        fetchLedger: { most: 100, picks: 'code since' },
-        fetchMyTrades: { most: 100, picks: 'since' },
-        fetchOHLCV: { most: 300 },
-        fetchOrders: { most: 100, picks: 'since' },
-        fetchTrades: { most: 150, picks: 'since' },
-        fetchWithdrawals: { most: 200, picks: 'since' },
-      },
+      listRules,
       // Most plain refusals come with it.
       statusesOfRefusals: [500],
       has: {

@@ -1,7 +1,7 @@
 import { errorTable } from '../../base/errorTable.ts';
 
 export const errorCodes = errorTable({
-  DuplicateOrderId: '204',
+  DuplicateOrderId: '204 205',
   InvalidOrder:
     '213 219 314 315 325 415 30006 30007 30008 30009 30013 30014 30016 30017 30023 30024 30025 43003 43004 43005',
   BadRequest:

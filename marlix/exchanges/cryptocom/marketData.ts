@@ -175,7 +175,10 @@ export class CryptocomMarketData extends CryptocomCore {
     const market = this.market(symbol);
     const [end_ts, query] = this.endOfWeek(since, params);
     const request = { instrument_name: market.id, start_ts: since, end_ts, count: limit };
-    const { result } = await this.v1PublicGetPublicGetTrades({ ...request, ...query });
+    const { result } = await this.v1PublicGetPublicGetTrades({
+      ...request,
+      ...this.withLastNanosecond('end_ts', query),
+    });
     return this.parseTrades(this.safeList(result, 'data', []), market, since, limit);
   }
 
@@ -184,6 +187,12 @@ export class CryptocomMarketData extends CryptocomCore {
     const [until, query] = this.handleParamInteger2(params, 'until', 'till');
     const last = since === undefined ? Infinity : since + WEEK;
     return [last < (until ?? this.milliseconds()) ? last : until, query];
+  }
+
+  /** Of a page that goes on behind a record: the end is left out, and others may share the record's nanosecond. */
+  protected withLastNanosecond(endField: string, { lastNanosecond, ...query }: Dict): Dict {
+    if (lastNanosecond === undefined) return query;
+    return { ...query, [endField]: String(BigInt(lastNanosecond) + 1n) };
   }
 
   /** Public trades have short names for what the account's own call by long ones. */

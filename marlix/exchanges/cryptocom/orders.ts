@@ -396,14 +396,17 @@ export class CryptocomOrders extends CryptocomMarketData {
     const market = this.marketOrNull(symbol);
     const [end_time, query] = this.endOfWeek(since, params);
     const request = { instrument_name: market?.id, start_time: since, limit, end_time };
-    const { result } = await this.v1PrivatePostPrivateGetTrades({ ...request, ...query });
+    const { result } = await this.v1PrivatePostPrivateGetTrades({
+      ...request,
+      ...this.withLastNanosecond('end_time', query),
+    });
     return this.parseTrades(this.safeList(result, 'data', []), market, since, limit);
   }
 
   protected historyRequest(market: Market | undefined, since: Int, limit: Int, params: Dict): Dict {
     const range = { instrument_name: market?.id, start_time: since, limit };
     const [request, query] = this.handleUntilOption('end_time', range, params);
-    return { ...request, ...query };
+    return { ...request, ...this.withLastNanosecond('end_time', query) };
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {

@@ -2,8 +2,9 @@ import { emulates, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { Dict, Market } from '../../base/records.ts';
+import type { Dict, Market, Str } from '../../base/records.ts';
 import { checkEnvelope, checkOrderOfRefusal, signInQuery, timeframes } from '../../protocols/htx/spot.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
@@ -24,6 +25,42 @@ export const idParameters = {
     'client-order-id',
     'client_order_id',
   ],
+};
+
+/** Pages go on from a record. */
+const turns = { cursor: 'from', from: 'id' };
+const orders = { most: 100, picks: 'since', days: 2, kept: 180, turns };
+/** They know no times, but can be read from the first one on. */
+const payments = {
+  most: 500,
+  picks: 'since until',
+  turns: { ...turns, isOnward: true },
+  using: { direct: 'prev', from: undefined },
+};
+
+/** Of the records since a time, the exchange gives the newest. */
+const listRules = {
+  fetchTrades: { most: 2000, picks: 'since until' },
+  // The exchange chooses by the time of the trade, which is a little earlier than that of its record.
+  fetchMyTrades: { most: 500, picks: 'since', days: 2, kept: 120, unit: 1000, turns },
+  fetchOrders: orders,
+  fetchClosedOrders: orders,
+  fetchCanceledOrders: orders,
+  // All pages are read.
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
+  fetchDeposits: payments,
+  fetchWithdrawals: payments,
+  fetchLedger: {
+    most: 500,
+    picks: 'since',
+    days: 10,
+    kept: 180,
+    turns: { cursor: 'fromId', from: 'nextId' },
+  },
+  fetchBorrowInterest: { most: 100, picks: 'since until' },
+  fetchFundingRateHistory: { usual: 50, picks: 'since until', days: Infinity },
+  fetchOpenInterestHistory: { most: 200, picks: 'since until' },
+  fetchSettlementHistory: { most: 50, picks: 'since' },
 };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
@@ -47,23 +84,7 @@ export class HtxCore extends HtxApi {
       certified: true,
       pro: true,
       orderRules: { types: 'any', cancelsTriggersApart: true, idParameters },
-      // Of the records since a time, the exchange gives the newest.
-      listRules: {
-        fetchTrades: { most: 2000, picks: 'since until' },
-        fetchMyTrades: { most: 500, picks: 'since' },
-        fetchOrders: { most: 100, picks: 'since' },
-        fetchClosedOrders: { most: 100, picks: 'since' },
-        fetchCanceledOrders: { most: 100, picks: 'since' },
-        // All pages are read.
-        fetchOpenOrders: { most: Infinity, picks: 'until' },
-        fetchDeposits: { most: 500, picks: 'since until' },
-        fetchWithdrawals: { most: 500, picks: 'since until' },
-        fetchLedger: { most: 500, picks: 'since' },
-        fetchBorrowInterest: { most: 100, picks: 'since until' },
-        fetchFundingRateHistory: { usual: 50, picks: 'since until' },
-        fetchOpenInterestHistory: { most: 200, picks: 'since until' },
-        fetchSettlementHistory: { most: 50, picks: 'since' },
-      },
+      listRules,
       listPlaces: ['from'],
       has: {
         ...supports(`
@@ -125,6 +146,19 @@ export class HtxCore extends HtxApi {
       features,
       exceptions: { exact: errorCodes, broad: errorTexts },
     });
+  }
+
+  /** Contracts have lists of their own. Inverse ones are read by the number of the page, or know no times at all. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, symbol, params);
+    const [, quote, settle] = symbol?.split(/[/:-]/) ?? [];
+    if (settle === undefined) return rule;
+    const isInverse = settle !== quote;
+    if (isInverse && method === 'fetchFundingRateHistory') return { turns: { page: 'page_index' } };
+    if (isInverse && method === 'fetchSettlementHistory') {
+      return { days: 90, kept: 90, turns: { page: 'page_index' } };
+    }
+    return rule.kept === undefined ? rule : { ...rule, page: 100, kept: 90 };
   }
 
   override nonce(): number {

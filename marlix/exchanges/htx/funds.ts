@@ -274,7 +274,9 @@ export class HtxFunds extends HtxPositions {
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchLedger', 'paginate');
-    if (paginates) return this.fetchWholeHistory('fetchLedger', code, since, limit, afterPaginate, 500, 10);
+    if (paginates) {
+      return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, afterPaginate, 500);
+    }
     const currency = this.currencyOrNull(code);
     const accountId = await this.fetchAccountIdByType('spot', undefined, undefined, afterPaginate);
     const [endTime, query] = this.handleEndOfWindow(since, 10, afterPaginate);

@@ -178,7 +178,9 @@ export class HtxMarketData extends HtxPages {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchMyTrades', 'paginate');
-    if (paginates) return this.fetchWholeHistory('fetchMyTrades', symbol, since, limit, afterPaginate);
+    if (paginates) {
+      return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, afterPaginate, 100);
+    }
     const market = this.marketOrNull(symbol);
     const [type, afterType] = this.handleMarketTypeAndParams('fetchMyTrades', market, afterPaginate);
     let response: Dict;

@@ -1,10 +1,12 @@
 import { ExchangeError, OnMaintenance, OperationFailed } from '../../base/errors.ts';
 import type {
   Account,
+  Currencies,
   Currency,
   Dict,
   ExchangeStatus,
   Market,
+  Markets,
   Str,
   Strings,
   TradingFee,
@@ -90,8 +92,6 @@ export class HtxMarkets extends HtxCore {
       ],
     };
     const wanted = Object.keys(types).flatMap((type) => (types[type] === true ? (lists[type] ?? []) : []));
-    // The names of dated contracts may mean others from now on.
-    this.options.futureMarketIdsForSymbols = {};
     const refused: unknown[] = [];
     const loads = wanted.map(async ([type, subType]) => {
       try {
@@ -106,6 +106,12 @@ export class HtxMarkets extends HtxCore {
     const markets = (await Promise.all(loads)).flat();
     if (markets.length === 0 && refused.length > 0) throw refused[0];
     return markets;
+  }
+
+  /** From now on, the names of dated contracts may mean others. */
+  override setMarkets(markets: Market[] | Markets, currencies?: Currencies): Markets {
+    this.options.futureMarketIdsForSymbols = {};
+    return super.setMarkets(markets, currencies);
   }
 
   async fetchMarketsByTypeAndSubType(type: Str, subType?: Str, params: Dict = {}): Promise<Market[]> {

@@ -275,7 +275,9 @@ export class HtxOrderQueries extends HtxMarketData {
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'paginate');
-    if (paginates) return this.fetchWholeHistory('fetchClosedOrders', symbol, since, limit, afterPaginate);
+    if (paginates) {
+      return this.fetchPaginatedCallDynamic('fetchClosedOrders', symbol, since, limit, afterPaginate, 100);
+    }
     const market = this.marketOrNull(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchClosedOrders', market, afterPaginate);
     return type === 'spot'
@@ -286,7 +288,9 @@ export class HtxOrderQueries extends HtxMarketData {
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [paginates, afterPaginate] = this.handleOptionAndParams(params, 'fetchCanceledOrders', 'paginate');
-    if (paginates) return this.fetchWholeHistory('fetchCanceledOrders', symbol, since, limit, afterPaginate);
+    if (paginates) {
+      return this.fetchPaginatedCallDynamic('fetchCanceledOrders', symbol, since, limit, afterPaginate, 100);
+    }
     const market = this.marketOrNull(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchCanceledOrders', market, afterPaginate);
     if (type === 'spot') {

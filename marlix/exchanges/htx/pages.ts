@@ -1,9 +1,7 @@
-import type { ListOf } from '../../base/exchange/calls/pages.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
 import { HtxBalance } from './balance.ts';
 
-const hourMs = 3_600_000;
-const dayMs = 24 * hourMs;
+const dayMs = 86_400_000;
 
 interface Following {
   /** How many records a full page has; without it, only a page with nothing new is the last one. */
@@ -14,65 +12,10 @@ interface Following {
 
 /** Reads lists to their end that the exchange gives in pieces. */
 export class HtxPages extends HtxBalance {
-  /** With a start, everything since then; without one, from now back until nothing more comes. */
-  protected fetchWholeHistory<Method extends string>(
-    method: Method,
-    symbolOrCode: Str,
-    since: Int,
-    limit: Int,
-    params: Dict,
-    pageSize = 100,
-    days = 2,
-  ): Promise<ListOf<Method>> {
-    return since === undefined
-      ? this.fetchPaginatedCallDynamic(method, symbolOrCode, since, limit, params, pageSize)
-      : this.fetchInWindows(method, symbolOrCode, since, limit, params, pageSize, days);
-  }
-
-  /**
-   * Histories are given for a few days at a time. Goes from window to window, also across those that hold nothing,
-   * and within each from the newest record back.
-   */
-  private async fetchInWindows<Method extends string>(
-    method: Method,
-    symbolOrCode: Str,
-    since: number,
-    limit: Int,
-    params: Dict,
-    pageSize: number,
-    days: number,
-  ): Promise<ListOf<Method>> {
-    const end = this.safeInteger2(params, 'until', 'till', this.milliseconds());
-    const wanted = this.limitOfCaller(params, limit);
-    let records: any[] = [];
-    const first = Math.max(since, this.oldestTime(method, symbolOrCode));
-    for (let start = first; start <= end; start += days * dayMs) {
-      let until = Math.min(start + days * dayMs - 1, end);
-      for (;;) {
-        const range = { ...this.omit(params, 'till'), until };
-        const page = await this.safeDeterministicCall(
-          method,
-          symbolOrCode,
-          start,
-          pageSize,
-          undefined,
-          range,
-        );
-        const known = records.length;
-        records = this.removeRepeatedElementsFromArray([...records, ...page]);
-        if (records.length === known) break;
-        until = page[0].timestamp;
-      }
-      if (wanted !== undefined && records.length >= wanted) break;
-    }
-    return this.filterBySinceLimit(this.sortBy(records, 'timestamp'), since, wanted) as ListOf<Method>;
-  }
-
-  /** The exchange refuses questions about times of which it keeps no records any more. */
-  private oldestTime(method: string, symbolOrCode: Str): number {
-    const market = this.safeDict(this.markets, symbolOrCode ?? '');
-    const days = market?.contract ? 90 : this.featureValueByType('spot', undefined, method, 'daysBack', 180);
-    return this.milliseconds() - days * dayMs + hourMs;
+  /** The exchange gives short ranges. Unless the caller limits their number, all pages are read. */
+  protected override async readHistory(method: string, symbol: Str, since: Int, limit: Int, params: Dict) {
+    const [paginationCalls, query] = this.handleOptionAndParams(params, method, 'paginationCalls', Infinity);
+    return super.readHistory(method, symbol, since, limit, { ...query, paginationCalls });
   }
 
   /** The end to ask for: a window that is longer than so many days is refused, so it ends earlier. */

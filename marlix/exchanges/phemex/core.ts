@@ -2,6 +2,7 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { BadRequest, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Currency, Dict, Int, Market, Num, Str } from '../../base/records.ts';
@@ -23,20 +24,24 @@ const postsWithQuery = new Set([
   'phemex-withdraw/wallets/api/createWithdraw',
 ]);
 
+const byOffset = { offset: 'offset' };
+/** They know no times, and tell no more than asked for. */
+const payments = { least: 200, most: 200, picks: 'since until', turns: byOffset, using: { limit: 200 } };
+
 /** Of a span of time the exchange gives the newest records. Many lists have no fields for times. */
 const listRules = {
-  fetchClosedOrders: { most: 200, picks: 'since' },
-  fetchConvertTradeHistory: { most: 200, picks: 'since' },
-  fetchDeposits: { least: 200, most: 200, picks: 'since until' },
+  fetchClosedOrders: { most: 200, picks: 'since', days: Infinity },
+  fetchConvertTradeHistory: { most: 200, picks: 'since', days: Infinity },
+  fetchDeposits: payments,
   fetchFundingHistory: { most: 200, picks: 'since until' },
-  fetchFundingRateHistory: { most: 100 },
-  fetchMyTrades: { most: 200, picks: 'since until' },
+  fetchFundingRateHistory: { most: 100, days: Infinity },
+  fetchMyTrades: { most: 200, picks: 'since until', days: Infinity, turns: byOffset },
   fetchOHLCV: { most: 2000, picks: 'since until' },
-  fetchOrders: { most: 200, picks: 'since' },
+  fetchOrders: { most: 200, picks: 'since', days: Infinity },
   fetchPositionHistory: { most: 200, picks: 'since until' },
   fetchTrades: { most: 1000, picks: 'since until' },
-  fetchTransfers: { most: 200, picks: 'since' },
-  fetchWithdrawals: { least: 200, most: 200, picks: 'since until' },
+  fetchTransfers: { most: 200, picks: 'since', days: Infinity },
+  fetchWithdrawals: payments,
 };
 
 const groupsAt = (host: string) => ({
@@ -142,6 +147,14 @@ export class PhemexCore extends PhemexApi {
     const code = this.safeText(error, 'code');
     if (code === undefined || code === '0') return;
     this.throwMatchedException(message, { exact: code, broad: this.safeString(error, 'msg') });
+  }
+
+  /** Of swaps with plain numbers, another list of own trades than the usual one knows times. It needs a symbol. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, symbol, params);
+    if (method !== 'fetchMyTrades') return rule;
+    if (symbol === undefined) return { turns: byOffset };
+    return plainSettles.has(symbol.split(':')[1]) ? { days: Infinity, using: { isTimed: true } } : rule;
   }
 
   protected hasPlainNumbers(market?: Market): boolean {

@@ -27,7 +27,7 @@ const orderTypes = {
   Market: 'market',
 };
 
-const typesOfPlainFills = { '1': 'market', '2': 'limit' };
+const typesOfPlainFills = { '1': 'market', '2': 'limit', Market: 'market', Limit: 'limit' };
 
 /** The deepest book that the short endpoint gives. */
 const SHORT_BOOK = 30;
@@ -144,6 +144,11 @@ export class PhemexMarketData extends PhemexMarkets {
     const market = this.market(symbol);
     const takesRange = market.linear || this.hasPlainNumbers(market);
     const [until, query] = takesRange ? this.handleParamInteger2(params, 'until', 'to') : [undefined, params];
+    if (takesRange && this.wantsPages('fetchOHLCV', params)) {
+      // The exchange leaves out the end.
+      const range = { ...query, until: until && until + 1000 };
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, range);
+    }
     const isRange = takesRange && (since ?? until) !== undefined;
     const count = isRange
       ? Math.min(limit ?? MOST_IN_RANGE, MOST_IN_RANGE)

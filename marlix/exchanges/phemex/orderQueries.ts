@@ -88,7 +88,10 @@ export class PhemexOrderQueries extends PhemexOrders {
     if (type !== 'spot' && (market === undefined || this.hasPlainNumbers(market))) {
       const currency = market?.settle ?? 'USDT';
       const ofAccount = { ...request, currency, offset: 0, limit: limit ?? MOST_TRADES };
-      response = await this.privateGetExchangeOrderV2TradingList({ ...ofAccount, ...query });
+      const { isTimed, ...rest } = query;
+      response = isTimed
+        ? await this.privateGetApiDataGFuturesTrades({ ...ofAccount, ...rest })
+        : await this.privateGetExchangeOrderV2TradingList({ ...ofAccount, ...rest });
     } else if (type === 'swap') {
       response = await this.privateGetExchangeOrderTrade({ ...request, tradeType: 'Trade', ...query });
     } else {

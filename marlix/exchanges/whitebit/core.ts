@@ -19,23 +19,29 @@ const timeframes = '1m 3m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 3d 1w 1M'.split(' ');
 /** The most records that a list of orders, trades or transactions gives. */
 export const PAGE_SIZE = 100;
 
+const turns = { offset: 'offset' };
+const timed = { most: PAGE_SIZE, picks: 'since', days: Infinity, unit: 1000, turns };
+const timeless = { most: PAGE_SIZE, picks: 'since until', turns };
+/** It is not told by which of their times past orders and positions are chosen. */
+const ofChanges = { ...timed, ofChanges: true };
+
 const listRules = {
-  fetchClosedOrders: { most: PAGE_SIZE, picks: 'since' },
-  fetchConvertTradeHistory: { most: PAGE_SIZE, picks: 'since' },
-  fetchDeposits: { most: PAGE_SIZE, picks: 'since until' },
-  fetchDepositsWithdrawals: { most: PAGE_SIZE, picks: 'since until' },
-  fetchFundingHistory: { most: PAGE_SIZE, picks: 'since' },
-  fetchFundingRateHistory: { most: 1000, picks: 'since' },
-  fetchMyTrades: { most: PAGE_SIZE, picks: 'since' },
+  fetchClosedOrders: ofChanges,
+  fetchConvertTradeHistory: timed,
+  fetchDeposits: timeless,
+  fetchDepositsWithdrawals: timeless,
+  fetchFundingHistory: timed,
+  fetchFundingRateHistory: { ...timed, most: 1000 },
+  fetchMyTrades: timed,
   fetchOHLCV: { most: 1440 },
   fetchOpenOrders: { most: PAGE_SIZE, picks: 'since until' },
-  fetchOrders: { most: PAGE_SIZE, picks: 'since until' },
+  fetchOrders: { ...ofChanges, picks: 'since until' },
   fetchOrderTrades: { most: PAGE_SIZE, picks: 'since until' },
-  fetchPositionHistory: { most: PAGE_SIZE, picks: 'since' },
+  fetchPositionHistory: ofChanges,
   // It takes no limit.
   fetchTrades: { most: Infinity, picks: 'until' },
-  fetchTransactions: { most: PAGE_SIZE, picks: 'since until' },
-  fetchWithdrawals: { most: PAGE_SIZE, picks: 'since until' },
+  fetchTransactions: timeless,
+  fetchWithdrawals: timeless,
 };
 
 /** First link: description, signing and errors. */

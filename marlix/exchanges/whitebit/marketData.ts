@@ -94,6 +94,9 @@ export class WhitebitMarketData extends WhitebitMarkets {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const market = this.market(symbol);
     const terms = { defaultLimit: MOST_CANDLES, inSeconds: true };
     const { start, until, query } = this.candleWindow(timeframe, since, limit, params, terms);

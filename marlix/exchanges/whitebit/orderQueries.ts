@@ -81,16 +81,20 @@ export class WhitebitOrderQueries extends WhitebitOrders {
     const market = this.marketOrNull(symbol);
     const orders = await this.fetchPastOrders(this.historyRequest(market, since, limit, params));
     for (const order of orders) order.status ??= 'closed';
-    return this.cutToMarket(orders, market, since, limit);
+    return this.cutToMarket(orders, market, this.startOfCaller(params, since), limit);
   }
 
   /** Newest first. */
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const isPage = this.startOfCaller(params, undefined) !== undefined;
+    // How full the page of a history is, its past orders tell: the open ones are asked for by a call of their own.
+    const ofOpen = isPage ? Object.fromEntries(Object.entries(params)) : params;
     const lists = await Promise.all([
-      this.fetchOpenOrders(symbol, since, limit, params),
+      this.fetchOpenOrders(symbol, since, limit, ofOpen),
       this.fetchClosedOrders(symbol, since, limit, params),
     ]);
-    return this.filterBySinceLimit(this.sortBy(lists.flat(), 'timestamp', true), since, limit);
+    const orders = this.sortBy(lists.flat(), 'timestamp', true);
+    return isPage ? orders : this.filterBySinceLimit(orders, since, limit);
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -47,7 +47,8 @@ export class WhitebitPositions extends WhitebitFunds {
     const market = this.market(symbol);
     const request = this.historyRequest(market, since, limit, params);
     const response = await this.v4PrivatePostCollateralAccountPositionsHistory(request);
-    return this.filterBySymbolSinceLimit(this.parsePositions(response), market.symbol, since, limit);
+    const start = this.startOfCaller(params, since);
+    return this.filterBySymbolSinceLimit(this.parsePositions(response), market.symbol, start, limit);
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {

@@ -115,7 +115,11 @@ export class HtxStreamOrders extends HtxStreamMarketData {
   }
 
   private parsePushedOrder(raw: Dict, market: Market): Dict {
-    if (market.linear) return this.parseOrder(raw, market);
+    if (market.linear) {
+      const order = this.parseOrder(raw, market);
+      // One that meets several others at once is told as filled with each of them.
+      return order.status === 'closed' && order.remaining ? { ...order, status: 'open' } : order;
+    }
     return raw.eventType === 'trade' ? this.parseFilledOrder(raw, market) : this.parseWsOrder(raw, market);
   }
 

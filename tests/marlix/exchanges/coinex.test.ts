@@ -16,6 +16,7 @@ const [spot, swap] = ['BTC/USDT', 'BTC/USDT:USDT'];
 const markets = [
   { id: 'BTCUSDT', symbol: spot },
   { id: 'BTCUSDT', symbol: swap },
+  { id: 'ABCUSDT', symbol: 'ABC/USDT' },
 ];
 
 const ok = (data: unknown) => ({ code: 0, message: 'OK', data });
@@ -85,6 +86,16 @@ testAdapter(coinex, credentials, undefined, {
 });
 
 testAdapter(coinex, credentials, markets, {
+  'the position of a contract that is newer than the markets is not one of the pair with its id': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'GET /v2/futures/pending-position?market_type=FUTURES': ok([
+        { market: 'BTCUSDT' },
+        { market: 'ABCUSDT' },
+      ]),
+    },
+    returns: [{ symbol: swap }, { symbol: 'ABC/USDT:USDT' }],
+  },
   'a query is sorted, and stands unencoded in address and signature': {
     call: (exchange) =>
       exchange.fetchOpenOrders(spot, undefined, 5, { trigger: true, margin: true, ids: '1,2' }),

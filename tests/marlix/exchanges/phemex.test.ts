@@ -3,6 +3,7 @@ import {
   ArgumentsRequired,
   AuthenticationError,
   BadResponse,
+  InsufficientFunds,
   InvalidOrder,
   NotSupported,
   OrderNotFound,
@@ -345,6 +346,20 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
     call: (exchange) => exchange.fetchOrder('o9', 'BTC/USDT'),
     dialogue: { 'GET /api-data/spots/orders/by-order-id?symbol=sBTCUSDT&orderID=o9': { data: { rows: [] } } },
     throws: new OrderNotFound('phemex fetchOrder() BTC/USDT order with id o9 not found'),
+  },
+  'an order that the balance does not cover': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'sell', 1, 100),
+    dialogue: { 'POST /spot/orders': { code: 116, msg: 'CE_NO_ENOUGH_BASE_QTY' } },
+    throws: new InsufficientFunds(),
+  },
+  'the whole history of own trades comes from a list that knows times': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USDT:USDT', now - 1000, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /api-data/g-futures/trades?*&start=${now - 1001}&end=${now}&*`]: {
+        data: [{ execID: 'e1', ordType: 'Limit', side: 'Sell', transactTimeNs: `${now - 500}000000` }],
+      },
+    },
+    returns: [{ id: 'e1', type: 'limit', side: 'sell', timestamp: now - 500 }],
   },
   'having no open orders is no error': {
     call: (exchange) => exchange.fetchOpenOrders('BTC/USD:BTC'),

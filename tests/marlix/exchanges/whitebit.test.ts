@@ -209,6 +209,21 @@ testAdapter(whitebit, credentials, markets, {
     },
     returns: [{ id: '2' }],
   },
+  'a whole history of orders holds those that are open, however many there are': {
+    call: (exchange) => exchange.fetchOrders(spot, now - 60_000, undefined, { paginate: true }),
+    dialogue: {
+      'POST /api/v4/orders': inTurn(
+        Array.from({ length: 100 }, (_, index) => ({
+          orderId: 100 + index,
+          timestamp: (now - index) / 1000,
+        })),
+      ),
+      'POST /api/v4/trade-account/order/history': inTurn({
+        BTC_USDT: [{ id: 1, ctime: (now - 50_000) / 1000 }],
+      }),
+    },
+    returns: [1, ...Array.from({ length: 100 }, (_, index) => 199 - index)].map((id) => ({ id: String(id) })),
+  },
   'an order that is not open is looked for among the past ones, with a new nonce': {
     call: (exchange) => exchange.fetchOrder('7'),
     dialogue: {

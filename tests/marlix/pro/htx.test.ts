@@ -329,6 +329,19 @@ testStreams(htx, { apiKey: 'key', secret: 'secret', accounts }, markets, {
       { USDT: { free: 4, used: 1, total: 5 }, timestamp: ts },
     ],
   },
+  'a linear order that is told as filled with each of several others is open until the last': {
+    call: (exchange) => exchange.watchOrders(undefined, undefined, undefined, { type: 'swap' }),
+    streams: {
+      [linearPrivate]: [
+        ...contractLoggedIn(linearPrivate),
+        subscribes(2, 'orders', '*'),
+        notify('orders', {
+          data: { contract_code: 'BTC-USDT', order_id: 2, state: 'filled', volume: '6', trade_volume: '2' },
+        }),
+      ],
+    },
+    returns: [{ id: '2', status: 'open', filled: 2, remaining: 4 }],
+  },
   'linear contracts are not streamed in isolated margin, nor for unified accounts': {
     call: (exchange) =>
       Promise.all([

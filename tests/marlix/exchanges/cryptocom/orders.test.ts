@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   ArgumentsRequired,
+  DuplicateOrderId,
   ExchangeError,
   InsufficientFunds,
   InvalidOrder,
@@ -106,6 +107,17 @@ testAdapter(cryptocom, credentials, markets, {
     call: (exchange) => exchange.createOrder('BTC/USD', 'market', 'sell', 1),
     dialogue: { 'POST /exchange/v1/private/create-order': reply({ status: 500, body: { code: 306 } }) },
     throws: new InsufficientFunds('cryptocom {"code":306}'),
+  },
+  'an order whose id exists already may stand': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USD', 'market', 'sell', 1, undefined, { clientOrderId: 'a' }),
+    dialogue: {
+      'POST /exchange/v1/private/create-order': reply({
+        status: 500,
+        body: { code: 205, message: 'DUPLICATE_ORDERID' },
+      }),
+    },
+    throws: new DuplicateOrderId(),
   },
   'one that no table names is a refusal, too, whatever the HTTP status': {
     call: (exchange) => exchange.createOrder('BTC/USD', 'market', 'sell', 1),
@@ -361,3 +373,24 @@ test.each([{ marginMode: 'cross' }, { spot_margin: 'MARGIN' }, { cost: 50 }, { n
     );
   },
 );
+
+const nanosecondOf = (value: unknown) => BigInt(String(value).padEnd(19, '0'));
+
+test('more fills of one millisecond than a page holds are told apart by their nanoseconds', async () => {
+  const ofFills = new cryptocom({ ...credentials, enableRateLimit: false });
+  ofFills.setMarkets(markets.map((market) => completeMarket(market, ofFills)));
+  const time = ofFills.milliseconds() - 1000;
+  const fills = [5, 4, 3, 3, 2, 1, 1].map((nanosecond, index) => ({
+    trade_id: String(index),
+    create_time: time,
+    create_time_ns: `${time}00000${nanosecond}`,
+  }));
+  ofFills.fetch = async (_url, _method, _headers, body) => {
+    const { start_time, end_time, limit } = JSON.parse(String(body)).params;
+    const isIn = ({ create_time_ns: own }: Dict) =>
+      BigInt(own) >= nanosecondOf(start_time) && BigInt(own) < nanosecondOf(end_time);
+    return success({ data: fills.filter(isIn).slice(0, limit) });
+  };
+  const paging = { paginate: true, maxEntriesPerRequest: 3 };
+  expect(await ofFills.fetchMyTrades('BTC/USD', time - 10, undefined, paging)).toHaveLength(fills.length);
+});

@@ -430,11 +430,10 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
       exchange.fetchClosedOrders('BTC/USDT', now - 96 * hour, undefined, { paginate: true }),
     dialogue: {
       [`GET /v1/order/orders?*end-time=${now - 48 * hour - 1}&*`]: { status: 'ok', data: [] },
-      [`GET /v1/order/orders?*end-time=${now - 1}&*`]: {
+      [`GET /v1/order/orders?*end-time=${now - 2}&*`]: {
         status: 'ok',
         data: [{ ...order, state: 'filled', 'created-at': now - hour }],
       },
-      [`GET /v1/order/orders?*end-time=${now - hour}&*`]: { status: 'ok', data: [] },
       [`GET /v1/order/orders?*end-time=${now}&*`]: { status: 'ok', data: [] },
     },
     returns: [{ id: '7', status: 'closed' }],
@@ -442,7 +441,7 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
   'a history since ever begins where the exchange has records': {
     call: (exchange) => exchange.fetchLedger(undefined, 0, undefined, { paginate: true }),
     dialogue: {
-      [`GET /v2/account/ledger?*startTime=${now - 180 * 24 * hour + hour}&*`]: { code: 200, data: [] },
+      [`GET /v2/account/ledger?*startTime=${now - 180 * 24 * hour + 60_000 - 1}&*`]: { code: 200, data: [] },
       'GET /v2/account/ledger?*': { code: 200, data: [] },
     },
     returns: [],
@@ -483,6 +482,27 @@ test('the relay finds the hosts of spot and of contracts', () => {
   expect(hosts.map(({ pathname }) => pickHost('GET', pathname).origin)).toEqual(
     hosts.map(({ origin }) => origin),
   );
+});
+
+test('a call beside a reload does not keep the old meaning of a dated contract', async () => {
+  const exchange = new htx();
+  const quarterly = (date: string) =>
+    exchange.parseMarket({
+      symbol: 'BTC',
+      contract_code: `BTC${date}`,
+      contract_type: 'quarter',
+      delivery_date: `20${date}`,
+      delivery_time: String(Date.parse(`20${date.slice(0, 2)}-${date.slice(2, 4)}-${date.slice(4)}`)),
+      pair: 'BTC-USD',
+    });
+  exchange.setMarkets([quarterly('240628')]);
+  exchange.fetchCurrencies = async () => ({});
+  exchange.fetchMarketsByTypeAndSubType = async () => {
+    expect(exchange.tryGetSymbolFromFutureMarkets('BTC_CQ')).toBe('BTC/USD:BTC-240628');
+    return [quarterly('240927')];
+  };
+  await exchange.loadMarkets(true);
+  expect(exchange.tryGetSymbolFromFutureMarkets('BTC_CQ')).toBe('BTC/USD:BTC-240927');
 });
 
 describe('refusals', () => {
