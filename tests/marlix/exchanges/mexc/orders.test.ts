@@ -282,6 +282,20 @@ testAdapter(mexc, credentials, markets, {
     dialogue: {},
     throws: new BadRequest('mexc end is invalid, i.e. exceeds allowed 90 days.'),
   },
+  'a history of contracts comes in one range, where spot orders take one for each week': {
+    call: (exchange) => {
+      const start = exchange.milliseconds() - 10 * 86400000;
+      const read = (symbol: string) => exchange.fetchOrders(symbol, start, undefined, { paginate: true });
+      return Promise.all([swap, 'BTC/USDT'].map(read));
+    },
+    dialogue: {
+      'GET /api/v1/private/order/list/history_orders?end_time=1735787045678&page_size=100&start_time=1734923045677&*':
+        { success: true, data: [{ orderId: 'o1', createTime: 1735000000000 }] },
+      'GET /api/v3/allOrders?symbol=BTCUSDT&startTime=1734923045677&limit=1000&endTime=1735527845677&*': [],
+      'GET /api/v3/allOrders?symbol=BTCUSDT&startTime=1735527845676&limit=1000&endTime=1735787045678&*': [],
+    },
+    returns: [[{ id: 'o1' }], []],
+  },
   'open contract orders come together, and are cut to the symbol here': {
     call: (exchange) => exchange.fetchOpenOrders(swap, undefined, 1, { trigger: false }),
     dialogue: {
