@@ -161,7 +161,7 @@ export class MexcCore extends MexcApi {
   override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
     const rule = super.historyRuleOf(method, symbol, params);
     if (method !== 'fetchOrders' && method !== 'fetchTransfers') return rule;
-    const market = symbol === undefined ? undefined : this.markets?.[symbol];
+    const market = this.safeDict(this.markets, symbol ?? '') as Market | undefined;
     const [isSpot] = this.handleSpotAndParams(method, market, params);
     if (method === 'fetchOrders') return isSpot ? rule : { ...rule, page: 100, days: 89 };
     return isSpot ? { ...rule, days: Infinity, turns: { page: 'page' } } : rule;
