@@ -539,11 +539,13 @@ testAdapter(bingx, credentials, markets, {
       'GET /openApi/swap/v2/user/positions?*': ok([
         { symbol: 'BTC-USDT', positionAmt: '1', liquidationPrice: 294.17 },
         { symbol: 'WETH-USDT', positionAmt: '1', liquidationPrice: 0 },
+        { symbol: 'NEW-USDT', positionAmt: '1' },
       ]),
     },
     returns: [
       { symbol: linear, liquidationPrice: 294.17 },
       { symbol: 'WETH/USDT:USDT', liquidationPrice: undefined },
+      { symbol: 'NEW/USDT:USDT' },
     ],
   },
   'closing one side is refused while the other is open': {
