@@ -25,6 +25,8 @@ interface Habits {
   isOpen?: boolean;
   inSeconds?: boolean;
   ignoresTimes?: boolean;
+  /** Records stand under their ids. */
+  isKeyed?: boolean;
   most?: number;
 }
 
@@ -56,7 +58,7 @@ class venue extends Exchange {
 
   override async fetch() {
     if (--this.failures >= 0) throw new ExchangeNotAvailable('down');
-    const { newestFirst, isOpen, inSeconds, ignoresTimes, most = 20 } = this.habits;
+    const { newestFirst, isOpen, inSeconds, ignoresTimes, isKeyed, most = 20 } = this.habits;
     const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity } = this.asked.at(-1)!;
     if (to - from > 7 * day && to - from < Infinity) throw new Error('too long');
     const of = (time: number) => (inSeconds ? Math.floor(time / 1000) : time);
@@ -64,12 +66,13 @@ class venue extends Exchange {
       ignoresTimes || (isOpen ? time > of(from) && time < of(to) : time >= of(from) && time <= of(to));
     const found = this.records.filter(({ id, timestamp }) => isIn(of(timestamp)) && Number(id) < marker);
     if (newestFirst) found.reverse();
-    return { data: { list: found.slice(offset, offset + most) } };
+    const list = found.slice(offset, offset + most);
+    return { data: { list: isKeyed ? this.indexBy(list, 'id') : list } };
   }
 
   private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
     const { data } = await this.privateGetRecords(request);
-    const records = data.list.map((raw: Dict) => ({ ...raw, info: raw }));
+    const records = Object.values<Dict>(data.list).map((raw) => ({ ...raw, info: raw }));
     return this.filterBySymbolSinceLimit(this.sortBy(records, 'timestamp'), symbol, since);
   }
 
@@ -110,6 +113,13 @@ test.each<[string, Habits, number]>([
   const before = wanted.filter(({ timestamp }) => timestamp <= until);
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, { ...all, until }))).toEqual(ids(before));
   expect(ids(await exchange.fetchMyTrades('A', start, 70, all))).toEqual(ids(wanted).slice(0, 70));
+});
+
+test('a page is full of records that stand under their ids, also where few are of the market', async () => {
+  const exchange = build({ newestFirst: true, isKeyed: true });
+  exchange.records = history.map((record, index) => ({ ...record, symbol: index % 20 ? 'B' : 'A' }));
+  const few = exchange.records.filter(({ timestamp, symbol }) => timestamp >= start && symbol === 'A');
+  expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(few));
 });
 
 test('whoever goes on from the last record gets the rest, and an empty list means that nothing is left', async () => {

@@ -197,11 +197,13 @@ export const textOf = (record: any): string =>
 const before = (time: number, unit: number) => (Math.floor(time / unit) - 1) * unit;
 const after = (time: number, unit: number) => (Math.floor(time / unit) + 1) * unit;
 
-/** The longest list of an answer. */
+/** The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too. */
 function listIn(answer: unknown, depth = 0): unknown[] {
   if (Array.isArray(answer)) return answer;
   if (!isDictionary(answer) || depth > 3) return [];
-  const lists = Object.values(answer).map((value) => listIn(value, depth + 1));
+  const values = Object.values(answer);
+  const lists = values.map((value) => listIn(value, depth + 1));
+  if (values.every(isDictionary)) lists.push(values);
   return lists.reduce((longest, list) => (list.length > longest.length ? list : longest), []);
 }
 
