@@ -129,6 +129,7 @@ export class HistoryReader {
     const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, end];
     let place: Dict | undefined = {};
     let first = '';
+    const places = new Set<string>();
     for (let call = 1; place && !(turns.isOnward && this.#hasEnough()); call++) {
       if (call > calls && !isOfMoment && !turns.isOnward) {
         throw fail(`does not reach back to its start: raise paginationCalls (${calls})`);
@@ -143,9 +144,10 @@ export class HistoryReader {
       // Without a start, a moment is followed by all that is older, which the adapter cuts away.
       if ((times.length > 0 || rule.endsOnly) && isPast) break;
       const next: Dict | undefined = placeAfter(turns, place, page, this.#mayBeCut(page));
-      const isStuck: boolean = next !== undefined && JSON.stringify(next) === JSON.stringify(place);
+      const isStuck: boolean = next !== undefined && places.has(JSON.stringify(next));
       // Its times lead on, and are all the same.
       if (isStuck && turns.isOnward && lengthOf(page) >= pageSize) throw this.#crowded(Math.max(...times));
+      places.add(JSON.stringify(next));
       place = isStuck ? undefined : next;
     }
     return true;
