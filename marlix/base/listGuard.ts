@@ -109,7 +109,9 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const isWhole = !isOnePage && isGiven(since) && this.wantsPages(name, params);
       if (!isWhole || !this.hasHistory(name, subject, params)) return askOnce();
       const call: ListCall = { hasUnreadEnd: false, limit, otherwise: () => askOnce(true) };
-      return this.fetchPaginatedCallDynamic(name, subject, since, limit, asListCall(params, call));
+      const { timeframe } = terms;
+      const query = timeframe === undefined ? params : { ...params, timeframe };
+      return this.fetchPaginatedCallDynamic(name, subject, since, limit, asListCall(query, call));
     });
   }
 }

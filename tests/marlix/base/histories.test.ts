@@ -43,6 +43,7 @@ class venue extends Exchange {
       api: { private: { get: ['records'] } },
       listRules: {
         fetchMyTrades: { most: 20, days: 7 },
+        fetchOpenInterestHistory: { most: 20, days: 7 },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
         fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
       },
@@ -76,6 +77,16 @@ class venue extends Exchange {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
     return this.read(symbol, since, { ...request, ...query });
+  }
+
+  override async fetchOpenInterestHistory(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ) {
+    return this.fetchMyTrades(symbol, since, limit, { timeframe, ...params });
   }
 
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -153,4 +164,10 @@ test('a page that fails is asked for again, and what goes on failing is raised',
   expect(await exchange.fetchMyTrades('A', start, undefined, all)).toHaveLength(wanted.length);
   exchange.failures = Infinity;
   await expect(exchange.fetchMyTrades('A', start, undefined, all)).rejects.toThrow('down');
+});
+
+test('each page is of the timeframe that was asked for', async () => {
+  const exchange = build();
+  expect(ids(await exchange.fetchOpenInterestHistory('A', '4h', start, undefined, all))).toEqual(ids(wanted));
+  expect(new Set(exchange.asked.map(({ timeframe }) => timeframe))).toEqual(new Set(['4h']));
 });
