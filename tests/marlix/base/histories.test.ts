@@ -25,6 +25,8 @@ interface Habits {
   isOpen?: boolean;
   inSeconds?: boolean;
   ignoresTimes?: boolean;
+  /** Behind the last page, too. */
+  namesNextPage?: boolean;
   most?: number;
 }
 
@@ -57,7 +59,7 @@ class venue extends Exchange {
 
   override async fetch() {
     if (--this.failures >= 0) throw new ExchangeNotAvailable('down');
-    const { newestFirst, isOpen, inSeconds, ignoresTimes, most = 20 } = this.habits;
+    const { newestFirst, isOpen, inSeconds, ignoresTimes, namesNextPage, most = 20 } = this.habits;
     const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity } = this.asked.at(-1)!;
     if (to - from > 7 * day && to - from < Infinity) throw new Error('too long');
     const of = (time: number) => (inSeconds ? Math.floor(time / 1000) : time);
@@ -65,7 +67,8 @@ class venue extends Exchange {
       ignoresTimes || (isOpen ? time > of(from) && time < of(to) : time >= of(from) && time <= of(to));
     const found = this.records.filter(({ id, timestamp }) => isIn(of(timestamp)) && Number(id) < marker);
     if (newestFirst) found.reverse();
-    return { data: { list: found.slice(offset, offset + most) } };
+    const list = found.slice(offset, offset + most);
+    return { data: { list, id: namesNextPage ? (list.at(-1)?.id ?? '0') : undefined } };
   }
 
   private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
@@ -146,6 +149,8 @@ test.each(['fetchLedger', 'fetchTransfers'] as const)(
     expect(ids(await exchange[method]('A', start, undefined, all))).toEqual(ids(wanted));
     const tooFew = exchange[method]('A', start, undefined, { paginate: true, paginationCalls: 3 });
     await expect(tooFew).rejects.toThrow(/paginationCalls \(3\)/);
+    exchange.habits.namesNextPage = true;
+    expect(ids(await exchange[method]('A', start, undefined, all))).toEqual(ids(wanted));
   },
 );
 

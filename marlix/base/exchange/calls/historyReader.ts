@@ -132,7 +132,8 @@ export class HistoryReader {
       const page = await ask(from, to, place);
       const previous = first;
       first = JSON.stringify(listIn(page.answers.at(-1))[0] ?? page.records);
-      if (first === previous) return false;
+      // Some exchanges name a next page behind the last one, too.
+      if (first === previous) return lengthOf(page) === 0;
       this.#add(page.records);
       const times = page.records.map(timeOf);
       const isPast = turns.isOnward ? Math.min(...times) > until : Math.max(...times) < since;
