@@ -68,6 +68,11 @@ export class ToobitMarketData extends ToobitMarkets {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    if (this.wantsPages('fetchOHLCV', params)) {
+      // Since a start alone, the newest come.
+      const range = { until: this.milliseconds(), ...params };
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, range, 1000);
+    }
     const [price, { until, ...query }] = this.handleOptionAndParams(params, 'fetchOHLCV', 'price');
     const interval = this.translate(this.timeframes, timeframe);
     const request = { symbol: market.id, interval, startTime: since, endTime: until, limit, ...query };
