@@ -69,11 +69,13 @@ export class ToobitMarketData extends ToobitMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (this.wantsPages('fetchOHLCV', params)) {
-      // Since a start alone, the newest come.
-      const range = { until: this.milliseconds(), ...params };
-      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, range, 1000);
+      const query = { ...params, isPage: true };
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, query, 1000);
     }
-    const [price, { until, ...query }] = this.handleOptionAndParams(params, 'fetchOHLCV', 'price');
+    const [price, { isPage, ...rest }] = this.handleOptionAndParams(params, 'fetchOHLCV', 'price');
+    // Which candles come since a start alone is not documented.
+    const endOfPage = since! + limit! * this.parseTimeframe(timeframe) * 1000 - 1;
+    const { until = isPage && Math.min(endOfPage, this.milliseconds()), ...query } = rest;
     const interval = this.translate(this.timeframes, timeframe);
     const request = { symbol: market.id, interval, startTime: since, endTime: until, limit, ...query };
     return this.parseOHLCVs(await this.requestCandles(price, request), market, timeframe, since, limit);
