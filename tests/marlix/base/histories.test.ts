@@ -34,7 +34,7 @@ class venue extends Exchange {
   asked: Dict[] = [];
   habits: Habits = {};
   failures = 0;
-  records = history;
+  records: { id: string; timestamp: number; symbol: string; changed?: number }[] = history;
 
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
@@ -43,6 +43,13 @@ class venue extends Exchange {
       api: { private: { get: ['records'] } },
       listRules: {
         fetchMyTrades: { most: 20, days: 7 },
+        fetchTrades: {
+          most: 20,
+          days: Infinity,
+          endsOnly: true,
+          turns: { cursor: 'marker', from: 'id' },
+        },
+        fetchDeposits: { most: 20, days: 7, ofChanges: true },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
         fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
       },
@@ -62,7 +69,9 @@ class venue extends Exchange {
     const of = (time: number) => (inSeconds ? Math.floor(time / 1000) : time);
     const isIn = (time: number) =>
       ignoresTimes || (isOpen ? time > of(from) && time < of(to) : time >= of(from) && time <= of(to));
-    const found = this.records.filter(({ id, timestamp }) => isIn(of(timestamp)) && Number(id) < marker);
+    const found = this.records.filter(
+      ({ id, timestamp, changed = timestamp }) => isIn(of(changed)) && Number(id) < marker,
+    );
     if (newestFirst) found.reverse();
     return { data: { list: found.slice(offset, offset + most) } };
   }
@@ -76,6 +85,16 @@ class venue extends Exchange {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
     return this.read(symbol, since, { ...request, ...query });
+  }
+
+  override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
+    const [request, query] = this.handleUntilOption('to', { limit }, params);
+    return this.read(symbol, since, { ...request, ...query });
+  }
+
+  override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
+    return this.read(code, this.startOfCaller(params, since), { ...request, ...query });
   }
 
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -137,6 +156,31 @@ test.each(['fetchLedger', 'fetchTransfers'] as const)(
     await expect(tooFew).rejects.toThrow(/paginationCalls \(3\)/);
   },
 );
+
+test('records that changed long after they were made are found, also the oldest of them', async () => {
+  const exchange = build({ newestFirst: true });
+  const changed = history.map((record, index) => ({
+    ...record,
+    changed: record.timestamp + (index < 200 && index % 7 === 0 ? 20 * day : 0),
+  }));
+  exchange.records = changed.toSorted((one, other) => one.changed - other.changed);
+  const until = wanted[150]!.timestamp;
+  const before = wanted.filter(({ timestamp }) => timestamp <= until);
+  expect(ids(await exchange.fetchDeposits('A', start, undefined, { ...all, until }))).toEqual(ids(before));
+  expect(ids(await exchange.fetchDeposits('A', start, 10, all))).toEqual(ids(wanted).slice(0, 10));
+});
+
+test('a crowded moment is read on by its cursor, and nothing older with it', async () => {
+  const exchange = build({ newestFirst: true });
+  const moment = wanted[200]!.timestamp;
+  const isCrowded = ({ timestamp }: { timestamp: number }) => Math.abs(timestamp - moment) < 2 * day;
+  exchange.records = history.map((record) => (isCrowded(record) ? { ...record, timestamp: moment } : record));
+  const crowd = exchange.records.filter(isCrowded);
+  expect(crowd.length).toBeGreaterThan(40);
+  const trades = await exchange.fetchTrades('A', moment, undefined, { ...all, until: moment });
+  expect(ids(trades)).toEqual(ids(crowd.filter(({ symbol }) => symbol === 'A')));
+  expect(exchange.asked.length).toBeLessThan(crowd.length / 20 + 5);
+});
 
 test('a moment with more records than a page holds is told, and a list that ignores times is read as ever', async () => {
   const crowded = build();

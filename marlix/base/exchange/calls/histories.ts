@@ -81,6 +81,7 @@ export class HistoriesLink extends PagesLink {
       rule,
       calls,
       pageSize,
+      now,
       since: Math.max(since, now - (rule.kept ?? Infinity) * DAY + MINUTE),
       ask: (from: Int, to: number, place: Dict) => this.askAgain(retries, () => askOnce(from, to, place)),
     };

@@ -22,6 +22,7 @@ interface Page {
 export interface HistoryTerms {
   since: number;
   until: number;
+  now: number;
   limit: Int;
   /** How many pages with records may be read. */
   calls: number;
@@ -62,8 +63,10 @@ export class HistoryReader {
    * missing: it is kept until all before it is known, and what comes behind it is asked for anew.
    */
   async #readRanges(days: number): Promise<boolean> {
-    const { since, until, pageSize, rule, ask, timeOf } = this.#terms;
+    const { since, now, pageSize, rule, ask, timeOf } = this.#terms;
     const { unit = 1, endsOnly = false, ofChanges = false } = rule;
+    // What was there before the end may have changed later.
+    const until = ofChanges ? now : this.#terms.until;
     const longest = days * DAY - 2 * unit;
     let [start, length] = [since, longest];
     /** The nearest is the last. */
@@ -136,7 +139,8 @@ export class HistoryReader {
       this.#add(page.records);
       const times = page.records.map(timeOf);
       const isPast = turns.isOnward ? Math.min(...times) > until : Math.max(...times) < since;
-      if (times.length > 0 && isPast) break;
+      // Without a start, a moment is followed by all that is older, which the adapter cuts away.
+      if ((times.length > 0 || rule.endsOnly) && isPast) break;
       place = placeAfter(turns, place, page, this.#mayBeCut(page));
     }
     return true;
@@ -152,8 +156,10 @@ export class HistoryReader {
   }
 
   #hasEnough(): boolean {
-    const { calls, limit } = this.#terms;
-    return this.#wanted >= (limit ?? Infinity) || (this.#pagesWithRecords >= calls && this.#isFurther);
+    const { calls, limit, rule } = this.#terms;
+    // Of changes, the oldest records may be the last to come.
+    const most = rule.ofChanges ? Infinity : (limit ?? Infinity);
+    return this.#wanted >= most || (this.#pagesWithRecords >= calls && this.#isFurther);
   }
 
   /** How many more pages are wanted, at least one. */
