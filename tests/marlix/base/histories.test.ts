@@ -172,14 +172,19 @@ test('records that changed long after they were made are found, also the oldest 
 
 test('a crowded moment is read on by its cursor, and nothing older with it', async () => {
   const exchange = build({ newestFirst: true });
-  const moment = wanted[200]!.timestamp;
-  const isCrowded = ({ timestamp }: { timestamp: number }) => Math.abs(timestamp - moment) < 2 * day;
-  exchange.records = history.map((record) => (isCrowded(record) ? { ...record, timestamp: moment } : record));
-  const crowd = exchange.records.filter(isCrowded);
-  expect(crowd.length).toBeGreaterThan(40);
-  const trades = await exchange.fetchTrades('A', moment, undefined, { ...all, until: moment });
-  expect(ids(trades)).toEqual(ids(crowd.filter(({ symbol }) => symbol === 'A')));
-  expect(exchange.asked.length).toBeLessThan(crowd.length / 20 + 5);
+  const hourOf = (index: number) => (index >= 60 && index < 86 ? 60 : index);
+  exchange.records = Array.from({ length: 150 }, (_, index) => ({
+    id: String(1000 + index),
+    timestamp: start + hourOf(index) * 3_600_000,
+    symbol: 'A',
+  }));
+  const moment = exchange.records[60]!.timestamp;
+  expect(await exchange.fetchTrades('A', moment, undefined, { ...all, until: moment })).toHaveLength(26);
+  expect(exchange.asked.length).toBeLessThan(6);
+  expect(await exchange.fetchTrades('A', start, undefined, all)).toHaveLength(150);
+  // Of the page that begins there, some are missing.
+  exchange.habits.isOpen = true;
+  await expect(exchange.fetchMyTrades('A', start, undefined, all)).rejects.toThrow(/more records at/);
 });
 
 test('a moment with more records than a page holds is told, and a list that ignores times is read as ever', async () => {

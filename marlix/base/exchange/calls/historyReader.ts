@@ -89,9 +89,12 @@ export class HistoryReader {
         const growth = Math.min((FILLING * pageSize) / size, STEP);
         length = Math.min(Math.max((end - start) * growth, length, STEP * unit), longest);
         start = isWhole ? end + 1 : isJoined ? newest : after(start, unit);
-        while (ahead.length > 0 && ahead.at(-1)!.oldest <= start) {
+        // A page that is kept may lack records of its oldest moment, unless that is known by now.
+        let known = isWhole || !isJoined ? start - 1 : start;
+        while (ahead.length > 0 && ahead.at(-1)!.oldest <= known) {
           const next = ahead.pop()!;
           this.#add(next.records);
+          known = Math.max(known, next.newest);
           start = Math.max(start, next.newest);
         }
       } else if (
