@@ -231,6 +231,8 @@ describe('what is asked of the exchange', () => {
   });
 });
 
+const fill = { tradeId: '1', fillPx: '100', fillSz: '2', side: 'buy' };
+
 testAdapter(okx, credentials, markets, {
   'a limit order travels in a batch of one': {
     call: (instance) =>
@@ -395,7 +397,7 @@ testAdapter(okx, credentials, markets, {
     dialogue: { 'POST /api/v5/trade/cancel-all-after': success() },
     body: { timeOut: 1 },
   },
-  'a trailing order is found by its own kind of id': {
+  'a trailing order is found by its own kind of id, and having triggered it tells nothing of fills': {
     call: (instance) => instance.fetchOrder('7', 'BTC/USDT:USDT', { trailing: true }),
     dialogue: {
       'GET /api/v5/trade/order-algo?algoId=7&instId=BTC-USDT-SWAP': success({
@@ -405,10 +407,19 @@ testAdapter(okx, credentials, markets, {
         algoClOrdId: 'c',
         ordType: 'move_order_stop',
         ordPx: '-1',
+        sz: '2',
         state: 'effective',
       }),
     },
-    returns: { id: '7', clientOrderId: 'c', price: undefined, status: 'closed' },
+    returns: {
+      id: '7',
+      clientOrderId: 'c',
+      price: undefined,
+      status: 'closed',
+      amount: 2,
+      filled: undefined,
+      remaining: undefined,
+    },
   },
   'a purchase for a cost, of which only a part was spent': {
     call: (instance) => instance.fetchOrder('8', 'BTC/USDT'),
@@ -522,5 +533,32 @@ testAdapter(okx, credentials, markets, {
       }),
     },
     returns: [{ id: '1', cost: 200, takerOrMaker: 'maker', fee: { cost: 0.1, currency: 'USDT' } }],
+  },
+  'a contract that is no longer listed has no cost, as its size is unknown': {
+    call: async (instance) => [
+      ...(await instance.fetchMyTrades(undefined, undefined, undefined, { type: 'future' })),
+      await instance.fetchOrder('8', 'BTC/USD:BTC'),
+    ],
+    dialogue: {
+      'GET /api/v5/trade/fills-history?instType=FUTURES': success(
+        { ...fill, instId: 'BTC-USD-250328' },
+        { ...fill, instId: 'BTC-USD-231229' },
+        { ...fill, instId: 'BTC-USD-231229-60000-C' },
+        { ...fill, instId: 'OLD-USDT' },
+      ),
+      'GET /api/v5/trade/order?ordId=8&instId=BTC-USD-SWAP': success({
+        instId: 'BTC-USD-231229',
+        ordId: '8',
+        avgPx: '100',
+        accFillSz: '2',
+      }),
+    },
+    returns: [
+      { cost: 2 },
+      { amount: 2, cost: undefined },
+      { cost: undefined },
+      { cost: 200 },
+      { filled: 2, cost: undefined },
+    ],
   },
 });
