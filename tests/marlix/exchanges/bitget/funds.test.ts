@@ -205,6 +205,15 @@ testAdapter(bitget, credentials, markets, {
       { liquidationPrice: expect.closeTo((1050 * 0.9994) / 1.01, 8) },
     ],
   },
+  'a contract that is newer than the markets is not the pair of the same id': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'GET /api/v2/mix/position/all-position?marginCoin=USDT&productType=USDT-FUTURES': ok([
+        { ...isolated, symbol: 'DEGENUSDT' },
+      ]),
+    },
+    returns: [{ symbol: 'DEGEN/USDT:USDT', contracts: 2 }],
+  },
   'the margins of an inverse position are in its coin, and no liquidation price is made up': {
     call: (exchange) => exchange.fetchPositions(['BTC/USD:BTC']),
     dialogue: {
