@@ -106,6 +106,9 @@ class venue extends Exchange {
   }
 }
 
+/** The hour of a record, of which 26 share one. */
+const hourOf = (index: number) => (index >= 60 && index < 86 ? 60 : index);
+
 /** Records of one moment may stand in any order. */
 const ids = (records: any[]) => records.map(({ id }) => Number(id)).toSorted((one, other) => one - other);
 const all = { paginate: true, paginationCalls: 1000 };
@@ -172,7 +175,6 @@ test('records that changed long after they were made are found, also the oldest 
 
 test('a crowded moment is read on by its cursor, and nothing older with it', async () => {
   const exchange = build({ newestFirst: true });
-  const hourOf = (index: number) => (index >= 60 && index < 86 ? 60 : index);
   exchange.records = Array.from({ length: 150 }, (_, index) => ({
     id: String(1000 + index),
     timestamp: start + hourOf(index) * 3_600_000,
