@@ -100,7 +100,8 @@ export class BitgetPositions extends BitgetOrders {
           ...query,
         })
       : await this[PAST_POSITIONS]({ ...request, productType: route.productType, ...query });
-    return this.filterBySinceLimit(this.parsePositions(this.listOf(response, 'list'), symbols), since, limit);
+    const positions = this.parsePositions(this.listOf(response, 'list'), symbols);
+    return this.filterBySinceLimit(positions, this.startOfCaller(params, since), limit);
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {
