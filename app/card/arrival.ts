@@ -24,6 +24,7 @@ export function endsWait(
   { evm = '', solana = '' }: CardAddresses,
   { an, mindest, kurs }: Payment,
 ): boolean {
-  const isSameCard = !an || [evm, solana].some((address) => address.toLowerCase() === an.toLowerCase());
+  const isSameCard =
+    !an || [evm, solana].some((address) => address.trim().toLowerCase() === an.toLowerCase());
   return isSameCard && isEnough(eure, usdc, mindest, kurs);
 }

@@ -1,4 +1,4 @@
-import type { CardStore } from './cardStore.ts';
+import { type CardStore, cardStore } from './cardStore.ts';
 import { estimatedRate } from './conversion.ts';
 import type { TopUpHistory } from './history.ts';
 import { noAnswer } from './topUpTexts.ts';
@@ -56,10 +56,12 @@ export type Bookings = ReturnType<typeof createBookings>;
 
 const [databaseName, table, entry] = ['tallora_karte', 'verlauf', 'letzte Aufbuchung'];
 
-export const browserDisk: Disk = {
+const browserDisk: Disk = {
   read: () => withTable('readonly', (records) => records.get(entry)),
   write: (history) => withTable('readwrite', (records) => records.put(history, entry)).then(() => {}),
 };
+
+export const browserBookings = createBookings(cardStore, browserDisk);
 
 function withTable<Result>(
   mode: IDBTransactionMode,

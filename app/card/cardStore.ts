@@ -76,6 +76,15 @@ export function createCardStore(texts: TextStore) {
   /** What is stored now, whichever window wrote it. Raises when the store fails. */
   const read = (): CardRecords => readRecords(texts);
 
+  /** The same, or what the screen shows where the store fails. */
+  function newest(): CardRecords {
+    try {
+      return read();
+    } catch {
+      return state;
+    }
+  }
+
   /** Gives whether the store took it. */
   function write<Name extends keyof CardRecords>(name: Name, value: CardRecords[Name]): boolean {
     return writeStoredJson(fields[name].key, typeof value === 'boolean' ? Number(value) : value, texts);
@@ -88,6 +97,7 @@ export function createCardStore(texts: TextStore) {
       return () => void listeners.delete(listener);
     },
     read,
+    newest,
     write,
     show,
     /** Shows what other windows have stored. */
@@ -113,13 +123,13 @@ export function createCardStore(texts: TextStore) {
       }
     },
     appendLogEntry(text: string, gut: boolean, ts = Date.now()): void {
-      saveLog([{ ts, text, gut }, ...newestLog()]);
+      saveLog([{ ts, text, gut }, ...newest().log]);
     },
     /** Stores a line for the case that the page closes. Gives the function that puts the final one in its place. */
     appendProvisionalEntry(provisional: TopUpLogEntry): (final: TopUpLogEntry) => void {
-      saveLog([provisional, ...newestLog()], { provisional });
+      saveLog([provisional, ...newest().log], { provisional });
       return (final) =>
-        saveLog([final, ...withoutEntry(newestLog(), provisional)], { provisional: undefined });
+        saveLog([final, ...withoutEntry(newest().log, provisional)], { provisional: undefined });
     },
     /** A line that the user has not seen yet stays. */
     clearLog(): void {
@@ -134,14 +144,6 @@ export function createCardStore(texts: TextStore) {
     show({ ...changes, log });
     // In a full store an old line has to make room.
     for (let kept = log.length; kept > 0 && !write('log', log.slice(0, kept)); kept -= 1);
-  }
-
-  function newestLog(): TopUpLogEntry[] {
-    try {
-      return read().log;
-    } catch {
-      return state.log;
-    }
   }
 }
 

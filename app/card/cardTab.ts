@@ -4,13 +4,13 @@ import { fetchEurUsdtRate } from '../engine/exchangeRates.ts';
 import { loadReminderWatch, saveReminderWatch } from '../engine/makerService.ts';
 import type { CardAddresses, Outcome } from '../engine/records.ts';
 import { formatCardAmount } from './amounts.ts';
-import { awaitedPayments, endsWait, waitsUntil } from './arrival.ts';
-import type { Bookings } from './bookings.ts';
-import { type CardStore, cardStore } from './cardStore.ts';
+import { waitsUntil } from './arrival.ts';
+import { browserBookings } from './bookings.ts';
+import { readAndNoteArrivals, type ReadingSurroundings } from './cardReading.ts';
+import { cardStore } from './cardStore.ts';
 import { type CardRate, estimatedRate } from './conversion.ts';
-import { isRecent } from './history.ts';
 import { planTopUp, type Portfolio, type TopUpPlan } from './plan.ts';
-import { bookings, isCompleteAddress, topUp, type TopUpOrder } from './topUp.ts';
+import { isCompleteAddress, topUp, type TopUpOrder } from './topUp.ts';
 import { noAddress, unreadableCard } from './topUpTexts.ts';
 
 /** What was read, and where. */
@@ -33,19 +33,15 @@ export interface CardTabState {
 }
 
 /** Everything around the tab, so that a test can play many of them. */
-export interface CardTabSurroundings {
-  store: CardStore;
-  bookings: Bookings;
+export interface CardTabSurroundings extends ReadingSurroundings {
   topUp: (order: TopUpOrder) => Promise<Outcome | undefined>;
-  readCard: (addresses: CardAddresses) => Promise<CardBalance>;
   fetchRate: typeof fetchEurUsdtRate;
   addresses: { read: () => CardAddresses; store: (evm: string) => boolean };
-  now: () => number;
 }
 
 const usualSurroundings: CardTabSurroundings = {
   store: cardStore,
-  bookings,
+  bookings: browserBookings,
   topUp,
   readCard: readCardTokens,
   fetchRate: fetchEurUsdtRate,
@@ -58,7 +54,7 @@ const longestRateAgeMs = 15 * 60_000;
 
 /** What the card tab knows and does while it is open. */
 export function createCardTab(surroundings = usualSurroundings) {
-  const { store, readCard, fetchRate, addresses, now } = surroundings;
+  const { store, fetchRate, addresses, now } = surroundings;
   const listeners = new Set<() => void>();
   let portfolio: Portfolio = { balances: [], connections: [] };
   let state: CardTabState = {
@@ -107,25 +103,11 @@ export function createCardTab(surroundings = usualSurroundings) {
     const { reading: last } = state;
     const isSameCard = last?.addresses.evm === owners.evm && last?.addresses.solana === owners.solana;
     change({ isReading: true, solana: owners.solana ?? '', ...(!isSameCard && { reading: undefined }) });
-    const reading = { ...(await readAndNoteArrivals(owners)), addresses: owners };
+    const reading = { ...(await readAndNoteArrivals(surroundings, owners)), addresses: owners };
     if (running?.of !== of) return undefined;
     running = undefined;
     change({ isReading: false, readErrors: reading.fehler, ...(reading.areEurosKnown && { reading }) });
     return reading.areEurosKnown ? reading : undefined;
-  }
-
-  /** Ends the automation's wait for payments that were known before the reading began. */
-  async function readAndNoteArrivals(owners: CardAddresses): Promise<CardBalance> {
-    const awaited = awaitedPayments(store.getState(), now());
-    const card = await readCard(owners);
-    if (!awaited.some((payment) => endsWait(card, owners, payment))) return card;
-    // What is converted during a reading counts twice in it. So a second one has to agree.
-    const again = await readCard(owners);
-    const shown = awaited.filter((payment) => [card, again].every((one) => endsWait(one, owners, payment)));
-    const known = store.getState().arrived.filter((ts) => isRecent(ts, now()));
-    const arrived = [...known, ...shown.map(({ ts }) => ts)];
-    if (store.write('arrived', arrived)) store.show({ arrived });
-    return card;
   }
 
   function refreshRate(): void {

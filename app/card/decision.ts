@@ -115,7 +115,8 @@ export function decideTopUp(
   const spentToday = history.tag === today ? history.summeHeute : 0;
   const sum = round6(spentToday + belastung);
   if (!(sum <= inCoin(config.maxProTag))) {
-    const rest = inCoin(config.maxProTag) - spentToday;
+    // The limit may have been lowered since.
+    const rest = Math.max(0, inCoin(config.maxProTag) - spentToday);
     return no(
       `${cost}, heute sind aber nur noch ${inEuros(rest)} von ${euroSetting(config.maxProTag)} übrig. Erhöhe „Max. pro Tag“ auf mindestens ${enoughFor(sum)}.`,
     );

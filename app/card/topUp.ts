@@ -3,7 +3,7 @@ import { type CardBalance, readCardTokens } from '../engine/cardBalance.ts';
 import { messageOf } from '../engine/failures.ts';
 import type { CardAddresses, Outcome } from '../engine/records.ts';
 import { waitsUntil } from './arrival.ts';
-import { type Bookings, browserDisk, createBookings } from './bookings.ts';
+import { type Bookings, browserBookings } from './bookings.ts';
 import { type CardStore, cardStore } from './cardStore.ts';
 import { type CardRate, decideFromEuros } from './conversion.ts';
 import type { DueTopUp } from './decision.ts';
@@ -172,11 +172,9 @@ async function withoutOtherWindows(isDryRun: boolean, work: () => Promise<void>)
   }
 }
 
-export const bookings = createBookings(cardStore, browserDisk);
-
 export const topUp = createTopUp({
   store: cardStore,
-  bookings,
+  bookings: browserBookings,
   exclusively: withoutOtherWindows,
   readCard: readCardTokens,
   withdraw: withdrawViaAdapter,

@@ -28,9 +28,14 @@ export class FailedAnswer extends Error {
 export const isStatusOfSilence = (status: number): boolean =>
   status >= 500 || status === 418 || status === 429;
 
+/** The library names the status after the address: "kraken GET /proxy/kraken/0 403 Forbidden". */
+const libraryStatus = /^\w+ [A-Z]+ \S+ (\d{3}) /;
+
 /** Whether nothing was answered, or only that this is not the moment: the same request may work soon. */
 export function isSilence(error: unknown): boolean {
-  if (error instanceof FailedAnswer) return isStatusOfSilence(error.status);
+  const status = error instanceof FailedAnswer ? error.status : libraryStatus.exec(messageOf(error))?.[1];
+  // The library calls a network's block page a broken connection, too.
+  if (status) return isStatusOfSilence(Number(status));
   // A wrong clock is an answer, and the user can mend it.
   return !(error instanceof BaseError) || (error instanceof NetworkError && !(error instanceof InvalidNonce));
 }

@@ -1,3 +1,4 @@
+import { AuthenticationError } from '../../marlix/base/errors.ts';
 import { readAdapterRows } from './adapterRows.ts';
 import { connectAdapter } from './adapters.ts';
 import { createSnapshot } from './balanceParts.ts';
@@ -48,12 +49,26 @@ export function fetchConnectionSnapshot(connection: ConnectionRecord): Promise<B
 async function fetchSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
   const fetchFrom = ownClients[connection.exchange] ?? fetchAdapterSnapshot;
   try {
+    refuseUnsendableKey(connection);
     return await fetchFrom(connection);
   } catch (error) {
     const unread = isKeyRefused(error) ? 'refused' : isSilence(error) ? 'silent' : 'failed';
     const message = withoutSecrets(messageOf(error), connection);
     return createSnapshot(connection, [], [message + hintFor(connection.exchange, message)], unread);
   }
+}
+
+/** What no header can hold. */
+const unsendable = /[^\t -~\u0080-\u00ff]/;
+
+/** They get the passphrase as it is, KuCoin only a signature of it. */
+const readersOfPassphrases = ['bitget', 'okx'];
+
+/** For such a key, browsers raise the same error as without a connection. */
+function refuseUnsendableKey({ exchange, apiKey, passphrase = '' }: ConnectionRecord): void {
+  const isPassphraseOdd = readersOfPassphrases.includes(exchange) && unsendable.test(passphrase);
+  const odd = unsendable.test(apiKey) ? 'Der API-Key' : isPassphraseOdd && 'Die API-Passphrase';
+  if (odd) throw new AuthenticationError(`${odd} enthält ein Zeichen, das nicht gesendet werden kann.`);
 }
 
 export async function testConnection(connection: ConnectionRecord): Promise<ConnectionTestResult> {

@@ -107,9 +107,15 @@ export function guardLists(prototype: Dict, base: Dict): void {
       };
       const [subject] = Object.values(terms);
       const isWhole = !isOnePage && isGiven(since) && this.wantsPages(name, params);
+      // What is open now is no history, also where it is picked out of one.
+      if (name === 'fetchOpenOrders') return askOnce(true);
+      // What is known of a list may depend on the market.
+      if (isWhole) await this.loadMarkets();
       if (!isWhole || !this.hasHistory(name, subject, params)) return askOnce();
-      const call: ListCall = { hasUnreadEnd: false, limit, otherwise: () => askOnce(true) };
-      return this.fetchPaginatedCallDynamic(name, subject, since, limit, asListCall(params, call));
+      const readAsEver = async () => this.sortBy(await askOnce(true), timeKeyOf(name));
+      const call: ListCall = { hasUnreadEnd: false, limit, otherwise: readAsEver };
+      const others = { ...this.omit(terms, names[0]!, 'since', 'limit'), ...params };
+      return this.fetchPaginatedCallDynamic(name, subject, since, limit, asListCall(others, call));
     });
   }
 }

@@ -1,4 +1,7 @@
 import { useEffect, useState } from 'react';
+import { browserBookings } from '../../card/bookings.ts';
+import { readAndNoteArrivals } from '../../card/cardReading.ts';
+import { cardStore } from '../../card/cardStore.ts';
 import { readCardAddresses } from '../../engine/cardAddresses.ts';
 import { type CardBalance, readCardTokens } from '../../engine/cardBalance.ts';
 import type { BalanceSnapshot, CardAddresses } from '../../engine/records.ts';
@@ -7,6 +10,8 @@ import { Sign } from '../Sign.tsx';
 const euros = new Intl.NumberFormat('de-AT', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 const dollars = new Intl.NumberFormat('de-AT', { maximumFractionDigits: 2 });
 
+const surroundings = { store: cardStore, bookings: browserBookings, readCard: readCardTokens, now: Date.now };
+
 /** The payment card's balance, read again with every refresh. There only when its addresses are known. */
 export function CardTile({ balances }: { balances: BalanceSnapshot[] }) {
   const [reading, setReading] = useState<{ after: BalanceSnapshot[]; balance: CardBalance }>();
@@ -14,7 +19,7 @@ export function CardTile({ balances }: { balances: BalanceSnapshot[] }) {
   useEffect(() => {
     let isCurrent = true;
     async function read(addresses: CardAddresses) {
-      const balance = await readCardTokens(addresses);
+      const balance = await readAndNoteArrivals(surroundings, addresses);
       if (isCurrent) setReading({ after: balances, balance });
     }
     const addresses = readCardAddresses();

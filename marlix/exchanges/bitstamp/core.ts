@@ -16,6 +16,9 @@ export class BitstampApi extends Exchange {}
 /** For lists that take no limit. */
 const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
 
+/** Only the last 30 days can be chosen by time: what is older, by how many newer ones there are. */
+const turns = { offset: 'offset' };
+
 /** First link: description, signing and errors. */
 export class BitstampCore extends BitstampApi {
   override describe(): Dict {
@@ -29,13 +32,14 @@ export class BitstampCore extends BitstampApi {
       pro: true,
       orderRules: { types: ['limit', 'market', 'instant'] },
       listRules: {
-        fetchDepositsWithdrawals: { most: 1000, picks: 'kind' },
-        fetchLedger: { most: 1000, picks: 'code since until' },
-        fetchMyTrades: { most: 1000, picks: 'kind' },
+        fetchDepositsWithdrawals: { most: 1000, picks: 'kind', turns },
+        fetchLedger: { most: 1000, picks: 'code since until', turns },
+        fetchMyTrades: { most: 1000, picks: 'kind', turns },
         fetchOHLCV: { most: 1000 },
         fetchOpenOrders: ofAnyLength,
         fetchTrades: ofAnyLength,
-        fetchWithdrawals: ofAnyLength,
+        // An offset needs a limit beside it.
+        fetchWithdrawals: { ...ofAnyLength, page: 1000, using: { limit: 1000, offset: 0 }, turns },
       },
       statusesOfRefusals: [500],
       has: {

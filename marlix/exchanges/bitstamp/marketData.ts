@@ -131,6 +131,17 @@ export class BitstampMarketData extends BitstampMarkets {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        MOST_CANDLES,
+      );
+    }
     const market = this.market(symbol);
     // Of a start and an end only the end counts.
     const terms = {

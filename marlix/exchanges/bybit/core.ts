@@ -24,31 +24,42 @@ const unsafeCharacter = /[^\x21-\x7e]|["#&'+<>]/gu;
 /** "Isolated not modified": there was nothing to do. */
 const harmlessCode = '30084';
 
+/** The pages of a list, where a moment has more than one, or where the exchange lets nobody choose a time. */
+const turns = { cursor: 'cursor', from: 'nextPageCursor' };
+
+/** Where a range ends at most so many days after its start, two years are kept. */
+const ofWeeks = { days: 7, kept: 732, turns };
+const ofMonths = { days: 30, kept: 732, turns };
+
+/** The exchange does not say whether it chooses orders by their first time or by their last. */
+const ofOrders = { most: 50, picks: 'since', ofChanges: true, ...ofWeeks };
+
 /** Of a span of time the exchange gives the newest records. Some lists have no fields for times. */
 const listRules = {
-  fetchBorrowInterest: { most: 50, picks: 'since' },
-  fetchCanceledAndClosedOrders: { most: 50, picks: 'since', days: 7 },
-  fetchCanceledOrders: { most: 50, picks: 'since', days: 7 },
-  fetchClosedOrders: { most: 50, picks: 'since', days: 7 },
-  fetchConvertTradeHistory: { most: 100, picks: 'code since until' },
-  fetchDeposits: { most: 50, picks: 'since', days: 29, unit: 1000 },
-  fetchFundingHistory: { most: 100, picks: 'since' },
-  fetchFundingRateHistory: { most: 200 },
-  fetchLedger: { most: 50, picks: 'since', days: 7 },
-  fetchLongShortRatioHistory: { most: 500 },
-  fetchMyLiquidations: { most: 100, picks: 'since' },
-  fetchMySettlementHistory: { most: 50, picks: 'since' },
-  fetchMyTrades: { most: 100, picks: 'since', days: 7 },
+  fetchBorrowInterest: { most: 50, picks: 'since', ...ofMonths },
+  fetchBorrowRateHistory: { days: 30 },
+  fetchCanceledAndClosedOrders: ofOrders,
+  fetchCanceledOrders: ofOrders,
+  fetchClosedOrders: ofOrders,
+  fetchConvertTradeHistory: { most: 100, picks: 'code since until', turns: { page: 'index' } },
+  fetchDeposits: { most: 50, picks: 'since', days: 29, unit: 1000, turns },
+  fetchFundingHistory: { most: 100, picks: 'since', ...ofWeeks },
+  fetchFundingRateHistory: { most: 200, days: Infinity },
+  fetchLedger: { most: 50, picks: 'since', ...ofWeeks },
+  fetchLongShortRatioHistory: { most: 500, days: Infinity },
+  fetchMyLiquidations: { most: 100, picks: 'since', ...ofWeeks },
+  fetchMySettlementHistory: { most: 50, picks: 'since', ...ofMonths },
+  fetchMyTrades: { most: 100, picks: 'since', ...ofWeeks },
   fetchOHLCV: { most: 1000 },
-  fetchOpenInterestHistory: { most: 200, picks: 'since' },
+  fetchOpenInterestHistory: { most: 200, picks: 'since', days: Infinity },
   fetchOpenOrders: { most: 50, picks: 'since until' },
-  fetchOrders: { most: 50, picks: 'since' },
+  fetchOrders: ofOrders,
   fetchOrderTrades: { most: 100, picks: 'since until' },
-  fetchPositionsHistory: { most: 100, picks: 'since' },
-  fetchSettlementHistory: { most: 200, picks: 'since until' },
+  fetchPositionsHistory: { most: 100, picks: 'since', ...ofWeeks },
+  fetchSettlementHistory: { most: 200, picks: 'since until', turns },
   fetchTrades: { most: 1000, picks: 'since until' },
-  fetchTransfers: { most: 50, picks: 'since' },
-  fetchWithdrawals: { most: 50, picks: 'since', days: 29 },
+  fetchTransfers: { most: 50, picks: 'since', days: 7, unit: 1000, turns },
+  fetchWithdrawals: { most: 50, picks: 'since', days: 29, turns },
 };
 
 /** First link: description, signing and errors. */

@@ -225,14 +225,17 @@ export class BybitFunds extends BybitOrderQueries {
     const currency = this.currencyOrNull(code);
     const [subType, query] = this.handleOptionAndParams(params, 'fetchLedger', 'subType');
     const [ranged, others] = this.handleUntilOption('endTime', { startTime: since, limit }, query);
-    const request = isUnifiedAccount
-      ? { currency: currency?.id, ...ranged, ...others }
-      : {
-          coin: currency?.id,
-          start_date: since === undefined ? undefined : this.yyyymmdd(since),
-          limit,
-          ...query,
-        };
+    // Part of a history: its ends are to be kept.
+    const isOfRange = this.startOfCaller(params, undefined) !== undefined;
+    const request =
+      isUnifiedAccount || isOfRange
+        ? { currency: currency?.id, ...ranged, ...others }
+        : {
+            coin: currency?.id,
+            start_date: since === undefined ? undefined : this.yyyymmdd(since),
+            limit,
+            ...query,
+          };
     const isOfContracts = !isUnifiedAccount || (subType === 'inverse' && this.keepsInverseApart());
     const response = isOfContracts
       ? await this.privateGetV5AccountContractTransactionLog(request)

@@ -6,6 +6,7 @@ import {
   OrderNotFound,
 } from '../../base/errors.ts';
 import type { CancellationRequest, Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import { givenParameters } from '../../base/givenParameters.ts';
 import { BybitOrders } from './orders.ts';
 
@@ -44,6 +45,13 @@ export class BybitOrderQueries extends BybitOrders {
   ): Promise<Order[][] | undefined> {
     if (!this.hasTwoLists(operation, market, params)) return undefined;
     return Promise.all(spotTriggerFilters.map((orderFilter) => ask({ ...params, orderFilter })));
+  }
+
+  /** No cursor leads on where two lists are joined. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, symbol, params);
+    const hasTwoLists = this.hasTwoLists(method, this.markets?.[symbol!], params);
+    return hasTwoLists ? { ...rule, turns: undefined } : rule;
   }
 
   /** Trigger orders are listed and cancelled apart from the others. */
@@ -217,9 +225,8 @@ export class BybitOrderQueries extends BybitOrders {
   override async fetchClosedOrder(id: string, symbol?: Str, params: Dict = {}) {
     const sought = this.soughtOrder('fetchClosedOrder', id, params);
     const found = await this.fetchCanceledAndClosedOrders(symbol, undefined, undefined, sought);
-    // A market order that was carried out is not always "Filled" here.
-    const isMeant = ({ status }: Order) => status === 'closed' || params.orderStatus !== undefined;
-    return this.onlyOrder(found.filter(isMeant), id, params);
+    const hasEnded = ({ status }: Order) => status !== 'open' || params.orderStatus !== undefined;
+    return this.onlyOrder(found.filter(hasEnded), id, params);
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -257,7 +264,7 @@ export class BybitOrderQueries extends BybitOrders {
     const ask = (query: Dict) => this.fetchHistory(operation, symbol, since, limit, query);
     const lists = await this.askBothLists(operation, market, params, ask);
     // Uncut: what was asked for is still to be picked out.
-    if (lists) return this.joinLists(lists, since);
+    if (lists) return this.joinLists(lists, this.startOfCaller(params, since));
     if (this.wantsPages(operation, params)) {
       return this.fetchPagesByCursor(operation, symbol, since, limit, params);
     }
@@ -268,7 +275,8 @@ export class BybitOrderQueries extends BybitOrders {
     const [orderFilter, { until, endTime = until, ...query }] = this.takeTriggerFilter(others);
     const request = { symbol: market?.id, category, orderFilter, limit, startTime: since, endTime };
     const response = await this.privateGetV5OrderHistory({ ...request, ...query });
-    return this.parseOrders(this.addPaginationCursorToResult(response), market, since, limit);
+    const start = this.startOfCaller(params, since);
+    return this.parseOrders(this.addPaginationCursorToResult(response), market, start, limit);
   }
 
   override fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {

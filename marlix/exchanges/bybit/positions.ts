@@ -103,7 +103,7 @@ export class BybitPositions extends BybitFunds {
     const positionIdx = this.safeString(raw, 'positionIdx');
     return this.safePosition({
       info: raw,
-      symbol: ofPosition.symbol,
+      symbol: this.symbolOfPosition(ofPosition),
       timestamp: this.safeInteger2(raw, 'createdTime', 'createdAt'),
       lastUpdateTimestamp:
         this.parse8601(this.safeString(raw, 'updated_at')) ??

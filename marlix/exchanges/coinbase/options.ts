@@ -1,20 +1,26 @@
 const MOST_ORDERS = 1000;
 const MOST_TRANSACTIONS = 100;
 
+/** These choose by times, and a cursor leads on. */
+const ofTimes = { picks: 'since', days: Infinity, turns: { cursor: 'cursor', from: 'cursor' } };
+
+/** These know no times: each page begins after the last record of the one before. */
+const ofAccount = { most: MOST_TRANSACTIONS, turns: { cursor: 'starting_after', from: 'id' } };
+
 /** Lists begin with the latest record. Coins that were paid in or out stand among all transactions. */
 export const listRules = {
-  fetchCanceledOrders: { most: MOST_ORDERS, picks: 'since' },
-  fetchClosedOrders: { most: MOST_ORDERS, picks: 'since' },
-  fetchDeposits: { most: MOST_TRANSACTIONS, picks: 'kind since until' },
-  fetchDepositsWithdrawals: { most: MOST_TRANSACTIONS, picks: 'kind since until' },
-  fetchLedger: { most: MOST_TRANSACTIONS, picks: 'since until' },
-  fetchMyTrades: { most: 3000, picks: 'since' },
+  fetchCanceledOrders: { most: MOST_ORDERS, ...ofTimes },
+  fetchClosedOrders: { most: MOST_ORDERS, ...ofTimes },
+  fetchDeposits: { picks: 'kind since until', ...ofAccount },
+  fetchDepositsWithdrawals: { picks: 'kind since until', ...ofAccount },
+  fetchLedger: { picks: 'since until', ...ofAccount },
+  fetchMyTrades: { most: 3000, ...ofTimes },
   fetchOHLCV: { most: 300 },
   fetchOpenOrders: { most: MOST_ORDERS, picks: 'since' },
-  fetchOrders: { most: MOST_ORDERS, picks: 'since' },
-  fetchOrdersByStatus: { most: MOST_ORDERS, picks: 'since' },
-  fetchTrades: { most: 1000, picks: 'since' },
-  fetchWithdrawals: { most: MOST_TRANSACTIONS, picks: 'kind since until' },
+  fetchOrders: { most: MOST_ORDERS, ...ofTimes },
+  fetchOrdersByStatus: { most: MOST_ORDERS, ...ofTimes },
+  fetchTrades: { most: 1000, picks: 'since', days: Infinity, unit: 1000 },
+  fetchWithdrawals: { picks: 'kind since until', ...ofAccount },
 };
 
 export const options = {

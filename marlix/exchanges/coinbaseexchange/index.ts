@@ -458,7 +458,8 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
     });
     // Unless it is asked for a status, the exchange also lists orders that are done, but not settled.
     const isWanted = (raw: Dict) => status || this.parseOrderStatus(raw.status ?? 'open') === 'open';
-    return this.parseOrders(this.recordsOf(response).filter(isWanted), market, since, limit);
+    const start = this.startOfCaller(params, since);
+    return this.parseOrders(this.recordsOf(response).filter(isWanted), market, start, limit);
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -126,17 +126,20 @@ export const fees = {
 
 const MOST_RECORDS = 100;
 
+/** Whether orders are chosen by their first time or by their last is not told. */
+const ofOrders = { most: MOST_RECORDS, picks: 'since', days: Infinity, ofChanges: true };
+
 /** Lists begin with the latest record. */
 export const listRules = {
-  fetchClosedOrders: { most: MOST_RECORDS, picks: 'since' },
+  fetchClosedOrders: ofOrders,
   fetchDeposits: { most: MOST_RECORDS, picks: 'since until' },
   fetchDepositsWithdrawals: { most: MOST_RECORDS, picks: 'since until' },
-  fetchLedger: { most: MOST_RECORDS, picks: 'since' },
-  fetchMyTrades: { most: MOST_RECORDS, picks: 'since' },
+  fetchLedger: { most: MOST_RECORDS, picks: 'since', days: Infinity },
+  fetchMyTrades: { most: MOST_RECORDS, picks: 'since', days: Infinity },
   fetchOHLCV: { most: 300 },
   // Among them stand orders that are done, but not settled.
   fetchOpenOrders: { most: MOST_RECORDS, picks: 'kind' },
-  fetchOrders: { most: MOST_RECORDS, picks: 'since' },
+  fetchOrders: ofOrders,
   fetchOrderTrades: { least: Infinity, most: Infinity },
   fetchTrades: { most: 1000, picks: 'since until' },
   fetchWithdrawals: { most: MOST_RECORDS, picks: 'since until' },

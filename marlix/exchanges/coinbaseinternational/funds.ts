@@ -229,10 +229,12 @@ export class CoinbaseinternationalFunds extends CoinbaseinternationalOrders {
   /** One list holds deposits, withdrawals, transfers and funding payments, of the setting `portfolios` or of all. */
   protected async fetchTransferList(methodName: string, since: Int, request: Dict): Promise<Dict[]> {
     const [portfolios, fields] = this.handleOptionAndParams(request, methodName, 'portfolios');
+    const { until, ...ofRange } = fields;
+    const isOfHistory = this.startOfCaller(request, undefined) !== undefined;
     const response = await this.v1PrivateGetTransfers({
       time_from: this.iso8601(since),
       portfolios,
-      ...fields,
+      ...(isOfHistory ? { time_to: this.iso8601(until), ...ofRange } : fields),
     });
     return this.safeRecords(response, 'results');
   }
@@ -300,7 +302,7 @@ export class CoinbaseinternationalFunds extends CoinbaseinternationalOrders {
     return this.parseTransfers(
       await this.fetchTransferList('fetchTransfers', since, request),
       currency,
-      since,
+      this.startOfCaller(params, since),
       limit,
     );
   }

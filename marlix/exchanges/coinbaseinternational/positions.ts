@@ -66,7 +66,7 @@ export class CoinbaseinternationalPositions extends CoinbaseinternationalFunds {
     return this.parseIncomes(
       await this.fetchTransferList('fetchFundingHistory', since, request),
       market,
-      since,
+      this.startOfCaller(params, since),
       limit,
     );
   }

@@ -68,15 +68,20 @@ export const errorTexts = errorTable({
 /** The most records that one answer lists. */
 export const PAGE_SIZE = 100;
 
+const turns = { offset: 'result_offset' };
+const ofTimes = { most: PAGE_SIZE, days: Infinity, turns };
+/** Transfers are chosen by their last change. */
+const ofTransfers = { ...ofTimes, ofChanges: true };
+
 export const listRules = {
-  fetchDeposits: { most: PAGE_SIZE, picks: 'kind' },
-  fetchDepositsWithdrawals: { most: PAGE_SIZE, picks: 'kind' },
-  fetchFundingHistory: { most: PAGE_SIZE, picks: 'symbol since until' },
-  fetchFundingRateHistory: { most: PAGE_SIZE, picks: 'since until' },
-  fetchMyTrades: { most: PAGE_SIZE, picks: 'symbol since' },
+  fetchDeposits: { picks: 'kind', ...ofTimes },
+  fetchDepositsWithdrawals: { picks: 'kind', ...ofTimes },
+  fetchFundingHistory: { picks: 'symbol since until', ...ofTransfers },
+  fetchFundingRateHistory: { most: PAGE_SIZE, picks: 'since until', turns },
+  fetchMyTrades: { picks: 'symbol since', ...ofTimes },
   fetchOpenOrders: { most: PAGE_SIZE, picks: 'since until' },
-  fetchTransfers: { most: PAGE_SIZE, picks: 'code since until' },
-  fetchWithdrawals: { most: PAGE_SIZE, picks: 'kind' },
+  fetchTransfers: { picks: 'code since until', ...ofTransfers },
+  fetchWithdrawals: { picks: 'kind', ...ofTimes },
 };
 
 export const tradingFees = {

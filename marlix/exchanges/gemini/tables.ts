@@ -134,13 +134,22 @@ export const exceptions = {
 const MOST_TRADES = 500;
 
 /** Lists hold the latest records, also from a time on. */
+/** From a time on the oldest come. Whole seconds lead on, so that nothing of the last moment is left out. */
+const turns = { cursor: 'timestamp', from: 'timestamp', isOnward: true };
+
 export const listRules = {
-  fetchDepositsWithdrawals: { most: 50, picks: 'since until' },
-  fetchMyTrades: { most: MOST_TRADES, picks: 'since until' },
+  fetchDepositsWithdrawals: { most: 50, picks: 'since until', turns: { ...turns, from: 'timestampms' } },
+  fetchMyTrades: { most: MOST_TRADES, picks: 'since until', turns },
   // All candles that there are come at once.
   fetchOHLCV: { most: 10000, picks: 'since until' },
   fetchOpenOrders: { most: Infinity, picks: 'until' },
-  fetchTrades: { most: MOST_TRADES, picks: 'since until' },
+  fetchTrades: {
+    most: MOST_TRADES,
+    picks: 'since until',
+    // A time would give the newest after it. This begins with the earliest that there are.
+    using: { since_tid: 0 },
+    turns: { cursor: 'since_tid', from: 'tid', isOnward: true },
+  },
 };
 
 export const options = {

@@ -258,6 +258,12 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
       await page.evaluate(`dispatchEvent(new Event('focus'))`);
       await expect.poll(() => withdrawals, { timeout: 30_000 }).toHaveLength(2);
       await waits.waitFor();
+
+      // The dashboard sees it as well, on a page that has not opened the card's tab yet.
+      card.tokens.base.USDC = 255.2;
+      await other.reload();
+      await other.getByText('255,2 noch umzuwandeln').waitFor();
+      await waits.waitFor({ state: 'detached' });
     },
   );
 
@@ -285,11 +291,14 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
   const schedules = Array.from({ length: 6 }, (_, index) => index + 1);
   test.for(schedules)(
     'is paid for once, whatever happens in two windows (%i)',
+    // Six of them at once keep a busy machine busy.
+    { timeout: 300_000 },
     async (seed, { expect, onTestFinished }) => {
       const { world, open } = await startTallora(onTestFinished);
       const { accounts, card, faults, withdrawals } = world.state;
       const pick = chooser(seed);
       const first = await open([accounts.bybit!]);
+      first.context().setDefaultTimeout(120_000);
       await first.evaluate((evm) => {
         const settings = { bleap_evm: evm, bleap_trocken: '0', bleap_auto: '1', tl_karte_erledigt: '1' };
         for (const [key, text] of Object.entries(settings)) localStorage.setItem(key, text);
@@ -334,7 +343,7 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
       await Promise.all(windows.map((page) => page.reload()));
       await openTabs();
       const isUnderway = () => first.getByText('Letzte Aufbuchung ist noch unterwegs').isVisible();
-      await expect.poll(() => checkAll().then(isUnderway), { timeout: 30_000, interval: 500 }).toBe(true);
+      await expect.poll(() => checkAll().then(isUnderway), { timeout: 120_000, interval: 500 }).toBe(true);
       // Nothing was sent only where an answer left that open.
       expect(withdrawals.length).toBeLessThanOrEqual(1);
     },

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createBookings, type Disk } from '../../../app/card/bookings.ts';
+import { readAndNoteArrivals } from '../../../app/card/cardReading.ts';
 import { createCardStore } from '../../../app/card/cardStore.ts';
 import { createCardTab } from '../../../app/card/cardTab.ts';
 import { createTopUp } from '../../../app/card/topUp.ts';
@@ -45,12 +46,17 @@ function openBrowser() {
     return { eure: euros, usdc: dollars, eurePerChain: {}, fehler: [], areEurosKnown: true };
   }
 
-  function openWindow() {
+  /** A page that was just loaded. */
+  function loadPage() {
     const store = createCardStore({
       getItem: (key) => texts.get(key) ?? null,
       setItem: (key, text) => void texts.set(key, text),
     });
-    const bookings = createBookings(store, disk);
+    return { store, bookings: createBookings(store, disk), readCard, now };
+  }
+
+  function openWindow() {
+    const { store, bookings } = loadPage();
     const topUp = createTopUp({
       store,
       bookings,
@@ -83,6 +89,12 @@ function openBrowser() {
     ...first,
     outside,
     openWindow,
+    /** The browser was killed, and has lost its last writes. */
+    forget: () => void texts.delete('bleap_verlauf'),
+    showOnDashboard: async (card: Partial<typeof outside.card>) => {
+      Object.assign(outside.card, card);
+      await readAndNoteArrivals(loadPage(), { evm: ` ${outside.address}` });
+    },
     setStored: (history: typeof stored) => void (stored = history),
     readWith: async (card: Partial<typeof outside.card>) => {
       Object.assign(outside.card, card);
@@ -103,6 +115,32 @@ const cases: [what: string, payments: number, happens: (browser: Browser) => unk
     'the card was filled, and spent',
     2,
     (browser) => browser.readWith({ eure: 100 }).then(() => browser.readWith({ eure: 80 })),
+  ],
+  [
+    'only the dashboard showed the filled card',
+    2,
+    ({ showOnDashboard, outside }) =>
+      showOnDashboard({ eure: 100 }).then(() => void (outside.card.eure = 80)),
+  ],
+  [
+    'the same in a browser that was killed',
+    2,
+    ({ forget, showOnDashboard, outside }) => {
+      forget();
+      return showOnDashboard({ eure: 100 }).then(() => void (outside.card.eure = 80));
+    },
+  ],
+  [
+    'a second one that only the dashboard showed',
+    3,
+    async ({ outside, readWith, showOnDashboard, tab }) => {
+      await readWith({ eure: 100 });
+      await readWith({ eure: 80 });
+      outside.now += 40 * minuteMs;
+      await tab.runAutoCheck();
+      await showOnDashboard({ eure: 100 });
+      outside.card.eure = 80;
+    },
   ],
   [
     'dollars filled it',

@@ -69,6 +69,11 @@ const cases: Record<string, Case> = {
     history: { tag: today, summeHeute: 500 },
     is: 'Diese Aufbuchung kostet 348,50 USDC (348,00 USDC für die Karte plus 0,50 USDC Gebühr), heute sind aber nur noch 268,97 € von 700 € übrig. Erhöhe „Max. pro Tag“ auf mindestens 732 €.',
   },
+  'more was spent than is allowed now': {
+    settings: { maxProTag: 100 },
+    history: { tag: today, summeHeute: 255.7 },
+    is: 'Diese Aufbuchung kostet 255,70 USDC (255,20 USDC für die Karte plus 0,50 USDC Gebühr), heute sind aber nur noch 0,00 € von 100 € übrig. Erhöhe „Max. pro Tag“ auf mindestens 441 €.',
+  },
   'yesterday does not count': {
     euros: 0,
     history: { tag: yesterday, summeHeute: 500 },

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createBookings } from '../../../app/card/bookings.ts';
+import { readAndNoteArrivals } from '../../../app/card/cardReading.ts';
 import { createCardStore } from '../../../app/card/cardStore.ts';
 import { createCardTab } from '../../../app/card/cardTab.ts';
 import type { TopUpHistory } from '../../../app/card/history.ts';
@@ -159,6 +160,7 @@ class Window {
   #texts!: Map<string, string>;
   #store!: ReturnType<typeof createCardStore>;
   #openTab!: () => void;
+  showDashboard!: () => void;
 
   constructor(device: Device) {
     this.device = device;
@@ -208,6 +210,7 @@ class Window {
     });
     const addresses = { read: (): CardAddresses => ({ evm: address }), store: () => true };
     const fetchRate = async () => (device.fails(10) ? undefined : { rate, source: 'Binance' });
+    this.showDashboard = () => void readAndNoteArrivals({ store, bookings, readCard, now }, addresses.read());
     this.#openTab = () => {
       this.tab = createCardTab({ store, bookings, topUp, readCard, fetchRate, addresses, now });
       this.tab.setPortfolio({ balances, connections });
@@ -251,6 +254,7 @@ const calmActions: Action[] = [
   ({ tab }) => void tab.runAutoCheck(),
   ({ tab }, { isSlow }) => void (isSlow || tab.topUpNow(tab.plan())),
   (window) => window.changeTab(),
+  (window) => window.showDashboard(),
   (window) => window.hear(),
   (_, device) => device.pass(device.pick([0.2, 2, 10, 31])),
   (_, device) => device.pass(device.pick([0.2, 2, 10, device.isSlow ? 300 : 31])),

@@ -1,6 +1,8 @@
 import http from 'node:http';
 import { Capacitor } from '@capacitor/core';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { keepLast } from '../../../app/engine/keptBalances.ts';
+import { connectionNotices } from '../../../app/engine/notices.ts';
 import { collectQuotes } from '../../../app/engine/quotes.ts';
 import { rewriteApiUrlsToProxy } from '../../../app/engine/adapters.ts';
 import { phone } from '../../../app/engine/settings.ts';
@@ -134,3 +136,26 @@ test.each([
     isTold ? /}\. Konten der europäischen Seite .* im README\.$/ : /}$/,
   );
 });
+
+const unsendable = 'enthält ein Zeichen, das nicht gesendet werden kann.';
+
+test.each([
+  ['kraken', {}, { instead: 'html' }, '403 Forbidden: keine lesbare Antwort der Börse — a'],
+  ['binance', { apiKey: 'abcdef…wxyz' }, undefined, `Der API-Key ${unsendable} A`],
+  ['bitget', { passphrase: '10 €' }, { instead: 'drop' }, `Die API-Passphrase ${unsendable} A`],
+  ['kucoin', { passphrase: '10 €' }, undefined, '{"code":"400004","msg":"Invalid KC-API-PASSPHRASE"} — a'],
+  ['kraken', {}, { instead: 'drop' }, 'nicht erreichbar — a'],
+] as const)(
+  '%s, %j, %j: the reason is told beside the last balance',
+  async (exchange, changes, fault, reason) => {
+    const world = await startWorldForEngine();
+    onTestFinished(() => world.close());
+    const connection = connectionOf(world.state.accounts[exchange]!);
+    const last = await fetchConnectionSnapshot(connection);
+    world.state.faults[exchange] = fault;
+    const balances = keepLast([await fetchConnectionSnapshot({ ...connection, ...changes })], [last]);
+    expect(balances[0]!.balances).toEqual(last.balances);
+    const [notice] = connectionNotices(balances, []);
+    expect(notice!.text).toMatch(`${exchange}: ${reason}ngezeigt wird der Stand v`);
+  },
+);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Exchange } from '../../../marlix/base/exchange.ts';
+import { asListCall } from '../../../marlix/base/exchange/transport/listCalls.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 
 const minute = 60_000;
@@ -23,6 +24,12 @@ test.each<[asked: Dict, terms: Dict, startAndEnd: number[]]>([
     ...terms,
   });
   expect([window.start / minute, window.end / minute]).toEqual(startAndEnd);
+});
+
+test('a range of a history stays whole, or what lies behind the cut would pass for none', () => {
+  const params = asListCall({ until: 700 * minute }, { hasUnreadEnd: false, since: 0 });
+  const terms = { defaultLimit: 100, cutsLongRange: true };
+  expect(exchange.candleWindow('1m', 100 * minute, undefined, params, terms).end).toBe(700 * minute);
 });
 
 test('a window in seconds has whole ones, and its end leaves the parameters', () => {

@@ -25,6 +25,10 @@ interface Habits {
   isOpen?: boolean;
   inSeconds?: boolean;
   ignoresTimes?: boolean;
+  /** Records stand under their ids. */
+  isKeyed?: boolean;
+  /** A page begins with its newest record, though it is the oldest that come. */
+  isTurned?: boolean;
   most?: number;
 }
 
@@ -52,6 +56,11 @@ class venue extends Exchange {
         fetchDeposits: { most: 20, days: 7, ofChanges: true },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
         fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
+        fetchWithdrawals: { most: 20, turns: { cursor: 'from', from: 'timestamp', isOnward: true } },
+        fetchMarginAdjustmentHistory: {
+          most: 20,
+          turns: { cursor: 'fromId', from: 'id', isOnward: true, isAlone: true },
+        },
       },
     });
   }
@@ -63,22 +72,26 @@ class venue extends Exchange {
 
   override async fetch() {
     if (--this.failures >= 0) throw new ExchangeNotAvailable('down');
-    const { newestFirst, isOpen, inSeconds, ignoresTimes, most = 20 } = this.habits;
-    const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity } = this.asked.at(-1)!;
+    const { newestFirst, isOpen, inSeconds, ignoresTimes, isKeyed, isTurned, most = 20 } = this.habits;
+    const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity, fromId = 0 } = this.asked.at(-1)!;
+    if (fromId > 0 && (from > 0 || to < Infinity)) throw new Error('an id and a time');
     if (to - from > 7 * day && to - from < Infinity) throw new Error('too long');
     const of = (time: number) => (inSeconds ? Math.floor(time / 1000) : time);
     const isIn = (time: number) =>
       ignoresTimes || (isOpen ? time > of(from) && time < of(to) : time >= of(from) && time <= of(to));
     const found = this.records.filter(
-      ({ id, timestamp, changed = timestamp }) => isIn(of(changed)) && Number(id) < marker,
+      ({ id, timestamp, changed = timestamp }) =>
+        isIn(of(changed)) && Number(id) < marker && Number(id) >= fromId,
     );
     if (newestFirst) found.reverse();
-    return { data: { list: found.slice(offset, offset + most) } };
+    const list = found.slice(offset, offset + most);
+    if (isTurned) list.reverse();
+    return { data: { list: isKeyed ? this.indexBy(list, 'id') : list } };
   }
 
   private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
     const { data } = await this.privateGetRecords(request);
-    const records = data.list.map((raw: Dict) => ({ ...raw, info: raw }));
+    const records = Object.values<Dict>(data.list).map((raw) => ({ ...raw, info: raw }));
     return this.filterBySymbolSinceLimit(this.sortBy(records, 'timestamp'), symbol, since);
   }
 
@@ -97,6 +110,27 @@ class venue extends Exchange {
     return this.read(code, this.startOfCaller(params, since), { ...request, ...query });
   }
 
+  override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.read(code, undefined, { from: since, limit, ...params });
+  }
+
+  override async fetchMarginAdjustmentHistory(
+    symbol?: Str,
+    type?: Str,
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ) {
+    const [request, query] = this.handleUntilOption('to', { from: since, limit, type }, params);
+    return this.read(symbol, since, { ...request, ...query });
+  }
+
+  /** What it answers may depend on the market. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict) {
+    if (!this.markets) throw new Error('the markets are not there yet');
+    return super.historyRuleOf(method, symbol, params);
+  }
+
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.read(code, since, { limit, ...params });
   }
@@ -105,9 +139,6 @@ class venue extends Exchange {
     return this.read(code, since, { limit, ...params });
   }
 }
-
-/** The hour of a record, of which 26 share one. */
-const hourOf = (index: number) => (index >= 60 && index < 86 ? 60 : index);
 
 /** Records of one moment may stand in any order. */
 const ids = (records: any[]) => records.map(({ id }) => Number(id)).toSorted((one, other) => one - other);
@@ -132,6 +163,19 @@ test.each<[string, Habits, number]>([
   const before = wanted.filter(({ timestamp }) => timestamp <= until);
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, { ...all, until }))).toEqual(ids(before));
   expect(ids(await exchange.fetchMyTrades('A', start, 70, all))).toEqual(ids(wanted).slice(0, 70));
+});
+
+test('a history since 0 begins when the first exchange did', async () => {
+  const exchange = build();
+  expect(ids(await exchange.fetchMyTrades('A', 0, 10, all))).toEqual(ids(ofA).slice(0, 10));
+  expect(exchange.asked[0]!.from).toBeGreaterThan(Date.parse('2009-01-01'));
+});
+
+test('a page is full of records that stand under their ids, also where few are of the market', async () => {
+  const exchange = build({ newestFirst: true, isKeyed: true });
+  exchange.records = history.map((record, index) => ({ ...record, symbol: index % 20 ? 'B' : 'A' }));
+  const few = exchange.records.filter(({ timestamp, symbol }) => timestamp >= start && symbol === 'A');
+  expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(few));
 });
 
 test('whoever goes on from the last record gets the rest, and an empty list means that nothing is left', async () => {
@@ -175,9 +219,10 @@ test('records that changed long after they were made are found, also the oldest 
 
 test('a crowded moment is read on by its cursor, and nothing older with it', async () => {
   const exchange = build({ newestFirst: true });
+
   exchange.records = Array.from({ length: 150 }, (_, index) => ({
     id: String(1000 + index),
-    timestamp: start + hourOf(index) * 3_600_000,
+    timestamp: start + (index >= 60 && index < 86 ? 60 : index) * 3_600_000,
     symbol: 'A',
   }));
   const moment = exchange.records[60]!.timestamp;
@@ -187,6 +232,22 @@ test('a crowded moment is read on by its cursor, and nothing older with it', asy
   // Of the page that begins there, some are missing.
   exchange.habits.isOpen = true;
   await expect(exchange.fetchMyTrades('A', start, undefined, all)).rejects.toThrow(/more records at/);
+});
+test.each([{}, { isTurned: true }])(
+  'a list that knows only a start is read on by its times: %j',
+  async (habits) => {
+    const exchange = build(habits);
+    expect(ids(await exchange.fetchWithdrawals('A', start, undefined, all))).toEqual(ids(wanted));
+    exchange.records = history.map((record, index) => (index > 60 ? { ...record, timestamp: now } : record));
+    await expect(exchange.fetchWithdrawals('A', start, undefined, all)).rejects.toThrow(/more records at/);
+  },
+);
+
+test('a list that goes on by ids alone is read from its start on, with all arguments of the call', async () => {
+  const exchange = build();
+  const changes = await exchange.fetchMarginAdjustmentHistory('A', 'add', start, undefined, all);
+  expect(ids(changes)).toEqual(ids(wanted));
+  expect(new Set(exchange.asked.map(({ type }) => type))).toEqual(new Set(['add']));
 });
 
 test('a moment with more records than a page holds is told, and a list that ignores times is read as ever', async () => {

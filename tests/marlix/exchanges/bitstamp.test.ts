@@ -314,6 +314,24 @@ testAdapter(bitstamp, credentials, markets, {
     call: (exchange) => exchange.fetchOHLCV('BTC/USD', '3d', 1000, 3, { until: now }),
     dialogue: { 'GET /api/v2/ohlc/btcusd/?step=259200&start=1&end=777600&limit=3': { data: { ohlc: [] } } },
   },
+  'more candles than a page holds': {
+    call: async (exchange) => {
+      const candles = await exchange.fetchOHLCV('BTC/USD', '1m', 60_000, undefined, {
+        paginate: true,
+        until: 90_000_000,
+      });
+      return candles.map(([time]) => time);
+    },
+    dialogue: {
+      'GET /api/v2/ohlc/btcusd/?step=60&start=60&end=60059&limit=1000': {
+        data: { ohlc: [{ timestamp: '60' }] },
+      },
+      'GET /api/v2/ohlc/btcusd/?step=60&start=60059&end=90000&limit=1000': {
+        data: { ohlc: [{ timestamp: '60060' }] },
+      },
+    },
+    returns: [60_000, 60_060_000],
+  },
   'a refusal is found among the reasons': {
     call: (exchange) => exchange.createOrder('BTC/USD', 'limit', 'buy', 1, 1),
     dialogue: {

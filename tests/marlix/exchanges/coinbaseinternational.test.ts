@@ -192,6 +192,20 @@ testAdapter(coinbaseinternational, { ...login, options: { portfolio: 'p1' } }, m
     },
     returns: [{ id: 't1', symbol }],
   },
+  'transfers are chosen by their last change, but a history by the first': {
+    call: (exchange) =>
+      exchange.fetchTransfers('USDC', 1700000000000, undefined, { paginate: true, until: 1700000009000 }),
+    dialogue: {
+      'GET /api/v1/transfers?time_from=2023-11-14T22%3A13%3A19.999Z&time_to=2023-11-14T22%3A13%3A29.001Z&type=INTERNAL&result_limit=100':
+        {
+          results: [
+            { transfer_uuid: 't2', asset: 'USDC', created_at: '2023-11-14T22:13:22Z' },
+            { transfer_uuid: 't1', asset: 'USDC', created_at: '2023-11-14T22:13:18Z' },
+          ],
+        },
+    },
+    returns: [{ id: 't2' }],
+  },
   'a transfer is done or has failed, as the answer says': {
     call: async (exchange) => [
       await exchange.transfer('USDC', 5, 'p1', 'p2'),

@@ -3,7 +3,7 @@ import type { Dict, Int, Str } from '../../records.ts';
 import { prop } from '../../support/readers.ts';
 import { asListCall, endOf, listCallOf, type ListCall } from '../transport/listCalls.ts';
 import { HistoryReader, textOf } from './historyReader.ts';
-import { PagesLink, timeKeyOf, type ListRule } from './pages.ts';
+import { EARLIEST, PagesLink, timeKeyOf, type ListRule } from './pages.ts';
 
 const MINUTE = 60_000;
 const DAY = 1440 * MINUTE;
@@ -46,8 +46,8 @@ export class HistoriesLink extends PagesLink {
     const now = this.milliseconds();
     const until = Math.min(endOf(params) ?? now, now);
     const timeKey = timeKeyOf(method);
-    // Where lists are joined, `limit` is the length of a page.
-    const wanted = this.limitOfCaller(params, limit);
+    // Where lists are joined, `limit` is the length of a page. A list that is read whole for another one has none.
+    const wanted = limit === undefined ? undefined : this.limitOfCaller(params, limit);
     const reader = new HistoryReader({
       ...this.pagesOfHistory(method, symbol, since, params),
       until,
@@ -71,7 +71,8 @@ export class HistoriesLink extends PagesLink {
     const now = this.milliseconds();
     const askOnce = async (from: Int, to: number, place: Dict) => {
       // Some exchanges refuse an end that is still to come, or that stands alone.
-      const until = from === undefined && to >= now ? undefined : Math.min(to, now);
+      const isOpen = to === Infinity || (from === undefined && to >= now);
+      const until = isOpen ? undefined : Math.min(to, now);
       const call: ListCall = { hasUnreadEnd: false, since, answers: [] };
       const range = asListCall({ ...rule.using, ...query, until, ...place }, call);
       const records = await this.fetchPage(method, symbol, timeframe, from, pageSize, range);
@@ -82,7 +83,7 @@ export class HistoriesLink extends PagesLink {
       calls,
       pageSize,
       now,
-      since: Math.max(since, now - (rule.kept ?? Infinity) * DAY + MINUTE),
+      since: Math.max(since, EARLIEST, now - (rule.kept ?? Infinity) * DAY + MINUTE),
       ask: (from: Int, to: number, place: Dict) => this.askAgain(retries, () => askOnce(from, to, place)),
     };
   }

@@ -116,39 +116,46 @@ export class HistoryReader {
 
   /** Reads on where one moment has more records than a page holds. */
   async #readMoment(time: number, page: Page): Promise<void> {
-    const { pageSize, rule, fail } = this.#terms;
+    const { pageSize, rule } = this.#terms;
     if (rule.turns && (await this.#turnPages(rule.turns, time))) return;
-    if (lengthOf(page) >= pageSize) {
-      const moment = new Date(time).toISOString();
-      throw fail(`has more records at ${moment} than the exchange gives at once`);
-    }
+    if (lengthOf(page) >= pageSize) throw this.#crowded(time);
   }
 
   /** Turns the pages of the whole list, or those of a moment. */
   async #turnPages(turns: Turning, moment?: number): Promise<boolean> {
-    const { since, until, calls, rule, ask, timeOf, fail } = this.#terms;
+    const { since, until, calls, pageSize, rule, ask, timeOf, fail } = this.#terms;
     const { unit = 1 } = rule;
     const isOfMoment = moment !== undefined;
     const start = turns.isOnward ? since : undefined;
-    const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, after(until, unit)];
+    const end = turns.isAlone ? Infinity : after(until, unit);
+    const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, end];
     let place: Dict | undefined = {};
     let first = '';
     for (let call = 1; place && !(turns.isOnward && this.#hasEnough()); call++) {
       if (call > calls && !isOfMoment && !turns.isOnward) {
         throw fail(`does not reach back to its start: raise paginationCalls (${calls})`);
       }
-      const page = await ask(from, to, place);
+      const page = await ask(turns.isAlone && call > 1 ? undefined : from, to, place);
       const previous = first;
-      first = JSON.stringify(listIn(page.answers.at(-1))[0] ?? page.records);
+      first = textOfEnds(listIn(page.answers.at(-1)), page.records);
       if (first === previous) return false;
       this.#add(page.records);
       const times = page.records.map(timeOf);
       const isPast = turns.isOnward ? Math.min(...times) > until : Math.max(...times) < since;
       // Without a start, a moment is followed by all that is older, which the adapter cuts away.
       if ((times.length > 0 || rule.endsOnly) && isPast) break;
-      place = placeAfter(turns, place, page, this.#mayBeCut(page));
+      const next: Dict | undefined = placeAfter(turns, place, page, this.#mayBeCut(page));
+      const isStuck: boolean = next !== undefined && JSON.stringify(next) === JSON.stringify(place);
+      // Its times lead on, and are all the same.
+      if (isStuck && turns.isOnward && lengthOf(page) >= pageSize) throw this.#crowded(Math.max(...times));
+      place = isStuck ? undefined : next;
     }
     return true;
+  }
+
+  #crowded(time: number): Error {
+    const moment = new Date(time).toISOString();
+    return this.#terms.fail(`has more records at ${moment} than the exchange gives at once`);
   }
 
   /** Exchanges cut at round numbers, and now and then at smaller ones than they tell. */
@@ -208,11 +215,13 @@ export const textOf = (record: any): string =>
 const before = (time: number, unit: number) => (Math.floor(time / unit) - 1) * unit;
 const after = (time: number, unit: number) => (Math.floor(time / unit) + 1) * unit;
 
-/** The longest list of an answer. */
+/** The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too. */
 function listIn(answer: unknown, depth = 0): unknown[] {
   if (Array.isArray(answer)) return answer;
   if (!isDictionary(answer) || depth > 3) return [];
-  const lists = Object.values(answer).map((value) => listIn(value, depth + 1));
+  const values = Object.values(answer);
+  const lists = values.map((value) => listIn(value, depth + 1));
+  if (values.every(isDictionary)) lists.push(values);
   return lists.reduce((longest, list) => (list.length > longest.length ? list : longest), []);
 }
 
@@ -220,13 +229,23 @@ function listIn(answer: unknown, depth = 0): unknown[] {
 const lengthOf = ({ answers, records }: Page) =>
   Math.max(...answers.map((answer) => listIn(answer).length)) || records.length;
 
+/** Tells a page from others: where a time leads on, two may begin with the same record. */
+const textOfEnds = (list: unknown[], records: any[]) =>
+  JSON.stringify(list.length > 0 ? [list[0], list.at(-1), list.length] : records);
+
+/** The value in the record that leads on. It may stand first, where pages lead onward but begin with their newest. */
+function lastOf(list: unknown[], name: string, isOnward: boolean): unknown {
+  const [first, last] = [prop(list[0], name), prop(list.at(-1), name)];
+  return isOnward && Number(first) > Number(last) ? first : last;
+}
+
 /** The parameters that lead to the next page, if there is one. */
 function placeAfter(turns: Turning, place: Dict, page: Page, isCut: boolean): Dict | undefined {
-  const { offset, page: number, first = 1, cursor, from = '' } = turns;
+  const { offset, page: number, first = 1, cursor, from = '', isOnward = false } = turns;
   if (cursor) {
     const answer = page.answers.at(-1);
-    const next = valueBeside(answer, from) ?? (isCut ? prop(listIn(answer).at(-1), from) : undefined);
-    return !next || next === place[cursor] ? undefined : { [cursor]: next };
+    const next = valueBeside(answer, from) ?? (isCut ? lastOf(listIn(answer), from, isOnward) : undefined);
+    return next ? { [cursor]: next } : undefined;
   }
   if (!isCut) return undefined;
   return offset

@@ -13,6 +13,9 @@ export type ListOf<Method extends string> = Method extends `fetch${string}OHLCV`
       ? Awaited<ReturnType<DerivativesLink[Method]>>
       : any[];
 
+/** No exchange has older records. */
+export const EARLIEST = 1241440531000;
+
 interface Paging {
   calls: number;
   retries: number;
@@ -24,6 +27,14 @@ interface Paging {
 export const timeKeyOf = (method: string): Key => (method.endsWith('OHLCV') ? 0 : 'timestamp');
 const takesTimeframe = (method: string) =>
   /OHLCV$|^fetchOpenInterestHistory$|^fetchLongShortRatioHistory$/.test(method);
+
+/** Arguments that stand between the subject of a list and its start. While pages are turned, they travel as parameters. */
+const secondArguments: { [operation: string]: string } = {
+  fetchBorrowInterest: 'symbol',
+  fetchMarginAdjustmentHistory: 'type',
+  fetchOrdersByStatus: 'symbol',
+  fetchOrderTrades: 'symbol',
+};
 
 /** How the pages of a list are turned: by one of these fields. */
 export interface Turning {
@@ -38,6 +49,8 @@ export interface Turning {
   from?: string;
   /** Pages lead from the start on to newer records. Else they lead back from the newest. */
   isOnward?: boolean;
+  /** The exchange takes the start without an end, and then the cursor without any time. */
+  isAlone?: boolean;
 }
 
 /** What an exchange leaves to us when it gives a list. */
@@ -229,9 +242,9 @@ export class PagesLink extends DerivativesLink {
     if (method === 'fetchAccounts') values = [query];
     else if (method === 'fetchPositions' || method === 'getLeverageTiersPaginated') values = [symbol, query];
     else if (takesTimeframe(method)) values = [symbol, timeframe, since, limit, query];
-    else if (method === 'fetchBorrowInterest') {
-      // It is paged by its currency code; its market travels as the parameter `symbol`.
-      values = [symbol, params.symbol, since, limit, this.omit(query, 'symbol')];
+    else if (secondArguments[method]) {
+      const name = secondArguments[method];
+      values = [symbol, params[name], since, limit, this.omit(query, name)];
     }
     return this.toArray(await (this as Dict)[method](...values));
   }

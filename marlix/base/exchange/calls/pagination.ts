@@ -3,10 +3,7 @@ import type { Dict, Int, Str } from '../../records.ts';
 import type { Key } from '../../support/readers.ts';
 import { listCallOf } from '../transport/listCalls.ts';
 import { HistoriesLink } from './histories.ts';
-import { timeKeyOf, type ListOf } from './pages.ts';
-
-/** No exchange has older records. */
-const EARLIEST = 1241440531000;
+import { EARLIEST, timeKeyOf, type ListOf } from './pages.ts';
 
 /** Fetches long histories by asking one of the exchange's own list operations page after page. */
 export class PaginationLink extends HistoriesLink {
@@ -141,7 +138,7 @@ export class PaginationLink extends HistoriesLink {
       () => ` cursor ${cursor ?? ''}`,
     );
     return this.cutPages(
-      this.sortJoinedPages(records, method, since),
+      this.sortJoinedPages(records, method, since, params),
       since,
       limit,
       timeKeyOf(method),
@@ -187,7 +184,7 @@ export class PaginationLink extends HistoriesLink {
       },
     );
     return this.cutPages(
-      this.sortJoinedPages(records, method, since),
+      this.sortJoinedPages(records, method, since, params),
       since,
       limit,
       timeKeyOf(method),
@@ -195,9 +192,9 @@ export class PaginationLink extends HistoriesLink {
     ) as ListOf<Method>;
   }
 
-  /** A history from a start on begins with the oldest record, any other with the newest. */
-  private sortJoinedPages(records: any[], method: string, since: Int): any[] {
-    return since === undefined
+  /** A history from a start on begins with the oldest record, any other list with the newest. */
+  private sortJoinedPages(records: any[], method: string, since: Int, params: Dict): any[] {
+    return since === undefined || listCallOf([params])?.hasNoHistory
       ? this.sortCursorPaginatedResult(records)
       : this.sortBy(records, timeKeyOf(method));
   }

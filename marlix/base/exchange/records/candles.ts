@@ -1,4 +1,5 @@
 import type { Dict, Int, Market, OHLCV, OHLCVC, Trade } from '../../records.ts';
+import { listCallOf } from '../transport/listCalls.ts';
 import { OrderBooksLink } from './orderBooks.ts';
 import type { Items } from './parsing.ts';
 
@@ -14,7 +15,7 @@ interface WindowTerms {
   endsInLastCandle?: boolean;
   /** An end that is worked out does not lie in the future. */
   stopsAtNow?: boolean;
-  /** An `until` beyond so many candles is moved closer. */
+  /** An `until` beyond so many candles is moved closer; not where a history is read, which needs all of its range. */
   cutsLongRange?: boolean;
 }
 
@@ -44,7 +45,8 @@ export class CandlesLink extends OrderBooksLink {
       start + span - (terms.endsInLastCandle ? 1 : 0),
       terms.stopsAtNow ? now : Infinity,
     );
-    const end = terms.cutsLongRange ? Math.min(reach, until ?? Infinity) : (until ?? reach);
+    const cutsRange = terms.cutsLongRange && listCallOf([params])?.since === undefined;
+    const end = cutsRange ? Math.min(reach, until ?? Infinity) : (until ?? reach);
     return { start, end, count, until, query };
   }
 

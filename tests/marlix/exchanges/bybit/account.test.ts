@@ -303,6 +303,19 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     },
     returns: [{ type: 'fee', direction: 'out', amount: 5, before: 100, after: 95 }],
   },
+  'but its whole history is read by times': {
+    settings: classic,
+    call: (exchange) =>
+      exchange.fetchLedger('USDT', 1700000000000, undefined, { paginate: true, until: 1700000001000 }),
+    dialogue: {
+      'GET /v5/account/contract-transaction-log?currency=USDT&startTime=1699999999999&limit=50&endTime=1700000001001':
+        listed(
+          { id: '2', currency: 'USDT', transactionTime: '1700000000500', change: '1', cashBalance: '2' },
+          { id: '1', currency: 'USDT', transactionTime: '1700000000000', change: '1', cashBalance: '1' },
+        ),
+    },
+    returns: [{ id: '1' }, { id: '2' }],
+  },
   'a history of several pages': {
     call: (exchange) => exchange.fetchWithdrawals('USDT', undefined, undefined, { paginate: true }),
     dialogue: {

@@ -38,6 +38,10 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       percentage: 25,
     },
   ),
+  'a contract that is newer than the markets is not the pair of its id': reads(
+    { symbol: 'ABCUSDT', side: 'Buy', size: '1' },
+    { symbol: 'ABC/USDT:USDT', side: 'long', contracts: 1 },
+  ),
   'a long position was closed by a sale': reads(
     { symbol: 'BTCUSDT', qty: '1', closedSize: '1', side: 'Sell', closedPnl: '3' },
     { side: 'long', realizedPnl: 3 },

@@ -9,6 +9,8 @@ export const classic = { options: { enableUnifiedMargin: false, enableUnifiedAcc
 export const markets = [
   { id: 'BTCUSDT', symbol: 'BTC/USDT', precision: { amount: 0.000001, price: 0.01 } },
   { id: 'BTCUSDT', symbol: 'BTC/USDT:USDT', precision: { amount: 0.001, price: 0.1 } },
+  // A contract of the same id may be newer than these.
+  { id: 'ABCUSDT', symbol: 'ABC/USDT' },
   { id: 'BTCPERP', symbol: 'BTC/USDC:USDC' },
   { id: 'BTCUSD', symbol: 'BTC/USD:BTC', precision: { amount: 1, price: 0.5 } },
   { id: 'BTC-27JUN25-60000-C', symbol: 'BTC/USDC:USDC-250627-60000-C' },

@@ -457,7 +457,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     },
     returns: { id: 'o1', status: 'closed' },
   },
-  'which a cancelled limit order is not': {
+  'and so is a cancelled limit order': {
     call: (exchange) => exchange.fetchClosedOrder('o1', 'BTC/USDT'),
     dialogue: {
       'GET /v5/order/history?symbol=BTCUSDT&category=spot&orderId=o1': page({
@@ -466,7 +466,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
         orderStatus: 'PartiallyFilledCanceled',
       }),
     },
-    throws: new OrderNotFound(),
+    returns: { id: 'o1', status: 'canceled' },
   },
   'the trades of an order': {
     call: (exchange) => exchange.fetchOrderTrades('o1', 'BTC/USDT'),
