@@ -8,7 +8,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { okx } from '../../../../marlix/exchanges/okx/index.ts';
-import { completeMarket, testAdapter } from '../../harness.ts';
+import { completeMarket, now, testAdapter } from '../../harness.ts';
 import { credentials, markets, success } from './fixtures.ts';
 
 const exchange = new okx({ uuid16: () => '1' });
@@ -231,6 +231,8 @@ describe('what is asked of the exchange', () => {
   });
 });
 
+const DAY = 86_400_000;
+const lastDay = `begin=${now - DAY - 1}&end=${now}`;
 const fill = { tradeId: '1', fillPx: '100', fillSz: '2', side: 'buy' };
 
 testAdapter(okx, credentials, markets, {
@@ -533,6 +535,30 @@ testAdapter(okx, credentials, markets, {
       }),
     },
     returns: [{ id: '1', cost: 200, takerOrMaker: 'maker', fee: { cost: 0.1, currency: 'USDT' } }],
+  },
+  'a history of cancelled orders holds those without any fill, which the archive leaves out': {
+    call: (instance) => instance.fetchCanceledOrders('BTC/USDT', now - DAY, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /api/v5/trade/orders-history?instId=BTC-USDT&instType=SPOT&limit=100&state=canceled&${lastDay}`]:
+        success({ ordId: '2', cTime: String(now - 5) }, { ordId: '1', cTime: String(now - 9) }),
+      [`GET /api/v5/trade/orders-history-archive?instId=BTC-USDT&instType=SPOT&limit=100&state=canceled&${lastDay}`]:
+        success({ ordId: '1', cTime: String(now - 9) }, { ordId: '0', cTime: String(now - DAY) }),
+    },
+    returns: [{ id: '0' }, { id: '1' }, { id: '2' }],
+  },
+  'within a moment, a history of trades goes on by id': {
+    call: async (instance) =>
+      (await instance.fetchTrades('BTC/USDT', now - 5, undefined, { until: now - 5, paginate: true })).length,
+    dialogue: {
+      [`GET /api/v5/market/history-trades?instId=BTC-USDT&limit=100&after=${now - 4}&type=2`]: success(
+        ...Array.from({ length: 100 }, (_, index) => ({ tradeId: String(200 - index), ts: String(now - 5) })),
+      ),
+      'GET /api/v5/market/history-trades?instId=BTC-USDT&limit=100&type=1&after=101': success({
+        tradeId: '100',
+        ts: String(now - 5),
+      }),
+    },
+    returns: 101,
   },
   'a contract that is no longer listed has no cost, as its size is unknown': {
     call: async (instance) => [
