@@ -271,6 +271,9 @@ test('a moment with more records than a page holds is told, and a list that igno
   const exchange = build({ newestFirst: true, ignoresTimes: true });
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(ofA).slice(-15));
   expect(exchange.asked.length).toBeLessThan(5);
+  const own = build({ newestFirst: true });
+  await own.fetchMyTrades('A', history[199]!.timestamp + day, undefined, { ...all, from: -Infinity });
+  expect(own.asked.length).toBeLessThan(100);
 });
 
 test('a page that fails is asked for again, and what goes on failing is raised', async () => {
