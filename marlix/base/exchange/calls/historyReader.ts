@@ -11,6 +11,9 @@ const FILLING = 0.7;
 /** By so much a range grows or shrinks at once, where nothing better is known. */
 const STEP = 10;
 
+/** Where pages go on and on, the exchange ignores the moment that it is asked for. */
+const MOST_PAGES_OF_A_MOMENT = 50;
+
 /** What a request for a page has given. */
 interface Page {
   records: any[];
@@ -83,7 +86,7 @@ export class HistoryReader {
       const isJoined = !ofChanges && newest > start && records.some((record) => this.#has(record));
       const isOfMoment = end < after(start, unit);
       // A full page without any record of a moment: the exchange was told another start, or ignores it.
-      if (isOfMoment && !isWhole && times.length === 0) return false;
+      if (isOfMoment && !isWhole && times.length === 0 && !rule.turns) return false;
       if (isWhole || isJoined || isOfMoment) {
         this.#add(records);
         if (!isWhole && !isJoined) await this.#readMoment(start, page);
@@ -133,6 +136,7 @@ export class HistoryReader {
     let first = '';
     const places = new Set<string>();
     for (let call = 1; place && !(turns.isOnward && this.#hasEnough()); call++) {
+      if (isOfMoment && call > MOST_PAGES_OF_A_MOMENT) return false;
       if (call > calls && !isOfMoment && !turns.isOnward) {
         throw fail(`does not reach back to its start: raise paginationCalls (${calls})`);
       }
