@@ -9,7 +9,7 @@ const DAY = 86_400_000;
 const WEEK = 7;
 const FUTURES_BEGAN = Date.UTC(2019, 8);
 
-/** From a start on, ids lead: a range could not be longer than a day. */
+/** From a start on, ids lead, where only short ranges are allowed. */
 const byIds = (cursor: string, from: string): ListRule => ({
   turns: { cursor, from, isOnward: true, isAlone: true },
 });
@@ -42,12 +42,12 @@ const orders: Record<Account, ListRule> = {
   option: { days: Infinity },
 };
 
-/** A range of futures must be shorter than an hour. Of options, only the latest trades come. */
+/** A range of futures would have to be shorter than an hour. Of options, only the latest trades come. */
 const publicTrades: { [Name in Account]?: ListRule } = {
   spot: { days: Infinity },
   margin: beforeEnds,
-  linear: { days: 0.04, kept: 365 },
-  inverse: { days: 0.04, kept: 365 },
+  linear: { ...byIds('fromId', 'a'), kept: 365 },
+  inverse: { ...byIds('fromId', 'a'), kept: 365 },
   option: {},
 };
 
