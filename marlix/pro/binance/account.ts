@@ -145,16 +145,8 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
     const raw = this.safeDict2(message, 'ao', 'o', message);
     if (raw.s === undefined) return;
     const fill = this.handleMyTrade(client, raw, account);
-    const order = this.parseWsOrder(raw);
-    if (raw.X === TRIGGERED) this.forgetFill(order);
-    this.handleOrder(client, order, account, fill);
+    this.handleOrder(client, this.parseWsOrder(raw), account, fill);
     this.handleMyLiquidation(client, raw, account);
-  }
-
-  /** An update without a value would leave that of an earlier one. */
-  private forgetFill({ id, symbol }: Order): void {
-    const held = this.heldOrder(id, symbol);
-    if (held) Object.assign(held, this.withoutFill(held));
   }
 
   /** Only this event tells of a strategy. Others name one, too, but it is not what they are about. */
