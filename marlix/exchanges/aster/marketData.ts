@@ -11,10 +11,10 @@ import type {
   Tickers,
   Trade,
 } from '../../base/records.ts';
+import { MOST_CANDLES } from './core.ts';
 import { AsterMarkets } from './markets.ts';
 
 const depths = [5, 10, 20, 50, 100, 500, 1000];
-const MOST_CANDLES = 1500;
 const HOUR = 3_600_000;
 
 /** Tickers, books, trades and candles. */
@@ -127,7 +127,8 @@ export class AsterMarketData extends AsterMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const until = this.safeInteger2(params, 'until', 'till');
-    const kind = since === undefined && until === undefined ? 'Trades' : 'AggTrades';
+    const isTimed = this.startOfCaller(params, since) !== undefined || until !== undefined;
+    const kind = isTimed ? 'AggTrades' : 'Trades';
     // Both times are taken only if they lie less than an hour apart: else later trades are cut from the answer.
     const isOpenEnded = since !== undefined && until !== undefined && until - since >= HOUR;
     const range = isOpenEnded
