@@ -94,16 +94,16 @@ export function withRowRecords<Base extends new (...settings: any[]) => Exchange
 
     override parseTrade(raw: Dict, market?: Market): Trade {
       const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
-      // Only the user's own trades name one.
-      const order = this.safeString2(raw, 'order_id', 'orderId');
+      // Only the user's own trades have an id.
+      const id = this.safeString(raw, 'id');
       return this.safeTrade(
         {
-          id: this.safeString(raw, 'id'),
-          order,
+          id,
+          order: this.safeString2(raw, 'order_id', 'orderId'),
           timestamp: timeOf(raw, 'executed_timestamp') ?? timeOf(raw, 'executedTimestamp'),
           symbol: own.symbol,
           side: this.safeStringLower(raw, 'side'),
-          takerOrMaker: order && (this.safeString2(raw, 'is_maker', 'isMaker') === '1' ? 'maker' : 'taker'),
+          takerOrMaker: id && (this.safeString2(raw, 'is_maker', 'isMaker') === '1' ? 'maker' : 'taker'),
           price: this.safeString2(raw, 'executed_price', 'executedPrice'),
           amount: this.safeString2(raw, 'executed_quantity', 'executedQuantity'),
           fee: this.parseTokenAndFeeTemp(raw, ['fee_asset', 'feeAsset'], 'fee'),

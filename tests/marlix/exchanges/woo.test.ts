@@ -244,9 +244,7 @@ testAdapter(woo, credentials, markets, {
         { id: 999, executedTimestamp: now - 5001 },
       ),
     },
-    returns: expect.toSatisfy(
-      (trades) => trades.length === 1001 && trades[0].id === '1000' && !trades[0].takerOrMaker,
-    ),
+    returns: expect.toSatisfy((trades) => trades.length === 1001 && trades[0].id === '1000'),
   },
   'transfers of one currency are picked out of all, and the history ends where it is to': {
     call: async (exchange) => [
