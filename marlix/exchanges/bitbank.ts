@@ -196,7 +196,7 @@ export class bitbank extends BitbankApi {
       hostname: 'bitbank.cc',
       orderRules: { types: 'any' },
       listRules: {
-        fetchMyTrades: { most: 1000 },
+        fetchMyTrades: { most: 1000, days: Infinity },
         // More than 30 in one market are refused.
         fetchOpenOrders: { most: 100, picks: 'since until' },
         fetchTrades: { most: Infinity, picks: 'until' },

@@ -243,6 +243,23 @@ testAdapter(upbit, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired('upbit withdraw() requires a network argument'),
   },
+  'past trades are asked for by their day, and before a time of it': {
+    call: (exchange) =>
+      exchange.fetchTrades('BTC/KRW', Date.UTC(2024, 11, 31, 23), undefined, {
+        paginate: true,
+        until: Date.UTC(2025, 0, 1, 12),
+      }),
+    dialogue: {
+      'GET /v1/trades/ticks?market=KRW-BTC&count=500&days_ago=1&to=12%3A00%3A01': [
+        { sequential_id: 3, timestamp: Date.UTC(2025, 0, 1, 12) },
+        { sequential_id: 2, timestamp: Date.UTC(2025, 0, 1) },
+      ],
+      'GET /v1/trades/ticks?market=KRW-BTC&count=500&days_ago=2': [
+        { sequential_id: 1, timestamp: Date.UTC(2024, 11, 31, 22) },
+      ],
+    },
+    returns: [{ id: '2' }, { id: '3' }],
+  },
   'won go to the bank account': {
     call: (exchange) => exchange.withdraw('KRW', 5000, ''),
     dialogue: { 'POST /v1/withdraws/krw': { uuid: 'w1' } },
