@@ -404,7 +404,8 @@ export class bingx extends bingxRest {
 
   parseWsPosition(raw: Dict, market?: Market): Position {
     const collateral = raw.mt === 'isolated' ? this.safeNumber(raw, 'iw') : undefined;
-    return { ...parsePositionEntry(this, raw, market), collateral };
+    const own = this.safeMarket(this.safeString(raw, 's'), market, '-', 'swap');
+    return { ...parsePositionEntry(this, raw, market), symbol: this.symbolOfPosition(own), collateral };
   }
 
   /** A spot market and a linear swap may have the same id: the connection tells which is meant. */

@@ -367,7 +367,10 @@ export class xt extends xtRest {
   }
 
   handlePosition(client: StreamClient, { data }: Dict) {
-    const market = this.marketOn(client, data);
+    const id = this.safeStringLower2(data, 's', 'symbol');
+    // The contract may be newer than the markets.
+    const market =
+      this.marketOn(client, data) ?? (id && this.safeMarket(id, undefined, undefined, 'contract'));
     if (market) this.keepPositions(client, 'positions', [this.parsePosition(data, market)]);
   }
 

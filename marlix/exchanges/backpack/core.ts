@@ -9,6 +9,23 @@ import { errorCodes } from './errors.ts';
 import { features } from './features.ts';
 import { options } from './options.ts';
 
+const turns = { offset: 'offset' };
+const transfers = { most: 1000, picks: 'code since', days: Infinity, turns };
+/** These lists know no times. */
+const timeless = { most: 1000, picks: 'since until', turns };
+const listRules = {
+  fetchDeposits: transfers,
+  fetchFundingHistory: timeless,
+  fetchFundingRateHistory: { ...timeless, most: 10000, page: 10000 },
+  fetchMyTrades: { most: 1000, days: Infinity, turns },
+  // It takes no limit.
+  fetchOpenOrders: { most: Infinity, picks: 'until' },
+  fetchOrders: timeless,
+  // Only the list that takes an offset goes further back than the latest.
+  fetchTrades: { ...timeless, using: { offset: 0 } },
+  fetchWithdrawals: transfers,
+};
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BackpackApi extends Endpoints<typeof api> {}
 export class BackpackApi extends Exchange {}
@@ -25,17 +42,7 @@ export class BackpackCore extends BackpackApi {
       version: 'v1',
       rateLimit: 50,
       pro: true,
-      listRules: {
-        fetchDeposits: { most: 1000, picks: 'code since', days: Infinity },
-        fetchFundingHistory: { most: 1000, picks: 'since until' },
-        fetchFundingRateHistory: { most: 10000, picks: 'since until', turns: { offset: 'offset' } },
-        fetchMyTrades: { most: 1000, days: Infinity },
-        // It takes no limit.
-        fetchOpenOrders: { most: Infinity, picks: 'until' },
-        fetchOrders: { most: 1000, picks: 'since until', turns: { offset: 'offset' } },
-        fetchTrades: { most: 1000, picks: 'since until' },
-        fetchWithdrawals: { most: 1000, picks: 'code since', days: Infinity },
-      },
+      listRules,
       has: {
         ...supports(`
           spot margin swap cancelAllOrders cancelOrder createLimitBuyOrder createLimitOrder

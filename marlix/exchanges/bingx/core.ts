@@ -49,22 +49,26 @@ const errorTexts = {
   'system is busy': ExchangeNotAvailable,
 };
 
+/** Some lists have numbered pages. */
+const turns = { page: 'pageIndex' };
+
 /** Of a span of time the exchange gives the newest records. */
 const listRules = {
-  fetchCanceledAndClosedOrders: { most: 1000, picks: 'since' },
-  fetchCanceledOrders: { most: 1000, picks: 'kind' },
-  fetchClosedOrders: { most: 1000, picks: 'kind' },
-  fetchDeposits: { most: 1000, picks: 'since' },
-  fetchFundingHistory: { most: 1000, picks: 'since' },
-  fetchFundingRateHistory: { most: 1000, picks: 'since' },
-  fetchMyLiquidations: { most: 100, picks: 'since' },
-  fetchMyTrades: { most: 1000, picks: 'since' },
+  fetchCanceledAndClosedOrders: { most: 1000, picks: 'since', days: 7 },
+  fetchCanceledOrders: { most: 1000, picks: 'kind', days: 7 },
+  fetchClosedOrders: { most: 1000, picks: 'kind', days: 7 },
+  fetchDeposits: { most: 1000, picks: 'since', days: 90, turns: { offset: 'offset' } },
+  fetchFundingHistory: { most: 1000, picks: 'since', days: Infinity },
+  fetchFundingRateHistory: { most: 1000, picks: 'since', days: Infinity },
+  fetchMyLiquidations: { most: 100, picks: 'since', days: Infinity },
+  // Fills of contracts tell whole seconds.
+  fetchMyTrades: { most: 1000, picks: 'since', days: Infinity, unit: 1000 },
   fetchOHLCV: { most: 1440 },
-  fetchOrders: { most: 1000, picks: 'since' },
-  fetchPositionHistory: { most: 100, picks: 'since' },
+  fetchOrders: { most: 1000, picks: 'since', days: Infinity },
+  fetchPositionHistory: { most: 100, picks: 'since', days: 89, ofChanges: true, turns },
   fetchTrades: { most: 100, picks: 'since until' },
-  fetchTransfers: { most: 100, picks: 'code since' },
-  fetchWithdrawals: { most: 1000, picks: 'since' },
+  fetchTransfers: { most: 100, picks: 'code since', days: Infinity, turns },
+  fetchWithdrawals: { most: 1000, picks: 'since', days: 90, turns: { offset: 'offset' } },
 };
 
 const timeframes = '1m 3m 5m 15m 30m 1h 2h 4h 6h 12h 1d 3d 1w 1M'.split(' ');

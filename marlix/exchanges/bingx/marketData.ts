@@ -84,12 +84,15 @@ export class BingxMarketData extends BingxMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchTrades', market, params);
-    const request = { symbol: market.id, limit: limit && Math.min(limit, 100), ...query };
+    // Only the latest can be had: who wants them all gets the largest page.
+    const largest = type === 'spot' ? 500 : 1000;
+    const page = this.wantsPages('fetchTrades', params) ? largest : limit && Math.min(limit, 100);
+    const request = { symbol: market.id, limit: page, ...query };
     const response =
       type === 'spot'
         ? await this.spotV1PublicGetMarketTrades(request)
         : await this.swapV2PublicGetQuoteTrades(request);
-    return this.parseTrades(response.data, market, since, limit);
+    return this.parseTrades(response.data, market, since, this.limitOfCaller(params, limit));
   }
 
   /** Reads public and own trades. The keys of one letter are those of the stream: "l" and "L" tell of a fill. */

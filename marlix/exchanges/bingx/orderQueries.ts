@@ -1,4 +1,5 @@
 import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { BingxOrders } from './orders.ts';
 
@@ -35,11 +36,24 @@ const historyEndpoints = {
   twap: 'swapV1PrivateGetTwapHistoryOrders',
 } as const;
 
+const pastOrders = ['fetchCanceledAndClosedOrders', 'fetchCanceledOrders', 'fetchClosedOrders'];
+
 const WEEK_MS = 604_800_000;
 const THIRTY_DAYS_MS = 2_592_000_000;
 
 /** Cancels and finds orders and own trades. TWAP orders are kept apart: the parameter `twap: true` means those. */
 export class BingxOrderQueries extends BingxOrders {
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, symbol, params);
+    const market = this.safeDict(this.markets, symbol ?? '');
+    const turns = { page: 'pageIndex' };
+    if (method === 'fetchMyTrades') return market?.inverse ? { turns, using: { pageIndex: 1 } } : rule;
+    if (!pastOrders.includes(method)) return rule;
+    const [isStandard] = this.handleOptionAndParams(params, 'fetchClosedOrders', 'standard');
+    if (isStandard) return {};
+    return market?.spot ? { ...rule, page: 100, days: Infinity, turns } : rule;
+  }
+
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const { twap, clientOrderId, clientOrderID = clientOrderId, ...rest } = params;
@@ -250,6 +264,7 @@ export class BingxOrderQueries extends BingxOrders {
     });
     const fills = this.safeRecords(response.data, 'fill_orders');
     const trades = this.parseEach(fills, (raw) => this.parseTrade(raw, market, tradingUnit), query);
-    return this.cutToMarket(trades, market, since, limit);
+    // All fills of the range come at once.
+    return this.cutToMarket(trades, market, since, this.limitOfCaller(params, limit));
   }
 }

@@ -67,15 +67,16 @@ export class BingxPositions extends BingxFunds {
     );
     const response = await this.swapV1PrivateGetTradePositionHistory({ ...request, ...query });
     const positions = this.parsePositions(this.safeList(response.data, 'positionHistory'));
-    return this.filterBySymbolSinceLimit(positions, market.symbol, since, limit);
+    return this.filterBySymbolSinceLimit(positions, market.symbol, this.startOfCaller(params, since), limit);
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {
     const isIsolated = this.safeBool(raw, 'isolated');
+    const id = this.safeString(raw, 'symbol')?.replace('/', '-');
     return this.safePosition({
       info: raw,
       id: this.safeString(raw, 'positionId'),
-      symbol: this.safeSymbol(this.safeString(raw, 'symbol')?.replace('/', '-'), market, '-', 'swap'),
+      symbol: this.symbolOfPosition(this.safeMarket(id, market, '-', 'swap')),
       timestamp: this.safeInteger(raw, 'openTime'),
       lastUpdateTimestamp: this.safeInteger(raw, 'updateTime'),
       side: this.safeStringLower(raw, 'positionSide'),

@@ -169,7 +169,8 @@ export class BitfinexFunds extends BitfinexOrderQueries {
     const terms = { currency: currency?.id, start: since, limit };
     const [request, query] = this.handleUntilOption('end', terms, params);
     const response = await this[endpoint]({ ...request, ...query });
-    return this.parseTransactions(this.rowsOf(response), currency, since, limit);
+    const start = this.startOfCaller(params, since);
+    return this.parseTransactions(this.rowsOf(response), currency, start, limit);
   }
 
   parseTransactionStatus(status: Str): Str {

@@ -4,17 +4,21 @@ export const MOST_ROWS = 10000;
 const MOST_OWN_ROWS = 2500;
 const MOST_STATUSES = 5000;
 
+const ofRange = (most: number) => ({ most, page: most, days: Infinity });
+const ownRows = { ...ofRange(MOST_OWN_ROWS), picks: 'since' };
+
 export const listRules = {
-  fetchClosedOrders: { most: MOST_OWN_ROWS, picks: 'since' },
-  fetchDepositsWithdrawals: { most: MOST_OWN_ROWS, picks: 'since' },
-  fetchFundingRateHistory: { most: MOST_STATUSES },
-  fetchLedger: { most: MOST_OWN_ROWS, picks: 'since' },
-  fetchLiquidations: { most: 500, picks: 'symbol' },
-  fetchMyTrades: { most: MOST_OWN_ROWS },
+  fetchClosedOrders: ownRows,
+  // Chosen by their last change.
+  fetchDepositsWithdrawals: { ...ownRows, ofChanges: true },
+  fetchFundingRateHistory: ofRange(MOST_STATUSES),
+  fetchLedger: ownRows,
+  fetchLiquidations: { ...ofRange(500), picks: 'symbol' },
+  fetchMyTrades: ofRange(MOST_OWN_ROWS),
   fetchOHLCV: { most: MOST_ROWS },
-  fetchOpenInterestHistory: { most: MOST_STATUSES },
+  fetchOpenInterestHistory: ofRange(MOST_STATUSES),
   fetchOpenOrders: { most: Infinity, picks: 'until' },
-  fetchTrades: { most: MOST_ROWS },
+  fetchTrades: ofRange(MOST_ROWS),
 };
 
 export const options = {

@@ -82,7 +82,7 @@ const behind = (id: string) => ({ cursor: 'marker', from: id });
 export const listRules = {
   fetchDeposits: { most: MOST_RECORDS, picks: 'code since until', turns: behind('fid') },
   fetchLedger: { most: MOST_RECORDS, picks: 'code since until', turns: behind('eid') },
-  fetchMyTrades: { most: MOST_RECORDS, picks: 'since until' },
+  fetchMyTrades: { most: MOST_RECORDS, picks: 'since until', turns: behind('tid') },
   fetchOpenOrders: { most: 500, picks: 'since until' },
   fetchTrades: { most: MOST_RECORDS, picks: 'since until', turns: behind('tid') },
 };

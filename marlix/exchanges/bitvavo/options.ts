@@ -4,15 +4,18 @@ import { TRUNCATE } from '../../base/precision.ts';
 const MOST_RECORDS = 1000;
 
 /** Lists begin with the latest record. */
+const records = { most: MOST_RECORDS, picks: 'since', days: Infinity };
+/** Trades come for 24 hours at most, and so may orders: the documents of the stream say it of both. */
+const ofDays = { ...records, days: 1 };
 export const listRules = {
-  fetchDeposits: { most: MOST_RECORDS, picks: 'since' },
-  fetchLedger: { most: 100, picks: 'code since' },
-  fetchMyTrades: { most: MOST_RECORDS, picks: 'since' },
+  fetchDeposits: records,
+  fetchLedger: { most: 100, picks: 'code since', days: Infinity, turns: { page: 'page' } },
+  fetchMyTrades: ofDays,
   fetchOHLCV: { most: 1440 },
   fetchOpenOrders: { most: Infinity, picks: 'until' },
-  fetchOrders: { most: MOST_RECORDS, picks: 'since' },
-  fetchTrades: { most: MOST_RECORDS, picks: 'since' },
-  fetchWithdrawals: { most: MOST_RECORDS, picks: 'since' },
+  fetchOrders: ofDays,
+  fetchTrades: ofDays,
+  fetchWithdrawals: records,
 };
 
 export const options = {

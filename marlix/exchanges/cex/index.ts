@@ -65,12 +65,13 @@ export class cex extends CexApi {
       emptyArguments: ['fromAccount', 'toAccount'],
       moneyOperations: ['transferBetweenSubAccounts', 'transferBetweenMainAndSubAccount'],
       listRules: {
-        fetchClosedOrders: { most: 1000 },
-        fetchDepositsWithdrawals: { most: 100, picks: 'code since' },
-        fetchLedger: { most: 100 },
+        fetchClosedOrders: { most: 1000, days: 365, turns: { page: 'pageNumber', first: 0 } },
+        // Chosen by their creation; a record tells its last change.
+        fetchDepositsWithdrawals: { most: 100, picks: 'code since', turns: { page: 'pageNumber' } },
+        fetchLedger: { most: 100, days: Infinity, turns: { page: 'pageNumber' } },
         fetchOpenOrders: { most: 1000 },
         fetchOrdersByStatus: { most: 1000 },
-        fetchTrades: { most: 10000, picks: 'until' },
+        fetchTrades: { most: 10000, page: 10000, picks: 'until', days: Infinity },
       },
       has: {
         ...spotOnly(),
@@ -341,13 +342,9 @@ export class cex extends CexApi {
     price?: Num,
     params: Dict = {},
   ) {
-    const [accountId, query] = this.subAccountAndParams(
-      params,
-      'createOrder() : API trading is now allowed from main account',
-    );
     await this.loadMarkets();
-    const request = this.createOrderRequest(symbol, type, side, amount, price, query);
-    const response = await this.privatePostDoMyNewOrder({ accountId, ...request });
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this.privatePostDoMyNewOrder(request);
     return this.requireOrderId(this.parseOrder(this.recordOf(this.dataOf(response)), this.market(symbol)));
   }
 
@@ -359,11 +356,15 @@ export class cex extends CexApi {
     price?: Num,
     params: Dict = {},
   ): Dict {
+    const [accountId, query] = this.subAccountAndParams(
+      params,
+      'createOrder() : API trading is now allowed from main account',
+    );
     const market = this.market(symbol);
     const isLimit = type === 'limit';
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
     else this.refuseUnsentPrice('createOrder', type, price);
-    const [timeInForce, afterTime] = this.handleOptionAndParams(params, 'createOrder', 'timeInForce', 'GTC');
+    const [timeInForce, afterTime] = this.handleOptionAndParams(query, 'createOrder', 'timeInForce', 'GTC');
     // Only a limit order carries its time in force; a market order is immediate anyway.
     const asked = this.safeStringUpper(params, 'timeInForce');
     const isKept = isLimit ? asked !== 'PO' : type === 'market' && asked === 'IOC';
@@ -371,6 +372,7 @@ export class cex extends CexApi {
     const [trigger, afterTrigger] = this.handleParamString2(afterTime, 'triggerPrice', 'stopPrice');
     const [clientOrderId, rest] = this.handleParamString(afterTrigger, 'clientOrderId');
     return {
+      accountId,
       currency1: market.baseId,
       currency2: market.quoteId,
       orderType: (trigger && this.safeString(waitingTypes, type)) || this.capitalize(type.toLowerCase()),

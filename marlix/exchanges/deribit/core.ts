@@ -13,16 +13,23 @@ export const optionName = /^([^/-]+)(\/[^-]+)?-(\w+)-([^-]+)-([CP])$/;
 
 /** These lists know no times. */
 const timeless = { most: 1000, picks: 'since until', turns: { offset: 'offset' } };
+const bankruptcies = {
+  most: 1000,
+  picks: 'since until',
+  turns: { cursor: 'continuation', from: 'continuation' },
+};
 const listRules = {
   fetchTrades: { most: 1000, days: Infinity },
   fetchMyTrades: { most: 1000, days: Infinity },
   fetchOpenOrders: { most: Infinity, picks: 'until' },
-  fetchClosedOrders: timeless,
+  // An offset, even of none, has both its lists asked for.
+  fetchClosedOrders: { ...timeless, using: { offset: 0 } },
   fetchDeposits: timeless,
   fetchWithdrawals: timeless,
   fetchTransfers: timeless,
-  fetchLiquidations: timeless,
-  fetchMyLiquidations: timeless,
+  fetchFundingRateHistory: { days: 31, page: 744 },
+  fetchLiquidations: bankruptcies,
+  fetchMyLiquidations: bankruptcies,
 };
 
 const history = { limit: 100, daysBack: 100000, untilDays: 100000, symbolRequired: true };

@@ -13,6 +13,7 @@ import type {
   Trade,
 } from '../../base/records.ts';
 import { ExtendedMarkets } from './markets.ts';
+import { MOST_RECORDS } from './tables.ts';
 
 const DEFAULT_LIMIT = 100;
 
@@ -104,6 +105,17 @@ export class ExtendedMarketData extends ExtendedMarkets {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        MOST_RECORDS,
+      );
+    }
     const { candleType, price, ...rest } = params;
     const { end, count, until, query } = this.historyWindow(timeframe, since, limit, rest);
     const response = await this.v1PublicGetInfoCandlesMarketCandleType({
@@ -194,11 +206,12 @@ export class ExtendedMarketData extends ExtendedMarkets {
    */
   private historyWindow(timeframe: string, since: Int, limit: Int, params: Dict) {
     const [until, query] = this.handleParamInteger2(params, 'endTime', 'until');
+    const isOfLongerRange = this.startOfCaller(params, undefined) !== undefined;
     const terms = {
       defaultLimit: DEFAULT_LIMIT,
       endsInLastCandle: since !== undefined,
       stopsAtNow: true,
-      cutsLongRange: params.endTime === undefined,
+      cutsLongRange: params.endTime === undefined && !isOfLongerRange,
     };
     return { ...this.candleWindow(timeframe, since, limit, { until }, terms), query };
   }

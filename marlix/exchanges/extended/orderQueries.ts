@@ -85,7 +85,10 @@ export class ExtendedOrderQueries extends ExtendedOrders {
     return this.fetchPastOrders('canceled', symbol, since, limit, params);
   }
 
-  /** The limit counts the orders of that status, so the history is asked without one, but for a page of it. */
+  /**
+   * The limit counts the orders of that status, so the history is asked without one, but for a page of it. The guard of
+   * the list operation applies it, after the orders behind the wanted end are gone.
+   */
   private async fetchPastOrders(
     status: string,
     symbol: Str,
@@ -95,8 +98,7 @@ export class ExtendedOrderQueries extends ExtendedOrders {
   ): Promise<Order[]> {
     const pageSize = limit && limit < MOST_RECORDS ? limit : undefined;
     const orders = await this.fetchOrders(symbol, since, pageSize, params);
-    const ended = this.filterBy(orders, 'status', status);
-    return this.filterBySinceLimit(ended, since, this.limitOfCaller(params, limit));
+    return this.filterBy(orders, 'status', status);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -80,10 +80,11 @@ export const errorCodes = errorTable({
 
 export const MOST_RECORDS = 10000;
 
+const turns = { cursor: 'cursor', from: 'cursor' };
 /** All movements of money are one list, in pages of 50. */
-const movements = { most: 50, picks: 'code since until' };
-const ofAccount = { most: MOST_RECORDS, picks: 'since until' };
-const ofOneState = { most: MOST_RECORDS, picks: 'kind' };
+const movements = { most: 50, picks: 'code since until', turns };
+const ofAccount = { most: MOST_RECORDS, page: MOST_RECORDS, picks: 'since until', turns };
+const ofOneState = { ...ofAccount, picks: 'kind' };
 /** They take no limit. */
 const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
 
@@ -92,14 +93,14 @@ export const listRules = {
   fetchClosedOrders: ofOneState,
   fetchDeposits: movements,
   fetchFundingHistory: ofAccount,
-  fetchFundingRateHistory: { most: MOST_RECORDS },
+  fetchFundingRateHistory: { most: MOST_RECORDS, page: MOST_RECORDS, days: Infinity },
   fetchLedger: movements,
   fetchMyTrades: ofAccount,
   fetchOHLCV: { most: MOST_RECORDS },
-  fetchOpenInterestHistory: { most: 300 },
+  fetchOpenInterestHistory: { most: 300, days: Infinity },
   fetchOpenOrders: ofAnyLength,
   fetchOrders: ofAccount,
-  fetchPositionsHistory: ofAnyLength,
+  fetchPositionsHistory: { ...ofAnyLength, turns },
   fetchTrades: ofAnyLength,
   fetchTransactions: movements,
   fetchTransfers: movements,

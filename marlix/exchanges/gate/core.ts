@@ -2,7 +2,8 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { BadRequest, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
-import type { Dict, Int, Market, Str } from '../../base/records.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
+import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -39,6 +40,26 @@ const SLOWEST_CLOCK_MS = 60_000;
 const timed = { most: 1000, picks: 'since' };
 /** The same for lists that know no range for some kinds of markets. */
 const untimed = { most: 1000, picks: 'since until' };
+
+/** How whole histories are read: the exchange counts whole seconds. */
+const months = { days: 30, unit: 1000 };
+const unlimited = { days: Infinity, unit: 1000 };
+const pages = { turns: { page: 'page' } };
+const offsets = { turns: { offset: 'offset' } };
+
+/** Of these products, the lists know no range. */
+const withoutRange: { [operation: string]: string[] } = {
+  fetchClosedOrders: ['future', 'option'],
+  fetchMyLiquidations: ['future', 'option'],
+  fetchMySettlementHistory: ['future'],
+  fetchMyTrades: ['future'],
+};
+
+/** The product of a symbol, which has to be known before the markets are. */
+const productOfSymbol = (symbol: string) => {
+  if (!symbol.includes(':')) return 'spot';
+  return /-[CP]$/.test(symbol) ? 'option' : /-\d+$/.test(symbol) ? 'future' : 'swap';
+};
 
 /** First link: the description, signed requests, and what requests of all topics have in common. */
 export class GateCore extends GateApi {
@@ -79,20 +100,22 @@ export class GateCore extends GateApi {
       listRules: {
         fetchOpenOrders: untimed,
         fetchOrdersByStatus: untimed,
-        fetchClosedOrders: untimed,
-        fetchMyTrades: untimed,
+        // They are chosen by the time when the order has ended.
+        fetchClosedOrders: { ...untimed, ...months, ofChanges: true },
+        fetchMyTrades: { ...untimed, ...months },
         // Those of contracts come with the trades of other orders.
         fetchOrderTrades: { most: 1000, picks: 'kind' },
-        fetchTrades: timed,
-        fetchLedger: timed,
-        fetchFundingHistory: timed,
-        fetchFundingRateHistory: timed,
-        fetchLiquidations: timed,
-        fetchMyLiquidations: untimed,
+        fetchTrades: { ...timed, ...months },
+        fetchLedger: { ...timed, ...months },
+        fetchFundingHistory: { ...timed, ...unlimited },
+        fetchFundingRateHistory: { ...timed, ...unlimited },
+        fetchLiquidations: { ...timed, days: 1 / 24, unit: 1000 },
+        fetchMyLiquidations: { ...untimed, ...unlimited },
+        fetchMySettlementHistory: unlimited,
         fetchOpenInterestHistory: { most: 100, picks: 'until' },
-        fetchSettlementHistory: { most: 1000, picks: 'symbol' },
-        fetchDeposits: { most: 500, picks: 'since' },
-        fetchWithdrawals: timed,
+        fetchSettlementHistory: { most: 1000, picks: 'symbol', ...unlimited },
+        fetchDeposits: { most: 500, picks: 'since', ...months, ...offsets },
+        fetchWithdrawals: { ...timed, ...months, ...offsets },
       },
       has: {
         ...supports(`
@@ -189,6 +212,18 @@ export class GateCore extends GateApi {
     return [range, rest];
   }
 
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const { days, ...rule } = super.historyRuleOf(method, symbol, params);
+    if (days === undefined || rule.turns) return { days, ...rule };
+    const [type] = this.handleMarketTypeAndParams(method, undefined, params);
+    const product = symbol?.includes('/') ? productOfSymbol(symbol) : type;
+    const [isTrigger] = this.handleTriggerAndParams(params);
+    if (isTrigger || withoutRange[method]?.includes(product)) return { ...rule, ...offsets };
+    if (product !== 'spot' && product !== 'margin') return { days, ...rule, ...offsets };
+    // The trades of an order are chosen by the time when it has ended.
+    return { days, ...rule, ...pages, ...(method === 'fetchMyTrades' && { ofChanges: true }) };
+  }
+
   /** The pages of such a history begin at the present time, also where our clock is slow. */
   protected upToNow(params: Dict): Dict {
     if (this.safeInteger2(params, 'until', 'till') !== undefined) return params;
@@ -251,6 +286,12 @@ export class GateCore extends GateApi {
   getSettlementCurrencies(type: string, methodName: string): string[] {
     const ofMethod = this.safeDict(this.safeDict(this.options, type), methodName);
     return this.safeList(ofMethod, 'settlementCurrencies', type === 'swap' ? ['usdt'] : ['btc']);
+  }
+
+  /** Of a contract that is no longer listed, nobody knows the size. A pair may have the same id. */
+  protected withKnownCost<Entry extends Order | Trade>(record: Entry): Entry {
+    const isListed = this.markets?.[record.symbol!]?.contract;
+    return isListed ? record : { ...record, cost: undefined };
   }
 
   override nonce(): number {

@@ -185,7 +185,7 @@ export class GateOrderQueries extends GateOrders {
     const [base, ofMarket] = this.prepareRequest(market, type, ofType);
     const [range, rest] = this.prepareRange(since, limit, ofMarket);
     const response = await this.privateFuturesGetSettleOrdersTimerange({ ...base, ...range, ...rest });
-    return this.parseOrders(response, market, since, limit);
+    return this.parseOrders(response, market, this.startOfCaller(params, since), limit);
   }
 
   /** Also for the streaming connection; markets must be loaded. */
@@ -226,7 +226,7 @@ export class GateOrderQueries extends GateOrders {
     const request = { ...base, ...rest };
     if (product !== 'spot' || status !== 'open' || isTrigger) {
       const response = await this.callOrderRoute(list, 'fetchOrders', product, isTrigger, request);
-      return this.parseOrders(response, market, since, limit);
+      return this.parseOrders(response, market, this.startOfCaller(params, since), limit);
     }
     const most = limit && Math.min(limit, MOST_OPEN_OF_PAIR);
     const pairs = this.recordsOf(await this.privateSpotGetOpenOrders({ ...request, limit: most }));

@@ -207,7 +207,7 @@ export class GateOrders extends GateTrades {
 
   private withClientOrderId(request: Dict, params: Dict): Dict {
     const { text, clientOrderId, textIsRequired, ...rest } = params;
-    const id: Str = text ?? clientOrderId;
+    const id: Str = text ?? clientOrderId ?? undefined;
     if (id !== undefined && id.length > 28) {
       throw new BadRequest(
         `${this.id} createOrder () clientOrderId or text param must be up to 28 characters`,
@@ -246,7 +246,7 @@ export class GateOrders extends GateTrades {
       );
     }
     return {
-      initial: { ...initial, close, auto_size, text: text ?? clientOrderId },
+      initial: { ...initial, close, auto_size, text: text ?? clientOrderId ?? undefined },
       settle,
       trigger: trigger && { price_type: priceType, price: trigger.price, rule: trigger.isRise ? 1 : 2 },
       ...rest,
@@ -275,7 +275,7 @@ export class GateOrders extends GateTrades {
         price: trigger.price,
         rule: trigger.isRise ? '>=' : '<=',
         expiration: expiration ?? this.safeInteger(this.options.createOrder, 'expiration'),
-        text: text ?? clientOrderId,
+        text: text ?? clientOrderId ?? undefined,
       },
       ...rest,
     };
@@ -438,7 +438,7 @@ export class GateOrders extends GateTrades {
     const [sideOfSize, amount] = this.sideAndSize(this.safeString2(order, 'amount', 'size'));
     const price = this.safeString(order, 'price');
     const isMarket = price === '0' && timeInForce === 'IOC';
-    return this.safeOrder(
+    const parsed = this.safeOrder(
       {
         id,
         clientOrderId: this.safeString(order, 'text') ?? this.safeString(trigger, 'text'),
@@ -459,6 +459,7 @@ export class GateOrders extends GateTrades {
       },
       market,
     );
+    return contract && !givenMarket?.spot ? this.withKnownCost(parsed) : parsed;
   }
 
   private timeOf(raw: Dict, millisecondsKey: string, ...keys: [string, string]): Int {

@@ -108,7 +108,7 @@ export class GatePositions extends GateOrderQueries {
         : undefined;
     return this.safePosition({
       info: raw,
-      symbol: positionMarket.symbol,
+      symbol: this.symbolOfPosition(positionMarket),
       timestamp: this.omitZero(this.safeTimestamp2(raw, 'open_time', 'first_open_time')),
       lastUpdateTimestamp: this.safeTimestamp2(raw, 'update_time', 'time'),
       initialMargin: this.parseNumber(initialMargin),

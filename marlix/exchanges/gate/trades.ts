@@ -74,10 +74,14 @@ export class GateTrades extends GateMarketData {
     const ask = (to: Int): Promise<Dict[]> =>
       this.callRoute(ownTrades, product, { ...base, ...range, to, ...rest }, refusal);
     const trades = await ask(range.to);
-    // Of more than a page the newest come. Who goes on from the last one needs the oldest: those of the first week.
+    // Of more than a page the newest come. Who goes on from the last one needs the oldest: those of the first week with any.
     const isCut = isSpot && this.valueIsDefined(since) && trades.length >= limit! && rest.page === undefined;
-    const ofFirstWeek = isCut && range.from + WEEK < range.to ? await ask(range.from + WEEK) : [];
-    return this.parseTrades(ofFirstWeek.length > 0 ? ofFirstWeek : trades, market, since, limit);
+    const isPart = this.startOfCaller(params, undefined) !== undefined;
+    const end = isCut && !isPart ? range.to : undefined;
+    let oldest: Dict[] = [];
+    for (let to = range.from + WEEK; oldest.length === 0 && to < end; to += WEEK) oldest = await ask(to);
+    const found = oldest.length > 0 ? oldest : trades;
+    return this.parseTrades(found, market, this.startOfCaller(params, since), limit);
   }
 
   override parseTrade(raw: Dict, market?: Market): Trade {
@@ -91,7 +95,7 @@ export class GateTrades extends GateMarketData {
           Number(milliseconds.slice(0, 13));
     // Contracts are sold in negative sizes.
     const amount = this.safeString2(raw, 'amount', 'size');
-    return this.safeTrade(
+    const trade = this.safeTrade(
       {
         id: this.safeString2(raw, 'id', 'trade_id'),
         order: this.safeString2(raw, 'order_id', 'order'),
@@ -106,6 +110,7 @@ export class GateTrades extends GateMarketData {
       },
       tradeMarket,
     );
+    return 'contract' in raw && !market?.spot ? this.withKnownCost(trade) : trade;
   }
 
   private parseTradeFees(raw: Dict, market: Market): Dict[] {

@@ -2,6 +2,7 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import { timeframes } from '../../protocols/toobit/records.ts';
@@ -13,8 +14,8 @@ import { defaultBroker, options, tradingFees } from './options.ts';
 /** Of a span of time the exchange gives the newest records. Trades and funding rates have no fields for times. */
 const listRules = {
   fetchFundingRateHistory: { most: 1000, picks: 'since until' },
-  fetchLedger: { most: 1000, picks: 'code since' },
-  fetchMyTrades: { most: 1000, picks: 'since' },
+  fetchLedger: { most: 1000, picks: 'code since', days: Infinity, page: 500 },
+  fetchMyTrades: { most: 1000, picks: 'since', days: Infinity },
   fetchOHLCV: { most: 1000 },
   fetchOpenOrders: { most: 1000, picks: 'since until' },
   fetchTrades: { most: 100, picks: 'since until' },
@@ -99,6 +100,12 @@ export class HashkeyCore extends HashkeyApi {
   protected isSwapType(methodName: string, type: string): boolean {
     if (type === 'spot' || type === 'swap') return type === 'swap';
     throw new NotSupported(`${this.id} ${methodName}() is not supported for ${type} type of markets`);
+  }
+
+  /** Whether own trades on spot come for any range is not documented. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const isOfSpot = method === 'fetchMyTrades' && !symbol?.includes(':');
+    return isOfSpot ? {} : super.historyRuleOf(method, symbol, params);
   }
 
   /** The fields that narrow a history, and the parameters without its end. */

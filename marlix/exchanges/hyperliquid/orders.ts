@@ -153,7 +153,7 @@ export class HyperliquidOrders extends HyperliquidOrderRequests {
     const result = ['resting', 'filled'].find((key) => this.safeDict(raw, key));
     const status = this.safeString2(raw, 'status', 'marlixStatus', result === 'resting' ? 'open' : result);
     const timeInForce = this.safeStringUpper(order, 'tif') || undefined;
-    return this.safeOrder(
+    const parsed = this.safeOrder(
       {
         id: this.safeString(order, 'oid'),
         clientOrderId: this.safeString(order, 'cloid'),
@@ -176,6 +176,8 @@ export class HyperliquidOrders extends HyperliquidOrderRequests {
       },
       own,
     );
+    // The limit is up to 5 % away from what a market order was filled at.
+    return parsed.filled && parsed.average === undefined ? { ...parsed, cost: undefined } : parsed;
   }
 
   /** Many words tell why an order has ended: "marginCanceled", "tickRejected". */

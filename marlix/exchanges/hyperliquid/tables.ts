@@ -86,14 +86,18 @@ export const options = {
 /** The exchange gives the newest, whatever the limit, and knows an end only beside a start. */
 const newest = { most: 2000, picks: 'until' };
 const ofAnyLength = { most: Infinity, picks: 'until' };
+/** Beside a start, it gives a page of any range. */
+const fills = { ...newest, days: Infinity, page: 2000 };
+const ledger = { days: Infinity, page: 500 };
 export const listRules = {
-  fetchFundingRateHistory: { most: 500 },
-  fetchFundingHistory: ofAnyLength,
-  fetchLedger: ofAnyLength,
+  fetchFundingRateHistory: { most: 500, days: Infinity },
+  fetchDeposits: ledger,
+  fetchFundingHistory: { ...ofAnyLength, ...ledger },
+  fetchLedger: { ...ofAnyLength, ...ledger },
   fetchOpenOrders: ofAnyLength,
-  fetchWithdrawals: ofAnyLength,
-  fetchTrades: newest,
-  fetchMyTrades: newest,
+  fetchWithdrawals: { ...ofAnyLength, ...ledger },
+  fetchTrades: fills,
+  fetchMyTrades: fills,
   fetchOrders: newest,
   fetchClosedOrders: newest,
   fetchCanceledOrders: newest,

@@ -16,6 +16,23 @@ export class KrakenApi extends Exchange {}
 
 const jsonEndpoints = new Set(['AddOrderBatch', 'CancelOrderBatch']);
 
+/** Trades, closed orders and the ledger. With a place, a single page comes. */
+const history = {
+  days: Infinity,
+  unit: 1000,
+  page: 50,
+  using: { ofs: 0 },
+  turns: { offset: 'ofs' },
+};
+
+const transactions = {
+  days: Infinity,
+  unit: 1000,
+  page: 500,
+  using: { cursor: true },
+  turns: { cursor: 'cursor', from: 'next_cursor' },
+};
+
 /** First link: description, signing, errors, and how the exchange names markets and counts time. */
 export class KrakenCore extends KrakenApi {
   override describe(): Dict {
@@ -32,9 +49,17 @@ export class KrakenCore extends KrakenApi {
       precisionMode: TICK_SIZE,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'cl_ord_id', 'userref'] } },
       listRules: {
-        fetchDeposits: { usual: 500, picks: 'since' },
+        fetchClosedOrders: { ...history, ofChanges: true },
+        fetchDeposits: { usual: 500, picks: 'since', ...transactions },
+        fetchLedger: history,
+        fetchMyTrades: history,
         fetchOHLCV: { most: 720, picks: 'until' },
-        fetchTrades: { most: 1000, picks: 'until' },
+        fetchTrades: {
+          most: 1000,
+          picks: 'until',
+          turns: { cursor: 'since', from: 'last', isOnward: true },
+        },
+        fetchWithdrawals: transactions,
       },
       listPlaces: ['start', 'end'],
       has: {

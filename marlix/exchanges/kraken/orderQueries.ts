@@ -109,8 +109,9 @@ export class KrakenOrderQueries extends KrakenMarketData {
     // A caller who names a place turns the pages himself.
     const isOnePage = ['ofs', ...this.listPlaces].some((place) => query[place] !== undefined);
     if (range.start === undefined || isOnePage) return parse(newest);
-    // New records would move the pages.
-    const request = { ...range, ...query, end: this.latestOf(newest, timeKey)?.id };
+    // New records would move the pages. Closed orders may stand in the order of their closing, where no id bounds them.
+    const end = method === 'fetchClosedOrders' ? range.end : this.latestOf(newest, timeKey)?.id;
+    const request = { ...range, ...query, end };
     let records: Dict = {};
     let count = this.safeInteger(result, 'count', 0);
     for (let call = 1, read = 0; count - read > PAGE_SIZE; call++) {
@@ -127,9 +128,9 @@ export class KrakenOrderQueries extends KrakenMarketData {
       if (found.length >= (isLast ? 1 : wanted)) return found;
       if (!isLast) continue;
       // A list leaves out what happened exactly at its start.
-      const end = (this.latestOf(records, timeKey)?.time ?? since! + 1) - 1;
+      const last = (this.latestOf(records, timeKey)?.time ?? since! + 1) - 1;
       throw new BadRequest(
-        `${this.id} ${method}() has read up to ${this.iso8601(end)} and found nothing: go on with that time as since, or raise paginationCalls (${calls})`,
+        `${this.id} ${method}() has read up to ${this.iso8601(last)} and found nothing: go on with that time as since, or raise paginationCalls (${calls})`,
       );
     }
     return parse({ ...records, ...newest });

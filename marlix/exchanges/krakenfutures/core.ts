@@ -15,6 +15,9 @@ export class KrakenfuturesApi extends Exchange {}
 
 const host = 'https://futures.kraken.com';
 
+/** The events of a range are asked for, where the records tell when an order was placed. */
+const orderEvents = { days: Infinity, ofChanges: true };
+
 /** First link: description, signing and errors. */
 export class KrakenfuturesCore extends KrakenfuturesApi {
   override describe(): Dict {
@@ -29,8 +32,13 @@ export class KrakenfuturesCore extends KrakenfuturesApi {
         types: 'any',
         idParameters: { cancelOrder: ['clientOrderId', 'cliOrdId'], cancelOrders: ['clientOrderIds'] },
       },
-      // All of them come at once.
-      listRules: { fetchFundingRateHistory: { most: Infinity, picks: 'until' } },
+      listRules: {
+        fetchCanceledOrders: orderEvents,
+        fetchClosedOrders: orderEvents,
+        // All of them come at once.
+        fetchFundingRateHistory: { most: Infinity, picks: 'until' },
+        fetchTrades: { days: Infinity },
+      },
       listPlaces: ['continuation_token'],
       moneyOperations: ['transferOut'],
       has: {

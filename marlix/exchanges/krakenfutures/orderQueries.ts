@@ -80,7 +80,7 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
     return this.parseOrders(
       orders.map((order) => ({ ...order, status: 'closed' })),
       market,
-      since,
+      this.startOfCaller(params, since),
     );
   }
 
@@ -106,7 +106,7 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
         return order ? [{ ...order, status }] : [];
       }),
     );
-    return this.parseOrders(orders, market, since);
+    return this.parseOrders(orders, market, this.startOfCaller(params, since));
   }
 
   private async fetchOrderEvents(market: Market | undefined, since: Int, params: Dict): Promise<Dict[]> {

@@ -317,7 +317,7 @@ export class KucoinBalance extends KucoinMarketData {
   }
 
   /** Which ledger holds the entries of an account, and how many of them a request may name. */
-  private ledgerOf(type: string, marginMode: Str, isUta: boolean, isHf: boolean) {
+  protected ledgerOf(type: string, marginMode: Str, isUta: boolean, isHf: boolean) {
     if (isUta) {
       const name = type === 'margin' ? (marginMode ?? 'cross') : type;
       const accountType = this.translate(this.options.utaAccountsByType, name).toUpperCase();

@@ -4,7 +4,8 @@ import { ExchangeError, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
-import type { Dict, Int, Str } from '../../base/records.ts';
+import type { Dict, Int, Market, Str } from '../../base/records.ts';
+import { Throttler } from '../../base/throttler.ts';
 import { quoteLongIntegers } from '../../base/support/longIntegers.ts';
 import { weightOf } from '../../protocols/binance/requestWeights.ts';
 import { api } from './endpoints.ts';
@@ -32,25 +33,29 @@ const ordersOfModes = new Set(
   ['place', 'place-batch', 'cancel', 'cancel-batch'].map((action) => `{accountMode}/order/${action}`),
 );
 
+export const pages = { page: 500, turns: { page: 'currentPage' } };
 const orders = { most: 1000, least: 10, picks: 'since' };
 const funds = { most: 500, least: 10, picks: 'since' };
+/** The ledger of main and trading accounts goes back a year, and a request gets a day of it. */
+export const classicLedger = { ...pages, days: 1, kept: 365 };
 
 /** Of a span of time the exchange gives the newest records. Public trades have no fields for times. */
 const listRules = {
   fetchBorrowRateHistory: { least: 10 },
-  fetchClosedOrders: orders,
-  fetchDeposits: funds,
-  fetchFundingHistory: { most: 100, picks: 'since' },
+  // Some are sorted by their last change, and no document tells by which time they are chosen.
+  fetchClosedOrders: { ...orders, days: 7, ofChanges: true },
+  fetchDeposits: { ...funds, ...pages, days: Infinity },
+  fetchFundingHistory: { most: 100, picks: 'since', days: 7 },
   // No longest page is known for the ledger of contracts; the operation keeps to those of the others.
-  fetchLedger: { usual: 500, least: 10, picks: 'since' },
-  fetchMyTrades: orders,
+  fetchLedger: { usual: 500, least: 10, picks: 'since', days: 1 },
+  fetchMyTrades: { ...orders, days: 7 },
   fetchOHLCV: { most: 1500 },
   fetchOpenOrders: orders,
   fetchOrdersByStatus: orders,
   fetchOrderTrades: orders,
   fetchTrades: { most: 100, picks: 'since until' },
-  fetchTransfers: funds,
-  fetchWithdrawals: funds,
+  fetchTransfers: { ...funds, ...classicLedger },
+  fetchWithdrawals: { ...funds, ...pages, days: Infinity },
 };
 
 const tradeTypes: Dict = { spot: 'SPOT', margin: 'MARGIN', swap: 'FUTURES', future: 'FUTURES' };
@@ -59,6 +64,8 @@ export const isSpotType = (type: Str): boolean => type === 'spot' || type === 'm
 
 /** First link: description, signing, errors, and which kind of account an instance serves. */
 export class KucoinCore extends KucoinApi {
+  declare bookThrottler: Throttler;
+
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
       id: 'kucoin',
@@ -236,6 +243,16 @@ export class KucoinCore extends KucoinApi {
     throw new ExchangeError(`${this.id} isFuturesMethod() type must be one of ${types}`);
   }
 
+  override initThrottler(): void {
+    super.initThrottler();
+    this.bookThrottler = new Throttler(this.tokenBucket!);
+  }
+
+  /** The exchange counts the books of the unified interface apart from all else, so that no order waits for one. */
+  override throttle(cost?: number, path?: string): Promise<void> {
+    return path === 'market/orderbook' ? this.bookThrottler.throttle(cost) : super.throttle(cost, path);
+  }
+
   override calculateRateLimiterCost(
     group: string,
     method: string,
@@ -245,6 +262,12 @@ export class KucoinCore extends KucoinApi {
   ): number {
     const ofVersion = this.safeNumber(config, this.versionOf(group, method, path, params));
     return ofVersion ?? weightOf(config, params);
+  }
+
+  /** Contracts, whose ids have no dash, count with their size: once they are no longer listed, it is unknown. */
+  protected override worthOf(amount: Str, price: Str, market?: Market): Str {
+    const isUnlistedContract = market?.symbol !== undefined && !/[-/]/.test(market.symbol);
+    return isUnlistedContract ? undefined : super.worthOf(amount, price, market);
   }
 
   private versionOf(group: string, method: string, path: string, params: Params): string {

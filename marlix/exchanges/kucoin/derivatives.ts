@@ -87,6 +87,9 @@ export class KucoinDerivatives extends KucoinFunds {
     if (symbol === undefined && !isUta) {
       throw new ArgumentsRequired(`${this.id} fetchFundingHistory() requires a symbol argument`);
     }
+    if (!isUta && since !== undefined && this.wantsPages('fetchFundingHistory', params)) {
+      return this.fetchPaginatedCallDynamic('fetchFundingHistory', symbol, since, limit, rest, 100);
+    }
     const market = this.marketOrNull(symbol);
     const range = { symbol: market?.id, startAt: since, [isUta ? 'pageSize' : 'maxCount']: limit };
     const [request, query] = this.handleUntilOption('endAt', range, rest);

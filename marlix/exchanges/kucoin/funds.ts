@@ -271,6 +271,15 @@ export class KucoinFunds extends KucoinOrders {
         : this.fetchContractWithdrawals(code, since, limit, afterName);
     }
     const isOld = since !== undefined && since < historyEnd;
+    const until = this.safeInteger(afterName, 'until', 0);
+    if (isOld && until >= historyEnd && this.startOfCaller(params, undefined) !== undefined) {
+      // A part of a whole history has both kinds.
+      const older = { ...params, until: historyEnd - 1 };
+      return [
+        ...(await this.fetchTransactionsOf(methodName, code, since, limit, older)),
+        ...(await this.fetchTransactionsOf(methodName, code, historyEnd, limit, params)),
+      ];
+    }
     const startAt = isOld ? Math.floor(since / 1000) : since;
     const range = { currency: code && this.currencyId(code), pageSize: limit, startAt };
     const [withEnd, query] = this.handleUntilOption('endAt', range, afterName, isOld ? 0.001 : 1);

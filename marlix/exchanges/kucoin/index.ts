@@ -1,4 +1,4 @@
-import { KucoinMargin } from './margin.ts';
+import { KucoinHistories } from './histories.ts';
 
 /** KuCoin: classic accounts, those with high-frequency trading, and unified ones. */
-export class kucoin extends KucoinMargin {}
+export class kucoin extends KucoinHistories {}

@@ -332,7 +332,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       ...(!(kind === 'margin' && isActive) && range),
     };
     const response = await this[endpoint[kind]]({ ...request, ...filters, ...query });
-    return this.parseOrders(this.rowsOf(response), market, since, limit);
+    return this.parseOrders(this.rowsOf(response), market, this.startOfCaller(params, since), limit);
   }
 
   /** High-frequency accounts get all of their open orders at once. */
@@ -363,7 +363,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     const response = isStop
       ? await this.futuresPrivateGetStopOrders({ ...request, ...query })
       : await this.futuresPrivateGetOrders({ ...request, ...query });
-    return this.parseOrders(this.rowsOf(response), market, since, limit);
+    return this.parseOrders(this.rowsOf(response), market, this.startOfCaller(params, since), limit);
   }
 
   async fetchUtaOrdersByStatus(

@@ -17,6 +17,26 @@ const HMAC_SECRET_LENGTH = 32;
 
 const failedResults = ['false', '0', ''];
 
+export const DAY_MS = 86_400_000;
+
+const listRules = {
+  fetchTrades: {
+    most: 600,
+    picks: 'until',
+    turns: { cursor: 'time', from: 'newestTime', isOnward: true },
+  },
+  // Ranges are told in days, two at most: the reader adds one on each side, which `fetchMyTrades` leaves out again.
+  fetchMyTrades: {
+    most: 100,
+    picks: 'since until',
+    days: 3,
+    unit: DAY_MS,
+    turns: { cursor: 'from', from: 'txUuid' },
+  },
+  fetchOrders: { most: 200, picks: 'since until', turns: { page: 'current_page' } },
+  fetchOpenOrders: { most: 200, picks: 'since until' },
+};
+
 /** First link: description, signing and errors. */
 export class LbankCore extends LbankApi {
   override describe(): Dict {
@@ -29,12 +49,7 @@ export class LbankCore extends LbankApi {
       pro: true,
       orderRules: { idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] } },
       listPlaces: ['from'],
-      listRules: {
-        fetchTrades: { most: 600, picks: 'until' },
-        fetchMyTrades: { most: 100, picks: 'since until' },
-        fetchOrders: { most: 200, picks: 'since until' },
-        fetchOpenOrders: { most: 200, picks: 'since until' },
-      },
+      listRules,
       has: {
         ...supports(`
           spot cancelAllOrders cancelOrder createMarketBuyOrderWithCost createOrder fetchBalance
@@ -67,6 +82,11 @@ export class LbankCore extends LbankApi {
       features,
       exceptions: { exact: errorCodes },
     });
+  }
+
+  /** Whether the call is for a part of a whole history. */
+  protected isPartOfHistory(params: Dict): boolean {
+    return this.startOfCaller(params, undefined) !== undefined;
   }
 
   override sign(

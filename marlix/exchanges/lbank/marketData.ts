@@ -91,7 +91,12 @@ export class LbankMarketData extends LbankMarkets {
     });
     const size = Math.min(limit ?? MOST_TRADES, MOST_TRADES);
     const response = await this[method]({ symbol: market.id, time: since, size, ...query });
-    return this.parseTrades(this.safeRecords(response, 'data'), market, since, limit);
+    const trades = this.safeRecords(response, 'data');
+    if (this.isPartOfHistory(params)) {
+      const times = trades.map((raw) => this.safeInteger2(raw, 'date_ms', 'time', 0));
+      this.withPageCursor(trades, 'newestTime', String(Math.max(...times)));
+    }
+    return this.parseTrades(trades, market, since, limit);
   }
 
   /** Reads public and own trades. Their type is the side, alone or as in "buy_market" and "sell_maker". */
@@ -123,6 +128,17 @@ export class LbankMarketData extends LbankMarkets {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        MOST_CANDLES,
+      );
+    }
     const market = this.market(symbol);
     const terms = { defaultLimit: 100, maxLimit: MOST_CANDLES };
     const { start, count, until, query } = this.candleWindow(timeframe, since, limit, params, terms);

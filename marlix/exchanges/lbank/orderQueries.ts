@@ -1,8 +1,7 @@
 import { BadRequest } from '../../base/errors.ts';
 import type { Dict, Int, Order, Str } from '../../base/records.ts';
 import { LbankBalance } from './balance.ts';
-
-const DAY_MS = 86_400_000;
+import { DAY_MS } from './core.ts';
 
 /** Finds and cancels orders, and lists own trades. Each needs the symbol. */
 export class LbankOrderQueries extends LbankBalance {
@@ -40,6 +39,7 @@ export class LbankOrderQueries extends LbankBalance {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchMyTrades', symbol);
     const [start, query] = this.handleParamInteger(params, 'start_date', since);
+    const days = this.daysOfHistory(since, params);
     const response = await this.spotPrivatePostTransactionHistory({
       symbol: market.id,
       size: limit,
@@ -47,9 +47,17 @@ export class LbankOrderQueries extends LbankBalance {
         start_date: this.ymd(start, '-'),
         end_date: this.ymd(start + DAY_MS, '-'),
       }),
-      ...query,
+      ...this.omit(query, days ? 'until' : []),
+      ...days,
     });
     return this.parseTrades(this.safeRecords(response, 'data'), market, start, limit);
+  }
+
+  /** Where a whole history is read: the days of the range, without the one that the reader has added on each side. */
+  private daysOfHistory(since: Int, params: Dict): Dict | undefined {
+    if (since === undefined || !this.isPartOfHistory(params)) return undefined;
+    const start = since + DAY_MS;
+    return { start_date: this.ymd(start, '-'), end_date: this.ymd(Math.max(start, params.until - 1), '-') };
   }
 
   override async fetchOrders(symbol?: Str, since?: Int, limit: Int = 100, params: Dict = {}) {

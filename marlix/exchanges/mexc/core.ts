@@ -2,6 +2,7 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { BadRequest } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, ExchangeStatus, Int, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
@@ -16,21 +17,24 @@ export class MexcApi extends Exchange {}
 const apiHost = 'https://api.mexc.com';
 const websiteHost = 'https://www.mexc.com';
 
+/** Contracts have numbered pages. */
+const turns = { page: 'page_num' };
+
 /** Of a span of time the exchange gives the newest records; many lists of contracts have no fields for times. */
 const listRules = {
-  fetchCanceledOrders: { most: 100, picks: 'since' },
-  fetchClosedOrders: { most: 100, picks: 'since' },
-  fetchDeposits: { most: 1000, picks: 'since' },
-  fetchFundingHistory: { most: 100, picks: 'since until' },
-  fetchFundingRateHistory: { most: 1000, picks: 'since until' },
-  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchCanceledOrders: { most: 100, picks: 'since', days: 89, turns },
+  fetchClosedOrders: { most: 100, picks: 'since', days: 89, turns },
+  fetchDeposits: { most: 1000, picks: 'since', days: 7, kept: 90 },
+  fetchFundingHistory: { most: 100, picks: 'since until', turns },
+  fetchFundingRateHistory: { most: 1000, picks: 'since until', turns },
+  fetchMyTrades: { most: 100, picks: 'since', days: 89, turns },
   fetchOHLCV: { most: 2000 },
   fetchOpenOrders: { least: 100 },
-  fetchOrders: { most: 1000, picks: 'since' },
-  fetchPositionsHistory: { most: 100, picks: 'symbols since until' },
-  fetchTrades: { most: 1000, picks: 'since until' },
-  fetchTransfers: { most: 100, picks: 'code since until' },
-  fetchWithdrawals: { most: 1000, picks: 'since' },
+  fetchOrders: { most: 1000, picks: 'since', days: 7, turns },
+  fetchPositionsHistory: { most: 100, picks: 'symbols since until', turns },
+  fetchTrades: { most: 1000, picks: 'since until', days: Infinity },
+  fetchTransfers: { most: 100, picks: 'code since until', turns },
+  fetchWithdrawals: { most: 1000, picks: 'since', days: 7, kept: 90 },
 };
 
 /** Own contract orders and deals say what they do to a position: open long, close short, open short, close long. */
@@ -151,6 +155,16 @@ export class MexcCore extends MexcApi {
     const [marginMode, query] = super.handleMarginModeAndParams(methodName, params, defaultValue);
     const isMargin = this.options.defaultType === 'margin' || params.margin === true;
     return [isMargin ? 'isolated' : marginMode, query];
+  }
+
+  /** Contract orders come in shorter pages, and from longer ranges. Transfers have times on spot alone. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, symbol, params);
+    if (method !== 'fetchOrders' && method !== 'fetchTransfers') return rule;
+    const market = this.safeDict(this.markets, symbol ?? '') as Market | undefined;
+    const [isSpot] = this.handleSpotAndParams(method, market, params);
+    if (method === 'fetchOrders') return isSpot ? rule : { ...rule, page: 100, days: 89 };
+    return isSpot ? { ...rule, days: Infinity, turns: { page: 'page' } } : rule;
   }
 
   /** Whether the spot interface serves the call, and the margin mode there. */

@@ -300,7 +300,7 @@ export class MexcOrderQueries extends MexcBalance {
         price: this.safeString(raw, 'price'),
         triggerPrice: this.safeString2(raw, 'stopPrice', 'triggerPrice'),
         average: this.safeString(raw, 'dealAvgPrice'),
-        amount: this.safeString2(raw, 'origQty', 'vol'),
+        amount: this.safeStringN(raw, ['origQty', 'Qty', 'vol']),
         cost: this.safeString(raw, 'cummulativeQuoteQty'),
         filled: this.safeString2(raw, 'executedQty', 'dealVol'),
         fee: feeCurrency && {

@@ -125,12 +125,17 @@ export class MexcOrders extends MexcOrderQueries {
       isMarket ? 'cost' : [],
     );
     const rest = this.refuseUnreadParameters('createOrder', unread);
+    const quantity = cost === undefined ? this.amountToPrecision(symbol, amount) : undefined;
+    const quoteOrderQty = this.costToPrecision(symbol, cost);
+    // Only a purchase can name what it spends in place of the amount.
+    const size = cost === undefined || side === 'buy' ? (quantity ?? quoteOrderQty) : amount;
+    this.checkRequiredArgument('createOrder', size, 'amount');
     return {
       symbol: market.id,
       side: side.toUpperCase(),
       type: ownType,
-      quantity: cost === undefined ? this.amountToPrecision(symbol, amount) : undefined,
-      quoteOrderQty: this.costToPrecision(symbol, cost),
+      quantity,
+      quoteOrderQty,
       price: this.priceToPrecision(symbol, price),
       newClientOrderId: clientOrderId,
       ...rest,
@@ -176,10 +181,12 @@ export class MexcOrders extends MexcOrderQueries {
     // An order may take the best price of the book instead.
     const anyPrice = price ?? params.price ?? params.bboTypeNum;
     if (!isMarket) this.checkRequiredArgument('createOrder', anyPrice, 'price');
+    const vol = this.amountToPrecision(symbol, amount);
+    this.checkRequiredArgument('createOrder', vol, 'amount');
     const { reduceOnly, hedged, clientOrderId, externalOid = clientOrderId } = afterType;
     const request = {
       symbol: market.id,
-      vol: Number(this.amountToPrecision(symbol, amount)),
+      vol: Number(vol),
       type: typeCode,
       openType: this.openTypeOf(marginMode, params),
       price: isMarket ? undefined : this.parseNumber(this.priceToPrecision(symbol, price)),

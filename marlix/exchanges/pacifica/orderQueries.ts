@@ -57,8 +57,8 @@ export class PacificaOrderQueries extends PacificaOrders {
     // Pages that are put together must not be cut before the orders of other states are gone.
     const pageSize = this.wantsPages('fetchOrders', params) ? undefined : (limit ?? PAGE_SIZE);
     const orders = await this.fetchOrders(symbol, undefined, pageSize, params);
-    const ended = this.filterByArray(orders, 'status', statuses, false);
-    return this.filterBySinceLimit(ended, since, this.limitOfCaller(params, limit));
+    // The guard of the list operation cuts to the limit, after the orders behind the wanted end are gone.
+    return this.filterBySinceLimit(this.filterByArray(orders, 'status', statuses, false), since);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

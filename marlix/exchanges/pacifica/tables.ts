@@ -60,10 +60,12 @@ export const errorCodes = errorTable({
   RequestTimeout: '504',
 });
 
+/** Beside these, an answer has a number, which differs between the exchange's versions. */
 export const errorTexts = errorTable({
   InvalidOrder: ['INVALID_TICK_LEVEL', 'POSITION_TPSL_LIMIT_EXCEEDED'],
-  InsufficientFunds: ['INSUFFICIENT_BALANCE', 'OVER_WITHDRAWAL'],
-  OrderNotFound: ['ORDER_NOT_FOUND', 'Order not found', 'Stop order not found'],
+  DuplicateOrderId: ['Duplicate client order id'],
+  InsufficientFunds: ['INSUFFICIENT_BALANCE', 'Insufficient balance', 'OVER_WITHDRAWAL'],
+  OrderNotFound: ['ORDER_NOT_FOUND', 'Order not found', 'Stop order not found', 'Unused client order id'],
 });
 
 export const timeframes = Object.fromEntries(
@@ -99,7 +101,8 @@ export const COIN = 'USDC';
 export const PAGE_SIZE = 100;
 export const MOST_CANDLES = 3950;
 
-const ofOneState = { most: PAGE_SIZE, picks: 'kind' };
+const history = { most: PAGE_SIZE, turns: { cursor: 'cursor', from: 'next_cursor' } };
+const ofOneState = { ...history, picks: 'kind' };
 /** They take no limit. */
 const ofAnyLength = { most: Infinity, picks: 'until' };
 
@@ -107,12 +110,12 @@ export const listRules = {
   fetchCanceledAndClosedOrders: ofOneState,
   fetchCanceledOrders: ofOneState,
   fetchClosedOrders: ofOneState,
-  fetchFundingHistory: { most: PAGE_SIZE, picks: 'symbol since until' },
-  fetchFundingRateHistory: { most: PAGE_SIZE, picks: 'since until' },
-  fetchLedger: { most: PAGE_SIZE, picks: 'since until' },
-  fetchMyTrades: { most: PAGE_SIZE, picks: 'since' },
+  fetchFundingHistory: { ...history, picks: 'symbol since until' },
+  fetchFundingRateHistory: { ...history, picks: 'since until' },
+  fetchLedger: { ...history, picks: 'since until' },
+  fetchMyTrades: { ...history, picks: 'since', days: Infinity },
   fetchOpenOrders: ofAnyLength,
-  fetchOrders: { most: PAGE_SIZE, picks: 'symbol since until' },
+  fetchOrders: { ...history, picks: 'symbol since until' },
   fetchTrades: ofAnyLength,
 };
 

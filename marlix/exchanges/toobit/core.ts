@@ -11,17 +11,20 @@ import { features } from './features.ts';
 import { defaultBrokerId, options } from './options.ts';
 
 /** Of a span of time the exchange gives the newest records. Public lists have no fields for times. */
+const history = { most: 1000, picks: 'since', days: Infinity };
+/** Ids lead to older records. */
+const withIds = { ...history, turns: { cursor: 'fromId', from: 'id' } };
 const listRules = {
-  fetchClosedOrders: { most: 1000, picks: 'since' },
-  fetchDeposits: { most: 1000, picks: 'since' },
+  fetchClosedOrders: history,
+  fetchDeposits: withIds,
   fetchFundingRateHistory: { most: 1000, picks: 'since until' },
-  fetchLedger: { most: 1000, picks: 'code since' },
-  fetchMyTrades: { most: 1000, picks: 'since' },
+  fetchLedger: { ...history, picks: 'code since' },
+  fetchMyTrades: withIds,
   fetchOHLCV: { most: 1000 },
   fetchOpenOrders: { most: 1000, picks: 'since until' },
-  fetchOrders: { most: 1000, picks: 'since' },
+  fetchOrders: history,
   fetchTrades: { most: 60, picks: 'since until' },
-  fetchWithdrawals: { most: 1000, picks: 'since' },
+  fetchWithdrawals: withIds,
 };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */

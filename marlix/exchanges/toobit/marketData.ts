@@ -68,7 +68,14 @@ export class ToobitMarketData extends ToobitMarkets {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const [price, { until, ...query }] = this.handleOptionAndParams(params, 'fetchOHLCV', 'price');
+    if (this.wantsPages('fetchOHLCV', params)) {
+      const query = { ...params, isPage: true };
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, query, 1000);
+    }
+    const [price, { isPage, ...rest }] = this.handleOptionAndParams(params, 'fetchOHLCV', 'price');
+    // Which candles come since a start alone is not documented.
+    const endOfPage = since! + limit! * this.parseTimeframe(timeframe) * 1000 - 1;
+    const { until = isPage && Math.min(endOfPage, this.milliseconds()), ...query } = rest;
     const interval = this.translate(this.timeframes, timeframe);
     const request = { symbol: market.id, interval, startTime: since, endTime: until, limit, ...query };
     return this.parseOHLCVs(await this.requestCandles(price, request), market, timeframe, since, limit);

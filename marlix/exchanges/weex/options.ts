@@ -11,7 +11,7 @@ export const listRules = {
   fetchCanceledOrders: { most: 1000, picks: 'kind' },
   fetchClosedOrders: { most: 1000, picks: 'kind' },
   fetchLedger: { most: 100, picks: 'since' },
-  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchMyTrades: { most: 100, picks: 'since', days: Infinity },
   fetchOpenOrders: { most: 100, picks: 'since' },
   fetchOrders: { most: 1000, picks: 'since' },
   fetchOrderTrades: { most: 100, picks: 'since' },

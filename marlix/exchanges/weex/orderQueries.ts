@@ -1,4 +1,5 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import { WeexBalance } from './balance.ts';
 
@@ -218,6 +219,14 @@ export class WeexOrderQueries extends WeexBalance {
       this.historyRequest(market, since, limit, query),
     );
     return this.ordersIn(scope, response, since, limit);
+  }
+
+  /** Only of contracts it is documented how own trades go on. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, symbol, params);
+    if (method !== 'fetchMyTrades') return rule;
+    const [type] = this.handleMarketTypeAndParams(method, undefined, params);
+    return (symbol ? symbol.includes(':') : type !== 'spot') ? rule : {};
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {

@@ -49,9 +49,10 @@ export class WeexPositions extends WeexFunds {
 
   override parsePosition(raw: Dict, market?: Market): Position {
     this.checkEntry(raw);
+    const own = this.safeMarket(this.safeString2(raw, 'symbol', 'coinId'), market, undefined, 'contract');
     return this.safePosition({
       id: this.safeString2(raw, 'id', 'positionId'),
-      symbol: this.safeSymbol(this.safeString2(raw, 'symbol', 'coinId'), market, undefined, 'contract'),
+      symbol: this.symbolOfPosition(own),
       timestamp: this.safeInteger(raw, 'createdTime'),
       lastUpdateTimestamp: this.safeInteger(raw, 'updatedTime'),
       side: this.safeStringLower(raw, 'side'),

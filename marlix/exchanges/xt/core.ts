@@ -19,19 +19,22 @@ export type Family = 'Spot' | ContractFamily;
 
 const timeframes = '1m 5m 15m 30m 1h 2h 4h 6h 8h 1d 3d 1w 1M'.split(' ');
 
+/** Where a list is paged by the ids of its records. */
+const byId = (cursor: string, from = 'id') => ({ turns: { cursor, from } });
+
 /** Of a span of time the exchange gives the newest records; some lists have no fields for times. */
 const listRules = {
-  fetchCanceledOrders: { most: 100, picks: 'since until' },
-  fetchClosedOrders: { most: 100, picks: 'since until' },
-  fetchDeposits: { most: 200, picks: 'since' },
-  fetchFundingHistory: { most: 100, picks: 'since until' },
-  fetchFundingRateHistory: { most: 200, picks: 'since until' },
-  fetchLedger: { most: 100, picks: 'code since until' },
-  fetchMyTrades: { most: 100, picks: 'since until' },
-  fetchOrders: { most: 100, picks: 'since until' },
+  fetchCanceledOrders: { most: 100, picks: 'since until', days: Infinity },
+  fetchClosedOrders: { most: 100, picks: 'since until', days: Infinity },
+  fetchDeposits: { most: 200, picks: 'since', days: Infinity, ...byId('fromId') },
+  fetchFundingHistory: { most: 100, picks: 'since until', days: Infinity, ...byId('id') },
+  fetchFundingRateHistory: { most: 200, picks: 'since until', ...byId('id') },
+  fetchLedger: { most: 100, picks: 'code since until', days: Infinity, ...byId('id') },
+  fetchMyTrades: { most: 100, picks: 'since until', days: Infinity },
+  fetchOrders: { most: 100, picks: 'since until', days: Infinity },
   fetchOrdersByStatus: { most: 100, picks: 'since until' },
-  fetchTrades: { most: 1000, picks: 'since until' },
-  fetchWithdrawals: { most: 200, picks: 'since' },
+  fetchTrades: { most: 1000, picks: 'since until', ...byId('fromId', 'i') },
+  fetchWithdrawals: { most: 200, picks: 'since', days: Infinity, ...byId('fromId') },
 };
 
 /** The field that names this library, by the path of a new order. */
@@ -178,6 +181,18 @@ export class XtCore extends XtApi {
     if (market ? market.spot : params.type === 'spot' && !params.subType) return ['Spot', query];
     if (subType === 'inverse') return ['Inverse', query];
     return [subType === 'linear' || type === 'swap' || type === 'future' ? 'Linear' : 'Spot', query];
+  }
+
+  /** Whether the call is for a part of a whole history. */
+  protected isPartOfHistory(params: Dict): boolean {
+    return this.startOfCaller(params, undefined) !== undefined;
+  }
+
+  /** The request with all its terms. Contracts are told the end of a range only where a whole history is read. */
+  protected withEnd(family: Family, terms: Dict, params: Dict): Dict {
+    if (family !== 'Spot' && !this.isPartOfHistory(params)) return { ...terms, ...params };
+    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    return { ...request, ...query };
   }
 
   /** For operations that only contracts have. */

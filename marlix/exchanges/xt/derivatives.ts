@@ -77,7 +77,7 @@ export class XtDerivatives extends XtPositions {
 
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const { market, family, query } = await this.swapRouteOf('fetchFundingHistory', symbol, params);
-    const request = { symbol: market.id, startTime: since, limit, ...query };
+    const request = this.withEnd(family, { symbol: market.id, startTime: since, limit }, query);
     const response = await this[`private${family}GetFutureUserV1BalanceFundingRateList`](request);
     const payments = this.parseEach(this.pageOf(response), (raw) => this.parseFundingHistory(raw, market));
     return this.cutToMarket(payments, undefined, since, limit);

@@ -45,11 +45,8 @@ export class XtFunds extends XtOrderQueries {
         `${this.id} fetchLedger() does not support spot transactions, only swap and future wallet transactions are supported`,
       );
     }
-    const response = await this[`private${family}GetFutureUserV1BalanceBills`]({
-      startTime: since,
-      limit,
-      ...query,
-    });
+    const request = this.withEnd(family, { startTime: since, limit }, query);
+    const response = await this[`private${family}GetFutureUserV1BalanceBills`](request);
     return this.parseLedger(this.pageOf(response), currency, since, limit);
   }
 

@@ -136,14 +136,17 @@ export class XtMarketData extends XtMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const family = this.familyOfMarket(market);
+    // The older ones have an address of their own, which begins at an id.
+    const isOlder = this.isPartOfHistory(params) && params.fromId !== undefined;
     const request = {
       symbol: market.id,
       [market.spot ? 'limit' : 'num']: limit && Math.min(limit, 1000),
+      direction: isOlder ? 'NEXT' : undefined,
       ...params,
     };
     const response =
       family === 'Spot'
-        ? await this.publicSpotGetTradeRecent(request)
+        ? await this[isOlder ? 'publicSpotGetTradeHistory' : 'publicSpotGetTradeRecent'](request)
         : await this[`public${family}GetFutureMarketV1PublicQDeal`](request);
     return this.parseTrades(this.resultOf(response), market);
   }

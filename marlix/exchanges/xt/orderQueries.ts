@@ -1,5 +1,6 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import type { Dict, Int, Market, Str } from '../../base/records.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { Family } from './core.ts';
 import type { OrderKind } from './orderRequests.ts';
 import { XtOrders } from './orders.ts';
@@ -32,6 +33,14 @@ const contractNames = {
 const plainStates = { closed: 'FILLED', canceled: 'CANCELED' };
 const waitingStates = { open: 'NOT_TRIGGERED', closed: 'TRIGGERED', canceled: 'USER_REVOCATION' };
 
+/** The lists that spot and contracts page in their own ways. */
+const idsOfRecords = {
+  fetchCanceledOrders: 'orderId',
+  fetchClosedOrders: 'orderId',
+  fetchMyTrades: 'tradeId',
+  fetchOrders: 'orderId',
+};
+
 const MOST_OPEN_ORDERS = 100;
 
 interface Route {
@@ -46,6 +55,17 @@ interface Route {
  * and `stopLossTakeProfit` the exits of positions.
  */
 export class XtOrderQueries extends XtOrders {
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, symbol, params);
+    const from = this.safeString(idsOfRecords, method);
+    if (from === undefined) return rule;
+    const market = this.safeDict(this.markets, symbol ?? '') as Market | undefined;
+    const [family] = this.familyOf(method, market, params);
+    if (family === 'Spot')
+      return { ...rule, turns: { cursor: 'fromId', from }, using: { direction: 'NEXT' } };
+    return { ...rule, turns: method === 'fetchOrders' ? { cursor: 'id', from } : { page: 'page' } };
+  }
+
   private async routeOf(methodName: string, symbol: Str, params: Dict): Promise<Route> {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
@@ -85,13 +105,6 @@ export class XtOrderQueries extends XtOrders {
         ? await this.privateSpotGetHistoryOrder(this.withBizType('fetchOrders', request))
         : await this[`private${family}GetFutureTradeV1${contractNames[kind].list}History`](request);
     return this.parseOrders(this.pageOf(response), market, since, limit);
-  }
-
-  /** The request with all its terms. Of the histories only those of spot have a field for the end of the range. */
-  private withEnd(family: Family, terms: Dict, params: Dict): Dict {
-    if (family !== 'Spot') return { ...terms, ...params };
-    const [request, query] = this.handleUntilOption('endTime', terms, params);
-    return { ...request, ...query };
   }
 
   override async fetchOrdersByStatus(

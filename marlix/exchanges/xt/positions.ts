@@ -41,9 +41,10 @@ export class XtPositions extends XtFunds {
 
   override parsePosition(raw: Dict, market?: Market): Position {
     const margin = this.safeNumber(raw, 'isolatedMargin');
+    const own = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, 'contract');
     return this.safePosition({
       info: raw,
-      symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'contract'),
+      symbol: this.symbolOfPosition(own),
       timestamp: undefined,
       side: this.safeStringLower(raw, 'positionSide'),
       contracts: this.safeNumber(raw, 'positionSize'),

@@ -56,8 +56,10 @@ export class KucoinStreamOrders extends KucoinStreamBooks {
     const isTrigger = order.triggerPrice || partsOfTopic(message)[0].endsWith('advancedOrders');
     const kind = isTrigger ? 'triggerOrders' : 'orders';
     // The last match may arrive after the word that the order has ended.
-    const before = this.heldOrder(order.id, order.symbol, kind)?.status;
+    const held = this.heldOrder(order.id, order.symbol, kind);
+    const before = held?.status;
     if (before === 'closed' || (before === 'canceled' && order.status === 'open')) order.status = before;
+    if (held && order.filled) held.cost = undefined;
     this.keepRecords(client, kind, [order]);
   }
 
@@ -81,7 +83,9 @@ export class KucoinStreamOrders extends KucoinStreamBooks {
       filled: this.safeString(raw, 'filledSize'),
       status: isCanceled ? 'canceled' : status,
     };
-    return this.safeOrder(order, market);
+    const parsed = this.safeOrder(order, market);
+    // The limit price is not what was paid.
+    return parsed.filled ? { ...parsed, cost: undefined } : parsed;
   }
 
   parseWsOrderStatus(status: Str): Str {

@@ -29,6 +29,8 @@ interface Habits {
   isKeyed?: boolean;
   /** A page begins with its newest record, though it is the oldest that come. */
   isTurned?: boolean;
+  /** Behind the last page, too. */
+  namesNextPage?: boolean;
   most?: number;
 }
 
@@ -72,7 +74,16 @@ class venue extends Exchange {
 
   override async fetch() {
     if (--this.failures >= 0) throw new ExchangeNotAvailable('down');
-    const { newestFirst, isOpen, inSeconds, ignoresTimes, isKeyed, isTurned, most = 20 } = this.habits;
+    const {
+      newestFirst,
+      isOpen,
+      inSeconds,
+      ignoresTimes,
+      isKeyed,
+      isTurned,
+      namesNextPage,
+      most = 20,
+    } = this.habits;
     const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity, fromId = 0 } = this.asked.at(-1)!;
     if (fromId > 0 && (from > 0 || to < Infinity)) throw new Error('an id and a time');
     if (to - from > 7 * day && to - from < Infinity) throw new Error('too long');
@@ -86,7 +97,8 @@ class venue extends Exchange {
     if (newestFirst) found.reverse();
     const list = found.slice(offset, offset + most);
     if (isTurned) list.reverse();
-    return { data: { list: isKeyed ? this.indexBy(list, 'id') : list } };
+    const id = namesNextPage ? (list.at(-1)?.id ?? '0') : undefined;
+    return { data: { list: isKeyed ? this.indexBy(list, 'id') : list, id } };
   }
 
   private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
@@ -201,6 +213,8 @@ test.each(['fetchLedger', 'fetchTransfers'] as const)(
     expect(ids(await exchange[method]('A', start, undefined, all))).toEqual(ids(wanted));
     const tooFew = exchange[method]('A', start, undefined, { paginate: true, paginationCalls: 3 });
     await expect(tooFew).rejects.toThrow(/paginationCalls \(3\)/);
+    exchange.habits.namesNextPage = true;
+    expect(ids(await exchange[method]('A', start, undefined, all))).toEqual(ids(wanted));
   },
 );
 
@@ -257,6 +271,9 @@ test('a moment with more records than a page holds is told, and a list that igno
   const exchange = build({ newestFirst: true, ignoresTimes: true });
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(ofA).slice(-15));
   expect(exchange.asked.length).toBeLessThan(5);
+  const own = build({ newestFirst: true });
+  await own.fetchMyTrades('A', history[199]!.timestamp + day, undefined, { ...all, from: -Infinity });
+  expect(own.asked.length).toBeLessThan(100);
 });
 
 test('a page that fails is asked for again, and what goes on failing is raised', async () => {

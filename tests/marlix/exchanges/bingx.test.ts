@@ -404,6 +404,22 @@ testAdapter(bingx, credentials, markets, {
       })]: ok({ fill_orders: [] }),
     },
   },
+  'fills of a contract come at once, however many they are': {
+    call: async (exchange) => {
+      const trades = await exchange.fetchMyTrades(linear, now - day);
+      return [trades.length, ...(await exchange.fetchMyTrades(linear, now - day, 1))];
+    },
+    dialogue: {
+      'GET /openApi/swap/v2/trade/allFillOrders?*': ok({
+        fill_orders: Array.from({ length: 1200 }, (_, id) => ({
+          symbol: 'BTC-USDT',
+          orderId: id,
+          filledTm: new Date(now - id * 1000).toISOString(),
+        })),
+      }),
+    },
+    returns: [1200, { order: '1199' }],
+  },
   "an order's trades since a time are the oldest from then on": {
     call: (exchange) => exchange.fetchMyTrades(spot, 1, 1, { orderId: 5 }),
     dialogue: {
@@ -517,14 +533,20 @@ testAdapter(bingx, credentials, markets, {
     },
     throws: new InvalidAddress(),
   },
-  'a position that cannot be liquidated has no price for it': {
+  'a position that cannot be liquidated has no price for it; one newer than the markets is not its pair': {
     call: (exchange) => exchange.fetchPositions(),
     dialogue: {
-      'GET /openApi/swap/v2/user/positions?*': ok(
-        [294.17, 0].map((liquidationPrice) => ({ symbol: 'BTC-USDT', positionAmt: '1', liquidationPrice })),
-      ),
+      'GET /openApi/swap/v2/user/positions?*': ok([
+        { symbol: 'BTC-USDT', positionAmt: '1', liquidationPrice: 294.17 },
+        { symbol: 'WETH-USDT', positionAmt: '1', liquidationPrice: 0 },
+        { symbol: 'NEW-USDT', positionAmt: '1' },
+      ]),
     },
-    returns: [{ liquidationPrice: 294.17 }, { liquidationPrice: undefined }],
+    returns: [
+      { symbol: linear, liquidationPrice: 294.17 },
+      { symbol: 'WETH/USDT:USDT', liquidationPrice: undefined },
+      { symbol: 'NEW/USDT:USDT' },
+    ],
   },
   'closing one side is refused while the other is open': {
     call: (exchange) => exchange.closePosition(linear, 'long'),

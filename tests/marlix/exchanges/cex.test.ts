@@ -94,8 +94,8 @@ testAdapter(cex, credentials, markets, {
     },
     returns: { id: '12345678901234567', status: 'open', symbol },
   },
-  'the main account places no orders': {
-    call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1, 100),
+  'the main account places no orders, so an edit leaves the old one alone': {
+    call: (exchange) => exchange.editOrder('7', symbol, 'limit', 'buy', 1, 100),
     dialogue: {},
     throws: new ArgumentsRequired(),
   },

@@ -278,9 +278,9 @@ testAdapter(deribit, credentials, markets, {
   },
   'a page of funding rates reaches to the start of the next': {
     call: (exchange) =>
-      exchange.fetchFundingRateHistory(swap, now - 744 * HOUR + 1, undefined, { paginate: true }),
+      exchange.fetchFundingRateHistory(swap, undefined, undefined, { paginate: true, paginationCalls: 1 }),
     dialogue: {
-      [`GET /api/v2/public/get_funding_rate_history?instrument_name=BTC-PERPETUAL&start_timestamp=${now - 744 * HOUR}&end_timestamp=${now + 1}`]:
+      [`GET /api/v2/public/get_funding_rate_history?instrument_name=BTC-PERPETUAL&start_timestamp=${now - 744 * HOUR - 2}&end_timestamp=${now - 1}`]:
         {
           result: [{ timestamp: now - HOUR, interest_8h: 0.0001 }],
         },

@@ -252,19 +252,19 @@ testAdapter(extended, credentials, undefined, {
     },
     throws: new InsufficientFunds('extended {"status":"ERROR","error":{"code":1140}}'),
   },
-  'pages of funding rates go back from now, however far away their start is': {
-    call: (exchange) => exchange.fetchFundingRateHistory(symbol, 1, undefined, { paginate: true }),
+  'a history of funding rates reaches up to now, however far away its start is': {
+    call: (exchange) =>
+      exchange.fetchFundingRateHistory(symbol, now - 500 * day, undefined, { paginate: true }),
     dialogue: {
       ...catalogue,
-      [`GET /api/v1/info/BTC-USD/funding?startTime=1&endTime=${now}&limit=10000`]: {
-        data: [{ m: 'BTC-USD', T: 9, f: '0.1' }],
-        pagination: { cursor: 5 },
-      },
-      [`GET /api/v1/info/BTC-USD/funding?startTime=1&endTime=${now}&limit=10000&cursor=5`]: {
-        data: [{ m: 'BTC-USD', T: 8, f: '0.2' }],
+      [`GET /api/v1/info/BTC-USD/funding?startTime=${now - 500 * day - 1}&endTime=${now}&limit=10000`]: {
+        data: [
+          { m: 'BTC-USD', T: now - 9, f: '0.1' },
+          { m: 'BTC-USD', T: now - 400 * day, f: '0.2' },
+        ],
       },
     },
-    returns: [{ timestamp: 8 }, { timestamp: 9 }],
+    returns: [{ timestamp: now - 400 * day }, { timestamp: now - 9 }],
   },
   'a cancel by ids cannot be widened to all orders': {
     call: (exchange) => exchange.cancelOrders([], undefined, { client_id: 'c1', cancelAll: true }),
@@ -338,6 +338,16 @@ testAdapter(extended, credentials, undefined, {
       'GET /api/v1/user/orders/history?cursor=4': { data: [{ id: 3, status: 'FILLED' }] },
     },
     returns: [{ id: '8' }, { id: '3' }],
+  },
+  'orders behind the wanted end do not count for the limit': {
+    call: (exchange) => exchange.fetchClosedOrders(undefined, undefined, 1, { until: 8 }),
+    dialogue: {
+      ...catalogue,
+      'GET /api/v1/user/orders/history': {
+        data: [9, 8, 7].map((id) => ({ id, status: 'FILLED', createdTime: id })),
+      },
+    },
+    returns: [{ id: '8' }],
   },
   'pages go on past one that lacks the currency': {
     call: (exchange) => exchange.fetchTransfers('USDC', undefined, undefined, { paginate: true }),

@@ -247,7 +247,7 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     dialogue: {
       'POST /info': [
         {
-          order: { coin: 'ETH', oid: 1, origSz: '2', sz: '0.5' },
+          order: { coin: 'ETH', oid: 1, limitPx: '100', origSz: '2', sz: '0.5' },
           status: 'marginCanceled',
           statusTimestamp: 9,
         },
@@ -257,7 +257,7 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
       ],
     },
     returns: [
-      { id: '1', symbol: eth, status: 'canceled', filled: 1.5 },
+      { id: '1', symbol: eth, status: 'canceled', price: 100, filled: 1.5, cost: undefined },
       { id: '3', status: 'canceled' },
     ],
   },

@@ -178,4 +178,38 @@ testAdapter(lbank, credentials, markets, {
     dialogue: { 'POST /v2/supplement/orders_info_no_deal.do': { result: 'false', error_code: 10007 } },
     throws: new AuthenticationError('Invalid signature'),
   },
+  'a history of own trades takes two days at a time': {
+    call: (exchange) =>
+      exchange.fetchMyTrades('BTC/USDT', now - 36 * 3_600_000, undefined, { paginate: true }),
+    dialogue: {
+      'POST /v2/transaction_history.do': inTurn(
+        success([40, 30].map((hours) => ({ txUuid: `${hours}`, dealTime: now - hours * 3_600_000 }))),
+        success([{ txUuid: '1', dealTime: now - 3_600_000 }]),
+      ),
+    },
+    body: signedFields({
+      symbol: 'btc_usdt',
+      size: '100',
+      start_date: '2025-01-01',
+      end_date: '2025-01-02',
+    }),
+    returns: [{ id: '30' }, { id: '1' }],
+  },
+  'public trades go on at the newest one, which comes first': {
+    call: async (exchange) => {
+      const trades = await exchange.fetchTrades('BTC/USDT', now - 700, undefined, { paginate: true });
+      return [trades.length, trades[0]!.id, trades.at(-1)!.id];
+    },
+    dialogue: Object.fromEntries(
+      [700, 101].map((age) => [
+        `GET /v2/trades.do?size=600&symbol=btc_usdt&time=${now - age}`,
+        success(
+          Array.from({ length: Math.min(age, 600) }, (_, place) => now - age + place)
+            .toReversed()
+            .map((time) => ({ tid: `${now - time}`, date_ms: time })),
+        ),
+      ]),
+    ),
+    returns: [700, '700', '1'],
+  },
 });

@@ -4,6 +4,7 @@ import { expect } from 'vitest';
 import {
   BadRequest,
   BadResponse,
+  DuplicateOrderId,
   InsufficientFunds,
   InvalidAddress,
   NotSupported,
@@ -157,6 +158,11 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
     dialogue: { 'POST /api/v1/orders/create': { code: 400, error: 'INSUFFICIENT_BALANCE: 3' } },
     throws: new InsufficientFunds(),
   },
+  'a client id that is taken already says so, whatever its number': {
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { clientOrderId: 'a' }),
+    dialogue: { 'POST /api/v1/orders/create': { code: 36, error: 'Duplicate client order id: a' } },
+    throws: new DuplicateOrderId(),
+  },
   'a batch is for the account that the call names': {
     call: (exchange) => exchange.createOrders([limitBuy], { account: other }),
     dialogue: { 'POST /api/v1/orders/batch': { data: { results: [{ success: true, order_id: 1 }] } } },
@@ -194,11 +200,12 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
     },
     returns: [{ status: undefined }, { status: 'rejected' }],
   },
-  'orders of one market and state stand among others': {
-    call: (exchange) => exchange.fetchClosedOrders(symbol, undefined, 1, { account: other }),
+  'orders of one market, state and time stand among others, which do not count for the limit': {
+    call: (exchange) => exchange.fetchClosedOrders(symbol, undefined, 1, { account: other, until: 3 }),
     dialogue: {
       [`GET /api/v1/orders/history?account=${other}&limit=100`]: {
         data: [
+          { order_id: 4, symbol: 'BTC', order_status: 'filled', created_at: 4 },
           { order_id: 3, symbol: 'ETH', order_status: 'filled', created_at: 3 },
           { order_id: 2, symbol: 'BTC', order_status: 'cancelled', created_at: 2 },
           { order_id: 1, symbol: 'BTC', order_status: 'filled', created_at: 1 },

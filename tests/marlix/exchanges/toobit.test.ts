@@ -85,6 +85,16 @@ testAdapter(toobit, credentials, undefined, {
 });
 
 testAdapter(toobit, credentials, markets, {
+  'each page of candles names both its ends, and none that is still to come': {
+    call: (exchange) => exchange.fetchOHLCV(spot, '1m', now - 70_000_000, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /quote/v1/klines?symbol=BTCUSDT&interval=1m&startTime=${now - 70_000_000}&endTime=${now - 10_000_001}&limit=1000`]:
+        [[now - 70_000_000, '1', '2', '0.5', '1', '10']],
+      [`GET /quote/v1/klines?symbol=BTCUSDT&interval=1m&startTime=${now - 10_000_001}&endTime=${now}&limit=1000`]:
+        [[now - 10_000_000, '1', '2', '0.5', '1', '10']],
+    },
+    returns: [[now - 70_000_000], [now - 10_000_000]].map((start) => [...start, 1, 2, 0.5, 1, 10]),
+  },
   'the contract balance is a bare list': {
     call: (exchange) => exchange.fetchBalance({ type: 'swap' }),
     dialogue: {

@@ -13,7 +13,10 @@ import { now, reply, testAdapter } from '../harness.ts';
 const credentials = { apiKey: 'key', secret: 'secret', password: 'phrase' };
 const spot = 'BTC/USDT';
 const swap = 'BTC/USDT:USDT';
-const markets = [spot, swap].map((symbol) => ({ id: 'BTCUSDT', symbol }));
+const markets = [
+  ...[spot, swap].map((symbol) => ({ id: 'BTCUSDT', symbol })),
+  { id: 'ETHUSDT', symbol: 'ETH/USDT' },
+];
 
 const signed = (text: string, time = now) => ({
   'access-key': 'key',
@@ -197,6 +200,11 @@ testAdapter(weex, credentials, markets, {
       'GET /capi/v3/order/history?limit=1000&endTime=4': [],
     },
     returns: [{ id: '1', symbol: swap }],
+  },
+  'a position of a contract that is newer than the markets is not that of its pair': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: { 'GET /capi/v3/account/position/allPosition': [long, { ...long, symbol: 'ETHUSDT' }] },
+    returns: [{ symbol: swap }, { symbol: 'ETH/USDT:USDT' }],
   },
   'a position is closed by its side while it is the only one': {
     call: (exchange) => exchange.closePosition(swap, 'sell'),

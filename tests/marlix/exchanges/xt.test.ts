@@ -25,6 +25,14 @@ const contractSigned = (request: string) =>
 const ofSpot = (result: unknown) => ({ mc: 'SUCCESS', result });
 const ofContracts = (result: unknown) => ({ msgInfo: 'success', result });
 
+/** One for each millisecond until now, the newest first. */
+const publicTrades = (newest: number, count: number) =>
+  Array.from({ length: count }, (_, place) => ({
+    i: newest - place,
+    t: now - 2000 + newest - place,
+    p: '1',
+  }));
+
 const [spot, swap, future] = ['BTC/USDT', 'BTC/USDT:USDT', 'BTC/USD:BTC-250328'];
 const markets = [
   { id: 'btc_usdt', symbol: spot },
@@ -266,6 +274,26 @@ testAdapter(xt, credentials, markets, {
     dialogue: { 'DELETE /v4/order/7?note=a%20b': ofSpot({ cancelId: '7' }) },
     body: '',
     headers: spotSigned('DELETE#/v4/order/7#note=a b'),
+  },
+  'whole histories: contracts are told an end, and older public trades come from an id on': {
+    call: async (exchange) => [
+      ...(await exchange.fetchMyTrades(swap, now - 5, undefined, { paginate: true })),
+      ...(await exchange.fetchTrades(spot, now - 1500, undefined, { paginate: true })),
+    ],
+    dialogue: {
+      [`GET /future/trade/v1/order/trade-list?endTime=${now}&size=100&startTime=${now - 6}&symbol=btc_usdt`]:
+        ofContracts({ items: [{ execId: '7', timestamp: now - 5 }] }),
+      'GET /v4/public/trade/recent?limit=1000&symbol=btc_usdt': ofSpot(publicTrades(2000, 1000)),
+      'GET /v4/public/trade/history?direction=NEXT&fromId=1001&limit=1000&symbol=btc_usdt': ofSpot(
+        publicTrades(1001, 504),
+      ),
+    },
+    returns: [
+      { id: '7' },
+      ...publicTrades(2000, 1501)
+        .map(({ i }) => ({ id: String(i) }))
+        .toReversed(),
+    ],
   },
   'positions are asked of the family of the symbol': {
     call: (exchange) => exchange.fetchPositions([future]),

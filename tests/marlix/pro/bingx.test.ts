@@ -9,6 +9,7 @@ const markets = [
   { id: 'BTC-USDT', symbol: spot },
   { id: 'BTC-USDT', symbol: linear },
   { id: 'BTC-USD', symbol: inverse },
+  { id: 'ETH-USDT', symbol: 'ETH/USDT' },
 ];
 const spotUrl = 'wss://open-api-ws.bingx.com/market';
 const linearUrl = 'wss://open-api-swap.bingx.com/swap-market';
@@ -152,7 +153,13 @@ testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
         gets({
           e: 'ACCOUNT_UPDATE',
           E: T,
-          a: { P: [{ s: 'BTC-USDT', ps: 'BOTH', pa: '-3', mt: 'isolated', iw: '30' }] },
+          a: {
+            P: [
+              { s: 'BTC-USDT', ps: 'BOTH', pa: '-3', mt: 'isolated', iw: '30' },
+              // Newer than the markets.
+              { s: 'ETH-USDT', ps: 'LONG', pa: '1', mt: 'cross' },
+            ],
+          },
         }),
         { answers: 'GET /openApi/swap/v2/user/positions*' },
         { after: 'GET /openApi/swap/v3/user/balance*' },
@@ -169,7 +176,10 @@ testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
     returns: [
-      [{ symbol: linear, side: 'short', contracts: 3, hedged: false, collateral: 30, timestamp: T }],
+      [
+        { symbol: linear, side: 'short', contracts: 3, hedged: false, collateral: 30, timestamp: T },
+        { symbol: 'ETH/USDT:USDT', side: 'long' },
+      ],
       { free: { BTC: undefined }, total: { USDC: 3, USDT: 12, BTC: 5 } },
     ],
   },

@@ -274,15 +274,16 @@ testStreams(kucoin, credentials, markets, {
         ),
         orderChange({ type: 'filled', filledSize: '2' }),
         orderChange({ type: 'match', filledSize: '2', tradeId: 't1', matchPrice: '99', matchSize: '1' }),
+        orderChange({ orderId: 'o2', type: 'open', filledSize: '0' }),
         orderChange({ orderId: 'o2', type: 'update', status: 'done' }),
         orderChange({ orderId: 'o2', type: 'match', filledSize: '1' }),
       ],
     },
     returns: [
-      [{ id: 'o1', status: 'closed', filled: 2 }],
+      [{ id: 'o1', status: 'closed', filled: 2, cost: undefined }],
       [{ id: 's1', status: 'canceled', triggerPrice: 90 }],
       [{ id: 't1', order: 'o1', price: 99, amount: 1 }],
-      { status: 'canceled' },
+      { status: 'canceled', filled: 1, cost: undefined },
     ],
   },
   'a type whose connection would never tell of the market is refused': {

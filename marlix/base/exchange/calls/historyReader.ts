@@ -11,6 +11,9 @@ const FILLING = 0.7;
 /** By so much a range grows or shrinks at once, where nothing better is known. */
 const STEP = 10;
 
+/** Where pages go on and on, the exchange ignores the moment that it is asked for. */
+const MOST_PAGES_OF_A_MOMENT = 50;
+
 /** What a request for a page has given. */
 interface Page {
   records: any[];
@@ -76,12 +79,14 @@ export class HistoryReader {
       const page = await ask(endsOnly ? undefined : before(start, unit), after(end, unit), {});
       const { records } = page;
       const times = records.map(timeOf);
-      const [oldest, newest] = [Math.min(...times), Math.max(...times)];
+      const [oldest, newest] = endsOf(times);
       if (page.ignoresEnd || (times.length > 0 && oldest >= after(end, unit) + unit)) return false;
       const isWhole = !this.#mayBeCut(page) || (endsOnly && oldest < start);
       // What is known already shows that the page begins there.
       const isJoined = !ofChanges && newest > start && records.some((record) => this.#has(record));
       const isOfMoment = end < after(start, unit);
+      // A full page without any record of a moment: the exchange was told another start, or ignores it.
+      if (isOfMoment && !isWhole && times.length === 0 && !rule.turns) return false;
       if (isWhole || isJoined || isOfMoment) {
         this.#add(records);
         if (!isWhole && !isJoined) await this.#readMoment(start, page);
@@ -129,23 +134,28 @@ export class HistoryReader {
     const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, end];
     let place: Dict | undefined = {};
     let first = '';
+    const places = new Set<string>();
     for (let call = 1; place && !(turns.isOnward && this.#hasEnough()); call++) {
+      if (isOfMoment && call > MOST_PAGES_OF_A_MOMENT) return false;
       if (call > calls && !isOfMoment && !turns.isOnward) {
         throw fail(`does not reach back to its start: raise paginationCalls (${calls})`);
       }
       const page = await ask(turns.isAlone && call > 1 ? undefined : from, to, place);
       const previous = first;
       first = textOfEnds(listIn(page.answers.at(-1)), page.records);
-      if (first === previous) return false;
+      // Some exchanges name a next page behind the last one, too.
+      if (first === previous) return lengthOf(page) === 0;
       this.#add(page.records);
       const times = page.records.map(timeOf);
-      const isPast = turns.isOnward ? Math.min(...times) > until : Math.max(...times) < since;
+      const [oldest, newest] = endsOf(times);
+      const isPast = turns.isOnward ? oldest > until : newest < since;
       // Without a start, a moment is followed by all that is older, which the adapter cuts away.
       if ((times.length > 0 || rule.endsOnly) && isPast) break;
       const next: Dict | undefined = placeAfter(turns, place, page, this.#mayBeCut(page));
-      const isStuck: boolean = next !== undefined && JSON.stringify(next) === JSON.stringify(place);
+      const isStuck: boolean = next !== undefined && places.has(JSON.stringify(next));
       // Its times lead on, and are all the same.
-      if (isStuck && turns.isOnward && lengthOf(page) >= pageSize) throw this.#crowded(Math.max(...times));
+      if (isStuck && turns.isOnward && lengthOf(page) >= pageSize) throw this.#crowded(newest);
+      places.add(JSON.stringify(next));
       place = isStuck ? undefined : next;
     }
     return true;
@@ -213,13 +223,20 @@ export const textOf = (record: any): string =>
 const before = (time: number, unit: number) => (Math.floor(time / unit) - 1) * unit;
 const after = (time: number, unit: number) => (Math.floor(time / unit) + 1) * unit;
 
+/** The oldest and the newest. A list that comes all at once may be too long for `Math.min`. */
+const endsOf = (times: number[]) =>
+  times.reduce(
+    ([oldest, newest], time) => [Math.min(oldest!, time), Math.max(newest!, time)],
+    [Infinity, -Infinity],
+  ) as [number, number];
+
 /** The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too. */
 function listIn(answer: unknown, depth = 0): unknown[] {
   if (Array.isArray(answer)) return answer;
   if (!isDictionary(answer) || depth > 3) return [];
   const values = Object.values(answer);
   const lists = values.map((value) => listIn(value, depth + 1));
-  if (values.every(isDictionary)) lists.push(values);
+  if (values.length > 1 && values.every(isDictionary)) lists.push(values);
   return lists.reduce((longest, list) => (list.length > longest.length ? list : longest), []);
 }
 

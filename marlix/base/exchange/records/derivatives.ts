@@ -46,11 +46,13 @@ export class DerivativesLink extends FundsLink {
   }
 
   /**
-   * The symbol of a contract position. If only a pair has its id, the contract is newer than the markets: who then closed
-   * a position of that pair would sell coins. Orders for this symbol are refused until the markets are loaded anew.
+   * The symbol of a contract position. If only a pair has its id, or no market at all, the contract is newer than the
+   * markets: who then closed a position of that pair would sell coins. Orders for this symbol are refused until the
+   * markets are loaded anew.
    */
-  symbolOfPosition({ spot, symbol, quote }: Market): string {
-    return spot ? `${symbol}:${quote}` : symbol;
+  symbolOfPosition({ symbol, quote }: Market): string {
+    const isOfPair = quote !== undefined && !symbol.includes(':');
+    return isOfPair ? `${symbol}:${quote}` : symbol;
   }
 
   /** Adds the values in base and quote currency, in place. */

@@ -96,8 +96,8 @@ export class EndpointsLink extends SetUpsLink {
     this.throttler = new Throttler(this.tokenBucket!);
   }
 
-  /** Resolves when a request of this cost may go. */
-  throttle(cost?: number): Promise<void> {
+  /** Resolves when a request of this cost may go. Adapters let those to some paths wait by themselves. */
+  throttle(cost?: number, path?: string): Promise<void> {
     return this.throttler.throttle(cost);
   }
 

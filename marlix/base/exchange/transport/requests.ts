@@ -76,7 +76,7 @@ export class RequestsLink extends TurnsLink {
     const passage = this.beginPassage(path, api, method, params, config);
     try {
       if (this.enableRateLimit) {
-        await this.awaitTurn(this.calculateRateLimiterCost(api, method, path, params, config), params);
+        await this.awaitTurn(this.calculateRateLimiterCost(api, method, path, params, config), params, path);
       }
       return await this.sendRepeatedly(path, params, passage, (request) => {
         this.refuseUnwanted(params);

@@ -15,13 +15,13 @@ export class TurnsLink extends RetriesLink {
   #patientLine: Promise<void> = Promise.resolve();
 
   /** Patient requests come to the rate limit one by one, so that any other waits for one of them at most. */
-  protected awaitTurn(cost: number, params: Params): Promise<void> {
+  protected awaitTurn(cost: number, params: Params, path?: string): Promise<void> {
     const isWanted = wantedIn(params);
-    if (!isWanted) return this.throttle(cost);
+    if (!isWanted) return this.throttle(cost, path);
     const turn = this.#patientLine.then(async () => {
       // While the last request is being paid off, one that comes later can still go first.
-      if (isWanted()) await this.throttle(0);
-      if (isWanted()) await this.throttle(cost);
+      if (isWanted()) await this.throttle(0, path);
+      if (isWanted()) await this.throttle(cost, path);
     });
     this.#patientLine = turn.catch(() => {});
     return turn;

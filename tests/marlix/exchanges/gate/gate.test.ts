@@ -16,12 +16,20 @@ const markets = [
   { id: 'BTC_USD', symbol: 'BTC/USD:BTC', settleId: 'btc', precision: { amount: 1, price: 0.1 } },
   { id: 'BTC_USDT_20250328', symbol: 'BTC/USDT:USDT-250328', settleId: 'usdt' },
   { id: 'BTC_USDT-20250328-60000-C', symbol: 'BTC/USDT:USDT-250328-60000-C' },
+  { id: 'ETH_USDT', symbol: 'ETH/USDT' },
 ];
 const classic = { options: { unifiedAccount: false } };
 const unified = { options: { unifiedAccount: true } };
 
 const day = 24 * 60 * 60 * 1000;
 /** Own spot trades of the 30 days up to a time. */
+const endedOrders = (from: number, to: number) =>
+  `GET /api/v4/spot/orders?account=spot&currency_pair=BTC_USDT&status=finished&from=${from}&limit=1000&to=${to}`;
+const endedOrder = (id: string, days: number) => ({
+  id,
+  create_time_ms: now - days * day,
+  currency_pair: 'BTC_USDT',
+});
 const ownTradesTo = (time: number) => {
   const to = Math.floor(time / 1000);
   return `GET /api/v4/spot/my_trades?currency_pair=BTC_USDT&account=spot&from=${to - 30 * 86_400}&limit=1000&to=${to}`;
@@ -386,16 +394,37 @@ testAdapter(gate, credentials, markets, {
     },
     returns: [{ id: '1' }, { id: '2' }],
   },
-  'of more own spot trades than a page holds, those of the first week come': {
+  'of more own spot trades than a page holds, those of the first week with any come': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USDT', now - 30 * day, 1),
     settings: classic,
     dialogue: {
       [ownTradesTo(now)]: Array.from({ length: 1000 }, (_, index) => ownTrade(`${index}`, now - day)),
-      [ownTradesTo(now).replace(/\d+$/, (to) => `${Number(to) - 23 * 86_400}`)]: [
-        ownTrade('first', now - 29 * day),
+      [ownTradesTo(now).replace(/\d+$/, (to) => `${Number(to) - 23 * 86_400}`)]: [],
+      [ownTradesTo(now).replace(/\d+$/, (to) => `${Number(to) - 16 * 86_400}`)]: [
+        ownTrade('first', now - 20 * day),
       ],
     },
     returns: [{ id: 'first' }],
+  },
+  'an order that was open for a month stands among those of the range in which it has ended': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', now - 40 * day, undefined, { paginate: true }),
+    settings: classic,
+    dialogue: {
+      [endedOrders(1732331044, 1734923044)]: [endedOrder('short', 20)],
+      [endedOrders(1734923042, 1735787045)]: [endedOrder('long', 39)],
+    },
+    returns: [{ id: 'long' }, { id: 'short' }],
+  },
+  'the size of a contract that is no longer listed is unknown, and so is its cost': {
+    call: (exchange) => exchange.fetchMyTrades(undefined, undefined, undefined, { type: 'swap' }),
+    settings: classic,
+    dialogue: {
+      'GET /api/v4/futures/usdt/my_trades_timerange': [
+        { trade_id: '1', create_time: 1, contract: 'ETH_USDT', size: 5, price: '100' },
+        { trade_id: '2', create_time: 2, contract: 'BTC_USDT', size: 5, price: '100' },
+      ],
+    },
+    returns: [{ amount: 5, cost: undefined }, { cost: 500 }],
   },
   'own option trades are asked for with their underlying': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USDT:USDT-250328-60000-C'),
@@ -417,6 +446,11 @@ testAdapter(gate, credentials, markets, {
     call: (exchange) => exchange.fetchFundingRate('BTC/USDT'),
     dialogue: {},
     throws: new BadSymbol('gate fetchFundingRate() supports swap contracts only'),
+  },
+  'a contract that is newer than the markets is not the pair of the same id': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: { 'GET /api/v4/futures/usdt/positions': [{ contract: 'ETH_USDT', size: 5 }] },
+    returns: [{ symbol: 'ETH/USDT:USDT' }],
   },
   'a position in cross margin has the leverage that was set for it': {
     call: (exchange) => exchange.fetchPositions(['BTC/USDT:USDT']),

@@ -29,6 +29,11 @@ const swap = 'BTC/USDT:USDT';
 const dated = 'BTC/USDT:USDT-250328';
 
 testAdapter(gate, credentials, markets, {
+  'a client id of null is none': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 2, 100, { clientOrderId: null }),
+    dialogue: { 'POST /api/v4/spot/orders': { id: '9', currency_pair: 'BTC_USDT' } },
+    returns: { id: '9' },
+  },
   'a limit order': {
     call: (exchange) =>
       exchange.createOrder('BTC/USDT', 'limit', 'sell', 1.5, 100, { clientOrderId: 'a1', postOnly: true }),

@@ -374,7 +374,7 @@ testAdapter(kraken, credentials, markets, {
         closedOrders({ O1: 'ETHUSDT', O2: 'XXBTZUSD' }),
         reply({
           expects: {
-            body: { nonce: String(now + 2), start: '5', end: 'O180', closetime: 'open', ofs: '80' },
+            body: { nonce: String(now + 2), start: '5', end: '100', closetime: 'open', ofs: '80' },
           },
           body: closedOrders({ O51: 'XXBTZUSD', O52: 'XXBTZUSD' }),
         }),
@@ -404,7 +404,7 @@ testAdapter(kraken, credentials, markets, {
         { result: { count: 52, closed: { O2: { opentm: 7 }, O1: { opentm: 6 } } } },
       ),
     },
-    body: { nonce: String(now + 2), start: '5', end: 'O51', closetime: 'open', ofs: '2' },
+    body: { nonce: String(now + 2), start: '5', closetime: 'open', ofs: '2' },
     returns: [{ id: 'O1' }, { id: 'O2' }],
   },
   'who turns the pages himself gets each one whole': {

@@ -12,7 +12,7 @@ import {
 import { api } from '../../../../marlix/exchanges/kucoin/endpoints.ts';
 import { kucoin } from '../../../../marlix/exchanges/kucoin/index.ts';
 import { kucoinfutures } from '../../../../marlix/exchanges/kucoinfutures.ts';
-import { inTurn, reply, testAdapter } from '../../harness.ts';
+import { now, inTurn, reply, testAdapter } from '../../harness.ts';
 import { credentials, highFrequency, markets, success, unified } from './fixtures.ts';
 
 const spotSymbol = {
@@ -349,6 +349,56 @@ testAdapter(kucoin, credentials, markets, {
       }),
     },
     returns: [{ type: 'deposit', timestamp: 1515000000000, txid: 'hash', address: 'address' }],
+  },
+  'a whole history of deposits has the old ones and the others': {
+    call: (exchange) => exchange.fetchDeposits('BTC', Date.UTC(2018, 0), undefined, { paginate: true }),
+    dialogue: {
+      'GET /api/v1/hist-deposits?currency=BTC&pageSize=500&startAt=1514764799&endAt=1550447999': success({
+        items: [{ currency: 'BTC', createAt: 1515000000, walletTxId: 'old' }],
+      }),
+      'GET /api/v1/deposits?currency=BTC&pageSize=500&startAt=1550448000000&endAt=1735787045678': success({
+        items: [{ currency: 'BTC', createdAt: 1600000000000, walletTxId: 'new' }],
+      }),
+    },
+    returns: [{ txid: 'old' }, { txid: 'new' }],
+  },
+  'which kind the account is, is asked before its history is read': {
+    call: (exchange) =>
+      exchange.fetchMyTrades('BTC/USDT', now - 5 * 86_400_000, undefined, { paginate: true }),
+    settings: { options: { uta: undefined, hf: true } },
+    dialogue: {
+      'GET /api/ua/v2/account/mode': success({ selfAccountMode: 'CLASSIC' }),
+      'GET /api/v1/hf/fills?symbol=BTC-USDT&startAt=1735355045677&limit=100&endAt=1735787045678': success({
+        items: [{ tradeId: '1', symbol: 'BTC-USDT', createdAt: now - 1000 }],
+      }),
+    },
+    returns: [{ id: '1' }],
+  },
+  'the size of a contract that is no longer listed is unknown, and so is its cost': {
+    call: (exchange) => exchange.fetchMyTrades(undefined, undefined, undefined, { type: 'swap' }),
+    dialogue: {
+      'GET /api/v1/fills': success({
+        items: [
+          { tradeId: '1', symbol: 'ABCUSDTM', size: 5, price: '100', createdAt: 1 },
+          { tradeId: '2', symbol: 'ABC-USDT', size: 5, price: '100', createdAt: 2 },
+        ],
+      }),
+    },
+    returns: [{ amount: 5, cost: undefined }, { cost: 500 }],
+  },
+  'an order does not wait for the book of a unified account': {
+    call: async (exchange) => {
+      await exchange.fetchOrderBook('BTC/USDT');
+      const start = performance.now();
+      await exchange.createOrder('BTC/USDT', 'limit', 'buy', 2, 100);
+      return performance.now() - start < 1000;
+    },
+    settings: { ...unified, enableRateLimit: true },
+    dialogue: {
+      'GET /api/ua/v2/market/orderbook?tradeType=SPOT&limit=FULL&symbol=BTC-USDT': success({}),
+      'POST /api/ua/v2/unified/order/place': success({ orderId: '7' }),
+    },
+    returns: true,
   },
   'an address is found under either name of its network': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRX' }),

@@ -6,6 +6,7 @@ import {
   NotSupported,
   OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
+import type { OrderRequest } from '../../../../marlix/base/records.ts';
 import { mexc } from '../../../../marlix/exchanges/mexc/index.ts';
 import { testAdapter } from '../../harness.ts';
 
@@ -77,6 +78,44 @@ testAdapter(mexc, credentials, markets, {
       { type: 'IMMEDIATE_OR_CANCEL', price: '1.5', quantity: '2' },
       { type: 'LIMIT', price: 1.5, quantity: '2' },
     ],
+  },
+  'a purchase at the market by its cost alone': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'market', 'buy', undefined!, undefined, { cost: 50 }),
+    dialogue: {
+      'POST /api/v3/order?symbol=BTCUSDT&side=BUY&type=MARKET&quoteOrderQty=50&timestamp=*': {
+        orderId: 'o1',
+      },
+    },
+    returns: { id: 'o1' },
+  },
+  'no order goes out without its size, and none is cancelled for such a one': {
+    call: (exchange) => {
+      const named = { clientOrderId: 'a' };
+      const orders: [symbol: string, type: string, side: string, price?: number, params?: object][] = [
+        ['BTC/USDT', 'limit', 'buy', 100, named],
+        ['BTC/USDT', 'market', 'sell', undefined, { cost: 50 }],
+        [swap, 'limit', 'buy', 100, named],
+        [swap, 'market', 'sell', undefined, { reduceOnly: true }],
+        [swap, 'market', 'sell', undefined, { closePosition: true }],
+        [swap, 'market', 'buy', undefined, { triggerPrice: 90, triggerDirection: 'up' }],
+      ];
+      const placings = orders.flatMap(([symbol, type, side, price, params]) => [
+        exchange.createOrder(symbol, type, side, undefined!, price, params),
+        exchange.editOrder('o1', symbol, type, side, undefined, price, params),
+      ]);
+      const batch = [{ symbol: 'BTC/USDT', type: 'limit', side: 'buy', price: 100 }] as OrderRequest[];
+      return Promise.all(
+        [...placings, exchange.createOrders(batch)].map((placing) =>
+          placing.then(
+            () => 'sent',
+            (error) => error.constructor.name,
+          ),
+        ),
+      );
+    },
+    dialogue: {},
+    returns: Array(13).fill('ArgumentsRequired'),
   },
   'a spot order that should wait for a price is not carried out at once': {
     call: (exchange) => exchange.createStopLimitOrder('BTC/USDT', 'sell', 1, 89, 90),
@@ -196,6 +235,19 @@ testAdapter(mexc, credentials, markets, {
       'mexc createSwapOrder() requires a leverage parameter for isolated margin orders',
     ),
   },
+  'a single spot order has a name of its own for the amount': {
+    call: (exchange) => exchange.fetchOrder('o1', 'BTC/USDT'),
+    dialogue: {
+      'GET /api/v3/order?symbol=BTCUSDT&orderId=o1&*': {
+        symbol: 'BTCUSDT',
+        orderId: 'o1',
+        Qty: '1.0',
+        executedQty: '0.4',
+        status: 'PARTIALLY_FILLED',
+      },
+    },
+    returns: { id: 'o1', amount: 1, filled: 0.4, remaining: 0.6 },
+  },
   'closed contract orders; the sorted query is signed': {
     call: (exchange) => exchange.fetchClosedOrders(swap, undefined, 5),
     dialogue: {
@@ -229,6 +281,20 @@ testAdapter(mexc, credentials, markets, {
     call: (exchange) => exchange.fetchOrders(swap, 1, undefined, { end_time: 91 * 86400000 }),
     dialogue: {},
     throws: new BadRequest('mexc end is invalid, i.e. exceeds allowed 90 days.'),
+  },
+  'a history of contracts comes in one range, where spot orders take one for each week': {
+    call: (exchange) => {
+      const start = exchange.milliseconds() - 10 * 86400000;
+      const read = (symbol: string) => exchange.fetchOrders(symbol, start, undefined, { paginate: true });
+      return Promise.all([swap, 'BTC/USDT'].map(read));
+    },
+    dialogue: {
+      'GET /api/v1/private/order/list/history_orders?end_time=1735787045678&page_size=100&start_time=1734923045677&*':
+        { success: true, data: [{ orderId: 'o1', createTime: 1735000000000 }] },
+      'GET /api/v3/allOrders?symbol=BTCUSDT&startTime=1734923045677&limit=1000&endTime=1735527845677&*': [],
+      'GET /api/v3/allOrders?symbol=BTCUSDT&startTime=1735527845676&limit=1000&endTime=1735787045678&*': [],
+    },
+    returns: [[{ id: 'o1' }], []],
   },
   'open contract orders come together, and are cut to the symbol here': {
     call: (exchange) => exchange.fetchOpenOrders(swap, undefined, 1, { trigger: false }),
