@@ -175,6 +175,9 @@ export class indodax extends IndodaxApi {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const market = this.market(symbol);
     const terms = { defaultLimit: 1000, inSeconds: true };
     const { start, count, until, query } = this.candleWindow(timeframe, since, limit, params, terms);

@@ -236,6 +236,9 @@ export class luno extends LunoApi {
   /** Candles are [opening time, open, high, low, close, volume], times in epoch milliseconds. Needs credentials. */
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const market = this.market(symbol);
     const end = this.safeInteger2(params, 'until', 'till') ?? this.milliseconds();
     const start = since ?? end - CANDLES_PER_ANSWER * this.parseTimeframe(timeframe) * 1000;

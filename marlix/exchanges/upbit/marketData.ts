@@ -145,6 +145,12 @@ export class UpbitMarketData extends UpbitMarkets {
     params: Dict = {},
   ) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+      // The exchange leaves out the end.
+      const range = { ...query, until: until && until + 1 };
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, range);
+    }
     const market = this.market(symbol);
     const { end, count, until, query } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: PAGE_SIZE,
