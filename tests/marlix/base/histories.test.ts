@@ -109,7 +109,8 @@ class venue extends Exchange {
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
-    return this.read(symbol, since, { ...request, ...query });
+    const records = await this.read(symbol, since, { ...request, ...query });
+    return this.parseEach(records, (record) => ({ ...record }), params);
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -175,6 +176,12 @@ test.each<[string, Habits, number]>([
   const before = wanted.filter(({ timestamp }) => timestamp <= until);
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, { ...all, until }))).toEqual(ids(before));
   expect(ids(await exchange.fetchMyTrades('A', start, 70, all))).toEqual(ids(wanted).slice(0, 70));
+});
+
+test('records are told apart where the parameters of the call are added to each', async () => {
+  const found = await build().fetchMyTrades('A', start, undefined, { ...all, note: 'mine' });
+  expect(found).toHaveLength(wanted.length);
+  expect(found[0]).toEqual({ ...wanted[0], info: wanted[0], note: 'mine' });
 });
 
 test('a history since 0 begins when the first exchange did', async () => {
