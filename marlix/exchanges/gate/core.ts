@@ -113,6 +113,8 @@ export class GateCore extends GateApi {
         fetchMyLiquidations: { ...untimed, ...unlimited },
         fetchMySettlementHistory: unlimited,
         fetchOpenInterestHistory: { most: 100, picks: 'until' },
+        // They are chosen by the time of their closing.
+        fetchPositionsHistory: { ...unlimited, page: 100, timeKey: 'lastUpdateTimestamp', ...offsets },
         fetchSettlementHistory: { most: 1000, picks: 'symbol', ...unlimited },
         fetchDeposits: { most: 500, picks: 'since', ...months, ...offsets },
         fetchWithdrawals: { ...timed, ...months, ...offsets },
