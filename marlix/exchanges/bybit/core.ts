@@ -41,7 +41,11 @@ const listRules = {
   fetchCanceledAndClosedOrders: ofOrders,
   fetchCanceledOrders: ofOrders,
   fetchClosedOrders: ofOrders,
-  fetchConvertTradeHistory: { most: 100, picks: 'code since until', turns: { page: 'index' } },
+  fetchConvertTradeHistory: {
+    most: 100,
+    picks: 'code since until',
+    turns: { page: 'index', time: 'createdAt' },
+  },
   fetchDeposits: { most: 50, picks: 'since', days: 29, unit: 1000, turns },
   fetchFundingHistory: { most: 100, picks: 'since', ...ofWeeks },
   fetchFundingRateHistory: { most: 200, days: Infinity },
