@@ -415,6 +415,13 @@ testAdapter(gate, credentials, markets, {
     },
     returns: [{ id: 'long' }, { id: 'short' }],
   },
+  'a history of orders that have ended is also read by their status': {
+    call: (exchange) =>
+      exchange.fetchOrdersByStatus('finished', 'BTC/USDT', now - 5 * day, undefined, { paginate: true }),
+    settings: classic,
+    dialogue: { [endedOrders(1735355044, 1735787045)]: [endedOrder('short', 4), endedOrder('long', 39)] },
+    returns: [{ id: 'short' }],
+  },
   'a history of positions has those that were closed since then, however long they had been open': {
     call: (exchange) =>
       exchange.fetchPositionsHistory(undefined, now - 5 * day, undefined, { paginate: true, type: 'swap' }),
