@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ExchangeNotAvailable } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
-import type { Dict, Int, Str } from '../../../marlix/base/records.ts';
+import type { Dict, Int, Str, Strings } from '../../../marlix/base/records.ts';
 
 const day = 86_400_000;
 const now = 1_700_000_000_000;
@@ -57,7 +57,8 @@ class venue extends Exchange {
         },
         fetchDeposits: { most: 20, days: 7, ofChanges: true },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
-        fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
+        fetchPositionsHistory: { most: 20, days: 7, timeKey: 'changed' },
+        fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id', time: 'timestamp' } },
         fetchWithdrawals: { most: 20, turns: { cursor: 'from', from: 'timestamp', isOnward: true } },
         fetchMarginAdjustmentHistory: {
           most: 20,
@@ -121,6 +122,11 @@ class venue extends Exchange {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
     return this.read(code, this.startOfCaller(params, since), { ...request, ...query });
+  }
+
+  override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
+    const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
+    return this.read(undefined, undefined, { ...request, ...query });
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -236,6 +242,27 @@ test('records that changed long after they were made are found, also the oldest 
   const before = wanted.filter(({ timestamp }) => timestamp <= until);
   expect(ids(await exchange.fetchDeposits('A', start, undefined, { ...all, until }))).toEqual(ids(before));
   expect(ids(await exchange.fetchDeposits('A', start, 10, all))).toEqual(ids(wanted).slice(0, 10));
+});
+
+test('a history may go by another time than the first one of its records', async () => {
+  const exchange = build({ newestFirst: true });
+  exchange.records = history.map((record) => ({
+    ...record,
+    timestamp: record.timestamp - 20 * day,
+    changed: record.timestamp,
+  }));
+  const wantedOfBoth = history.filter(({ timestamp }) => timestamp >= start);
+  expect(ids(await exchange.fetchPositionsHistory(undefined, start, undefined, all))).toEqual(
+    ids(wantedOfBoth),
+  );
+});
+
+test('pages that lead back end at the start, also where no record there is wanted', async () => {
+  const exchange = build({ newestFirst: true });
+  exchange.records = history.map((record, index) => ({ ...record, symbol: index > 390 ? 'A' : 'B' }));
+  const { timestamp } = history[390]!;
+  const few = { paginate: true, paginationCalls: 3 };
+  expect(await exchange.fetchTransfers('A', timestamp, undefined, few)).toHaveLength(9);
 });
 
 test('a crowded moment is read on by its cursor, and nothing older with it', async () => {

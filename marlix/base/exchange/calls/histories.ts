@@ -45,7 +45,7 @@ export class HistoriesLink extends PagesLink {
     if (!this.hasHistory(method, symbol, params)) return undefined;
     const now = this.milliseconds();
     const until = Math.min(endOf(params) ?? now, now);
-    const timeKey = timeKeyOf(method);
+    const { timeKey = timeKeyOf(method) } = this.historyRuleOf(method, symbol, params);
     // Where lists are joined, `limit` is the length of a page. A list that is read whole for another one has none.
     const wanted = limit === undefined ? undefined : this.limitOfCaller(params, limit);
     const reader = new HistoryReader({
