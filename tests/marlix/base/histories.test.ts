@@ -27,6 +27,8 @@ interface Habits {
   ignoresTimes?: boolean;
   /** Records stand under their ids. */
   isKeyed?: boolean;
+  /** Records stand in several lists. */
+  isParted?: boolean;
   /** A page begins with its newest record, though it is the oldest that come. */
   isTurned?: boolean;
   /** Behind the last page, too. */
@@ -80,6 +82,7 @@ class venue extends Exchange {
       inSeconds,
       ignoresTimes,
       isKeyed,
+      isParted,
       isTurned,
       namesNextPage,
       most = 20,
@@ -98,12 +101,16 @@ class venue extends Exchange {
     const list = found.slice(offset, offset + most);
     if (isTurned) list.reverse();
     const id = namesNextPage ? (list.at(-1)?.id ?? '0') : undefined;
+    const part = (place: number) => list.filter((record) => Number(record.id) % 3 === place);
+    if (isParted) return { data: { list: { A: part(0), B: part(1), C: part(2) } } };
     return { data: { list: isKeyed ? this.indexBy(list, 'id') : list, id } };
   }
 
   private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
     const { data } = await this.privateGetRecords(request);
-    const records = Object.values<Dict>(data.list).map((raw) => ({ ...raw, info: raw }));
+    const records = Object.values<Dict>(data.list)
+      .flat()
+      .map((raw) => ({ ...raw, info: raw }));
     return this.filterBySymbolSinceLimit(this.sortBy(records, 'timestamp'), symbol, since);
   }
 
@@ -183,8 +190,11 @@ test('a history since 0 begins when the first exchange did', async () => {
   expect(exchange.asked[0]!.from).toBeGreaterThan(Date.parse('2009-01-01'));
 });
 
-test('a page is full of records that stand under their ids, also where few are of the market', async () => {
-  const exchange = build({ newestFirst: true, isKeyed: true });
+test.each<[string, Habits]>([
+  ['under their ids', { isKeyed: true }],
+  ['in a list for each market', { isParted: true }],
+])('a page is full of records that stand %s, also where few are of the market', async (_, habits) => {
+  const exchange = build({ newestFirst: true, ...habits });
   exchange.records = history.map((record, index) => ({ ...record, symbol: index % 20 ? 'B' : 'A' }));
   const few = exchange.records.filter(({ timestamp, symbol }) => timestamp >= start && symbol === 'A');
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(few));

@@ -88,7 +88,7 @@ export class HistoryReader {
         const size = endsOnly ? times.filter((time) => time >= start).length : lengthOf(page);
         const growth = Math.min((FILLING * pageSize) / size, STEP);
         length = Math.min(Math.max((end - start) * growth, length, STEP * unit), longest);
-        start = isWhole ? end + 1 : isJoined ? newest : after(start, unit);
+        start = isWhole ? after(end, unit) : isJoined ? newest : after(start, unit);
         // A page that is kept may lack records of its oldest moment, unless that is known by now.
         let known = isWhole || !isJoined ? start - 1 : start;
         while (ahead.length > 0 && ahead.at(-1)!.oldest <= known) {
@@ -219,18 +219,22 @@ const after = (time: number, unit: number) => (Math.floor(time / unit) + 1) * un
 
 /** The oldest and the newest. A list that comes all at once may be too long for `Math.min`. */
 const endsOf = (times: number[]) =>
-  times.reduce(
-    ([oldest, newest], time) => [Math.min(oldest!, time), Math.max(newest!, time)],
+  times.reduce<[oldest: number, newest: number]>(
+    ([oldest, newest], time) => [Math.min(oldest, time), Math.max(newest, time)],
     [Infinity, -Infinity],
-  ) as [number, number];
+  );
 
-/** The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too. */
+/**
+ * The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too, and so is one of
+ * nothing but lists, as those of several markets.
+ */
 function listIn(answer: unknown, depth = 0): unknown[] {
   if (Array.isArray(answer)) return answer;
   if (!isDictionary(answer) || depth > 3) return [];
   const values = Object.values(answer);
   const lists = values.map((value) => listIn(value, depth + 1));
   if (values.length > 1 && values.every(isDictionary)) lists.push(values);
+  if (values.length > 1 && values.every(Array.isArray)) lists.push(values.flat());
   return lists.reduce((longest, list) => (list.length > longest.length ? list : longest), []);
 }
 
