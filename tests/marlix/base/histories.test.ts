@@ -34,6 +34,8 @@ interface Habits {
   /** Behind the last page, too. */
   namesNextPage?: boolean;
   most?: number;
+  /** The adapter sends none of the caller's own parameters. */
+  isDeaf?: boolean;
 }
 
 /** An exchange that gives 20 records at most, of a week at most. */
@@ -116,7 +118,7 @@ class venue extends Exchange {
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
-    return this.read(symbol, since, { ...request, ...query });
+    return this.read(symbol, since, { ...request, ...(!this.habits.isDeaf && query) });
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -174,6 +176,7 @@ test.each<[string, Habits, number]>([
   ['the newest first', { newestFirst: true }, 50],
   ['no record at the ends of a range', { newestFirst: true, isOpen: true }, 50],
   ['shorter pages than it tells', { newestFirst: true, most: 10 }, 110],
+  ['such pages, to an adapter that sends none of our parameters', { most: 10, isDeaf: true }, 110],
 ])('a whole history comes from an exchange that gives %s', async (_, habits, mostRequests) => {
   const exchange = build(habits);
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(wanted));

@@ -240,7 +240,7 @@ function listIn(answer: unknown, depth = 0): unknown[] {
 
 /** How many records the exchange has given, before others were left out. */
 const lengthOf = ({ answers, records }: Page) =>
-  Math.max(...answers.map((answer) => listIn(answer).length)) || records.length;
+  Math.max(0, ...answers.map((answer) => listIn(answer).length)) || records.length;
 
 /** Tells a page from others: where a time leads on, two may begin with the same record. */
 const textOfEnds = (list: unknown[], records: any[]) =>

@@ -33,6 +33,12 @@ export const asListCall = (params: Dict, call = listCallOf([params]) ?? { hasUnr
   [callMark]: call,
 });
 
+/** Has the request belong to the call of these params, also where the rest of them is not sent. */
+export function keepCall(request: Dict, params: Dict): void {
+  const call = listCallOf([params]);
+  if (call) (request as any)[callMark] = call;
+}
+
 /** Hands the answer to whoever reads a history page by page. */
 export function noteAnswer(request: Dict, answer: unknown): void {
   listCallOf([request])?.answers?.push(answer);
