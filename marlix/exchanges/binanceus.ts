@@ -3,6 +3,7 @@ import type { Endpoints } from '../base/endpoints.ts';
 import type { Dict } from '../base/records.ts';
 import { spotBook } from './binance/endpoints.ts';
 import { binance } from './binance/index.ts';
+import type { Account } from './binance/routing.ts';
 
 /** Laid over the parent's table: further endpoints, and other costs. */
 const api = {
@@ -191,5 +192,10 @@ export interface binanceus extends Endpoints<typeof api> {}
 export class binanceus extends binance {
   override describe(): Dict {
     return this.deepExtend(super.describe(), binanceusDescription);
+  }
+
+  /** Of its lists, no more is known than of those of the other exchange's margin accounts. */
+  protected override historyAccount(): Account {
+    return 'margin';
   }
 }

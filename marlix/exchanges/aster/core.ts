@@ -15,6 +15,10 @@ const timeframes = '1m 3m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 3d 1w 1M'.split(' ');
 /** No list is longer, except those of candles. */
 const MOST_ENTRIES = 1000;
 
+// How whole histories are read.
+const anyRange = { page: MOST_ENTRIES, days: Infinity };
+const underAWeek = { days: 6.99 };
+
 function capabilities() {
   const usual = baseCapabilities();
   const isUnknown = (name: string) => usual[name] === undefined && !['CORS', 'fetchAccounts'].includes(name);
@@ -51,9 +55,18 @@ export class AsterCore extends AsterApi {
       },
       listPlaces: ['orderId'],
       listRules: {
-        fetchLedger: { most: MOST_ENTRIES, picks: 'code' },
-        fetchOrders: { most: MOST_ENTRIES },
-        fetchTrades: { most: MOST_ENTRIES },
+        fetchClosedOrders: { most: MOST_ENTRIES, ...underAWeek },
+        fetchFundingHistory: anyRange,
+        fetchFundingRateHistory: anyRange,
+        fetchLedger: { most: MOST_ENTRIES, picks: 'code', ...anyRange },
+        fetchMarginAdjustmentHistory: { ...anyRange, page: 500 },
+        fetchMyTrades: { page: MOST_ENTRIES, days: 7 },
+        fetchOrders: { most: MOST_ENTRIES, ...underAWeek },
+        // A range would have to be shorter than an hour.
+        fetchTrades: {
+          most: MOST_ENTRIES,
+          turns: { cursor: 'fromId', from: 'a', isOnward: true, isAlone: true },
+        },
       },
       has: capabilities(),
       timeframes: Object.fromEntries(timeframes.map((timeframe) => [timeframe, timeframe])),

@@ -106,6 +106,10 @@ export class AsterMarketData extends AsterMarkets {
   /** Reads `params.price` ("mark", "index") and `until`. */
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      const terms = [symbol, since, limit, timeframe, params, MOST_CANDLES] as const;
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', ...terms);
+    }
     const market = this.market(symbol);
     const { price, ...rest } = params;
     const endpoint =
@@ -127,7 +131,8 @@ export class AsterMarketData extends AsterMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const until = this.safeInteger2(params, 'until', 'till');
-    const kind = since === undefined && until === undefined ? 'Trades' : 'AggTrades';
+    const isTimed = this.startOfCaller(params, since) !== undefined || until !== undefined;
+    const kind = isTimed ? 'AggTrades' : 'Trades';
     // Both times are taken only if they lie less than an hour apart: else later trades are cut from the answer.
     const isOpenEnded = since !== undefined && until !== undefined && until - since >= HOUR;
     const range = isOpenEnded

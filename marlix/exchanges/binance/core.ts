@@ -48,6 +48,11 @@ const unfitForUrl = /[&+%#"'<>]|[^!-~]/gu;
 /** An Ed25519 key file is never longer, an RSA one never as short. */
 const LONGEST_ED25519_KEY = 120;
 
+// How whole histories are read.
+const payments = { days: 89, turns: { offset: 'offset' } };
+const incomes = { days: 200, turns: { page: 'page' } };
+const lastMonth = { days: Infinity, kept: 30 };
+
 /** First link: description, host sets, signing and errors. */
 export class BinanceCore extends BinanceApi {
   override describe(): Dict {
@@ -69,27 +74,28 @@ export class BinanceCore extends BinanceApi {
         },
       },
       listRules: {
-        fetchBorrowInterest: { most: 100 },
+        fetchBorrowInterest: { most: 100, days: 30, turns: { page: 'current' } },
+        fetchBorrowRateHistory: { page: 93, days: 29 },
         fetchCanceledAndClosedOrders: { most: 1000, picks: 'kind' },
         fetchCanceledOrders: { most: 1000, picks: 'kind' },
         fetchClosedOrders: { most: 1000, picks: 'kind' },
-        fetchConvertTradeHistory: { most: 1000, picks: 'code' },
+        fetchConvertTradeHistory: { most: 1000, picks: 'code', days: 30 },
         // Deposits and withdrawals come newest first, also from a start on.
-        fetchDeposits: { most: 1000, picks: 'since' },
-        fetchFundingHistory: { most: 1000 },
-        fetchFundingRateHistory: { most: 1000 },
-        fetchLedger: { most: 1000, picks: 'code' },
-        fetchLongShortRatioHistory: { most: 500 },
+        fetchDeposits: { most: 1000, picks: 'since', ...payments },
+        fetchFundingHistory: { most: 1000, ...incomes },
+        fetchFundingRateHistory: { most: 1000, days: Infinity },
+        fetchLedger: { most: 1000, picks: 'code', ...incomes },
+        fetchLongShortRatioHistory: { most: 500, ...lastMonth },
         fetchMyLiquidations: { most: 100, picks: 'symbol' },
-        fetchMySettlementHistory: { most: 1000 },
+        fetchMySettlementHistory: { most: 1000, days: Infinity },
         fetchMyTrades: { most: 1000 },
-        fetchOpenInterestHistory: { most: 500 },
+        fetchOpenInterestHistory: { most: 500, ...lastMonth },
         fetchOrders: { most: 1000 },
         fetchOrderTrades: { most: 1000 },
         fetchSettlementHistory: { most: 100, picks: 'symbol' },
         fetchTrades: { most: 1000 },
         fetchTransfers: { most: 100, picks: 'code' },
-        fetchWithdrawals: { most: 1000, picks: 'since' },
+        fetchWithdrawals: { most: 1000, picks: 'since', ...payments, unit: 1000 },
       },
       listPlaces: ['orderId', 'algoId', 'recordId', 'current'],
       moneyOperations: ['futuresTransfer', 'createGiftCode', 'redeemGiftCode'],
@@ -311,7 +317,8 @@ export class BinanceCore extends BinanceApi {
     responseHeaders: Dict,
     body: string,
     response: any,
-  ): undefined {
+  ): true | undefined {
+    if (this.hasNewOrder(response)) return true;
     try {
       this.checkAnswer(httpCode, reason, url, body, response);
     } catch (error) {
@@ -319,6 +326,12 @@ export class BinanceCore extends BinanceApi {
       const isOldOneGone = this.safeDict(response, 'data')?.cancelResult === 'SUCCESS';
       throw isOldOneGone ? this.lostOrderError('editOrder', error) : error;
     }
+    return undefined;
+  }
+
+  /** With the mode "ALLOW_FAILURE", an order is placed although the one that it was to replace could not be cancelled. */
+  protected hasNewOrder(response: unknown): boolean {
+    return this.safeDict(response, 'data')?.newOrderResult === 'SUCCESS';
   }
 
   private checkAnswer(httpCode: number, reason: string, url: string, body: string, response: any): void {

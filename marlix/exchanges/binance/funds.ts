@@ -70,9 +70,9 @@ export class BinanceFunds extends BinanceOrders {
     }
     const { type, transactionType, endpoint } = histories[operation];
     const currency = this.currencyOrNull(code);
-    const [until, { fiat, fiatOnly, ...query }] = this.handleParamInteger(params, 'until');
+    const [until, { fiat: _fiat, fiatOnly, ...query }] = this.handleParamInteger(params, 'until');
     let records;
-    if (fiat === true || (currency && this.safeValue(this.options.legalMoney, currency.code))) {
+    if (this.isOfFiat(currency?.code, params)) {
       const request = { transactionType, beginTime: since, endTime: until };
       records = this.safeList(await this.sapiGetFiatOrders({ ...request, ...query }), 'data');
     } else {
@@ -83,6 +83,10 @@ export class BinanceFunds extends BinanceOrders {
     }
     const typed = this.recordsOf(records).map((raw) => ({ ...raw, type }));
     return this.parseTransactions(typed, currency, since, limit);
+  }
+
+  protected isOfFiat(code: Str, { fiat }: Dict): boolean {
+    return fiat === true || Boolean(code && this.safeValue(this.options.legalMoney, code));
   }
 
   parseTransactionStatusByType(status: Str, type?: Str): Str {

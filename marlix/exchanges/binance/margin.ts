@@ -28,11 +28,14 @@ export class BinanceMargin extends BinanceConversions {
     }
     const currency = this.currency(code);
     const range = Math.min(count * DAY, LONGEST_RANGE_MS) - 1;
+    // Only a part of a longer history ends earlier.
+    const isPart = this.startOfCaller(params, undefined) !== undefined;
+    const [until = Infinity, query] = isPart ? this.handleParamInteger(params, 'until') : [undefined, params];
     const response = await this.sapiGetMarginInterestRateHistory({
       asset: currency.id,
       startTime: since,
-      endTime: since === undefined ? undefined : Math.min(since + range, this.milliseconds()),
-      ...params,
+      endTime: since === undefined ? undefined : Math.min(since + range, until, this.milliseconds()),
+      ...query,
     });
     return this.parseBorrowRateHistory(response, currency.code, since, count);
   }

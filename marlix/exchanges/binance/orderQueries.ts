@@ -20,7 +20,7 @@ import {
   ownTrades,
   type Keeper,
 } from './orderRoutes.ts';
-import type { Account } from './routing.ts';
+import type { Account, OrderRoute, ProductLine } from './routing.ts';
 
 const DAY = 86_400_000;
 const WEEK = 7 * DAY;
@@ -385,16 +385,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
     if (this.wantsPages('fetchMyTrades', params)) {
       return this.fetchPaginatedCallDynamic('fetchMyTrades', symbol, since, limit, params);
     }
-    const market = this.marketOrNull(symbol);
-    const usualType = market && this.typeOfOrders(market);
-    const [type, others] = this.handleMarketTypeAndParams('fetchMyTrades', undefined, params, usualType);
-    if (type !== 'option') this.checkRequiredArgument('fetchMyTrades', market, 'symbol');
-    const line =
-      type === 'option' ? type : type === 'spot' || type === 'margin' ? 'spot' : this.sideOfMarket(market!);
-    if (line === undefined) {
-      throw new NotSupported(`${this.id} fetchMyTrades() does not support the type ${type} for ${symbol}`);
-    }
-    const route = this.routeOfLine('fetchMyTrades', line, type, others);
+    const { market, line, ...route } = this.ownTradesRoute(symbol, params);
     const [until, query] = this.handleParamInteger2(route.query, 'until', 'endTime');
     // Linear contracts tell one week at most.
     const isLongAgo = market?.linear && since !== undefined && this.milliseconds() - since >= WEEK;
@@ -407,6 +398,22 @@ export class BinanceOrderQueries extends BinanceMarketData {
       ...query,
     });
     return this.parseTrades(response, this.marketOnLine(line, market), since, limit);
+  }
+
+  protected ownTradesRoute(
+    symbol: Str,
+    params: Dict,
+  ): OrderRoute & { market: Market | undefined; line: ProductLine } {
+    const market = this.marketOrNull(symbol);
+    const usualType = market && this.typeOfOrders(market);
+    const [type, others] = this.handleMarketTypeAndParams('fetchMyTrades', undefined, params, usualType);
+    if (type !== 'option') this.checkRequiredArgument('fetchMyTrades', market, 'symbol');
+    const line =
+      type === 'option' ? type : type === 'spot' || type === 'margin' ? 'spot' : this.sideOfMarket(market!);
+    if (line === undefined) {
+      throw new NotSupported(`${this.id} fetchMyTrades() does not support the type ${type} for ${symbol}`);
+    }
+    return { market, line, ...this.routeOfLine('fetchMyTrades', line, type, others) };
   }
 
   /** The conversions of small remains into BNB, of all assets. `params.type` names the account. */

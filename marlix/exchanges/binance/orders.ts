@@ -144,7 +144,8 @@ export class BinanceOrders extends BinanceOrderRequests {
       throw new NotSupported(`${this.id} editSpotOrder() does not support ${market.type} orders`);
     const request = this.editSpotOrderRequest(id, symbol, type, side, amount, price, params);
     const response = await this.privatePostOrderCancelReplace(request);
-    const order = this.parseOrder(this.safeDict(response, 'newOrderResponse', {}), market);
+    const result = this.hasNewOrder(response) ? response.data : response;
+    const order = this.parseOrder(this.safeDict(result, 'newOrderResponse', {}), market);
     return this.requireOrderId(order, 'editOrder');
   }
 

@@ -2,6 +2,7 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
@@ -9,7 +10,7 @@ import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
-import { listRules, options, timeframes } from './options.ts';
+import { historyRules, listRules, options, timeframes } from './options.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitgetApi extends Endpoints<typeof api> {}
@@ -250,6 +251,28 @@ export class BitgetCore extends BitgetApi {
     const route = this.routeOf(methodName, market, rest);
     if (!route.isUta || this.safeString2(params, 'defaultType', 'type') !== 'spot') return { type, ...route };
     return { type, ...this.routeOf(methodName, market, { category: 'SPOT', ...rest }) };
+  }
+
+  override historyRuleOf(method: string, subject: Str, params: Dict): ListRule {
+    // Closed and cancelled orders are picked out of one list.
+    const isOfEndedOrders = method === 'fetchClosedOrders' || method === 'fetchCanceledOrders';
+    const operation = isOfEndedOrders ? 'fetchCanceledAndClosedOrders' : method;
+    const rules = historyRules[operation];
+    if (rules === undefined) return super.historyRuleOf(method, subject, params);
+    const [isUta] = this.handleOptionAndParams(params, operation, 'uta', false);
+    if (isUta && rules.uta) return this.ruleOfWaiting(rules.uta, params);
+    const symbol = method === 'fetchLedger' ? params.symbol : subject;
+    const [type] = this.handleMarketTypeAndParams(operation, undefined, params);
+    const isSpot = rules.spot && (symbol ? !String(symbol).includes(':') : type === 'spot');
+    if (!isSpot) return this.ruleOfWaiting(rules.contract!, params);
+    const [marginMode] = this.handleMarginModeAndParams(operation, params);
+    return this.ruleOfWaiting((marginMode && rules.margin) || rules.spot!, params);
+  }
+
+  /** Only of the orders that do not wait is it told how long they are kept. */
+  private ruleOfWaiting(rule: ListRule, params: Dict): ListRule {
+    const [isTrigger, { trailing, planType }] = this.handleTriggerAndParams(params);
+    return isTrigger || trailing || planType ? { ...rule, kept: undefined } : rule;
   }
 
   /** The field of a record that tells where the next page begins, and the field that asks for that page. */

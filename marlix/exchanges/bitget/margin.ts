@@ -113,7 +113,7 @@ export class BitgetMargin extends BitgetPositions {
       ...request,
       ...query,
     });
-    return this.parseLiquidations(records, market, since, limit);
+    return this.parseLiquidations(records, market, this.startOfCaller(params, since), limit);
   }
 
   override parseLiquidation(raw: Dict, market?: Market): Liquidation {

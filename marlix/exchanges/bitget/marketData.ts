@@ -1,3 +1,4 @@
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
@@ -127,6 +128,17 @@ export class BitgetMarketData extends BitgetMarkets {
       info: raw,
     };
     return this.safeTicker(ticker, market);
+  }
+
+  /** The unified account tells only the latest trades, as does the other list of the classic one. */
+  override historyRuleOf(method: string, subject: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, subject, params);
+    if (method !== 'fetchTrades') return rule;
+    const kind = subject?.includes(':') ? 'swap' : 'spot';
+    const usual = this.options.fetchTrades[kind]?.method;
+    const [chosen = usual] = this.handleOptionAndParams(params, method, 'method');
+    const isLatest = chosen === tradeMethods[kind][1];
+    return isLatest || this.handleOptionAndParams(params, method, 'uta', false)[0] ? {} : rule;
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {

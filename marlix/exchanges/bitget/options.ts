@@ -1,3 +1,4 @@
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import { invertFlatStringDictionary } from '../../base/support/index.ts';
 
 const networks = {
@@ -107,25 +108,61 @@ const utcPeriods = {
   '1M': '1Mutc',
 };
 
+/** The longest range is one of 90 days, or of three months, which may be shorter. Pages go on behind a record. */
+const byId = (from: string) => ({ days: 89, turns: { cursor: 'idLessThan', from } });
+
 /** Every list gives the newest records of its range. Those of margin trading have the longest pages. */
 export const listRules = {
-  fetchBorrowInterest: { most: 500, picks: 'since' },
+  fetchBorrowInterest: { most: 500, picks: 'since', ...byId('minId') },
   fetchCanceledAndClosedOrders: { most: 500, picks: 'since' },
   fetchCanceledOrders: { most: 500, picks: 'kind' },
   fetchClosedOrders: { most: 500, picks: 'kind' },
-  fetchConvertTradeHistory: { most: 100, picks: 'code since' },
-  fetchDeposits: { most: 100, picks: 'since' },
+  fetchConvertTradeHistory: { most: 100, picks: 'code since', ...byId('endId') },
+  fetchDeposits: { most: 100, picks: 'since', ...byId('oldestId') },
   fetchFundingHistory: { most: 100, picks: 'kind' },
   fetchFundingRateHistory: { most: 200, picks: 'since until' },
   fetchLedger: { most: 500, picks: 'code since' },
   fetchLongShortRatioHistory: { picks: 'since until' },
-  fetchMyLiquidations: { most: 500, picks: 'symbol since' },
+  fetchMyLiquidations: { most: 500, picks: 'symbol since', ...byId('minId'), ofChanges: true },
   fetchMyTrades: { most: 500, picks: 'since' },
   fetchOpenOrders: { most: 100, picks: 'since' },
   fetchPositionsHistory: { most: 100, picks: 'symbols since' },
-  fetchTrades: { most: 1000, picks: 'since until' },
-  fetchTransfers: { most: 500, picks: 'since' },
-  fetchWithdrawals: { most: 100, picks: 'since' },
+  fetchTrades: { most: 1000, picks: 'since until', ...byId('tradeId'), days: 7, kept: 90 },
+  fetchTransfers: { most: 500, picks: 'since', days: 89, turns: { page: 'pageNum' } },
+  fetchWithdrawals: { most: 100, picks: 'since', ...byId('oldestId') },
+};
+
+const byCursor = { days: 30, kept: 90, page: 100, turns: { cursor: 'cursor', from: 'cursor' } };
+const ofContractBills = { ...byId('endId'), days: 30, kept: 90, page: 100 };
+/** Nobody tells by which of an order's times it is chosen. */
+const ofOrders = { ofChanges: true, kept: 90, page: 100 };
+
+/** How whole histories are read where that depends on the account or the market. */
+export const historyRules: {
+  [operation: string]: { uta?: ListRule; contract?: ListRule; spot?: ListRule; margin?: ListRule };
+} = {
+  fetchCanceledAndClosedOrders: {
+    uta: { ...byCursor, ofChanges: true },
+    contract: { ...byId('endId'), ...ofOrders },
+    spot: { ...byId('oldestId'), ...ofOrders },
+    margin: { ...byId('minId'), ofChanges: true },
+  },
+  fetchFundingHistory: { uta: byCursor, contract: ofContractBills },
+  fetchFundingRateHistory: {
+    uta: { turns: { page: 'cursor' } },
+    contract: { page: 100, turns: { page: 'pageNo' } },
+  },
+  fetchLedger: { contract: ofContractBills, spot: byId('oldestId') },
+  fetchMyTrades: {
+    uta: byCursor,
+    contract: { ...byId('endId'), page: 100 },
+    spot: { ...byId('oldestId'), kept: 90, page: 100 },
+    margin: byId('minId'),
+  },
+  fetchPositionsHistory: {
+    uta: { ...byCursor, ofChanges: true },
+    contract: { ...byId('endId'), ofChanges: true },
+  },
 };
 
 /** What is offered. Requests take their names from the option `timeframes`. */

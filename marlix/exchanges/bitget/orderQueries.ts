@@ -321,7 +321,8 @@ export class BitgetOrderQueries extends BitgetFunds {
     const response = await this[isPlan ? planMethod : plainMethod]({ ...request, ...rest });
     const records = this.listOf(response, 'orderList', 'entrustedList');
     if (place === 'spot') this.markOldest(records, 'orderId');
-    return this.cutToMarket(this.ordersIn(records, market, usualKind), market, startTime, limit);
+    const start = this.startOfCaller(query, startTime);
+    return this.cutToMarket(this.ordersIn(records, market, usualKind), market, start, limit);
   }
 
   /** Those of all products at once, unless the caller chooses one. */
@@ -365,7 +366,7 @@ export class BitgetOrderQueries extends BitgetFunds {
     };
     const [request, others] = this.handleUntilOption('endTime', terms, rest);
     const orders = this.utaOrdersIn(await this[method]({ ...request, ...others }), market, category);
-    return this.cutToMarket(orders, market, since, limit);
+    return this.cutToMarket(orders, market, this.startOfCaller(query, since), limit);
   }
 
   private utaOrdersIn(response: Dict, market: Market | undefined, category: Str): Order[] {

@@ -117,7 +117,11 @@ export class BitgetOrders extends BitgetOrderRequests {
     else if (isExit) response = await this.privateMixPostV2MixOrderModifyTpslOrder(request);
     else response = await this.privateMixPostV2MixOrderModifyOrder(request);
     this.throwFailedEntry(response);
-    return this.requireOrderId(this.parseOrder(this.firstOf(response), market), 'editOrder');
+    const order = this.requireOrderId(this.parseOrder(this.firstOf(response), market), 'editOrder');
+    const { newSize, newPrice, newClientOid } = request;
+    if (newClientOid === undefined || (newSize ?? newPrice) === undefined) return order;
+    // This has cancelled the order that the answer names. The new one has no id yet.
+    return { ...order, id: undefined!, clientOrderId: newClientOid };
   }
 
   /** A plan waits for a price or trails it; an exit is the stop loss or take profit of a position. */

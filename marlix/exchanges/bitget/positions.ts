@@ -100,7 +100,8 @@ export class BitgetPositions extends BitgetOrders {
           ...query,
         })
       : await this[PAST_POSITIONS]({ ...request, productType: route.productType, ...query });
-    return this.filterBySinceLimit(this.parsePositions(this.listOf(response, 'list'), symbols), since, limit);
+    const positions = this.parsePositions(this.listOf(response, 'list'), symbols);
+    return this.filterBySinceLimit(positions, this.startOfCaller(params, since), limit);
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {
@@ -126,14 +127,14 @@ export class BitgetPositions extends BitgetOrders {
     return this.safePosition({
       info: raw,
       id: this.safeString2(raw, 'orderId', 'positionId'),
-      symbol: own.symbol,
+      symbol: this.symbolOfPosition(own),
       timestamp: this.safeIntegerN(raw, ['cTime', 'ctime', 'createdTime']),
       lastUpdateTimestamp: this.safeInteger2(raw, 'utime', 'updatedTime'),
       side,
       hedged: this.safeBool(hedgedByMode, this.safeString2(raw, 'posMode', 'holdMode', '')),
       marginMode,
       contracts:
-        this.parseNumber(Precise.stringDiv(size, this.safeString(own, 'contractSize'))) ??
+        this.parseNumber(Precise.stringDiv(size, this.safeString(own, 'contractSize', '1'))) ??
         this.safeNumber(raw, 'closeTotalPos'),
       contractSize: own.contractSize,
       notional: this.parseNumber(notional),

@@ -14,14 +14,16 @@ import { features } from './features.ts';
 import { fees, options, timeframes } from './options.ts';
 
 /** Of a span of time the exchange gives the newest records. Open orders stand among the others. */
+const payments = { most: 1000, picks: 'since', days: Infinity, turns: { offset: 'offset' } };
+
 const listRules = {
-  fetchClosedOrders: { most: 1000, picks: 'kind since' },
-  fetchDeposits: { most: 1000, picks: 'since' },
-  fetchMyTrades: { most: 1000, picks: 'since' },
+  fetchClosedOrders: { most: 1000, picks: 'kind since', days: Infinity },
+  fetchDeposits: payments,
+  fetchMyTrades: { most: 1000, picks: 'since', days: Infinity },
   fetchOHLCV: { most: 1440, picks: 'since until' },
   fetchTrades: { most: 1000, picks: 'since until' },
-  fetchTransfers: { most: 200, picks: 'since' },
-  fetchWithdrawals: { most: 1000, picks: 'since' },
+  fetchTransfers: { most: 200, picks: 'since', days: Infinity, turns: { page: 'page' } },
+  fetchWithdrawals: payments,
 };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */

@@ -14,17 +14,22 @@ import { options } from './options.ts';
 export interface BlofinApi extends Endpoints<typeof api> {}
 export class BlofinApi extends Exchange {}
 
+/** Any range may be asked for; pages go on behind a record. */
+const byTime = { days: Infinity };
+const byId = (from: string) => ({ cursor: 'after', from });
+
 /** With a start, too, the exchange gives the newest records. */
 const listRules = {
   fetchOpenOrders: { most: 100, picks: 'since until' },
-  fetchClosedOrders: { most: 100, picks: 'since until' },
-  fetchMyTrades: { most: 100, picks: 'since' },
+  // Nobody tells by which of an order's times it is chosen.
+  fetchClosedOrders: { most: 100, picks: 'since until', ...byTime, ofChanges: true, turns: byId('orderId') },
+  fetchMyTrades: { most: 100, picks: 'since', ...byTime, turns: byId('tradeId') },
   fetchTrades: { most: 100, picks: 'since until' },
   fetchOHLCV: { most: 1440 },
-  fetchFundingRateHistory: { most: 100 },
-  fetchLedger: { most: 100, picks: 'since' },
-  fetchDeposits: { most: 100, picks: 'since' },
-  fetchWithdrawals: { most: 100, picks: 'since' },
+  fetchFundingRateHistory: { most: 100, ...byTime },
+  fetchLedger: { most: 100, picks: 'since', ...byTime },
+  fetchDeposits: { most: 100, picks: 'since', ...byTime },
+  fetchWithdrawals: { most: 100, picks: 'since', ...byTime },
   fetchPositionsHistory: { most: 100, picks: 'symbols since' },
 };
 

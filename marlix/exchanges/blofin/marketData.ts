@@ -155,7 +155,9 @@ export class BlofinMarketData extends BlofinCore {
     if (this.wantsPages('fetchOHLCV', params)) {
       return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 100);
     }
-    const [until, query] = this.handleParamInteger(params, 'until');
+    const [last, query] = this.handleParamInteger(params, 'until');
+    // The exchange leaves out the end: of pages that are joined, the last candle would be missing.
+    const until = params.paginate === false && last ? last + 1 : last;
     const count = limit ?? 100;
     // The exchange gives the latest candles before `after`.
     const end = since === undefined ? undefined : since + count * this.parseTimeframe(timeframe) * 1000;
@@ -217,6 +219,13 @@ export class BlofinMarketData extends BlofinCore {
         params,
         MOST_RATES,
       );
+    }
+    if (this.startOfCaller(params, undefined) !== undefined) {
+      // Whoever reads a whole history has chosen the range.
+      const range = { instId: market.id, before: this.justBefore(since), limit };
+      const [request, query] = this.handleUntilOption('after', range, params);
+      const response = await this.publicGetMarketFundingRateHistory({ ...request, ...query });
+      return this.parseFundingRateHistories(response.data, market, since);
     }
     const terms = { defaultLimit: MOST_RATES, cutsLongRange: true };
     const { end, until, query } = this.candleWindow(FUNDING_INTERVAL, since, limit, params, terms);

@@ -1,3 +1,4 @@
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import { InvalidOrder } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
@@ -89,6 +90,15 @@ export class BlofinOrders extends BlofinOrderRequests {
     const [isTpsl, rest] = this.handleParamBool2(params, 'tpsl', 'TPSL');
     const [isTrigger, query] = this.handleTriggerAndParams(rest);
     return [isTpsl ? 'tpsl' : isTrigger ? 'algo' : undefined, query];
+  }
+
+  /** Those that waited are listed by their ids, whatever their time. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    if (method !== 'fetchClosedOrders') return super.historyRuleOf(method, symbol, params);
+    const [endpoint] = this.listMethodOf(method, params);
+    if (endpoint === listMethods[method].algo) return { turns: { cursor: 'after', from: 'algoId' } };
+    if (endpoint === listMethods[method].tpsl) return { turns: { cursor: 'after', from: 'tpslId' } };
+    return super.historyRuleOf(method, symbol, params);
   }
 
   /** The parameter `trigger: true` means a trigger order, `tpsl: true` the stops of a position. */
@@ -186,15 +196,20 @@ export class BlofinOrders extends BlofinOrderRequests {
     const terms = { instId: market?.id, limit, begin: since };
     const [request, query] = this.handleUntilOption('end', terms, params);
     const orders = await this.listOrders('fetchClosedOrders', request, query);
-    return this.parseOrders(orders, market, since, limit);
+    return this.parseOrders(orders, market, this.startOfCaller(params, since), limit);
   }
 
-  private async listOrders(operation: keyof typeof listMethods, request: Dict, params: Dict): Promise<any[]> {
+  private listMethodOf(operation: keyof typeof listMethods, params: Dict) {
     const methods = listMethods[operation];
     const [kind, others] = this.handleWaitingKind(params);
     const terms = { otherwise: methods.plain };
     const [usual, query] = this.handleMethodAndParams(others, operation, Object.values(methods), terms);
-    const method = kind ? methods[kind] : usual;
+    return [kind ? methods[kind] : usual, query] as const;
+  }
+
+  private async listOrders(operation: keyof typeof listMethods, request: Dict, params: Dict): Promise<any[]> {
+    const methods = listMethods[operation];
+    const [method, query] = this.listMethodOf(operation, params);
     const ofKind = method === methods.algo && { orderType: 'trigger' };
     const response = await this[method]({ ...ofKind, ...request, ...query });
     const orders = this.safeList(response, 'data', []);
@@ -234,7 +249,8 @@ export class BlofinOrders extends BlofinOrderRequests {
       return Precise.stringEq(price, AT_MARKET) ? undefined : price;
     };
     const fee = this.safeText(raw, 'fee');
-    return this.safeOrder(
+    const state = this.safeString(raw, 'state');
+    const order = this.safeOrder(
       {
         id,
         clientOrderId,
@@ -249,7 +265,7 @@ export class BlofinOrders extends BlofinOrderRequests {
         average: this.safeString(raw, 'averagePrice'),
         amount: this.safeString(raw, 'size'),
         filled: this.safeString(raw, 'filledSize'),
-        status: this.parseOrderStatus(this.safeString(raw, 'state')),
+        status: this.parseOrderStatus(state),
         fee: fee && {
           cost: Precise.stringAbs(fee),
           currency: this.safeCurrencyCode(this.safeText(raw, 'feeCcy') ?? market.settleId ?? 'USDT'),
@@ -263,5 +279,8 @@ export class BlofinOrders extends BlofinOrderRequests {
       },
       market,
     );
+    if (state !== 'effective') return order;
+    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
+    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
   }
 }

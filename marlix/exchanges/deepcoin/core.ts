@@ -46,20 +46,26 @@ const options = {
   accountsByType: { spot: 1, fund: 2, rebate: 3, inverse: 5, linear: 7, demo: 10 },
 };
 
+/** Pages go on behind a record, or are numbered. */
+const byId = (from: string) => ({ turns: { cursor: 'after', from } });
+const byPage = { turns: { page: 'page' } };
+const ofEndedOrders = { most: 100, picks: 'since until', ...byId('ordId') };
+const ofPayments = { most: 50, picks: 'since', days: Infinity, unit: 1000, ...byPage };
+
 /** Few lists have a start, and those give the newest records from then on. */
 const listRules = {
   fetchOpenOrders: { most: 100, picks: 'since until' },
-  fetchClosedOrders: { most: 100, picks: 'since until' },
-  fetchCanceledOrders: { most: 100, picks: 'since until' },
-  fetchCanceledAndClosedOrders: { most: 100, picks: 'since until' },
-  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchClosedOrders: ofEndedOrders,
+  fetchCanceledOrders: ofEndedOrders,
+  fetchCanceledAndClosedOrders: ofEndedOrders,
+  fetchMyTrades: { most: 100, picks: 'since', days: Infinity, ...byId('billId') },
   fetchOrderTrades: { most: 100, picks: 'since' },
   fetchTrades: { most: 500, picks: 'since until' },
   fetchOHLCV: { most: 300 },
-  fetchFundingRateHistory: { most: 100, picks: 'since until' },
+  fetchFundingRateHistory: { most: 100, picks: 'since until', ...byPage },
   fetchLedger: { most: 100, picks: 'since' },
-  fetchDeposits: { most: 50, picks: 'since' },
-  fetchWithdrawals: { most: 50, picks: 'since' },
+  fetchDeposits: ofPayments,
+  fetchWithdrawals: ofPayments,
 };
 
 const orderList = { limit: 100, trigger: true, symbolRequired: true };

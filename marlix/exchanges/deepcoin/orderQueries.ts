@@ -1,3 +1,4 @@
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { Endpoint } from '../../base/endpoints.ts';
 import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
 import type { Dict, Int, Order, Str, Trade } from '../../base/records.ts';
@@ -76,6 +77,12 @@ export class DeepcoinOrderQueries extends DeepcoinOrders {
       ? await this.privateGetDeepcoinTradeTriggerOrdersPending({ ...request, instType, ...query })
       : await this.privateGetDeepcoinTradeV2OrdersPending({ ...request, index: 1, ...query });
     return this.parseOrders(this.safeRecords(response, 'data'), market, since, limit, { status: 'open' });
+  }
+
+  /** Of past trigger orders, the exchange gives one page. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const [isTrigger] = this.handleTriggerAndParams(params);
+    return isTrigger ? {} : super.historyRuleOf(method, symbol, params);
   }
 
   override async fetchCanceledAndClosedOrders(

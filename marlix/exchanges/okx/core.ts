@@ -17,20 +17,23 @@ export class OkxApi extends Exchange {}
 /** BTC-USD-250328-60000-C, or BTC/USD:BTC-250328-60000-C */
 const optionName = /^([^/-]+)[/-][^:-]+(?::[^-]+)?-(\d{6})-([^-]+)-([CP])$/;
 
-/** Pages go on behind a record. */
+/** Any range may be asked for; pages go on behind a record. */
+const byTime = { days: Infinity };
 const byId = (from: string) => ({ cursor: 'after', from });
-const ofArchive = (method: string) => ({ days: Infinity, turns: byId('ordId'), using: { method } });
+const ofBills = { ...byTime, turns: byId('billId') };
 
 /** With a start, too, the exchange gives the newest records. */
 const listRules = {
   fetchOpenOrders: { most: 100, picks: 'since until' },
-  fetchClosedOrders: { most: 100, picks: 'since until', ...ofArchive('privateGetTradeOrdersHistoryArchive') },
-  fetchCanceledOrders: {
+  fetchClosedOrders: {
     most: 100,
     picks: 'since until',
-    ...ofArchive('privateGetTradeOrdersHistoryArchive'),
+    ...byTime,
+    turns: byId('ordId'),
+    using: { method: 'privateGetTradeOrdersHistoryArchive' },
   },
-  fetchMyTrades: { most: 100, picks: 'since', days: 90, turns: byId('billId') },
+  fetchCanceledOrders: { most: 100, picks: 'since until', ...byTime, turns: byId('ordId') },
+  fetchMyTrades: { most: 100, picks: 'since', ...ofBills },
   fetchOrderTrades: { most: 100, picks: 'since' },
   fetchTrades: {
     most: 500,
@@ -42,25 +45,24 @@ const listRules = {
     // Only the history can be read from an end on, and only by time.
     using: { method: 'publicGetMarketHistoryTrades', type: '2' },
   },
-  fetchFundingRateHistory: { most: 400, picks: 'since', days: Infinity },
-  fetchFundingHistory: { most: 100, picks: 'since' },
+  fetchFundingRateHistory: { most: 400, picks: 'since', ...byTime },
+  fetchFundingHistory: { most: 100, picks: 'since', ...ofBills },
   fetchLedger: {
     most: 100,
     picks: 'since',
-    days: Infinity,
-    turns: byId('billId'),
+    ...ofBills,
     using: { method: 'privateGetAccountBillsArchive' },
   },
-  fetchDeposits: { most: 100, picks: 'since', days: Infinity },
-  fetchWithdrawals: { most: 100, picks: 'since', days: Infinity },
-  fetchTransfers: { most: 100, picks: 'since' },
-  fetchPositionsHistory: { most: 100, picks: 'symbols since until' },
-  fetchMarginAdjustmentHistory: { most: 100, picks: 'since' },
-  fetchBorrowRateHistory: { most: 100, picks: 'since' },
-  fetchBorrowInterest: { most: 100, picks: 'since' },
-  fetchConvertTradeHistory: { most: 100, picks: 'code since' },
-  fetchLongShortRatioHistory: { most: 100, picks: 'since' },
-  fetchSettlementHistory: { most: 100, picks: 'symbol since until' },
+  fetchDeposits: { most: 100, picks: 'since', ...byTime },
+  fetchWithdrawals: { most: 100, picks: 'since', ...byTime },
+  fetchTransfers: { most: 100, picks: 'since', ...ofBills },
+  fetchPositionsHistory: { most: 100, picks: 'symbols since until', ...byTime, ofChanges: true },
+  fetchMarginAdjustmentHistory: { most: 100, picks: 'since', ...ofBills, kept: 90 },
+  fetchBorrowRateHistory: { most: 100, picks: 'since', ...byTime },
+  fetchBorrowInterest: { most: 100, picks: 'since', ...byTime },
+  fetchConvertTradeHistory: { most: 100, picks: 'code since', ...byTime },
+  fetchLongShortRatioHistory: { most: 100, picks: 'since', ...byTime },
+  fetchSettlementHistory: { most: 100, picks: 'symbol since until', turns: byId('ts') },
 };
 
 const newOrders = new Set(['trade/order', 'trade/batch-orders', 'trade/order-algo']);

@@ -12,6 +12,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import { givenParameters } from '../../base/givenParameters.ts';
 import { OkxOrderQueries } from './orderQueries.ts';
 
@@ -30,6 +31,9 @@ const ledgerTypes = {
   '11': 'trade',
 };
 
+/** By the sign of the change. */
+const ledgerDirections: { [sign: number]: Str } = { '-1': 'out', 1: 'in' };
+
 const fundingLedgerTypes = { '1': 'deposit', '2': 'withdrawal' };
 
 const transactionStates: { [state: string]: string } = { '-2': 'canceled', '-1': 'failed', '2': 'ok' };
@@ -38,6 +42,15 @@ for (const state of [-3, 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 
 
 /** Money that comes, goes or changes accounts. */
 export class OkxFunds extends OkxOrderQueries {
+  /** The funding account's bills are chosen by time alone. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const { turns, using, ...rule } = super.historyRuleOf(method, symbol, params);
+    const isOfFunding =
+      method === 'fetchLedger' &&
+      this.handleOptionAndParams(params, method, 'method')[0] === 'privateGetAssetBills';
+    return isOfFunding ? rule : { ...rule, turns, using };
+  }
+
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     if (this.wantsPages('fetchLedger', params)) {
@@ -77,6 +90,7 @@ export class OkxFunds extends OkxOrderQueries {
   override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {
     const own = this.safeCurrency(this.textOf(raw, 'ccy'), currency);
     const fee = this.textOf(raw, 'fee');
+    const change = this.textOf(raw, 'balChg');
     return this.safeLedgerEntry(
       {
         info: raw,
@@ -84,7 +98,8 @@ export class OkxFunds extends OkxOrderQueries {
         timestamp: this.safeInteger(raw, 'ts'),
         referenceId: this.textOf(raw, 'ordId'),
         type: this.parseLedgerEntryType(this.textOf(raw, 'type'), 'clientId' in raw),
-        amount: this.textOf(raw, 'balChg'),
+        direction: ledgerDirections[Math.sign(Number(change))],
+        amount: Precise.stringAbs(change),
         after: this.textOf(raw, 'bal'),
         status: 'ok',
         fee: fee && { cost: Precise.stringNeg(fee), currency: own.code },

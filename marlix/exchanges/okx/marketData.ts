@@ -6,11 +6,13 @@ import type {
   Int,
   Market,
   OHLCV,
+  Order,
   Str,
   Strings,
   Ticker,
   Trade,
 } from '../../base/records.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import { OkxMarkets } from './markets.ts';
 
 const liquidityRoles = { T: 'taker', M: 'maker' };
@@ -19,6 +21,7 @@ const RECENT_CANDLES = 1439;
 const USUAL_CANDLES = 100;
 const SIX_HOURS = 21600;
 const MOST_OLD_TRADES = 100;
+const HISTORY_OF_TRADES = 'publicGetMarketHistoryTrades';
 
 /** Prices, books, trades and candles. */
 export class OkxMarketData extends OkxMarkets {
@@ -30,6 +33,25 @@ export class OkxMarketData extends OkxMarkets {
   /** The exchange goes on from the oldest id of a page, where `fetchPagesByCursor` finds it then. */
   protected markOldest(records: Dict[], ...idKeys: string[]): Dict[] {
     return this.withPageCursor(records, 'oldestId', this.textOf(records.at(-1), ...idKeys));
+  }
+
+  /** Options have no history of trades, and callers may choose the list of the latest. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, symbol, params);
+    if (method !== 'fetchTrades') return rule;
+    const isOption = this.optionName!.test(symbol!);
+    return isOption || (params.method ?? HISTORY_OF_TRADES) !== HISTORY_OF_TRADES ? {} : rule;
+  }
+
+  protected isPartOfHistory(params: Dict): boolean {
+    return this.startOfCaller(params, undefined) !== undefined;
+  }
+
+  /** How much a contract counts that is no longer listed is unknown: its number then tells no cost. */
+  protected withKnownCost<Found extends Order | Trade>(record: Found): Found {
+    const id = this.safeString(record.info, 'instId', '');
+    const isContract = id.split('-').length > 2;
+    return isContract && !this.safeList(this.markets_by_id, id) ? { ...record, cost: undefined } : record;
   }
 
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
@@ -119,17 +141,19 @@ export class OkxMarketData extends OkxMarkets {
     const market = this.market(symbol);
     if (this.wantsPages('fetchTrades', params)) {
       // Only the history can be read page by page.
-      const query = { method: 'publicGetMarketHistoryTrades', ...params };
+      const query = { method: HISTORY_OF_TRADES, ...params };
       return this.fetchPagesByCursor('fetchTrades', symbol, since, limit, query, MOST_OLD_TRADES);
     }
-    const [method, query] = this.handleOptionAndParams(
+    const [method, others] = this.handleOptionAndParams(
       params,
       'fetchTrades',
       'method',
       'publicGetMarketTrades',
     );
-    const isHistory = method === 'publicGetMarketHistoryTrades';
+    const isHistory = method === HISTORY_OF_TRADES;
     const count = isHistory && limit !== undefined ? Math.min(limit, MOST_OLD_TRADES) : limit;
+    // A history is read by time, and by id where one moment has more trades than a page.
+    const query = others.after && this.isPartOfHistory(params) ? { ...others, type: '1' } : others;
     const terms = { instId: market.id, limit: market.option ? undefined : count };
     const [range, rest] = query.type === '2' ? this.handleUntilOption('after', terms, query) : [terms, query];
     const request = { ...range, ...rest };
@@ -146,7 +170,7 @@ export class OkxMarketData extends OkxMarkets {
     const role = this.textOf(raw, 'execType');
     const fee = this.textOf(raw, 'fee');
     const own = this.safeMarket(this.safeString(raw, 'instId'), market, '-');
-    return this.safeTrade(
+    const trade = this.safeTrade(
       {
         info: raw,
         timestamp: this.safeInteger(raw, 'ts'),
@@ -167,12 +191,15 @@ export class OkxMarketData extends OkxMarkets {
       },
       own,
     );
+    return this.withKnownCost(trade);
   }
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { price, until, type, ...query } = params;
+    const { price, until: last, type, ...query } = params;
+    // The exchange leaves out the end: of pages that are joined, the last candle would be missing.
+    const until = params.paginate === false && last ? Number(last) + 1 : last;
     const isOfPrice = price === 'mark' || price === 'index';
     const mostCandles = isOfPrice ? 100 : 300;
     if (this.wantsPages('fetchOHLCV', params)) {

@@ -1,5 +1,6 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import type { CancellationRequest, Dict, Int, Order, Str } from '../../base/records.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import { givenParameters } from '../../base/givenParameters.ts';
 import { OkxOrders } from './orders.ts';
 
@@ -10,6 +11,8 @@ interface OrderKind {
   /** What goes on to the exchange. */
   query: Dict;
 }
+
+const ARCHIVE = 'privateGetTradeOrdersHistoryArchive';
 
 const clientIdKeys = ['clOrdId', 'clientOrderId', 'clientOrderIds'];
 
@@ -28,6 +31,15 @@ export class OkxOrderQueries extends OkxOrders {
   private isTypeOpen(params: Dict): boolean {
     const [isTrigger, { trailing, ordType }] = this.handleTriggerAndParams(params);
     return isTrigger && !trailing && ordType === undefined;
+  }
+
+  /** Past algo orders are listed by their ids, whatever their time. Where two lists are joined, each is read by itself. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const isOfPastOrders = method === 'fetchClosedOrders' || method === 'fetchCanceledOrders';
+    if (!isOfPastOrders || !this.orderKind(method, params).isAlgo) {
+      return super.historyRuleOf(method, symbol, params);
+    }
+    return this.isTypeOpen(params) ? {} : { turns: { cursor: 'after', from: 'algoId' } };
   }
 
   /** Stop losses and take profits are listed apart from the other trigger orders. */
@@ -162,7 +174,13 @@ export class OkxOrderQueries extends OkxOrders {
         `${this.id} fetchCanceledOrders() requires an "ordType" string parameter, "conditional", "oco", "trigger", "move_order_stop", "iceberg", or "twap"`,
       );
     }
-    return this.fetchPastOrders('fetchCanceledOrders', 'canceled', 'canceled', symbol, since, limit, params);
+    const listOf = (query: Dict) =>
+      this.fetchPastOrders('fetchCanceledOrders', 'canceled', 'canceled', symbol, since, limit, query);
+    const { isAlgo } = this.orderKind('fetchCanceledOrders', params);
+    const usual = await listOf(params);
+    if (isAlgo || params.method || !this.isPartOfHistory(params)) return usual;
+    // The archive leaves out what was cancelled without any fill, which the usual list keeps for two hours.
+    return this.joinLists([usual, await listOf({ ...params, method: ARCHIVE })], since);
   }
 
   override async fetchClosedOrders(
@@ -200,7 +218,7 @@ export class OkxOrderQueries extends OkxOrders {
     let response;
     if (isAlgo) {
       response = await this.privateGetTradeOrdersAlgoHistory({ ...request, state: algoState, ...query });
-    } else if (method === 'privateGetTradeOrdersHistoryArchive') {
+    } else if (method === ARCHIVE) {
       response = await this.privateGetTradeOrdersHistoryArchive({ ...range, ...rest });
     } else {
       response = await this.privateGetTradeOrdersHistory({ ...range, ...rest });

@@ -142,7 +142,8 @@ export class OkxOrders extends OkxOrderRequests {
       return price === '-1' ? undefined : price;
     };
     const fee = this.textOf(raw, 'fee');
-    return this.safeOrder(
+    const state = this.textOf(raw, 'state');
+    const order = this.safeOrder(
       {
         id,
         clientOrderId,
@@ -159,7 +160,7 @@ export class OkxOrders extends OkxOrderRequests {
         average: this.textOf(raw, 'avgPx'),
         amount: unit === 'quote_ccy' ? undefined : this.textOf(raw, 'sz'),
         filled: this.textOf(raw, 'accFillSz'),
-        status: this.parseOrderStatus(this.textOf(raw, 'state')),
+        status: this.parseOrderStatus(state),
         fee: fee && {
           cost: Precise.stringNeg(fee),
           currency: this.safeCurrencyCode(this.textOf(raw, 'feeCcy')),
@@ -169,5 +170,10 @@ export class OkxOrders extends OkxOrderRequests {
       },
       own,
     );
+    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
+    const isTriggered = state === 'effective';
+    return isTriggered
+      ? { ...order, filled: undefined, remaining: undefined, cost: undefined }
+      : this.withKnownCost(order);
   }
 }

@@ -171,22 +171,25 @@ export class OkxPositions extends OkxFunds {
 
   override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit = 100, params: Dict = {}) {
     await this.loadMarkets();
-    const { marginMode: mgnMode, instType, ...query } = params;
-    const response = await this.privateGetAccountPositionsHistory({
+    const { marginMode: mgnMode, instType, ...others } = params;
+    const terms = {
       limit,
       // This is the time of the last change, and a position's own that of its opening: an end would hide some.
       before: this.justBefore(since),
       instId: this.soleMarketId(symbols),
       mgnMode,
       instType: instType?.toUpperCase(),
-      ...query,
-    });
+    };
+    // Whoever reads a whole history asks for all changes, one range after another.
+    const isPart = this.isPartOfHistory(params);
+    const [request, query] = isPart ? this.handleUntilOption('after', terms, others) : [terms, others];
+    const response = await this.privateGetAccountPositionsHistory({ ...request, ...query });
     const positions = this.parsePositions(
       this.dataOf(response),
       symbols?.length ? symbols : undefined,
       query,
     );
-    return this.filterBySinceLimit(positions, since, limit);
+    return this.filterBySinceLimit(positions, this.startOfCaller(params, since), isPart ? undefined : limit);
   }
 
   override parsePosition(raw: Dict, given?: Market): Position {

@@ -25,6 +25,9 @@ import {
 } from '../../protocols/streams/letteredEvents.ts';
 import { BinanceStreamUserData, type UserAccount } from './userData.ts';
 
+/** The status of a conditional order whose own order went to the book, where nothing is filled yet. */
+const TRIGGERED = 'TRIGGERED';
+
 type OwnList = 'orders' | 'myTrades' | 'myLiquidations';
 
 /**
@@ -173,12 +176,13 @@ export class BinanceStreamAccount extends BinanceStreamUserData {
     const isCut = raw.X === 'FINISHED' && Precise.stringLt(raw.aq, raw.q);
     // Of these, the stop price means nothing. Under portfolio margin, plain orders have one, too.
     const hasNoStop = /^(LIMIT|MARKET|TRAILING_STOP_MARKET)$/.test(raw.ot ?? raw.o);
-    return parseOrderEvent(this, raw, this.marketOfOrder(raw), {
+    const order = parseOrderEvent(this, raw, this.marketOfOrder(raw), {
       type: this.parseOrderTypeByMarket(this.safeStringLower(raw, 'o'), 'ps' in raw ? 'contract' : 'spot'),
       status: isCut ? 'canceled' : this.parseOrderStatus(this.safeString(raw, 'X')),
       ...(hasNoStop && { triggerPrice: undefined }),
       ...(raw.o === 'LIMIT_MAKER' && { postOnly: true }),
     });
+    return raw.X === TRIGGERED ? this.withoutFill(order) : order;
   }
 
   /** Portfolio margin has letters of its own for a conditional order, and does not tell what was filled. */

@@ -205,6 +205,9 @@ export class BinanceStreamCore extends binanceRest {
 
   /** A refusal goes to those whom its id concerns; a failure of the server ends the connection too. */
   handleWsError(client: StreamClient, message: Dict) {
+    if (this.hasNewOrder(message.error)) {
+      return this.answerRequest(client, message.id, { ...message, result: message.error.data });
+    }
     const error = this.errorOfFrame(client, message);
     this.failRequest(client, message.id, error);
     if (this.safeString(message.error, 'code')?.startsWith('5')) client.onError(error);

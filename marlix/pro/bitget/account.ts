@@ -170,7 +170,7 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
     return this.safePosition({
       info: raw,
       id: this.safeString(raw, 'posId'),
-      symbol: own.symbol,
+      symbol: this.symbolOfPosition(own),
       timestamp: this.safeIntegerN(raw, ['updatedTime', 'uTime', 'cTime', 'createdTime']),
       side: this.safeString2(raw, 'holdSide', 'posSide'),
       hedged: mode === undefined ? undefined : mode === 'hedge_mode',

@@ -109,7 +109,8 @@ export class OkxStreamAccount extends OkxStreamBooks {
         currency: this.safeCurrencyCode(this.textOf(info, 'fillFeeCcy')),
       },
     };
-    return this.safeTrade(trade, this.safeMarket(this.textOf(info, 'instId'), market, '-'));
+    const own = this.safeMarket(this.textOf(info, 'instId'), market, '-');
+    return this.withKnownCost(this.safeTrade(trade, own));
   }
 
   override async watchPositions(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {

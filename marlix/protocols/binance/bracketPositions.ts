@@ -151,8 +151,10 @@ export function parseAccountEntry(exchange: Exchange, raw: Dict, market?: Market
   }) as Position;
 }
 
-function contractOf(exchange: Exchange, raw: Dict, market?: Market): Market {
-  return exchange.safeMarket(safeText(raw, 'symbol'), market, undefined, 'contract');
+function contractOf(exchange: Exchange, raw: Dict, givenMarket?: Market): Market {
+  const market = exchange.safeMarket(safeText(raw, 'symbol'), givenMarket, undefined, 'contract');
+  // Only linear contracts share the id of a pair.
+  return market.spot ? { ...market, symbol: exchange.symbolOfPosition(market), linear: true } : market;
 }
 
 function holdingOf(exchange: Exchange, raw: Dict, givenMarket?: Market): Holding {

@@ -133,9 +133,10 @@ export function parsePositionEntry(exchange: Exchange, raw: Dict, market?: Marke
   const side = exchange.safeStringLower(raw, 'ps');
   const hedged = side !== 'both';
   const sign = hedged ? 0 : Number(amount);
+  const own = exchange.safeMarket(exchange.safeString(raw, 's'), market, undefined, 'swap');
   return exchange.safePosition({
     info: raw,
-    symbol: exchange.safeSymbol(exchange.safeString(raw, 's'), market, undefined, 'swap'),
+    symbol: exchange.symbolOfPosition(own),
     side: sign > 0 ? 'long' : sign < 0 ? 'short' : side,
     hedged,
     contracts: exchange.parseNumber(Precise.stringAbs(amount)),

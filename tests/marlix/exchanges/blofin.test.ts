@@ -290,6 +290,15 @@ testAdapter(blofin, credentials, markets, {
       },
     ],
   },
+  'a trigger order that has triggered does not tell what was filled': {
+    call: (exchange) => exchange.fetchClosedOrders(symbol, undefined, undefined, { trigger: true }),
+    dialogue: {
+      'GET /api/v1/trade/orders-algo-history?orderType=trigger&instId=BTC-USDT': ok([
+        { algoId: '2', instId: 'BTC-USDT', orderPrice: '90', size: '4', state: 'effective' },
+      ]),
+    },
+    returns: [{ status: 'closed', amount: 4, filled: undefined, remaining: undefined, cost: undefined }],
+  },
   'stops tell their triggers, and an order that was cancelled after a fill is cancelled': {
     call: (exchange) => exchange.fetchClosedOrders(symbol, undefined, undefined, { tpsl: true }),
     dialogue: {

@@ -627,6 +627,22 @@ testStreams(binance, credentials, markets, {
       { id: '4', clientOrderId: 'c', symbol: inverse, status: 'open', triggerPrice: 90 },
     ],
   },
+  'a conditional order that has only triggered does not tell what was filled': {
+    call: async (exchange) => {
+      const placed = { ...(await exchange.watchOrders(linear)).at(-1) };
+      return [placed, (await exchange.watchOrders(linear)).at(-1)];
+    },
+    dialogue: { 'POST /fapi/v1/listenKey': { listenKey: 'first' } },
+    streams: {
+      [linearAccount('first')]: ['NEW', 'TRIGGERED'].map((X) => ({
+        gets: { e: 'ALGO_UPDATE', o: { s: 'BTCUSDT', ps: 'BOTH', aid: 1, o: 'STOP', X, q: '2', aq: '0' } },
+      })),
+    },
+    returns: [
+      { id: '1', status: 'open', filled: 0, remaining: 2 },
+      { id: '1', status: 'closed', amount: 2, filled: undefined, remaining: undefined, cost: undefined },
+    ],
+  },
   'spot orders are signed and get their own answers; a test places none': {
     call: async (exchange) => [
       ...(await Promise.all([
@@ -784,6 +800,22 @@ testStreams(binance, credentials, markets, {
     returns: expect.stringMatching(
       /^OrderImmediatelyFillable: binance editOrder\(\) has cancelled the old order, and the new one was refused: /,
     ),
+  },
+  'a new order is given back, though the old one could not be cancelled': {
+    call: (exchange) =>
+      exchange.editOrderWs('7', spot, 'limit', 'buy', 1, 99, { cancelReplaceMode: 'ALLOW_FAILURE' }),
+    streams: {
+      [spotApi]: [
+        { sends: expect.objectContaining({ method: 'order.cancelReplace' }) },
+        refuses(-2021, 'Order cancel-replace partially failed.', {
+          cancelResult: 'FAILURE',
+          newOrderResult: 'SUCCESS',
+          cancelResponse: { code: -2011, msg: 'Unknown order sent.' },
+          newOrderResponse: { symbol: 'BTCUSDT', orderId: 8 },
+        }),
+      ],
+    },
+    returns: { id: '8' },
   },
   'a failure of the server ends the connection for all': {
     call: (exchange) =>

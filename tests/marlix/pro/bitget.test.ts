@@ -327,6 +327,17 @@ testStreams(bitget, credentials, markets, {
     },
     returns: [[{ amount: 0.0003, filled: 0.0003, cost: 7.8768 }], [[0, 1, 4, 1, 2, 60]]],
   },
+  'a contract that is newer than the markets is not the pair of the same id': {
+    call: (exchange) => exchange.watchPositions(),
+    streams: {
+      [account]: [
+        ...loggedIn(account),
+        subscribes(ofSwaps('positions')),
+        push(ofSwaps('positions'), [{ ...position('long', '2'), instId: 'DEGENUSDT' }]),
+      ],
+    },
+    returns: [{ symbol: 'DEGEN/USDT:USDT' }],
+  },
   'a position that a snapshot no longer lists is closed': {
     call: async (exchange) => [
       await sizesOf(exchange.watchPositions()),

@@ -1,6 +1,7 @@
 import type { Dict, Int } from '../../records.ts';
 import { isDictionary } from '../../support/index.ts';
 import { prop } from '../../support/readers.ts';
+import { parse8601 } from '../../support/time.ts';
 import type { ListRule, Turning } from './pages.ts';
 
 const DAY = 86_400_000;
@@ -10,6 +11,9 @@ const FILLING = 0.7;
 
 /** By so much a range grows or shrinks at once, where nothing better is known. */
 const STEP = 10;
+
+/** Where pages go on and on, the exchange ignores the moment that it is asked for. */
+const MOST_PAGES_OF_A_MOMENT = 50;
 
 /** What a request for a page has given. */
 interface Page {
@@ -82,6 +86,8 @@ export class HistoryReader {
       // What is known already shows that the page begins there.
       const isJoined = !ofChanges && newest > start && records.some((record) => this.#has(record));
       const isOfMoment = end < after(start, unit);
+      // A full page without any record of a moment: the exchange was told another start, or ignores it.
+      if (isOfMoment && !isWhole && times.length === 0 && !rule.turns) return false;
       if (isWhole || isJoined || isOfMoment) {
         this.#add(records);
         if (!isWhole && !isJoined) await this.#readMoment(start, page);
@@ -124,6 +130,7 @@ export class HistoryReader {
     const { since, until, calls, pageSize, rule, ask, timeOf, fail } = this.#terms;
     const { unit = 1 } = rule;
     const isOfMoment = moment !== undefined;
+    const leadsByTime = turns.isOnward || (turns.time !== undefined && turns.time === turns.from);
     const start = turns.isOnward ? since : undefined;
     const end = turns.isAlone ? Infinity : after(until, unit);
     const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, end];
@@ -131,24 +138,28 @@ export class HistoryReader {
     let first = '';
     const places = new Set<string>();
     for (let call = 1; place && !(turns.isOnward && this.#hasEnough()); call++) {
+      if (isOfMoment && call > MOST_PAGES_OF_A_MOMENT) return false;
       if (call > calls && !isOfMoment && !turns.isOnward) {
         throw fail(`does not reach back to its start: raise paginationCalls (${calls})`);
       }
       const page = await ask(turns.isAlone && call > 1 ? undefined : from, to, place);
       const previous = first;
-      first = textOfEnds(listIn(page.answers.at(-1)), page.records);
+      const list = listIn(page.answers.at(-1));
+      first = textOfEnds(list, page.records);
+      const isFull = lengthOf(page) >= pageSize;
       // Some exchanges name a next page behind the last one, too.
-      if (first === previous) return lengthOf(page) === 0;
+      if (first === previous && !(turns.time && leadsByTime && isFull)) return lengthOf(page) === 0;
       this.#add(page.records);
       const times = page.records.map(timeOf);
       const [oldest, newest] = endsOf(times);
-      const isPast = turns.isOnward ? oldest > until : newest < since;
+      const latest = turns.time ? timeIn(prop(list[0], turns.time)) : newest;
+      const isPast = turns.isOnward ? oldest > until : latest < since;
       // Without a start, a moment is followed by all that is older, which the adapter cuts away.
-      if ((times.length > 0 || rule.endsOnly) && isPast) break;
+      if ((times.length > 0 || rule.endsOnly || turns.time) && isPast) break;
       const next: Dict | undefined = placeAfter(turns, place, page, this.#mayBeCut(page));
       const isStuck: boolean = next !== undefined && places.has(JSON.stringify(next));
       // Its times lead on, and are all the same.
-      if (isStuck && turns.isOnward && lengthOf(page) >= pageSize) throw this.#crowded(newest);
+      if (isStuck && leadsByTime && isFull) throw this.#crowded(latest);
       places.add(JSON.stringify(next));
       place = isStuck ? undefined : next;
     }
@@ -217,9 +228,11 @@ export const textOf = (record: any): string =>
 const before = (time: number, unit: number) => (Math.floor(time / unit) - 1) * unit;
 const after = (time: number, unit: number) => (Math.floor(time / unit) + 1) * unit;
 
+const timeIn = (value: unknown) => parse8601(value) ?? Number(value);
+
 /** The oldest and the newest. A list that comes all at once may be too long for `Math.min`. */
 const endsOf = (times: number[]) =>
-  times.reduce<[oldest: number, newest: number]>(
+  times.reduce<[number, number]>(
     ([oldest, newest], time) => [Math.min(oldest, time), Math.max(newest, time)],
     [Infinity, -Infinity],
   );

@@ -249,6 +249,10 @@ export class LiveRecordsLink extends LiveBooksLink {
   #asUpdate(kind: 'orders' | 'triggerOrders', order: Dict): Dict {
     const held = this.heldOrder(order.id, order.symbol, kind);
     if (!held) return order;
+    // A stop that has triggered: what was told before is no fill of the order that it has placed.
+    if (order.status === 'closed' && order.filled === undefined && order.remaining === undefined) {
+      Object.assign(held, { filled: undefined, remaining: undefined, cost: undefined });
+    }
     const amount = this.safeString(order, 'amount') ?? this.safeString(held, 'amount');
     const restOf = (part: unknown) => this.parseNumber(Precise.stringSub(amount, this.safeString([part], 0)));
     const filled = order.filled ?? restOf(order.remaining);

@@ -224,6 +224,15 @@ test.each<[name: string, update: Position[], terms: Dict, heard: string]>([
   expect(cache.hashmap[BTC].long.entryPrice).toBe(heard.includes('BTC long 0') ? undefined : 5);
 });
 
+test('a stop that has triggered keeps no amounts of before', () => {
+  const { exchange, client } = unconnected();
+  const keep = (order: Dict) => exchange.keepRecords(client, 'orders', [order]);
+  keep(exchange.safeOrder({ id: 'a', symbol: BTC, amount: '1', filled: '0', status: 'open' }));
+  keep({ id: 'a', symbol: BTC, amount: 1, status: 'closed', filled: undefined, remaining: undefined });
+  expect(exchange.heldOrder('a')).toMatchObject({ amount: 1, status: 'closed' });
+  expect(exchange.heldOrder('a')).toMatchObject({ filled: undefined, remaining: undefined });
+});
+
 const fill = (id: string, cost: number, currency = 'EUR') => ({ id, fee: { cost, currency } }) as Trade;
 
 test('an update finds its order without a symbol, keeps the amounts in step and counts each fill once', () => {

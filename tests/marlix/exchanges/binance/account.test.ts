@@ -273,6 +273,8 @@ testAdapter(binance, credentials, markets, {
             positionSide: 'BOTH',
           },
           { symbol: 'BTCUSDT', entryPrice: '0.0' },
+          // Of this id, only a pair is known.
+          { symbol: 'ETHUSDT', entryPrice: '3000', positionAmt: '1', notional: '3000' },
         ],
         [signed('GET /dapi/v1/positionRisk')]: [
           { ...long, marginType: 'cross', liquidationPrice: '40000' },
@@ -295,6 +297,7 @@ testAdapter(binance, credentials, markets, {
           initialMarginPercentage: 0.33333333,
           percentage: 3,
         },
+        { symbol: 'ETH/USDT:USDT', side: 'long' },
       ],
     },
   "the account's snapshot leads from those wallets back to the liquidation prices": {

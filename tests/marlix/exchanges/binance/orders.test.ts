@@ -177,6 +177,9 @@ test('a type that the market does not list is refused, in words that name the ca
 });
 
 const stop = { symbol: 'BTCUSDT', side: 'SELL', quantity: '2', newOrderRespType: 'RESULT' };
+const eightDaysAgo = 1735095845678;
+const tradesOf = (...ids: number[]) =>
+  ids.map((id) => ({ id, symbol: 'BTCUSDT', time: eightDaysAgo + id, isMaker: true }));
 const placed = { orderId: 1, symbol: 'BTCUSDT', status: 'NEW' };
 const filled = {
   ...placed,
@@ -562,6 +565,50 @@ testAdapter(binance, credentials, markets, {
         /^binance editOrder\(\) has cancelled the old order, and the new one was refused: .*lot size/,
       ),
     ],
+  },
+  'a new order is given back, though the old one could not be cancelled': {
+    call: edit(spot, { cancelReplaceMode: 'ALLOW_FAILURE' }),
+    dialogue: {
+      'POST /api/v3/order/cancelReplace': reply({
+        status: 409,
+        body: {
+          code: -2021,
+          msg: 'Order cancel-replace partially failed.',
+          data: {
+            cancelResult: 'FAILURE',
+            newOrderResult: 'SUCCESS',
+            cancelResponse: { code: -2011, msg: 'Unknown order sent.' },
+            newOrderResponse: { ...placed, orderId: 2 },
+          },
+        },
+      }),
+    },
+    returns: { id: '2' },
+  },
+  'whole histories go on by ids on spot, by ranges of contracts, and by ends on margin': {
+    call: async (exchange) => {
+      const pages = { paginate: true, maxEntriesPerRequest: 2 };
+      const read = (symbol: string, params = {}) =>
+        exchange.fetchMyTrades(symbol, eightDaysAgo, undefined, { ...pages, ...params });
+      return [await read(spot), await read(linear), await read(spot, { type: 'margin' })].map((trades) =>
+        trades.map(({ id }) => id),
+      );
+    },
+    dialogue: {
+      [signed('GET /api/v3/myTrades', 'symbol=BTCUSDT&startTime=1735095845678&limit=2')]: tradesOf(1, 2),
+      [signed('GET /api/v3/myTrades', 'symbol=BTCUSDT&limit=2&fromId=2')]: tradesOf(2, 3),
+      [signed('GET /api/v3/myTrades', 'symbol=BTCUSDT&limit=2&fromId=3')]: tradesOf(3),
+      [signed(
+        'GET /fapi/v1/userTrades',
+        'symbol=BTCUSDT&startTime=1735095845677&endTime=1735700645677&limit=2',
+      )]: tradesOf(4),
+      [signed(
+        'GET /fapi/v1/userTrades',
+        'symbol=BTCUSDT&startTime=1735700645676&endTime=1735787045678&limit=2',
+      )]: [],
+      [signed('GET /sapi/v1/margin/myTrades', 'symbol=BTCUSDT&limit=2')]: tradesOf(5),
+    },
+    returns: [['1', '2', '3'], ['4'], ['5']],
   },
   'a linear order is changed in place, and not without a price': {
     call: async (exchange) => {

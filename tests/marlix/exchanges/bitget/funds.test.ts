@@ -84,13 +84,19 @@ testAdapter(bitget, credentials, markets, {
     throws: new InvalidAddress(),
   },
   'pages of deposits keep their currency, and the fee is taken off': {
-    call: (exchange) => exchange.fetchDeposits('BTC', 5, undefined, { paginate: true }),
+    call: (exchange) => exchange.fetchDeposits('BTC', now - DAY, undefined, { paginate: true }),
     dialogue: {
-      [`GET /api/v2/spot/wallet/deposit-records?coin=BTC&endTime=${now}&limit=100&startTime=5`]: ok([
-        { orderId: '1', coin: 'BTC', size: '1', fee: '-0.001', status: 'pending_review', cTime: '9' },
-      ]),
-      [`GET /api/v2/spot/wallet/deposit-records?coin=BTC&endTime=${now}&idLessThan=1&limit=100&startTime=5`]:
-        ok([]),
+      [`GET /api/v2/spot/wallet/deposit-records?coin=BTC&endTime=${now}&limit=100&startTime=${now - DAY - 1}`]:
+        ok([
+          {
+            orderId: '1',
+            coin: 'BTC',
+            size: '1',
+            fee: '-0.001',
+            status: 'pending_review',
+            cTime: String(now - 9),
+          },
+        ]),
     },
     returns: [{ amount: 0.999, fee: { cost: 0.001 }, status: 'pending' }],
   },
@@ -149,11 +155,17 @@ testAdapter(bitget, credentials, markets, {
   },
   'pages of interest keep their code and their pair': {
     call: (exchange) =>
-      exchange.fetchBorrowInterest('USDT', spot, 5, undefined, { marginMode: 'isolated', paginate: true }),
-    dialogue: {
-      'GET /api/v2/margin/isolated/interest-history?coin=USDT&limit=500&startTime=5&symbol=BTCUSDT': ok({
-        resultList: [{ symbol: 'BTCUSDT', interestCoin: 'USDT', interestAmount: '0.1', cTime: '9' }],
+      exchange.fetchBorrowInterest('USDT', spot, now - DAY, undefined, {
+        marginMode: 'isolated',
+        paginate: true,
       }),
+    dialogue: {
+      [`GET /api/v2/margin/isolated/interest-history?coin=USDT&endTime=${now}&limit=500&startTime=${now - DAY - 1}&symbol=BTCUSDT`]:
+        ok({
+          resultList: [
+            { symbol: 'BTCUSDT', interestCoin: 'USDT', interestAmount: '0.1', cTime: String(now - 9) },
+          ],
+        }),
     },
     returns: [{ symbol: spot, interest: 0.1, marginMode: 'isolated' }],
   },
@@ -204,6 +216,15 @@ testAdapter(bitget, credentials, markets, {
       },
       { liquidationPrice: expect.closeTo((1050 * 0.9994) / 1.01, 8) },
     ],
+  },
+  'a contract that is newer than the markets is not the pair of the same id': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'GET /api/v2/mix/position/all-position?marginCoin=USDT&productType=USDT-FUTURES': ok([
+        { ...isolated, symbol: 'DEGENUSDT' },
+      ]),
+    },
+    returns: [{ symbol: 'DEGEN/USDT:USDT', contracts: 2 }],
   },
   'the margins of an inverse position are in its coin, and no liquidation price is made up': {
     call: (exchange) => exchange.fetchPositions(['BTC/USD:BTC']),

@@ -351,6 +351,19 @@ testAdapter(bitget, credentials, markets, {
       newCallbackRatio: '3',
     },
   },
+  'a changed contract order is a new one, and only its client id names it; new exits leave it in its place': {
+    call: async (exchange) => [
+      await exchange.editOrder('1', swap, 'limit', 'buy', 2, 100, { newClientOrderId: 'c2' }),
+      await exchange.editOrder('1', swap, 'limit', 'buy', undefined, undefined, {
+        stopLoss: { triggerPrice: 90 },
+      }),
+    ],
+    dialogue: { 'POST /api/v2/mix/order/modify-order': ok({ orderId: '1', clientOid: 'c1' }) },
+    returns: [
+      { id: undefined, clientOrderId: 'c2' },
+      { id: '1', clientOrderId: 'c1' },
+    ],
+  },
   'a change raises what the exchange gives as the reason of its failure': {
     call: (exchange) => exchange.editOrder('1', spot, 'limit', 'buy', 1, 100),
     dialogue: {

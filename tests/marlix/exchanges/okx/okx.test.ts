@@ -372,7 +372,7 @@ testAdapter(okx, credentials, markets, {
         ts: '5',
       }),
     },
-    returns: [{ id: 'b1', type: 'fee', direction: 'out', amount: -0.5, before: 2.5, after: 2 }],
+    returns: [{ id: 'b1', type: 'fee', direction: 'out', amount: 0.5, before: 2.5, after: 2 }],
   },
   'the funding account has a ledger of its own kind': {
     call: (exchange) => exchange.fetchLedger('BTC', 5, 1, { until: 9, method: 'privateGetAssetBills' }),
@@ -382,7 +382,7 @@ testAdapter(okx, credentials, markets, {
         { billId: 'b1', ccy: 'BTC', clientId: '', type: '2', balChg: '-1', bal: '1', ts: '5' },
       ),
     },
-    returns: [{ id: 'b1', type: 'withdrawal', amount: -1 }],
+    returns: [{ id: 'b1', type: 'withdrawal', direction: 'out', amount: 1 }],
   },
   'a conversion names the pair that exists, and a rejected one is an error': {
     call: (exchange) => exchange.createConvertTrade('q1', 'USDT', 'BTC', 30),

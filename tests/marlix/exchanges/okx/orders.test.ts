@@ -8,7 +8,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { okx } from '../../../../marlix/exchanges/okx/index.ts';
-import { completeMarket, testAdapter } from '../../harness.ts';
+import { completeMarket, now, testAdapter } from '../../harness.ts';
 import { credentials, markets, success } from './fixtures.ts';
 
 const exchange = new okx({ uuid16: () => '1' });
@@ -231,6 +231,10 @@ describe('what is asked of the exchange', () => {
   });
 });
 
+const DAY = 86_400_000;
+const lastDay = `begin=${now - DAY - 1}&end=${now}`;
+const fill = { tradeId: '1', fillPx: '100', fillSz: '2', side: 'buy' };
+
 testAdapter(okx, credentials, markets, {
   'a limit order travels in a batch of one': {
     call: (instance) =>
@@ -395,7 +399,7 @@ testAdapter(okx, credentials, markets, {
     dialogue: { 'POST /api/v5/trade/cancel-all-after': success() },
     body: { timeOut: 1 },
   },
-  'a trailing order is found by its own kind of id': {
+  'a trailing order is found by its own kind of id, and having triggered it tells nothing of fills': {
     call: (instance) => instance.fetchOrder('7', 'BTC/USDT:USDT', { trailing: true }),
     dialogue: {
       'GET /api/v5/trade/order-algo?algoId=7&instId=BTC-USDT-SWAP': success({
@@ -405,10 +409,19 @@ testAdapter(okx, credentials, markets, {
         algoClOrdId: 'c',
         ordType: 'move_order_stop',
         ordPx: '-1',
+        sz: '2',
         state: 'effective',
       }),
     },
-    returns: { id: '7', clientOrderId: 'c', price: undefined, status: 'closed' },
+    returns: {
+      id: '7',
+      clientOrderId: 'c',
+      price: undefined,
+      status: 'closed',
+      amount: 2,
+      filled: undefined,
+      remaining: undefined,
+    },
   },
   'a purchase for a cost, of which only a part was spent': {
     call: (instance) => instance.fetchOrder('8', 'BTC/USDT'),
@@ -522,5 +535,56 @@ testAdapter(okx, credentials, markets, {
       }),
     },
     returns: [{ id: '1', cost: 200, takerOrMaker: 'maker', fee: { cost: 0.1, currency: 'USDT' } }],
+  },
+  'a history of cancelled orders holds those without any fill, which the archive leaves out': {
+    call: (instance) => instance.fetchCanceledOrders('BTC/USDT', now - DAY, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /api/v5/trade/orders-history?instId=BTC-USDT&instType=SPOT&limit=100&state=canceled&${lastDay}`]:
+        success({ ordId: '2', cTime: String(now - 5) }, { ordId: '1', cTime: String(now - 9) }),
+      [`GET /api/v5/trade/orders-history-archive?instId=BTC-USDT&instType=SPOT&limit=100&state=canceled&${lastDay}`]:
+        success({ ordId: '1', cTime: String(now - 9) }, { ordId: '0', cTime: String(now - DAY) }),
+    },
+    returns: [{ id: '0' }, { id: '1' }, { id: '2' }],
+  },
+  'within a moment, a history of trades goes on by id': {
+    call: async (instance) =>
+      (await instance.fetchTrades('BTC/USDT', now - 5, undefined, { until: now - 5, paginate: true })).length,
+    dialogue: {
+      [`GET /api/v5/market/history-trades?instId=BTC-USDT&limit=100&after=${now - 4}&type=2`]: success(
+        ...Array.from({ length: 100 }, (_, index) => ({ tradeId: String(200 - index), ts: String(now - 5) })),
+      ),
+      'GET /api/v5/market/history-trades?instId=BTC-USDT&limit=100&type=1&after=101': success({
+        tradeId: '100',
+        ts: String(now - 5),
+      }),
+    },
+    returns: 101,
+  },
+  'a contract that is no longer listed has no cost, as its size is unknown': {
+    call: async (instance) => [
+      ...(await instance.fetchMyTrades(undefined, undefined, undefined, { type: 'future' })),
+      await instance.fetchOrder('8', 'BTC/USD:BTC'),
+    ],
+    dialogue: {
+      'GET /api/v5/trade/fills-history?instType=FUTURES': success(
+        { ...fill, instId: 'BTC-USD-250328' },
+        { ...fill, instId: 'BTC-USD-231229' },
+        { ...fill, instId: 'BTC-USD-231229-60000-C' },
+        { ...fill, instId: 'OLD-USDT' },
+      ),
+      'GET /api/v5/trade/order?ordId=8&instId=BTC-USD-SWAP': success({
+        instId: 'BTC-USD-231229',
+        ordId: '8',
+        avgPx: '100',
+        accFillSz: '2',
+      }),
+    },
+    returns: [
+      { cost: 2 },
+      { amount: 2, cost: undefined },
+      { cost: undefined },
+      { cost: 200 },
+      { filled: 2, cost: undefined },
+    ],
   },
 });
