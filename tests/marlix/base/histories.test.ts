@@ -27,11 +27,15 @@ interface Habits {
   ignoresTimes?: boolean;
   /** Records stand under their ids. */
   isKeyed?: boolean;
+  /** Records stand in several lists. */
+  isParted?: boolean;
   /** A page begins with its newest record, though it is the oldest that come. */
   isTurned?: boolean;
   /** Behind the last page, too. */
   namesNextPage?: boolean;
   most?: number;
+  /** The adapter sends none of the caller's own parameters. */
+  isDeaf?: boolean;
 }
 
 /** An exchange that gives 20 records at most, of a week at most. */
@@ -81,6 +85,7 @@ class venue extends Exchange {
       inSeconds,
       ignoresTimes,
       isKeyed,
+      isParted,
       isTurned,
       namesNextPage,
       most = 20,
@@ -99,18 +104,22 @@ class venue extends Exchange {
     const list = found.slice(offset, offset + most);
     if (isTurned) list.reverse();
     const id = namesNextPage ? (list.at(-1)?.id ?? '0') : undefined;
+    const part = (place: number) => list.filter((record) => Number(record.id) % 3 === place);
+    if (isParted) return { data: { list: { A: part(0), B: part(1), C: part(2) } } };
     return { data: { list: isKeyed ? this.indexBy(list, 'id') : list, id } };
   }
 
   private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
     const { data } = await this.privateGetRecords(request);
-    const records = Object.values<Dict>(data.list).map((raw) => ({ ...raw, info: raw }));
+    const records = Object.values<Dict>(data.list)
+      .flat()
+      .map((raw) => ({ ...raw, info: raw }));
     return this.filterBySymbolSinceLimit(this.sortBy(records, 'timestamp'), symbol, since);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
-    const records = await this.read(symbol, since, { ...request, ...query });
+    const records = await this.read(symbol, since, { ...request, ...(!this.habits.isDeaf && query) });
     return this.parseEach(records, (record) => ({ ...record }), params);
   }
 
@@ -174,6 +183,7 @@ test.each<[string, Habits, number]>([
   ['the newest first', { newestFirst: true }, 50],
   ['no record at the ends of a range', { newestFirst: true, isOpen: true }, 50],
   ['shorter pages than it tells', { newestFirst: true, most: 10 }, 110],
+  ['such pages, to an adapter that sends none of our parameters', { most: 10, isDeaf: true }, 110],
 ])('a whole history comes from an exchange that gives %s', async (_, habits, mostRequests) => {
   const exchange = build(habits);
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(wanted));
@@ -196,8 +206,11 @@ test('a history since 0 begins when the first exchange did', async () => {
   expect(exchange.asked[0]!.from).toBeGreaterThan(Date.parse('2009-01-01'));
 });
 
-test('a page is full of records that stand under their ids, also where few are of the market', async () => {
-  const exchange = build({ newestFirst: true, isKeyed: true });
+test.each<[string, Habits]>([
+  ['under their ids', { isKeyed: true }],
+  ['in a list for each market', { isParted: true }],
+])('a page is full of records that stand %s, also where few are of the market', async (_, habits) => {
+  const exchange = build({ newestFirst: true, ...habits });
   exchange.records = history.map((record, index) => ({ ...record, symbol: index % 20 ? 'B' : 'A' }));
   const few = exchange.records.filter(({ timestamp, symbol }) => timestamp >= start && symbol === 'A');
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(few));

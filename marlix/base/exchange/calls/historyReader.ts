@@ -94,7 +94,7 @@ export class HistoryReader {
         const size = endsOnly ? times.filter((time) => time >= start).length : lengthOf(page);
         const growth = Math.min((FILLING * pageSize) / size, STEP);
         length = Math.min(Math.max((end - start) * growth, length, STEP * unit), longest);
-        start = isWhole ? end + 1 : isJoined ? newest : after(start, unit);
+        start = isWhole ? after(end, unit) : isJoined ? newest : after(start, unit);
         // A page that is kept may lack records of its oldest moment, unless that is known by now.
         let known = isWhole || !isJoined ? start - 1 : start;
         while (ahead.length > 0 && ahead.at(-1)!.oldest <= known) {
@@ -237,19 +237,23 @@ const endsOf = (times: number[]) =>
     [Infinity, -Infinity],
   );
 
-/** The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too. */
+/**
+ * The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too, and so is one of
+ * nothing but lists, as those of several markets.
+ */
 function listIn(answer: unknown, depth = 0): unknown[] {
   if (Array.isArray(answer)) return answer;
   if (!isDictionary(answer) || depth > 3) return [];
   const values = Object.values(answer);
   const lists = values.map((value) => listIn(value, depth + 1));
   if (values.length > 1 && values.every(isDictionary)) lists.push(values);
+  if (values.length > 1 && values.every(Array.isArray)) lists.push(values.flat());
   return lists.reduce((longest, list) => (list.length > longest.length ? list : longest), []);
 }
 
 /** How many records the exchange has given, before others were left out. */
 const lengthOf = ({ answers, records }: Page) =>
-  Math.max(...answers.map((answer) => listIn(answer).length)) || records.length;
+  Math.max(0, ...answers.map((answer) => listIn(answer).length)) || records.length;
 
 /** Tells a page from others: where a time leads on, two may begin with the same record. */
 const textOfEnds = (list: unknown[], records: any[]) =>

@@ -1,6 +1,6 @@
 import { RateLimitExceeded } from '../../errors.ts';
 import type { Dict, Int, OHLCV, Order, Str } from '../../records.ts';
-import { asListCall, keepOwnEnd, listCallOf } from '../transport/listCalls.ts';
+import { asListCall, keepCall, keepOwnEnd, listCallOf } from '../transport/listCalls.ts';
 import type { Key } from '../../support/readers.ts';
 import { DerivativesLink } from '../records/derivatives.ts';
 
@@ -132,6 +132,7 @@ export class PagesLink extends DerivativesLink {
   /** Moves the end of the wanted range from the params into the request. */
   handleUntilOption(key: string, request: Dict, params: Dict, multiplier = 1): [request: Dict, params: Dict] {
     const until = this.safeInteger2(params, 'until', 'till');
+    keepCall(request, params);
     if (until === undefined) return [request, params];
     request[key] = this.parseToInt(until * multiplier);
     keepOwnEnd(request, key);

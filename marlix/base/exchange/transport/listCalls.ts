@@ -35,6 +35,12 @@ export const asListCall = (params: Dict, call = listCallOf([params]) ?? { hasUnr
   [callMark]: call,
 });
 
+/** Has the request belong to the call of these params, also where the rest of them is not sent. */
+export function keepCall(request: Dict, params: Dict): void {
+  const call = listCallOf([params]);
+  if (call) (request as any)[callMark] = call;
+}
+
 /** What the caller has asked for, without marks and without what chooses one page of a longer list. */
 export function termsOfCaller(params: Dict): Dict {
   const { place = {} } = listCallOf([params]) ?? {};

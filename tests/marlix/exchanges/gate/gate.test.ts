@@ -411,7 +411,7 @@ testAdapter(gate, credentials, markets, {
     settings: classic,
     dialogue: {
       [endedOrders(1732331044, 1734923044)]: [endedOrder('short', 20)],
-      [endedOrders(1734923042, 1735787045)]: [endedOrder('long', 39)],
+      [endedOrders(1734923043, 1735787045)]: [endedOrder('long', 39)],
     },
     returns: [{ id: 'long' }, { id: 'short' }],
   },
