@@ -8,12 +8,14 @@ export const PAGE_SIZE = 500;
 
 /** With a start, too, the exchange begins with the newest records. */
 const newestFirst = { most: 1000, picks: 'since' };
-const orders = { most: 1000, picks: 'since until' };
+const turns = { page: 'page' };
+const trades = { ...newestFirst, days: Infinity, turns };
+const orders = { most: 1000, picks: 'since until', turns };
 /** These answers hold all since the start. */
 const whole = { most: Infinity, picks: 'until' };
 export const listRules = {
-  fetchTrades: newestFirst,
-  fetchMyTrades: newestFirst,
+  fetchTrades: trades,
+  fetchMyTrades: trades,
   fetchOrderTrades: newestFirst,
   fetchFundingHistory: orders,
   fetchOrders: orders,

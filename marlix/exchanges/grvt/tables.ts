@@ -82,14 +82,16 @@ export const errorCodes = errorTable({
 const PAGE_SIZE = 1000;
 
 /** With a start, too, the exchange begins with the newest records. */
-const newestFirst = { most: PAGE_SIZE, picks: 'since' };
-const ofAllKinds = { most: PAGE_SIZE, picks: 'kind' };
+const anyRange = { most: PAGE_SIZE, days: Infinity, turns: { cursor: 'cursor', from: 'next' } };
+const newestFirst = { ...anyRange, picks: 'since' };
+const ofAllKinds = { ...anyRange, picks: 'kind' };
 export const listRules = {
   fetchTrades: newestFirst,
   fetchOHLCV: { most: PAGE_SIZE },
-  fetchFundingRateHistory: { most: PAGE_SIZE },
+  fetchFundingRateHistory: anyRange,
   fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchOrders: newestFirst,
+  fetchClosedOrders: newestFirst,
   fetchMyTrades: newestFirst,
   fetchFundingHistory: newestFirst,
   fetchDeposits: ofAllKinds,

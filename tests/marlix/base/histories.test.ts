@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ExchangeNotAvailable } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
-import type { Dict, Int, Str } from '../../../marlix/base/records.ts';
+import type { Dict, Int, Str, Strings } from '../../../marlix/base/records.ts';
 
 const day = 86_400_000;
 const now = 1_700_000_000_000;
@@ -58,7 +58,8 @@ class venue extends Exchange {
         fetchDeposits: { most: 20, days: 7, ofChanges: true },
         fetchFundingHistory: { most: 20, days: 7 },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
-        fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
+        fetchPositionsHistory: { most: 20, days: 7, timeKey: 'changed' },
+        fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id', time: 'timestamp' } },
         fetchWithdrawals: { most: 20, turns: { cursor: 'from', from: 'timestamp', isOnward: true } },
         fetchMarginAdjustmentHistory: {
           most: 20,
@@ -118,7 +119,8 @@ class venue extends Exchange {
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
-    return this.read(symbol, since, { ...request, ...query });
+    const records = await this.read(symbol, since, { ...request, ...query });
+    return this.parseEach(records, (record) => ({ ...record }), params);
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -136,6 +138,11 @@ class venue extends Exchange {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
     const listOf = (of: string) => this.read(of, since, { ...request, of, ...query });
     return this.joinLists([await listOf('A'), await listOf('B')], since);
+  }
+
+  override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
+    const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
+    return this.read(undefined, undefined, { ...request, ...query });
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -198,6 +205,12 @@ test.each([{}, { newestFirst: true }])('where two lists are joined, each is whol
   expect(ids(await build(habits).fetchFundingHistory(undefined, start, undefined, all))).toEqual(ids(both));
 });
 
+test('records are told apart where the parameters of the call are added to each', async () => {
+  const found = await build().fetchMyTrades('A', start, undefined, { ...all, note: 'mine' });
+  expect(found).toHaveLength(wanted.length);
+  expect(found[0]).toEqual({ ...wanted[0], info: wanted[0], note: 'mine' });
+});
+
 test('a history since 0 begins when the first exchange did', async () => {
   const exchange = build();
   expect(ids(await exchange.fetchMyTrades('A', 0, 10, all))).toEqual(ids(ofA).slice(0, 10));
@@ -250,6 +263,27 @@ test('records that changed long after they were made are found, also the oldest 
   const before = wanted.filter(({ timestamp }) => timestamp <= until);
   expect(ids(await exchange.fetchDeposits('A', start, undefined, { ...all, until }))).toEqual(ids(before));
   expect(ids(await exchange.fetchDeposits('A', start, 10, all))).toEqual(ids(wanted).slice(0, 10));
+});
+
+test('a history may go by another time than the first one of its records', async () => {
+  const exchange = build({ newestFirst: true });
+  exchange.records = history.map((record) => ({
+    ...record,
+    timestamp: record.timestamp - 20 * day,
+    changed: record.timestamp,
+  }));
+  const wantedOfBoth = history.filter(({ timestamp }) => timestamp >= start);
+  expect(ids(await exchange.fetchPositionsHistory(undefined, start, undefined, all))).toEqual(
+    ids(wantedOfBoth),
+  );
+});
+
+test('pages that lead back end at the start, also where no record there is wanted', async () => {
+  const exchange = build({ newestFirst: true });
+  exchange.records = history.map((record, index) => ({ ...record, symbol: index > 390 ? 'A' : 'B' }));
+  const { timestamp } = history[390]!;
+  const few = { paginate: true, paginationCalls: 3 };
+  expect(await exchange.fetchTransfers('A', timestamp, undefined, few)).toHaveLength(9);
 });
 
 test('a crowded moment is read on by its cursor, and nothing older with it', async () => {

@@ -254,13 +254,13 @@ testAdapter(aster, credentials, markets, {
   },
   'a whole history of trades goes on by the ids of the aggregated ones': {
     call: (exchange) =>
-      exchange.fetchTrades(swap, 1735000000001, undefined, { paginate: true, maxEntriesPerRequest: 2 }),
+      exchange.fetchTrades(swap, 1690000000001, undefined, { paginate: true, maxEntriesPerRequest: 2 }),
     dialogue: {
-      'GET /fapi/v3/aggTrades?symbol=BTCUSDT&startTime=1735000000001&limit=2': [
-        { a: 1, p: '10', q: '2', T: 1735000000001 },
-        { a: 2, p: '10', q: '2', T: 1735000000002 },
+      'GET /fapi/v3/aggTrades?symbol=BTCUSDT&startTime=1690000000001&limit=2': [
+        { a: 1, p: '10', q: '2', T: 1690000000001 },
+        { a: 2, p: '10', q: '2', T: 1690000000002 },
       ],
-      'GET /fapi/v3/aggTrades?symbol=BTCUSDT&limit=2&fromId=2': [{ a: 2, p: '10', q: '2', T: 1735000000002 }],
+      'GET /fapi/v3/aggTrades?symbol=BTCUSDT&limit=2&fromId=2': [{ a: 2, p: '10', q: '2', T: 1690000000002 }],
     },
     returns: [{ id: '1' }, { id: '2' }],
   },

@@ -45,7 +45,7 @@ export class HistoriesLink extends PagesLink {
     if (!this.hasHistory(method, symbol, params)) return undefined;
     const now = this.milliseconds();
     const until = Math.min(endOf(params) ?? now, now);
-    const timeKey = timeKeyOf(method);
+    const { timeKey = timeKeyOf(method) } = this.historyRuleOf(method, symbol, params);
     // Where lists are joined, `limit` is the length of a page. A list that is read whole for another one has none.
     const wanted = limit === undefined ? undefined : this.limitOfCaller(params, limit);
     const reader = new HistoryReader({
@@ -73,7 +73,8 @@ export class HistoriesLink extends PagesLink {
       // Some exchanges refuse an end that is still to come, or that stands alone.
       const isOpen = to === Infinity || (from === undefined && to >= now);
       const until = isOpen ? undefined : Math.min(to, now);
-      const call: ListCall = { hasUnreadEnd: false, since, answers: [] };
+      const ofPage = { ...rule.using, until, paginate: false, ...place };
+      const call: ListCall = { hasUnreadEnd: false, since, answers: [], place: ofPage };
       const range = asListCall({ ...rule.using, ...query, until, ...place }, call);
       const records = await this.fetchPage(method, symbol, timeframe, from, pageSize, range);
       return { records, answers: call.answers!, ignoresEnd: call.hasUnreadEnd };

@@ -47,6 +47,11 @@ export interface Turning {
   /** It takes what the last page tells under the name `from`: beside its records, or else in the last of them. */
   cursor?: string;
   from?: string;
+  /**
+   * Where pages lead back and hold other records, too, the field of the exchange's records with their time: it shows
+   * that the start is reached, also where no record of the page is wanted.
+   */
+  time?: string;
   /** Pages lead from the start on to newer records. Else they lead back from the newest. */
   isOnward?: boolean;
   /** The exchange takes the start without an end, and then the cursor without any time. */
@@ -80,6 +85,8 @@ export interface ListRule {
    * to cut at `startOfCaller` then.
    */
   ofChanges?: boolean;
+  /** The field of the record with the time that a history goes by, if it is not the `timestamp`. */
+  timeKey?: string;
   /** What a request for a part of a history needs beside its range, such as the name of an archive. */
   using?: Dict;
   /** An earlier start than so many days ago is refused, or useless. */
