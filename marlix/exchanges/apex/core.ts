@@ -15,6 +15,8 @@ const endKeys = ['endTime', 'endTimeExclusive', 'until'];
 
 /** With a start, too, the exchange begins with the newest records. */
 const history = { most: 100, picks: 'since', days: Infinity, turns: { page: 'page', first: 0 } };
+/** Nobody tells whether they are chosen by their creation. */
+const orders = { ...history, ofChanges: true };
 
 const usualHeaders = {
   'User-Agent': 'apex-MARLIX',
@@ -45,8 +47,8 @@ export class ApexCore extends ApexApi {
         fetchOHLCV: { most: 200 },
         // It takes no limit.
         fetchOpenOrders: { most: Infinity, picks: 'until' },
-        fetchOrders: history,
-        fetchClosedOrders: history,
+        fetchOrders: orders,
+        fetchClosedOrders: orders,
         fetchTrades: { most: 500, picks: 'since until' },
       },
       has: {

@@ -113,9 +113,9 @@ export const errorCodes = errorTable({
   CancelPending: ['Duplicated order cancel request.'],
 });
 
-/** Orders from a time on begin with the oldest. Of everything else, the newest records come. */
 const ofPayments = { most: 50, picks: 'since until', turns: { page: 'page' } };
 
+/** Orders from a time on begin with the oldest. Of everything else, the newest records come. */
 export const listRules = {
   // No document tells whether orders are chosen by their start or by their end.
   fetchClosedOrders: { most: 1000, days: Infinity, ofChanges: true },

@@ -85,13 +85,15 @@ const PAGE_SIZE = 1000;
 const anyRange = { most: PAGE_SIZE, days: Infinity, turns: { cursor: 'cursor', from: 'next' } };
 const newestFirst = { ...anyRange, picks: 'since' };
 const ofAllKinds = { ...anyRange, picks: 'kind' };
+/** Nobody tells whether they are chosen by their creation. */
+const orders = { ...newestFirst, ofChanges: true };
 export const listRules = {
   fetchTrades: newestFirst,
   fetchOHLCV: { most: PAGE_SIZE },
   fetchFundingRateHistory: anyRange,
   fetchOpenOrders: { most: Infinity, picks: 'until' },
-  fetchOrders: newestFirst,
-  fetchClosedOrders: newestFirst,
+  fetchOrders: orders,
+  fetchClosedOrders: orders,
   fetchMyTrades: newestFirst,
   fetchFundingHistory: newestFirst,
   fetchDeposits: ofAllKinds,

@@ -172,12 +172,14 @@ export const errorCodes = errorTable({
 const anyRange = { days: Infinity, turns: { cursor: 'cursor', from: 'next' } };
 const history = { most: 5000, picks: 'since', ...anyRange };
 const ofAllKinds = { ...history, picks: 'kind' };
+/** Nobody tells whether they are chosen by their creation. */
+const orders = { ...history, ofChanges: true };
 export const listRules = {
   fetchTrades: { ...history, most: 1000 },
   fetchFundingRateHistory: history,
   fetchOpenOrders: { most: Infinity, picks: 'until' },
-  fetchOrders: history,
-  fetchClosedOrders: history,
+  fetchOrders: orders,
+  fetchClosedOrders: orders,
   fetchMyTrades: history,
   fetchMyLiquidations: { days: Infinity },
   fetchFundingHistory: history,

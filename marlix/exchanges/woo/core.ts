@@ -21,6 +21,8 @@ const brokerFields = { 'trade/order': 'broker_id', 'trade/algoOrder': 'brokerId'
 const page = { most: 500, picks: 'since' };
 const anyRange = { days: Infinity, turns: { page: 'page' } };
 const payments = { most: 1000, picks: 'since', ...anyRange };
+/** Nobody tells whether they are chosen by their creation. */
+const orders = { ...page, ...anyRange, ofChanges: true };
 
 /** First link: description, signing and errors. */
 export class WooCore extends WooApi {
@@ -37,9 +39,9 @@ export class WooCore extends WooApi {
       orderRules: { types: 'any', cancelsTriggersApart: true, idParameters: { cancelOrder: clientIdNames } },
       moneyOperations: ['repayMargin'],
       listRules: {
-        fetchOrders: { ...page, ...anyRange },
+        fetchOrders: orders,
         fetchOpenOrders: page,
-        fetchClosedOrders: { ...page, ...anyRange },
+        fetchClosedOrders: orders,
         fetchMyTrades: { ...page, days: Infinity, turns: { cursor: 'fromId', from: 'id' } },
         // They are chosen by their creation, and tell when they were completed.
         fetchFundingHistory: { ...page, ...anyRange, unit: 1000 },
