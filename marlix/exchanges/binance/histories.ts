@@ -90,7 +90,7 @@ export class BinanceHistories extends BinanceDerivatives {
   /** The same for margin accounts, where nothing tells which trades come from a start on. */
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
     const isByIds = since && this.isHistoryByIds('fetchMyTrades', symbol, params);
-    if (!isByIds || this.ownTradesRoute(symbol, params).account === 'spot') {
+    if (!isByIds || this.historyAccount(this.ownTradesRoute(symbol, params).account) === 'spot') {
       return super.fetchMyTrades(symbol, since, limit, params);
     }
     const earlier = await super.fetchMyTrades(symbol, undefined, 1, { ...params, until: since - 1 });
