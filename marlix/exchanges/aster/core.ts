@@ -17,7 +17,8 @@ const MOST_ENTRIES = 1000;
 
 // How whole histories are read.
 const anyRange = { page: MOST_ENTRIES, days: Infinity };
-const underAWeek = { days: 6.99 };
+/** No document says that orders are chosen by the time when they were made. */
+const ofOrders = { most: MOST_ENTRIES, days: 6.99, ofChanges: true };
 
 function capabilities() {
   const usual = baseCapabilities();
@@ -55,13 +56,13 @@ export class AsterCore extends AsterApi {
       },
       listPlaces: ['orderId'],
       listRules: {
-        fetchClosedOrders: { most: MOST_ENTRIES, ...underAWeek },
+        fetchClosedOrders: ofOrders,
         fetchFundingHistory: anyRange,
         fetchFundingRateHistory: anyRange,
         fetchLedger: { most: MOST_ENTRIES, picks: 'code', ...anyRange },
         fetchMarginAdjustmentHistory: { ...anyRange, page: 500 },
         fetchMyTrades: { page: MOST_ENTRIES, days: 7 },
-        fetchOrders: { most: MOST_ENTRIES, ...underAWeek },
+        fetchOrders: ofOrders,
         // A range would have to be shorter than an hour.
         fetchTrades: {
           most: MOST_ENTRIES,

@@ -47,7 +47,7 @@ export class AsterOrderQueries extends AsterMarketData {
     const market = await this.requiredMarket('fetchOrders', symbol);
     const request = { symbol: market.id, ...this.rangeQuery(since, limit, params) };
     const response = await this[`${this.serviceOf(market)}PrivateGetV3AllOrders`](request);
-    return this.parseOrders(response, market, since, limit);
+    return this.parseOrders(response, market, this.startOfCaller(params, since), limit);
   }
 
   /** Without a symbol it is refused until the option `fetchOpenOrders.warnIfNoSymbol` is false. */

@@ -1,5 +1,5 @@
 import type { ListRule } from '../../base/exchange/calls/pages.ts';
-import type { Dict, Str } from '../../base/records.ts';
+import type { Dict, Int, Order, Str, Trade } from '../../base/records.ts';
 import { BinanceDerivatives } from './derivatives.ts';
 import { keeperOf } from './orderRoutes.ts';
 import type { Account, Side } from './routing.ts';
@@ -14,16 +14,19 @@ const byIds = (cursor: string, from: string): ListRule => ({
   turns: { cursor, from, isOnward: true, isAlone: true },
 });
 
-/** Nothing tells what comes from a start on. Before an end, the newest do. */
-const beforeEnds: ListRule = { days: Infinity, endsOnly: true };
-
-/** A range must be shorter than a week. */
-const contractOrders: ListRule = { days: WEEK - 0.01, kept: 90 };
+/** A range must be shorter than a week. No document says that orders are chosen by the time when they were made. */
+const contractOrders = (id = 'orderId'): ListRule => ({
+  days: WEEK - 0.01,
+  kept: 90,
+  ofChanges: true,
+  // Hundreds may be cancelled in one moment.
+  turns: { cursor: id, from: id, isOnward: true },
+});
 
 const ownTrades: Record<Account, ListRule> = {
   spot: byIds('fromId', 'id'),
-  margin: beforeEnds,
-  portfolioMargin: beforeEnds,
+  margin: byIds('fromId', 'id'),
+  portfolioMargin: byIds('fromId', 'id'),
   linear: { days: WEEK, kept: 180 },
   portfolioLinear: { days: WEEK },
   inverse: { days: WEEK },
@@ -33,19 +36,19 @@ const ownTrades: Record<Account, ListRule> = {
 
 const orders: Record<Account, ListRule> = {
   spot: byIds('orderId', 'orderId'),
-  margin: { ...beforeEnds, page: 500 },
-  portfolioMargin: { ...beforeEnds, page: 500 },
-  linear: contractOrders,
-  portfolioLinear: contractOrders,
-  inverse: { ...contractOrders, page: 100 },
-  portfolioInverse: { ...contractOrders, page: 100 },
-  option: { days: Infinity },
+  margin: { ...byIds('orderId', 'orderId'), page: 500 },
+  portfolioMargin: { ...byIds('orderId', 'orderId'), page: 500 },
+  linear: contractOrders(),
+  portfolioLinear: contractOrders(),
+  inverse: { ...contractOrders(), page: 100 },
+  portfolioInverse: { ...contractOrders(), page: 100 },
+  option: { days: Infinity, ofChanges: true },
 };
 
 /** A range of futures would have to be shorter than an hour. Of options, only the latest trades come. */
 const publicTrades: { [Name in Account]?: ListRule } = {
   spot: { days: Infinity },
-  margin: beforeEnds,
+  margin: { days: Infinity, endsOnly: true },
   linear: { ...byIds('fromId', 'a'), kept: 365 },
   inverse: { ...byIds('fromId', 'a'), kept: 365 },
   option: {},
@@ -62,10 +65,43 @@ const transfers: ListRule = { days: 30, kept: 180, turns: { page: 'current' } };
 const userPayments: ListRule = { days: 89, kept: 540 };
 const marginLiquidations: ListRule = { days: Infinity, turns: { page: 'current' } };
 
-const ordersOfStates = new Set(['fetchClosedOrders', 'fetchCanceledOrders', 'fetchCanceledAndClosedOrders']);
+const orderLists = new Set([
+  'fetchOrders',
+  'fetchClosedOrders',
+  'fetchCanceledOrders',
+  'fetchCanceledAndClosedOrders',
+]);
+
+/** All records from that time on have higher ids than this one. */
+const idBefore = (time: number, [record]: (Order | Trade)[]) =>
+  record !== undefined && record.timestamp! < time ? record.id : 1;
 
 /** How whole histories are read, where that depends on the market or the account. */
 export class BinanceHistories extends BinanceDerivatives {
+  /** From a start on, the orders come that have changed since. So a history by ids begins with one from before. */
+  override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
+    if (!since || !this.isHistoryByIds('fetchOrders', symbol, params)) {
+      return super.fetchOrders(symbol, since, limit, params);
+    }
+    const earlier = await super.fetchOrders(symbol, undefined, 1, { ...params, until: since - 1 });
+    return super.fetchOrders(symbol, undefined, limit, { ...params, orderId: idBefore(since, earlier) });
+  }
+
+  /** The same for margin accounts, where nothing tells which trades come from a start on. */
+  override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
+    const isByIds = since && this.isHistoryByIds('fetchMyTrades', symbol, params);
+    if (!isByIds || this.historyAccount(this.ownTradesRoute(symbol, params).account) === 'spot') {
+      return super.fetchMyTrades(symbol, since, limit, params);
+    }
+    const earlier = await super.fetchMyTrades(symbol, undefined, 1, { ...params, until: since - 1 });
+    return super.fetchMyTrades(symbol, undefined, limit, { ...params, fromId: idBefore(since, earlier) });
+  }
+
+  private isHistoryByIds(method: string, symbol: Str, params: Dict): boolean {
+    const isPart = this.startOfCaller(params, undefined) !== undefined;
+    return isPart && this.historyRuleOf(method, symbol, params).turns?.isAlone === true;
+  }
+
   override historyRuleOf(method: string, subject: Str, params: Dict): ListRule {
     const rule = super.historyRuleOf(method, subject, params);
     // The fills of one order, and pages by id, are no history.
@@ -88,12 +124,7 @@ export class BinanceHistories extends BinanceDerivatives {
       return type === 'spot' ? marginLiquidations : { days: WEEK };
     }
     if (!subject) return {};
-    if (method === 'fetchOrders') return this.orderHistoryRule(subject, params);
-    if (ordersOfStates.has(method)) {
-      const rule = this.orderHistoryRule(subject, params);
-      // Among the newest before an end, there may be none of that state: those are picked out of all.
-      return rule.endsOnly ? {} : rule;
-    }
+    if (orderLists.has(method)) return this.orderHistoryRule(subject, params);
     if (method === 'fetchTrades') {
       return publicTrades[this.historyAccount(this.lineOf(this.market(subject)))]!;
     }
@@ -106,7 +137,9 @@ export class BinanceHistories extends BinanceDerivatives {
   private orderHistoryRule(symbol: string, params: Dict): ListRule {
     const [isTrigger, others] = this.handleTriggerAndParams(params);
     const { account } = this.orderRoute('fetchOrders', this.market(symbol), others);
-    return keeperOf(account, isTrigger) === 'algo' ? contractOrders : orders[this.historyAccount(account)];
+    return keeperOf(account, isTrigger) === 'algo'
+      ? contractOrders('algoId')
+      : orders[this.historyAccount(account)];
   }
 
   /** The account whose rules hold. */

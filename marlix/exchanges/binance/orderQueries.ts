@@ -231,7 +231,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const terms = { symbol: market.id, startTime: since, limit: count, isIsolated: route.isIsolated };
     const [request, query] = this.handleUntilOption('endTime', terms, route.query);
     const response = await this[endpointOf(allOrders, route.account, isTrigger)]({ ...request, ...query });
-    return this.parseOrders(response, market, since, limit);
+    return this.parseOrders(response, market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -289,7 +289,8 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const count = this.wantsPages('fetchOrders', params) ? undefined : limit;
     const orders = await this.fetchOrders(symbol, since, count, params);
     const ended = this.filterByArray(orders, 'status', statuses, false);
-    return this.filterBySinceLimit(ended, since, this.limitOfCaller(params, limit));
+    const start = this.startOfCaller(params, since);
+    return this.filterBySinceLimit(ended, start, this.limitOfCaller(params, limit));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

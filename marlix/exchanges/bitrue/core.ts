@@ -13,11 +13,12 @@ import { exceptions } from './errors.ts';
 import { features } from './features.ts';
 import { fees, options, timeframes } from './options.ts';
 
-/** Of a span of time the exchange gives the newest records. Open orders stand among the others. */
 const payments = { most: 1000, picks: 'since', days: Infinity, turns: { offset: 'offset' } };
 
+/** Of a span of time the exchange gives the newest records. Open orders stand among the others. */
 const listRules = {
-  fetchClosedOrders: { most: 1000, picks: 'kind since', days: Infinity },
+  // Nobody tells by which of an order's times it is chosen.
+  fetchClosedOrders: { most: 1000, picks: 'kind since', days: Infinity, ofChanges: true },
   fetchDeposits: payments,
   fetchMyTrades: { most: 1000, picks: 'since', days: Infinity },
   fetchOHLCV: { most: 1440, picks: 'since until' },

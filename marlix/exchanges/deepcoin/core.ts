@@ -50,7 +50,8 @@ const options = {
 const byId = (from: string) => ({ turns: { cursor: 'after', from } });
 const byPage = { turns: { page: 'page' } };
 const ofEndedOrders = { most: 100, picks: 'since until', ...byId('ordId') };
-const ofPayments = { most: 50, picks: 'since', days: Infinity, unit: 1000, ...byPage };
+/** No document says in what unit their start counts: a whole history does without. */
+const ofPayments = { most: 50, picks: 'since', unit: 1000, ...byPage };
 
 /** Few lists have a start, and those give the newest records from then on. */
 const listRules = {

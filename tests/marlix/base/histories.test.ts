@@ -60,6 +60,7 @@ class venue extends Exchange {
           turns: { cursor: 'marker', from: 'id' },
         },
         fetchDeposits: { most: 20, days: 7, ofChanges: true },
+        fetchFundingHistory: { most: 20, days: 7 },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
         fetchPositionsHistory: { most: 20, days: 7, timeKey: 'changed' },
         fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id', time: 'timestamp' } },
@@ -90,15 +91,23 @@ class venue extends Exchange {
       namesNextPage,
       most = 20,
     } = this.habits;
-    const { from = -Infinity, to = Infinity, offset = 0, marker = Infinity, fromId = 0 } = this.asked.at(-1)!;
+    const {
+      from = -Infinity,
+      to = Infinity,
+      offset = 0,
+      marker = Infinity,
+      fromId = 0,
+      of: market,
+    } = this.asked.at(-1)!;
     if (fromId > 0 && (from > 0 || to < Infinity)) throw new Error('an id and a time');
     if (to - from > 7 * day && to - from < Infinity) throw new Error('too long');
-    const of = (time: number) => (inSeconds ? Math.floor(time / 1000) : time);
+    const count = (time: number) => (inSeconds ? Math.floor(time / 1000) : time);
     const isIn = (time: number) =>
-      ignoresTimes || (isOpen ? time > of(from) && time < of(to) : time >= of(from) && time <= of(to));
+      ignoresTimes ||
+      (isOpen ? time > count(from) && time < count(to) : time >= count(from) && time <= count(to));
     const found = this.records.filter(
-      ({ id, timestamp, changed = timestamp }) =>
-        isIn(of(changed)) && Number(id) < marker && Number(id) >= fromId,
+      ({ id, timestamp, symbol, changed = timestamp }) =>
+        isIn(count(changed)) && (market ?? symbol) === symbol && Number(id) < marker && Number(id) >= fromId,
     );
     if (newestFirst) found.reverse();
     const list = found.slice(offset, offset + most);
@@ -131,6 +140,13 @@ class venue extends Exchange {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
     return this.read(code, this.startOfCaller(params, since), { ...request, ...query });
+  }
+
+  /** Each market has a list of its own. */
+  override async fetchFundingHistory(_symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
+    const listOf = (of: string) => this.read(of, since, { ...request, of, ...query });
+    return this.joinLists([await listOf('A'), await listOf('B')], since);
   }
 
   override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
@@ -192,6 +208,11 @@ test.each<[string, Habits, number]>([
   const before = wanted.filter(({ timestamp }) => timestamp <= until);
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, { ...all, until }))).toEqual(ids(before));
   expect(ids(await exchange.fetchMyTrades('A', start, 70, all))).toEqual(ids(wanted).slice(0, 70));
+});
+
+test.each([{}, { newestFirst: true }])('where two lists are joined, each is whole: %j', async (habits) => {
+  const both = history.filter(({ timestamp }) => timestamp >= start);
+  expect(ids(await build(habits).fetchFundingHistory(undefined, start, undefined, all))).toEqual(ids(both));
 });
 
 test('records are told apart where the parameters of the call are added to each', async () => {

@@ -83,8 +83,10 @@ export class HistoryReader {
       const [oldest, newest] = endsOf(times);
       if (page.ignoresEnd || (times.length > 0 && oldest >= after(end, unit) + unit)) return false;
       const isWhole = !this.#mayBeCut(page) || (endsOnly && oldest < start);
+      // Of two lists that the adapter has joined, one may be cut off where the other goes on.
+      const isWithoutGaps = !ofChanges && page.answers.length < 2;
       // What is known already shows that the page begins there.
-      const isJoined = !ofChanges && newest > start && records.some((record) => this.#has(record));
+      const isJoined = isWithoutGaps && newest > start && records.some((record) => this.#has(record));
       const isOfMoment = end < after(start, unit);
       // A full page without any record of a moment: the exchange was told another start, or ignores it.
       if (isOfMoment && !isWhole && times.length === 0 && !rule.turns) return false;
@@ -104,7 +106,7 @@ export class HistoryReader {
           start = Math.max(start, next.newest);
         }
       } else if (
-        !ofChanges &&
+        isWithoutGaps &&
         oldest >= start &&
         oldest < end &&
         oldest - start < (newest - oldest) * this.#pagesLeft()

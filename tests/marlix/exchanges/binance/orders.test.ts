@@ -180,6 +180,8 @@ const stop = { symbol: 'BTCUSDT', side: 'SELL', quantity: '2', newOrderRespType:
 const eightDaysAgo = 1735095845678;
 const tradesOf = (...ids: number[]) =>
   ids.map((id) => ({ id, symbol: 'BTCUSDT', time: eightDaysAgo + id, isMaker: true }));
+const ordersOf = (...ids: number[]) =>
+  ids.map((orderId) => ({ orderId, symbol: 'BTCUSDT', status: 'FILLED', time: eightDaysAgo + orderId }));
 const placed = { orderId: 1, symbol: 'BTCUSDT', status: 'NEW' };
 const filled = {
   ...placed,
@@ -585,7 +587,7 @@ testAdapter(binance, credentials, markets, {
     },
     returns: { id: '2' },
   },
-  'whole histories go on by ids on spot, by ranges of contracts, and by ends on margin': {
+  'whole histories go on by ids on spot and margin, and by ranges of contracts': {
     call: async (exchange) => {
       const pages = { paginate: true, maxEntriesPerRequest: 2 };
       const read = (symbol: string, params = {}) =>
@@ -606,9 +608,33 @@ testAdapter(binance, credentials, markets, {
         'GET /fapi/v1/userTrades',
         'symbol=BTCUSDT&startTime=1735700645676&endTime=1735787045678&limit=2',
       )]: [],
-      [signed('GET /sapi/v1/margin/myTrades', 'symbol=BTCUSDT&limit=2')]: tradesOf(5),
+      // Of margin accounts, nothing tells which trades come from a start on.
+      [signed('GET /sapi/v1/margin/myTrades', 'symbol=BTCUSDT&endTime=1735095845677&limit=1')]: tradesOf(-4),
+      [signed('GET /sapi/v1/margin/myTrades', 'symbol=BTCUSDT&limit=2&fromId=-4')]: tradesOf(-4, 5),
+      [signed('GET /sapi/v1/margin/myTrades', 'symbol=BTCUSDT&limit=2&fromId=5')]: tradesOf(5),
     },
     returns: [['1', '2', '3'], ['4'], ['5']],
+  },
+  'whole histories have the orders that ended long after they were made': {
+    call: async (exchange) => {
+      const pages = { paginate: true, maxEntriesPerRequest: 2 };
+      const read = (symbol: string) => exchange.fetchClosedOrders(symbol, eightDaysAgo, undefined, pages);
+      return [await read(spot), await read(linear)].map((orders) => orders.map(({ id }) => id));
+    },
+    dialogue: {
+      [signed('GET /api/v3/allOrders', 'symbol=BTCUSDT&limit=1&endTime=1735095845677')]: [],
+      [signed('GET /api/v3/allOrders', 'symbol=BTCUSDT&limit=2&orderId=1')]: ordersOf(1, 2),
+      [signed('GET /api/v3/allOrders', 'symbol=BTCUSDT&limit=2&orderId=2')]: ordersOf(2),
+      [signed(
+        'GET /fapi/v1/allOrders',
+        'symbol=BTCUSDT&startTime=1735095845677&limit=2&endTime=1735699781677',
+      )]: [],
+      [signed(
+        'GET /fapi/v1/allOrders',
+        'symbol=BTCUSDT&startTime=1735699781676&limit=2&endTime=1735787045678',
+      )]: ordersOf(3),
+    },
+    returns: [['1', '2'], ['3']],
   },
   'a linear order is changed in place, and not without a price': {
     call: async (exchange) => {
