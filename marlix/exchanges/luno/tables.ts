@@ -57,7 +57,11 @@ export const listRules = {
   fetchOpenOrders: orders,
   fetchClosedOrders: orders,
   fetchMyTrades: { most: 1000, turns: { cursor: 'after_seq', from: 'sequence', isOnward: true } },
-  fetchLedger: { most: 1000, picks: 'since until', turns: { offset: 'offset' } },
+  fetchLedger: {
+    most: 1000,
+    picks: 'since until',
+    turns: { cursor: 'earlierThanRow', from: 'earlierThanRow' },
+  },
   fetchTrades: { most: 100, picks: 'until' },
   fetchOHLCV: { most: 1000, picks: 'until' },
 };

@@ -206,7 +206,7 @@ testAdapter(luno, credentials, markets, {
       'GET /api/1/accounts/2/transactions?min_row=-1000&max_row=0': {
         transactions: [6, 5, 4, 3, 2].map((row) => ({ row_index: row, timestamp: 17e11 + row })),
       },
-      'GET /api/1/accounts/2/transactions?min_row=-1005&max_row=-5': {
+      'GET /api/1/accounts/2/transactions?min_row=1&max_row=2': {
         transactions: [{ row_index: 1, timestamp: 17e11 }],
       },
     },
