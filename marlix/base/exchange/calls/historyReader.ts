@@ -227,10 +227,10 @@ const after = (time: number, unit: number) => (Math.floor(time / unit) + 1) * un
 
 /** The oldest and the newest. A list that comes all at once may be too long for `Math.min`. */
 const endsOf = (times: number[]) =>
-  times.reduce(
-    ([oldest, newest], time) => [Math.min(oldest!, time), Math.max(newest!, time)],
+  times.reduce<[oldest: number, newest: number]>(
+    ([oldest, newest], time) => [Math.min(oldest, time), Math.max(newest, time)],
     [Infinity, -Infinity],
-  ) as [number, number];
+  );
 
 /** The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too. */
 function listIn(answer: unknown, depth = 0): unknown[] {
