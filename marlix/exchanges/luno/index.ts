@@ -178,7 +178,11 @@ export class luno extends LunoApi {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.publicGetTrades({ pair: market.id, since, ...params });
+    const { isPage, ...query } = params;
+    const request: Dict = { pair: market.id, since, ...query };
+    // The exchange leaves out the start, where the page before may have cut off others of the same moment.
+    if (isPage) request.since--;
+    const response = await this.publicGetTrades(request);
     return this.parseTrades(response.trades, market, since, limit);
   }
 

@@ -62,7 +62,14 @@ export const listRules = {
     picks: 'since until',
     turns: { cursor: 'earlierThanRow', from: 'earlierThanRow' },
   },
-  fetchTrades: { most: 100, picks: 'until' },
+  // Trades are kept for a day.
+  fetchTrades: {
+    most: 100,
+    picks: 'until',
+    kept: 1,
+    using: { isPage: true },
+    turns: { cursor: 'since', from: 'timestamp', isOnward: true },
+  },
   fetchOHLCV: { most: 1000, picks: 'until' },
 };
 
