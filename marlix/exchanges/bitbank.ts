@@ -3,6 +3,7 @@ import type { Endpoints } from '../base/endpoints.ts';
 import { errorTable } from '../base/errorTable.ts';
 import { BadRequest, ExchangeError } from '../base/errors.ts';
 import { Exchange } from '../base/exchange.ts';
+import { EARLIEST } from '../base/exchange/calls/pages.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
 import type {
   Balance,
@@ -353,9 +354,61 @@ export class bitbank extends BitbankApi {
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (since !== undefined && this.wantsPages('fetchTrades', params)) {
+      return this.fetchTradesByDate(symbol, since, limit, params);
+    }
     const market = this.market(symbol);
-    const response = await this.publicGetPairTransactions({ pair: market.id, ...params });
+    const { dateOfFile, ...query } = params;
+    const request = { pair: market.id, ...query };
+    const response = dateOfFile
+      ? await this.fetchTradeFile({ yyyymmdd: dateOfFile, ...request })
+      : await this.publicGetPairTransactions(request);
     return this.parseTrades(this.safeList(response.data, 'transactions'), market, since, limit);
+  }
+
+  /** The exchange has a file for each date (UTC). Only those with later trades than the start count as pages. */
+  private async fetchTradesByDate(symbol: string, since: number, limit: Int, params: Dict): Promise<Trade[]> {
+    const [calls, paged] = this.handleOptionAndParams(params, 'fetchTrades', 'paginationCalls', 10);
+    const [until, query] = this.handleParamInteger2(paged, 'until', 'till');
+    const end = Math.min(until ?? Infinity, this.milliseconds());
+    const wanted = this.limitOfCaller(params, limit) ?? Infinity;
+    let trades: Trade[] = [];
+    let pages = 0;
+    for (const date of this.datesOf(await this.openingAfter(symbol, since), end, false)) {
+      if (pages >= calls || trades.length >= wanted) break;
+      const file = { ...query, dateOfFile: date };
+      const found = await this.safeDeterministicCall(
+        'fetchTrades',
+        symbol,
+        since,
+        undefined,
+        undefined,
+        file,
+      );
+      trades = trades.concat(found);
+      if (found.some(({ timestamp }) => timestamp > since)) pages++;
+    }
+    return this.filterBySinceLimit(this.sortBy(trades, 'timestamp'), since, limit);
+  }
+
+  /** The start, or the first day with a candle after it: many dates may lie before the market opened. */
+  private async openingAfter(symbol: string, since: number): Promise<number> {
+    const start = Math.max(since, EARLIEST);
+    for (const yyyymmdd of this.datesOf(start, this.milliseconds(), true)) {
+      const file = { yyyymmdd, pair: this.marketId(symbol), candletype: this.timeframes['1d'] };
+      const [first] = this.parseOHLCVs(await this.fetchCandleFile(file));
+      if (first) return Math.max(start, first[0]!);
+    }
+    return start;
+  }
+
+  private async fetchTradeFile(request: Dict): Promise<Dict> {
+    try {
+      return await this.publicGetPairTransactionsYyyymmdd(request);
+    } catch (error) {
+      if (error instanceof BadRequest) return {};
+      throw error;
+    }
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -235,11 +235,22 @@ export class bitopro extends BitoproApi {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    const seconds = this.parseTimeframe(timeframe);
     if (this.wantsPages('fetchOHLCV', params)) {
-      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+      const pages = { ...params, isPage: true };
+      const found = await this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        pages,
+      );
+      return this.insertMissingCandles(found, seconds, undefined, limit ?? Infinity);
     }
     const market = this.market(symbol);
-    const { start, end, count, query } = this.candleWindow(timeframe, since, limit, params, {
+    const { isPage, ...others } = params;
+    const { start, end, count, query } = this.candleWindow(timeframe, since, limit, others, {
       defaultLimit: 500,
       maxLimit: 75000,
       inSeconds: true,
@@ -252,7 +263,8 @@ export class bitopro extends BitoproApi {
     };
     const response = await this.publicGetTradingHistoryPair({ ...request, ...query });
     const candles = this.parseOHLCVs(response.data, market, timeframe, since, count);
-    const seconds = this.parseTimeframe(timeframe);
+    // What seems to be missing where a page begins stands on the one before.
+    if (isPage) return candles;
     return this.insertMissingCandles(candles, seconds, since && since - (since % (seconds * 1000)), count);
   }
 

@@ -49,8 +49,8 @@ export class indodax extends IndodaxApi {
       rateLimit: 50,
       listRules: {
         fetchClosedOrders: { days: 7 },
-        // Seven dates at the most.
-        fetchDepositsWithdrawals: { ...ofAnyLength, page: 500, days: 6, unit: DAY_MS },
+        // Seven dates at the most. They are those when payments were asked for; the records show when they were done.
+        fetchDepositsWithdrawals: { ...ofAnyLength, page: 500, days: 6, unit: DAY_MS, ofChanges: true },
         fetchTrades: ofAnyLength,
       },
       has: {

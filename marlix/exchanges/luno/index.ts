@@ -178,7 +178,11 @@ export class luno extends LunoApi {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.publicGetTrades({ pair: market.id, since, ...params });
+    const { isPage, ...query } = params;
+    const request: Dict = { pair: market.id, since, ...query };
+    // The exchange leaves out the start, where the page before may have cut off others of the same moment.
+    if (isPage) request.since--;
+    const response = await this.publicGetTrades(request);
     return this.parseTrades(response.trades, market, since, limit);
   }
 
@@ -441,24 +445,30 @@ export class luno extends LunoApi {
     const id = givenId ?? accounts.findLast((account) => account.currency === currency?.code)?.id;
     if (id === undefined)
       throw new ExchangeError(`${this.id} fetchLedger() could not find account id for ${code}`);
-    // Rows are counted from the newest back.
-    const [offset, query] = this.handleParamInteger(params, 'offset');
+    const { earlierThanRow, ...query } = params;
+    const range = earlierThanRow && {
+      min_row: Math.max(earlierThanRow - (limit ?? MOST_ROWS), 1),
+      max_row: earlierThanRow,
+    };
     const response = await this.privateGetAccountsIdTransactions({
       ...query,
       id,
-      ...this.rowsOf(limit, query, offset),
+      ...this.rowsOf(limit, { ...query, ...range }),
     });
+    // The account begins with row 1: nobody is to ask for rows before that.
+    const first = Math.min(...this.recordsOf(response.transactions).map((raw) => Number(raw.row_index)));
+    if (first > 1 && first < Infinity) response.earlierThanRow = first;
     return this.parseLedger(response.transactions, currency, since, limit);
   }
 
-  private rowsOf(limit: Int, params: Dict, offset = 0): Dict {
+  private rowsOf(limit: Int, params: Dict): Dict {
     const bounds = [this.safeInteger(params, 'min_row'), this.safeInteger(params, 'max_row')];
     if ((bounds[0] === undefined) !== (bounds[1] === undefined)) {
       throw new ExchangeError(
         `${this.id} fetchLedger() require both params 'max_row' and 'min_row' or neither to be defined`,
       );
     }
-    let [first = -offset - MOST_ROWS, last = 0 - offset] = bounds;
+    let [first = -MOST_ROWS, last = 0] = bounds;
     if (limit && last - first > limit) {
       if (last <= 0) first = last - limit;
       else if (first > 0) last = first + limit;

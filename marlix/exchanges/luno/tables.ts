@@ -57,8 +57,19 @@ export const listRules = {
   fetchOpenOrders: orders,
   fetchClosedOrders: orders,
   fetchMyTrades: { most: 1000, turns: { cursor: 'after_seq', from: 'sequence', isOnward: true } },
-  fetchLedger: { most: 1000, picks: 'since until', turns: { offset: 'offset' } },
-  fetchTrades: { most: 100, picks: 'until' },
+  fetchLedger: {
+    most: 1000,
+    picks: 'since until',
+    turns: { cursor: 'earlierThanRow', from: 'earlierThanRow' },
+  },
+  // Trades are kept for a day.
+  fetchTrades: {
+    most: 100,
+    picks: 'until',
+    kept: 1,
+    using: { isPage: true },
+    turns: { cursor: 'since', from: 'timestamp', isOnward: true },
+  },
   fetchOHLCV: { most: 1000, picks: 'until' },
 };
 

@@ -106,7 +106,7 @@ export class UpbitMarketData extends UpbitMarkets {
     const daysAgo = (time: number) => Math.floor(now / DAY_MS) - Math.floor(time / DAY_MS);
     const first = Math.min(daysAgo(this.startOfCaller(params, now)!), MOST_DAYS);
     // The time of a day is told in whole seconds, and left out itself.
-    const end = until && Math.ceil((until + 1) / 1000) * 1000;
+    const end = until && Math.ceil(until / 1000) * 1000;
     let to = end && end % DAY_MS ? this.iso8601(end)!.slice(11, 19) : undefined;
     const trades: Dict[] = [];
     for (let day = daysAgo((end ?? now) - 1); day <= first && trades.length < limit; day++) {

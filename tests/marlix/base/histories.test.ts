@@ -299,6 +299,15 @@ test('pages that lead back end at the start, also where no record there is wante
   expect(await exchange.fetchTransfers('A', timestamp, undefined, few)).toHaveLength(9);
 });
 
+test('records that show their last change are found by the time when they were made', async () => {
+  const exchange = build({ newestFirst: true });
+  exchange.records = Array.from({ length: 30 }, (_, index) => {
+    const changed = start + index * day;
+    return { id: String(1000 + index), timestamp: changed + 15 * day, symbol: 'A', changed };
+  });
+  expect(await exchange.fetchDeposits('A', start, undefined, all)).toHaveLength(30);
+});
+
 test('a crowded moment is read on by its cursor, and nothing older with it', async () => {
   const exchange = build({ newestFirst: true });
 

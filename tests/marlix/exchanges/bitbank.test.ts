@@ -152,6 +152,27 @@ testAdapter(bitbank, credentials, markets, {
       [Date.UTC(2024, 5, 2), 2, 2, 2, 2, 2],
     ],
   },
+  'past trades are read by date, from the day on that the market opened': {
+    call: (exchange) =>
+      exchange.fetchTrades('BTC/JPY', Date.UTC(2023, 11, 30), undefined, { paginate: true }),
+    dialogue: {
+      'GET https://public.bitbank.cc/btc_jpy/candlestick/1day/2023': { success: 0, data: { code: 10000 } },
+      'GET https://public.bitbank.cc/btc_jpy/candlestick/1day/2024': ok({
+        candlestick: [{ ohlcv: [['1', '1', '1', '1', '1', Date.UTC(2024, 11, 31)]] }],
+      }),
+      'GET https://public.bitbank.cc/btc_jpy/transactions/20241231': ok({
+        transactions: [2, 1].map((hour) => ({
+          transaction_id: hour,
+          executed_at: Date.UTC(2024, 11, 31, hour),
+        })),
+      }),
+      'GET https://public.bitbank.cc/btc_jpy/transactions/20250101': { success: 0, data: { code: 10000 } },
+      'GET https://public.bitbank.cc/btc_jpy/transactions/20250102': ok({
+        transactions: [{ transaction_id: 3, executed_at: Date.UTC(2025, 0, 2, 1) }],
+      }),
+    },
+    returns: [{ id: '1' }, { id: '2' }, { id: '3' }],
+  },
   'a known code raises its text': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: { 'GET /v1/user/assets': { success: 0, data: { code: 20001 } } },

@@ -217,6 +217,30 @@ testAdapter(bitopro, credentials, markets, {
       [at(6.5), 4, 4, 4, 4, 0],
     ],
   },
+  'no candle is made up where the pages of a history meet': {
+    call: (exchange) =>
+      exchange.fetchOHLCV('BTC/TWD', '1m', start, undefined, {
+        paginate: true,
+        maxEntriesPerRequest: 3,
+        until: at(5),
+      }),
+    dialogue: {
+      'GET /v3/trading-history/btc_twd?resolution=1m&from=1735689600&to=1735689779': {
+        data: [candleAt(0, 2), candleAt(1, 3)],
+      },
+      'GET /v3/trading-history/btc_twd?resolution=1m&from=1735689779&to=1735689900': {
+        data: [candleAt(3, 4), candleAt(4, 5), candleAt(5, 6)],
+      },
+    },
+    returns: [
+      [at(0), 1, 9, 1, 2, 7],
+      [at(1), 1, 9, 1, 3, 7],
+      [at(2), 3, 3, 3, 3, 0],
+      [at(3), 1, 9, 1, 4, 7],
+      [at(4), 1, 9, 1, 5, 7],
+      [at(5), 1, 9, 1, 6, 7],
+    ],
+  },
   'a depth that the exchange lacks is cut out of the next one': {
     call: async (exchange) => (await exchange.fetchOrderBook('BTC/TWD', 2)).bids.length,
     dialogue: {

@@ -1,7 +1,7 @@
 import { AuthenticationError, ExchangeError, InvalidOrder } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { luno } from '../../../marlix/exchanges/luno/index.ts';
-import { inTurn, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
@@ -206,11 +206,29 @@ testAdapter(luno, credentials, markets, {
       'GET /api/1/accounts/2/transactions?min_row=-1000&max_row=0': {
         transactions: [6, 5, 4, 3, 2].map((row) => ({ row_index: row, timestamp: 17e11 + row })),
       },
-      'GET /api/1/accounts/2/transactions?min_row=-1005&max_row=-5': {
+      'GET /api/1/accounts/2/transactions?min_row=1&max_row=2': {
         transactions: [{ row_index: 1, timestamp: 17e11 }],
       },
     },
     returns: [1, 2, 3, 4, 5, 6].map((row) => ({ id: String(row) })),
+  },
+  'past public trades are read on from the moment of the newest one, for a day at the most': {
+    call: (exchange) => exchange.fetchTrades('BTC/ZAR', 1, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /api/1/trades?pair=XBTZAR&since=${now - 86_340_001}`]: {
+        trades: [2, 1, 1, 1, 1].map((hour, index) => ({
+          sequence: 9 - index,
+          timestamp: now - 86_400_000 + hour * 3_600_000,
+        })),
+      },
+      [`GET /api/1/trades?pair=XBTZAR&since=${now - 79_200_001}`]: {
+        trades: [
+          { sequence: 10, timestamp: now - 79_200_000 },
+          { sequence: 9, timestamp: now - 79_200_000 },
+        ],
+      },
+    },
+    returns: [5, 6, 7, 8, 9, 10].map((sequence) => ({ id: String(sequence) })),
   },
   'too many rows': {
     call: ledgerOf(undefined, { min_row: 0, max_row: 1001 }),

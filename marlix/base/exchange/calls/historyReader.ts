@@ -81,7 +81,9 @@ export class HistoryReader {
       const { records } = page;
       const times = records.map(timeOf);
       const [oldest, newest] = endsOf(times);
-      if (page.ignoresEnd || (times.length > 0 && oldest >= after(end, unit) + unit)) return false;
+      // What was chosen by another time may well be later.
+      const isOutside = !ofChanges && times.length > 0 && oldest >= after(end, unit) + unit;
+      if (page.ignoresEnd || isOutside) return false;
       const isWhole = !this.#mayBeCut(page) || (endsOnly && oldest < start);
       // Of two lists that the adapter has joined, one may be cut off where the other goes on.
       const isWithoutGaps = !ofChanges && page.answers.length < 2;
