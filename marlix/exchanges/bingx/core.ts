@@ -52,11 +52,14 @@ const errorTexts = {
 /** Some lists have numbered pages. */
 const turns = { page: 'pageIndex' };
 
+/** It is not said whether they are chosen by their creation or their last change. */
+const pastOrders = { most: 1000, days: 7, ofChanges: true };
+
 /** Of a span of time the exchange gives the newest records. */
 const listRules = {
-  fetchCanceledAndClosedOrders: { most: 1000, picks: 'since', days: 7 },
-  fetchCanceledOrders: { most: 1000, picks: 'kind', days: 7 },
-  fetchClosedOrders: { most: 1000, picks: 'kind', days: 7 },
+  fetchCanceledAndClosedOrders: { ...pastOrders, picks: 'since' },
+  fetchCanceledOrders: { ...pastOrders, picks: 'kind' },
+  fetchClosedOrders: { ...pastOrders, picks: 'kind' },
   fetchDeposits: { most: 1000, picks: 'since', days: 90, turns: { offset: 'offset' } },
   fetchFundingHistory: { most: 1000, picks: 'since', days: Infinity },
   fetchFundingRateHistory: { most: 1000, picks: 'since', days: Infinity },
@@ -64,7 +67,7 @@ const listRules = {
   // Fills of contracts tell whole seconds.
   fetchMyTrades: { most: 1000, picks: 'since', days: Infinity, unit: 1000 },
   fetchOHLCV: { most: 1440 },
-  fetchOrders: { most: 1000, picks: 'since', days: Infinity },
+  fetchOrders: { ...pastOrders, picks: 'since', days: Infinity },
   fetchPositionHistory: { most: 100, picks: 'since', days: 89, ofChanges: true, turns },
   fetchTrades: { most: 100, picks: 'since until' },
   fetchTransfers: { most: 100, picks: 'code since', days: Infinity, turns },

@@ -157,7 +157,8 @@ export class BingxOrderQueries extends BingxOrders {
       rest,
     );
     const response = await this.swapV1PrivateGetTradeFullOrder({ ...request, ...query });
-    return this.parseOrders(this.safeList(response.data, 'orders'), market, since, limit);
+    const orders = this.safeList(response.data, 'orders');
+    return this.parseOrders(orders, market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -187,7 +188,8 @@ export class BingxOrderQueries extends BingxOrders {
     // Who names the order to begin at turns the pages himself.
     if (query.orderId && terms.limit) terms.limit = limit ?? terms.limit;
     const response = await this[historyEndpoints[list]]({ symbol: market?.id, ...terms, ...query });
-    return this.parseOrders(this.safeList2(response.data, 'orders', 'list'), market, since, limit);
+    const orders = this.safeList2(response.data, 'orders', 'list');
+    return this.parseOrders(orders, market, this.startOfCaller(params, since), limit);
   }
 
   /** Of swaps, the exchange tells the orders of one week at most. */

@@ -21,18 +21,23 @@ const changingPath = /\b(create|amend|close)-/;
 const behind = (from: string) => ({ cursor: 'lastNanosecond', from });
 /** The account's trades, orders and ledger are kept for six months. */
 const ofAccount = { most: 100, picks: 'since', days: 7, kept: 184, turns: behind('create_time_ns') };
+/**
+ * It is not said whether they are chosen by their creation or their last change. Their nanosecond is that of the
+ * creation, and so may lead nowhere.
+ */
+const pastOrders = { ...ofAccount, ofChanges: true, turns: undefined };
 /** Pages of payments are counted from 0. */
 const ofWallet = { most: 200, picks: 'since', days: Infinity, turns: { page: 'page', first: 0 } };
 
 /** Of a window that holds more, the exchange gives the newest. */
 const listRules = {
-  fetchClosedOrders: ofAccount,
+  fetchClosedOrders: pastOrders,
   fetchDeposits: ofWallet,
   fetchFundingRateHistory: { days: Infinity },
   fetchLedger: { ...ofAccount, picks: 'code since', turns: behind('event_timestamp_ns') },
   fetchMyTrades: ofAccount,
   fetchOHLCV: { most: 300 },
-  fetchOrders: ofAccount,
+  fetchOrders: pastOrders,
   fetchTrades: { most: 150, picks: 'since', days: 7, turns: behind('tn') },
   fetchWithdrawals: ofWallet,
 };

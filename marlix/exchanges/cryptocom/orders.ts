@@ -385,7 +385,12 @@ export class CryptocomOrders extends CryptocomMarketData {
     const [isWaiting, query] = this.handleTriggerAndParams(params);
     const request = this.historyRequest(market, since, limit, query);
     const { result } = await this.askForOrders('GetOrderHistory', isWaiting, request);
-    return this.parseOrders(this.safeList(result, 'data', []), market, since, limit);
+    return this.parseOrders(
+      this.safeList(result, 'data', []),
+      market,
+      this.startOfCaller(params, since),
+      limit,
+    );
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -20,10 +20,13 @@ const websiteHost = 'https://www.mexc.com';
 /** Contracts have numbered pages. */
 const turns = { page: 'page_num' };
 
+/** It is not said whether past contract orders are chosen by their creation or their last change. */
+const pastOrders = { most: 100, picks: 'since', days: 89, ofChanges: true, turns };
+
 /** Of a span of time the exchange gives the newest records; many lists of contracts have no fields for times. */
 const listRules = {
-  fetchCanceledOrders: { most: 100, picks: 'since', days: 89, turns },
-  fetchClosedOrders: { most: 100, picks: 'since', days: 89, turns },
+  fetchCanceledOrders: pastOrders,
+  fetchClosedOrders: pastOrders,
   fetchDeposits: { most: 1000, picks: 'since', days: 7, kept: 90 },
   fetchFundingHistory: { most: 100, picks: 'since until', turns },
   fetchFundingRateHistory: { most: 1000, picks: 'since until', turns },
@@ -163,7 +166,7 @@ export class MexcCore extends MexcApi {
     if (method !== 'fetchOrders' && method !== 'fetchTransfers') return rule;
     const market = this.safeDict(this.markets, symbol ?? '') as Market | undefined;
     const [isSpot] = this.handleSpotAndParams(method, market, params);
-    if (method === 'fetchOrders') return isSpot ? rule : { ...rule, page: 100, days: 89, kept: undefined };
+    if (method === 'fetchOrders') return isSpot ? rule : { ...pastOrders, page: 100 };
     return isSpot ? { ...rule, days: Infinity, turns: { page: 'page' } } : rule;
   }
 

@@ -139,7 +139,12 @@ export class MexcOrderQueries extends MexcBalance {
     const pageSize = limit && Math.min(limit, 100);
     const request = { symbol: market?.id, ...range, page_size: pageSize, ...query };
     const response = await this[endpoint](request);
-    return this.parseOrders(this.safeList(response, 'data', []), market, since, limit);
+    return this.parseOrders(
+      this.safeList(response, 'data', []),
+      market,
+      this.startOfCaller(params, since),
+      limit,
+    );
   }
 
   async fetchOrdersByIds(ids: string[], symbol?: Str, params: Dict = {}): Promise<Order[]> {

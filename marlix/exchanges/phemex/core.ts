@@ -28,16 +28,19 @@ const byOffset = { offset: 'offset' };
 /** They know no times, and tell no more than asked for. */
 const payments = { least: 200, most: 200, picks: 'since until', turns: byOffset, using: { limit: 200 } };
 
+/** It is not said whether they are chosen by their creation or their last change. */
+const pastOrders = { most: 200, picks: 'since', days: Infinity, ofChanges: true };
+
 /** Of a span of time the exchange gives the newest records. Many lists have no fields for times. */
 const listRules = {
-  fetchClosedOrders: { most: 200, picks: 'since', days: Infinity },
+  fetchClosedOrders: pastOrders,
   fetchConvertTradeHistory: { most: 200, picks: 'since', days: Infinity },
   fetchDeposits: payments,
   fetchFundingHistory: { most: 200, picks: 'since until' },
   fetchFundingRateHistory: { most: 100, days: Infinity },
   fetchMyTrades: { most: 200, picks: 'since until', days: Infinity, turns: byOffset },
   fetchOHLCV: { most: 2000, picks: 'since until' },
-  fetchOrders: { most: 200, picks: 'since', days: Infinity },
+  fetchOrders: pastOrders,
   fetchPositionHistory: { most: 200, picks: 'since until' },
   fetchTrades: { most: 1000, picks: 'since until' },
   fetchTransfers: { most: 200, picks: 'since', days: Infinity },

@@ -44,7 +44,7 @@ export class PhemexOrderQueries extends PhemexOrders {
     const terms = { symbol: market.id, start: since, limit, currency };
     const [request, query] = this.handleUntilOption('end', terms, params);
     const response = await this.sendFor('fetchOrders', market, { ...request, ...query });
-    return this.parseOrders(this.rowsOf(response), market, since, limit);
+    return this.parseOrders(this.rowsOf(response), market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -75,7 +75,7 @@ export class PhemexOrderQueries extends PhemexOrders {
     } else {
       response = await this.privateGetExchangeSpotOrder({ ...request, ...query });
     }
-    return this.parseOrders(this.rowsOf(response), market, since, limit);
+    return this.parseOrders(this.rowsOf(response), market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -22,16 +22,19 @@ const timeframes = '1m 5m 15m 30m 1h 2h 4h 6h 8h 1d 3d 1w 1M'.split(' ');
 /** Where a list is paged by the ids of its records. */
 const byId = (cursor: string, from = 'id') => ({ turns: { cursor, from } });
 
+/** It is not said whether they are chosen by their creation or their last change. */
+const pastOrders = { most: 100, picks: 'since until', days: Infinity, ofChanges: true };
+
 /** Of a span of time the exchange gives the newest records; some lists have no fields for times. */
 const listRules = {
-  fetchCanceledOrders: { most: 100, picks: 'since until', days: Infinity },
-  fetchClosedOrders: { most: 100, picks: 'since until', days: Infinity },
+  fetchCanceledOrders: pastOrders,
+  fetchClosedOrders: pastOrders,
   fetchDeposits: { most: 200, picks: 'since', days: Infinity, ...byId('fromId') },
   fetchFundingHistory: { most: 100, picks: 'since until', days: Infinity, ...byId('id') },
   fetchFundingRateHistory: { most: 200, picks: 'since until', ...byId('id') },
   fetchLedger: { most: 100, picks: 'code since until', days: Infinity, ...byId('id') },
   fetchMyTrades: { most: 100, picks: 'since until', days: Infinity },
-  fetchOrders: { most: 100, picks: 'since until', days: Infinity },
+  fetchOrders: pastOrders,
   fetchOrdersByStatus: { most: 100, picks: 'since until' },
   fetchTrades: { most: 1000, picks: 'since until', ...byId('fromId', 'i') },
   fetchWithdrawals: { most: 200, picks: 'since', days: Infinity, ...byId('fromId') },

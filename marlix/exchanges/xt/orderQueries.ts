@@ -104,7 +104,7 @@ export class XtOrderQueries extends XtOrders {
       family === 'Spot'
         ? await this.privateSpotGetHistoryOrder(this.withBizType('fetchOrders', request))
         : await this[`private${family}GetFutureTradeV1${contractNames[kind].list}History`](request);
-    return this.parseOrders(this.pageOf(response), market, since, limit);
+    return this.parseOrders(this.pageOf(response), market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchOrdersByStatus(
@@ -135,7 +135,8 @@ export class XtOrderQueries extends XtOrders {
       family === 'Spot'
         ? await this[spotList](this.withBizType(operation, request))
         : await this[`private${family}GetFutureTradeV1${contractNames[kind].list}`](request);
-    return this.parseOrders(this.safeList(response, 'result') ?? this.pageOf(response), market, since, limit);
+    const orders = this.safeList(response, 'result') ?? this.pageOf(response);
+    return this.parseOrders(orders, market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -278,6 +278,15 @@ test('records that changed long after they were made are found, also the oldest 
   expect(ids(await exchange.fetchDeposits('A', start, 10, all))).toEqual(ids(wanted).slice(0, 10));
 });
 
+test('old records that change together, and nothing beside them, do not end the reading', async () => {
+  const exchange = build({ newestFirst: true });
+  const changed = start + day;
+  const old = Array.from({ length: 5 }, (_, id) => ({ id: `${id}`, timestamp: 1, changed, symbol: 'A' }));
+  const later = ofA.filter(({ timestamp }) => timestamp > start + 10 * day);
+  exchange.records = [...old, ...later];
+  expect(ids(await exchange.fetchDeposits('A', start, undefined, all))).toEqual(ids(later));
+});
+
 test('a history may go by another time than the first one of its records', async () => {
   const exchange = build({ newestFirst: true });
   exchange.records = history.map((record) => ({

@@ -393,6 +393,16 @@ testAdapter(bingx, credentials, markets, {
       [pastOrders({ startTime: now - 7 * day, endTime: now })]: ok({ orders: [] }),
     },
   },
+  'the whole history of swap orders has one that was open for longer than a week': {
+    call: (exchange) => exchange.fetchClosedOrders(linear, now - 10 * day, undefined, { paginate: true }),
+    dialogue: {
+      [pastOrders({ startTime: now - 10 * day - 1, endTime: now - 3 * day - 1 })]: ok({ orders: [] }),
+      [pastOrders({ startTime: now - 3 * day - 2, endTime: now })]: ok({
+        orders: [{ orderId: 7, status: 'FILLED', time: now - 9 * day }],
+      }),
+    },
+    returns: [{ id: '7' }],
+  },
   'trades until a time are those of the month before it': {
     call: (exchange) => exchange.fetchMyTrades(linear, undefined, undefined, { until: 100 * day }),
     dialogue: {

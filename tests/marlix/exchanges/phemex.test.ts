@@ -41,6 +41,11 @@ const signed = (pathAndQuery: string, body = '') => ({
 const placed = { code: 0, data: { orderID: 'o1' } };
 const clOrdID = 'c1';
 
+/** A page of past orders, and an order that was made so many milliseconds ago. */
+const spotOrders = (start: number, end: number) =>
+  `GET /exchange/spot/order?symbol=sBTCUSDT&start=${start}&limit=3&end=${end}`;
+const spotOrder = (orderID: string, age: number) => ({ orderID, createTimeNs: `${now - age}000000` });
+
 const products = {
   currencies: [
     { currency: 'BTC', valueScale: 8, minValueEv: 1, status: 'Listed' },
@@ -360,6 +365,19 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
       ],
     },
     returns: [{ id: 'e1', type: 'limit', side: 'sell', timestamp: now - 500 }],
+  },
+  'the whole history of orders has one that was changed long after it was made': {
+    call: (exchange) =>
+      exchange.fetchClosedOrders('BTC/USDT', now - 1000, undefined, {
+        paginate: true,
+        maxEntriesPerRequest: 3,
+      }),
+    dialogue: {
+      [spotOrders(now - 1001, now)]: [spotOrder('c', 50), spotOrder('a', 900), spotOrder('b', 700)],
+      [spotOrders(now - 1001, now - 499)]: [spotOrder('b', 700)],
+      [spotOrders(now - 500, now)]: [spotOrder('c', 50), spotOrder('a', 900)],
+    },
+    returns: [{ id: 'a' }, { id: 'b' }, { id: 'c' }],
   },
   'having no open orders is no error': {
     call: (exchange) => exchange.fetchOpenOrders('BTC/USD:BTC'),

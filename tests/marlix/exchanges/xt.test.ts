@@ -33,6 +33,10 @@ const publicTrades = (newest: number, count: number) =>
     p: '1',
   }));
 
+/** A page of past orders, and an order that was made so many milliseconds ago. */
+const pastOrders = (start: number, end: number) =>
+  `GET /future/trade/v1/order/list-history?endTime=${end}&limit=3&startTime=${start}&symbol=btc_usdt`;
+const swapOrder = (orderId: number, age: number) => ({ orderId, createdTime: now - age });
 const [spot, swap, future] = ['BTC/USDT', 'BTC/USDT:USDT', 'BTC/USD:BTC-250328'];
 const markets = [
   { id: 'btc_usdt', symbol: spot },
@@ -294,6 +298,18 @@ testAdapter(xt, credentials, markets, {
         .map(({ i }) => ({ id: String(i) }))
         .toReversed(),
     ],
+  },
+  'the whole history of orders has one that was changed long after it was made': {
+    call: (exchange) =>
+      exchange.fetchOrders(swap, now - 1000, undefined, { paginate: true, maxEntriesPerRequest: 3 }),
+    dialogue: {
+      [pastOrders(now - 1001, now)]: ofContracts({
+        items: [swapOrder(3, 50), swapOrder(1, 900), swapOrder(2, 700)],
+      }),
+      [pastOrders(now - 1001, now - 499)]: ofContracts({ items: [swapOrder(2, 700)] }),
+      [pastOrders(now - 500, now)]: ofContracts({ items: [swapOrder(3, 50), swapOrder(1, 900)] }),
+    },
+    returns: [{ id: '1' }, { id: '2' }, { id: '3' }],
   },
   'positions are asked of the family of the symbol': {
     call: (exchange) => exchange.fetchPositions([future]),

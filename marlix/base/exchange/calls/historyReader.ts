@@ -90,8 +90,10 @@ export class HistoryReader {
       // What is known already shows that the page begins there.
       const isJoined = isWithoutGaps && newest > start && records.some((record) => this.#has(record));
       const isOfMoment = end < after(start, unit);
-      // A full page without any record of a moment: the exchange was told another start, or ignores it.
-      if (isOfMoment && !isWhole && times.length === 0 && !rule.turns) return false;
+      // A full page without any record of a moment: the exchange was told another start, or ignores it. A shorter one may
+      // hold old records that have changed together.
+      const isForeign = times.length === 0 && !(ofChanges && lengthOf(page) < pageSize);
+      if (isOfMoment && !isWhole && isForeign && !rule.turns) return false;
       if (isWhole || isJoined || isOfMoment) {
         this.#add(records);
         if (!isWhole && !isJoined) await this.#readMoment(start, page);

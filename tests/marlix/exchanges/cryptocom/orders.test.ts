@@ -394,3 +394,17 @@ test('more fills of one millisecond than a page holds are told apart by their na
   const paging = { paginate: true, maxEntriesPerRequest: 3 };
   expect(await ofFills.fetchMyTrades('BTC/USD', time - 10, undefined, paging)).toHaveLength(fills.length);
 });
+
+test('the whole history of orders has one that was open for longer than a week', async () => {
+  const ofOrders = new cryptocom({ ...credentials, enableRateLimit: false });
+  ofOrders.setMarkets(markets.map((market) => completeMarket(market, ofOrders)));
+  const day = 86_400_000;
+  const ended = ofOrders.milliseconds() - day;
+  const order = { order_id: '7', create_time: ended - 8 * day, update_time: ended };
+  ofOrders.fetch = async (_url, _method, _headers, body) => {
+    const { start_time, end_time } = JSON.parse(String(body)).params;
+    return success({ data: start_time <= ended && end_time > ended ? [order] : [] });
+  };
+  const found = await ofOrders.fetchOrders('BTC/USD', ended - 9 * day, undefined, { paginate: true });
+  expect(found).toMatchObject([{ id: '7' }]);
+});

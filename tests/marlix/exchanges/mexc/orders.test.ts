@@ -295,6 +295,19 @@ testAdapter(mexc, credentials, markets, {
     },
     returns: [[{ id: 'o1' }], []],
   },
+  'the whole history of contract orders has one that was open for longer than a range': {
+    call: (exchange) =>
+      exchange.fetchClosedOrders(swap, exchange.milliseconds() - 100 * 86400000, undefined, {
+        paginate: true,
+      }),
+    dialogue: {
+      'GET /api/v1/private/order/list/history_orders?end_time=1734836645677&page_size=100&start_time=1727147045677&*':
+        { success: true, data: [] },
+      'GET /api/v1/private/order/list/history_orders?end_time=1735787045678&page_size=100&start_time=1734836645676&*':
+        { success: true, data: [{ orderId: 'o1', createTime: 1728000000000 }] },
+    },
+    returns: [{ id: 'o1' }],
+  },
   'open contract orders come together, and are cut to the symbol here': {
     call: (exchange) => exchange.fetchOpenOrders(swap, undefined, 1, { trigger: false }),
     dialogue: {
