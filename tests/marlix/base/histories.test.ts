@@ -31,6 +31,8 @@ interface Habits {
   isTurned?: boolean;
   /** Behind the last page, too. */
   namesNextPage?: boolean;
+  /** The adapter hands on nothing of the caller's parameters, so its answers are not seen. */
+  isClosed?: boolean;
   most?: number;
 }
 
@@ -57,6 +59,7 @@ class venue extends Exchange {
         },
         fetchDeposits: { most: 20, days: 7, ofChanges: true },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
+        fetchOHLCV: { most: 20, days: Infinity },
         fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
         fetchWithdrawals: { most: 20, turns: { cursor: 'from', from: 'timestamp', isOnward: true } },
         fetchMarginAdjustmentHistory: {
@@ -102,7 +105,9 @@ class venue extends Exchange {
   }
 
   private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
-    const { data } = await this.privateGetRecords(request);
+    const { data } = await this.privateGetRecords(
+      this.habits.isClosed ? Object.fromEntries(Object.entries(request)) : request,
+    );
     const records = Object.values<Dict>(data.list).map((raw) => ({ ...raw, info: raw }));
     return this.filterBySymbolSinceLimit(this.sortBy(records, 'timestamp'), symbol, since);
   }
@@ -110,6 +115,12 @@ class venue extends Exchange {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
     return this.read(symbol, since, { ...request, ...query });
+  }
+
+  /** The volume changes with each request. */
+  override async fetchOHLCV(symbol: string, timeframe?: string, since?: Int, limit?: Int, params: Dict = {}) {
+    const trades = await this.fetchMyTrades(symbol, since, limit, params);
+    return trades.map(({ timestamp }): any => [timestamp, 1, 1, 1, 1, this.asked.length]);
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -206,6 +217,16 @@ test('whoever goes on from the last record gets the rest, and an empty list mean
   expect(await exchange.fetchMyTrades('A', wanted.at(-1)!.timestamp + 1, undefined, all)).toEqual([]);
 });
 
+test('a candle that still changes comes once', async () => {
+  const exchange = build({ newestFirst: true });
+  exchange.records = ofA.map((record, index) => ({
+    ...record,
+    timestamp: now - (ofA.length - index) * 60_000,
+  }));
+  const candles = await exchange.fetchOHLCV('A', '1m', exchange.records[0]!.timestamp, undefined, all);
+  expect(candles).toHaveLength(ofA.length);
+});
+
 test.each(['fetchLedger', 'fetchTransfers'] as const)(
   '%s, which knows no times, is read back to its start, or tells that it was not',
   async (method) => {
@@ -229,6 +250,8 @@ test('records that changed long after they were made are found, also the oldest 
   const before = wanted.filter(({ timestamp }) => timestamp <= until);
   expect(ids(await exchange.fetchDeposits('A', start, undefined, { ...all, until }))).toEqual(ids(before));
   expect(ids(await exchange.fetchDeposits('A', start, 10, all))).toEqual(ids(wanted).slice(0, 10));
+  const tooFew = exchange.fetchDeposits('A', start, undefined, { paginate: true, paginationCalls: 24 });
+  await expect(tooFew).rejects.toThrow(/paginationCalls \(24\)/);
 });
 
 test('a crowded moment is read on by its cursor, and nothing older with it', async () => {
@@ -267,6 +290,9 @@ test('a list that goes on by ids alone is read from its start on, with all argum
 test('a moment with more records than a page holds is told, and a list that ignores times is read as ever', async () => {
   const crowded = build();
   crowded.records = history.map((record) => ({ ...record, timestamp: start }));
+  await expect(crowded.fetchMyTrades('A', start, undefined, all)).rejects.toThrow(/more records at/);
+  crowded.habits.isClosed = true;
+  crowded.records = crowded.records.map((record) => ({ ...record, symbol: 'A' }));
   await expect(crowded.fetchMyTrades('A', start, undefined, all)).rejects.toThrow(/more records at/);
   const exchange = build({ newestFirst: true, ignoresTimes: true });
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(ofA).slice(-15));

@@ -8,8 +8,13 @@ import { EARLIEST, PagesLink, timeKeyOf, type ListRule } from './pages.ts';
 const MINUTE = 60_000;
 const DAY = 1440 * MINUTE;
 
-/** These may still change, and so are told apart by their ids. */
 const isOfLivingRecords = /Order|Deposit|Withdraw|Transaction|Transfer/;
+
+/** Tells a record from all others. Orders and payments may still change, and so may the last candle. */
+function keyOf(method: string, record: any): string {
+  if (Array.isArray(record)) return String(record[0]);
+  return isOfLivingRecords.test(method) && record.id ? `${record.type} ${record.id}` : textOf(record);
+}
 
 /** Reads whole histories from a start on. */
 export class HistoriesLink extends PagesLink {
@@ -43,18 +48,17 @@ export class HistoriesLink extends PagesLink {
     const { hasNoHistory, otherwise } = listCallOf([params]) ?? {};
     if (since === undefined || since === null || hasNoHistory) return undefined;
     if (!this.hasHistory(method, symbol, params)) return undefined;
-    const now = this.milliseconds();
-    const until = Math.min(endOf(params) ?? now, now);
+    const pages = this.pagesOfHistory(method, symbol, since, params);
+    const until = Math.min(endOf(params) ?? pages.now, pages.now);
     const timeKey = timeKeyOf(method);
     // Where lists are joined, `limit` is the length of a page. A list that is read whole for another one has none.
     const wanted = limit === undefined ? undefined : this.limitOfCaller(params, limit);
     const reader = new HistoryReader({
-      ...this.pagesOfHistory(method, symbol, since, params),
+      ...pages,
       until,
       limit: wanted,
       timeOf: (record) => Number(prop(record, timeKey)) || 0,
-      keyOf: (record) =>
-        isOfLivingRecords.test(method) && record.id ? `${record.type} ${record.id}` : textOf(record),
+      keyOf: (record) => keyOf(method, record),
       fail: (reason) => new BadRequest(`${this.id} ${method}() ${reason}`),
     });
     const found = await reader.read();
