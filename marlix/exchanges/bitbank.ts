@@ -196,7 +196,7 @@ export class bitbank extends BitbankApi {
       hostname: 'bitbank.cc',
       orderRules: { types: 'any' },
       listRules: {
-        fetchMyTrades: { most: 1000 },
+        fetchMyTrades: { most: 1000, days: Infinity },
         // More than 30 in one market are refused.
         fetchOpenOrders: { most: 100, picks: 'since until' },
         fetchTrades: { most: Infinity, picks: 'until' },
@@ -303,6 +303,9 @@ export class bitbank extends BitbankApi {
   /** The exchange has a file for each date or year (UTC): as many are read as the candles need, without a limit two at most. */
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const market = this.market(symbol);
     const seconds = this.parseTimeframe(timeframe);
     const isByYear = seconds >= SHORTEST_BY_YEAR;

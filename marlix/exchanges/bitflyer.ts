@@ -87,6 +87,8 @@ const transactionStatuses = { PENDING: 'pending', COMPLETED: 'ok' };
 const PAGE_SIZE = 100;
 /** Pages are chosen by ids, and never by a time. */
 const byTime = { usual: PAGE_SIZE, picks: 'since until' };
+const byId = { ...byTime, turns: { cursor: 'before', from: 'id' } };
+const transfers = { ...byId, picks: 'code since until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitflyerApi extends Endpoints<typeof api> {}
@@ -104,13 +106,14 @@ export class bitflyer extends BitflyerApi {
       hostname: 'bitflyer.com',
       orderRules: { types: 'any' },
       listRules: {
-        fetchClosedOrders: byTime,
-        fetchDeposits: { usual: PAGE_SIZE, picks: 'code since until' },
-        fetchMyTrades: byTime,
+        fetchClosedOrders: byId,
+        fetchDeposits: transfers,
+        fetchMyTrades: byId,
         fetchOpenOrders: byTime,
+        // Later pages lack orders that are open, or were never executed.
         fetchOrders: byTime,
-        fetchTrades: byTime,
-        fetchWithdrawals: { usual: PAGE_SIZE, picks: 'code since until' },
+        fetchTrades: byId,
+        fetchWithdrawals: transfers,
       },
       has: {
         ...supports(`

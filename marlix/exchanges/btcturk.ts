@@ -60,7 +60,9 @@ export class btcturk extends BtcturkApi {
       orderRules: { types: 'any' },
       listPlaces: ['orderId'],
       listRules: {
-        fetchOrders: { most: 1000, picks: 'since' },
+        fetchMyTrades: { days: Infinity },
+        // They are chosen by another time than that of their last change.
+        fetchOrders: { most: 1000, picks: 'since', days: Infinity, ofChanges: true },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchTrades: { most: 1000, picks: 'since until' },
       },

@@ -68,6 +68,12 @@ const transactionStatuses = {
 };
 
 const PAGE_SIZE = 25;
+/** No time can be chosen: whole histories are read from the first record on. */
+const onward = {
+  usual: PAGE_SIZE,
+  using: { order: 'asc' },
+  turns: { cursor: 'starting_after', from: 'id', isOnward: true },
+};
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoincheckApi extends Endpoints<typeof api> {}
@@ -88,10 +94,10 @@ export class coincheck extends CoincheckApi {
       pro: true,
       listRules: {
         fetchDeposits: { usual: PAGE_SIZE, picks: 'since until' },
-        fetchMyTrades: { usual: PAGE_SIZE, picks: 'symbol since until' },
+        fetchMyTrades: { ...onward, picks: 'symbol since until' },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchTrades: { usual: 100, picks: 'since until' },
-        fetchWithdrawals: { usual: PAGE_SIZE, picks: 'code since until' },
+        fetchWithdrawals: { ...onward, picks: 'code since until' },
       },
       has: {
         ...spotOnly(),

@@ -161,8 +161,14 @@ export class independentreserve extends IndependentreserveApi {
       rateLimit: 1000,
       pro: true,
       listRules: {
-        fetchClosedOrders: { most: 5000, picks: 'since until' },
-        fetchMyTrades: { most: 5000, picks: 'symbol since' },
+        fetchClosedOrders: { most: 5000, picks: 'since until', turns: { page: 'pageIndex' } },
+        fetchMyTrades: {
+          most: 5000,
+          picks: 'symbol since',
+          days: Infinity,
+          unit: 1000,
+          turns: { page: 'pageIndex' },
+        },
         fetchOpenOrders: { most: 100, picks: 'since until' },
         fetchTrades: { most: Infinity, picks: 'until' },
       },

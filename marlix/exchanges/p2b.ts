@@ -3,6 +3,7 @@ import type { Endpoints } from '../base/endpoints.ts';
 import { ArgumentsRequired, BadRequest, ExchangeError } from '../base/errors.ts';
 import { errorTable } from '../base/errorTable.ts';
 import { Exchange } from '../base/exchange.ts';
+import type { ListRule } from '../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../base/exchange/transport/requests.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
 import { feeTiers } from '../base/feeTiers.ts';
@@ -79,6 +80,10 @@ const roles = { '1': 'maker', '2': 'taker' };
 
 const DAY_MS = 86400000;
 
+const turns = { offset: 'offset' };
+/** Those of three months are kept. */
+const ofDays = { most: 100, picks: 'since', days: 1, kept: 92, unit: 1000, turns };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface P2bApi extends Endpoints<typeof api> {}
 export class P2bApi extends Exchange {}
@@ -94,11 +99,12 @@ export class p2b extends P2bApi {
       rateLimit: 100,
       pro: true,
       listRules: {
-        fetchClosedOrders: { most: 100, picks: 'since' },
-        fetchMyTrades: { most: 100, picks: 'since' },
+        // It is not told by which of their times orders are chosen.
+        fetchClosedOrders: { ...ofDays, ofChanges: true },
+        fetchMyTrades: ofDays,
         fetchOHLCV: { most: 500, picks: 'since until' },
         fetchOpenOrders: { most: 100, picks: 'since until' },
-        fetchOrderTrades: { most: 100, picks: 'since until' },
+        fetchOrderTrades: { most: 100, picks: 'since until', turns },
         fetchTrades: { most: 100, picks: 'since until' },
       },
       has: {
@@ -127,6 +133,12 @@ export class p2b extends P2bApi {
       features,
       exceptions: errorCodes,
     });
+  }
+
+  /** Without a market the exchange takes no range. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const isOfAll = method === 'fetchClosedOrders' && !symbol;
+    return isOfAll ? {} : super.historyRuleOf(method, symbol, params);
   }
 
   override async fetchMarkets(params: Dict = {}) {
@@ -325,7 +337,7 @@ export class p2b extends P2bApi {
       return this.cutToMarket(
         this.parsePastOrders(this.safeList(response.result, 'orders'), market),
         market,
-        since,
+        this.startOfCaller(params, since),
         limit,
       );
     }

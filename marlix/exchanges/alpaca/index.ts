@@ -221,9 +221,18 @@ export class alpaca extends AlpacaApi {
     );
   }
 
-  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+  override async fetchOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
     await this.loadMarkets();
     const market = this.market(symbol);
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const sources = [
       'marketPublicGetV1beta3CryptoLocBars',
       'marketPublicGetV1beta3CryptoLocLatestBars',

@@ -144,14 +144,19 @@ const MOST_ORDERS = 500;
 const ofAnyLength = { most: Infinity, picks: 'until' };
 
 export const listRules = {
-  fetchClosedOrders: { most: MOST_ORDERS },
+  fetchClosedOrders: { most: MOST_ORDERS, days: Infinity },
   fetchDeposits: ofAnyLength,
   fetchDepositsWithdrawals: ofAnyLength,
-  fetchMyTrades: { most: 100, picks: 'symbol' },
+  fetchMyTrades: { most: 100, picks: 'symbol', days: Infinity, turns: { cursor: 'page_token', from: 'id' } },
   fetchOHLCV: { most: 10000 },
   fetchOpenOrders: { most: MOST_ORDERS },
-  fetchOrders: { most: MOST_ORDERS },
-  fetchTrades: { most: 10000 },
+  fetchOrders: { most: MOST_ORDERS, days: Infinity },
+  // A page that is not full may have a next one, too.
+  fetchTrades: {
+    most: 10000,
+    page: 10000,
+    turns: { cursor: 'page_token', from: 'next_page_token', isOnward: true },
+  },
   fetchWithdrawals: ofAnyLength,
 };
 

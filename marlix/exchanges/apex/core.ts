@@ -13,6 +13,11 @@ export class ApexApi extends ZkLinkExchange {}
 const clientIdKeys = ['clientId', 'clientOrderId', 'client_order_id'];
 const endKeys = ['endTime', 'endTimeExclusive', 'until'];
 
+/** With a start, too, the exchange begins with the newest records. */
+const history = { most: 100, picks: 'since', days: Infinity, turns: { page: 'page', first: 0 } };
+/** Nobody tells whether they are chosen by their creation. */
+const orders = { ...history, ofChanges: true };
+
 const usualHeaders = {
   'User-Agent': 'apex-MARLIX',
   Accept: 'application/json',
@@ -36,13 +41,14 @@ export class ApexCore extends ApexApi {
         idParameters: { cancelOrder: ['clientOrderId', 'clientId', 'client_order_id'] },
       },
       listRules: {
-        fetchFundingHistory: { most: 100, picks: 'since' },
-        fetchFundingRateHistory: { most: 100, picks: 'since' },
-        fetchMyTrades: { most: 500, picks: 'since' },
+        fetchFundingHistory: history,
+        fetchFundingRateHistory: history,
+        fetchMyTrades: { ...history, most: 500 },
         fetchOHLCV: { most: 200 },
         // It takes no limit.
         fetchOpenOrders: { most: Infinity, picks: 'until' },
-        fetchOrders: { most: 100, picks: 'since' },
+        fetchOrders: orders,
+        fetchClosedOrders: orders,
         fetchTrades: { most: 500, picks: 'since until' },
       },
       has: {

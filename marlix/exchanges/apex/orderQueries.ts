@@ -41,7 +41,8 @@ export class ApexOrderQueries extends ApexOrders {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const response = await this.privateGetV3HistoryOrders(this.historyRequest(market, since, limit, params));
-    return this.parseOrders(this.safeList(response.data, 'orders'), market, since, limit);
+    const orders = this.safeList(response.data, 'orders');
+    return this.parseOrders(orders, market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -81,10 +81,27 @@ export class AscendexMarketData extends AscendexMarkets {
   }
 
   /** Reads `params.until`. A window holds 500 candles at most, or the option `fetchOHLCV.limit`. */
-  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+  override async fetchOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
     await this.loadMarkets();
     const market = this.market(symbol);
     const most = this.safeInteger(this.options.fetchOHLCV, 'limit', 500);
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        most,
+      );
+    }
     const terms = { defaultLimit: most, maxLimit: most, cutsLongRange: true };
     const { start, end, count, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
     const hasWindow = since !== undefined || until !== undefined;

@@ -88,7 +88,8 @@ export class AscendexOrderQueries extends AscendexMarketData {
       response = await this[method]({ ...range, ...owner, limit, ...query });
     }
     const data = this.dataOf(response);
-    return this.parseOrders(Array.isArray(data) ? data : this.safeList(data, 'data'), market, since, limit);
+    const orders = Array.isArray(data) ? data : this.safeList(data, 'data');
+    return this.parseOrders(orders, market, this.startOfCaller(params, since), limit);
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

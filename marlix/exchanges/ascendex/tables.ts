@@ -113,15 +113,18 @@ export const errorCodes = errorTable({
   CancelPending: ['Duplicated order cancel request.'],
 });
 
+const ofPayments = { most: 50, picks: 'since until', turns: { page: 'page' } };
+
 /** Orders from a time on begin with the oldest. Of everything else, the newest records come. */
 export const listRules = {
-  fetchClosedOrders: { most: 1000 },
+  // No document tells whether orders are chosen by their start or by their end.
+  fetchClosedOrders: { most: 1000, days: Infinity, ofChanges: true },
   fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchTrades: { most: 100, picks: 'since until' },
-  fetchDeposits: { most: 50, picks: 'since until' },
-  fetchWithdrawals: { most: 50, picks: 'since until' },
-  fetchDepositsWithdrawals: { most: 50, picks: 'since until' },
-  fetchFundingHistory: { usual: 100, picks: 'since until' },
+  fetchDeposits: ofPayments,
+  fetchWithdrawals: ofPayments,
+  fetchDepositsWithdrawals: ofPayments,
+  fetchFundingHistory: { usual: 100, picks: 'since until', page: 25, turns: { page: 'page' } },
 };
 
 export const timeframes = {

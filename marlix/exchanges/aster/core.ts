@@ -14,7 +14,6 @@ const timeframes = '1m 3m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 3d 1w 1M'.split(' ');
 
 /** No list is longer, except those of candles. */
 const MOST_ENTRIES = 1000;
-export const MOST_CANDLES = 1500;
 
 // How whole histories are read.
 const anyRange = { page: MOST_ENTRIES, days: Infinity };
@@ -62,7 +61,6 @@ export class AsterCore extends AsterApi {
         fetchLedger: { most: MOST_ENTRIES, picks: 'code', ...anyRange },
         fetchMarginAdjustmentHistory: { ...anyRange, page: 500 },
         fetchMyTrades: { page: MOST_ENTRIES, days: 7 },
-        fetchOHLCV: { ...anyRange, page: MOST_CANDLES },
         fetchOrders: { most: MOST_ENTRIES, ...underAWeek },
         // A range would have to be shorter than an hour.
         fetchTrades: {

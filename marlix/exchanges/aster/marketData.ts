@@ -11,10 +11,10 @@ import type {
   Tickers,
   Trade,
 } from '../../base/records.ts';
-import { MOST_CANDLES } from './core.ts';
 import { AsterMarkets } from './markets.ts';
 
 const depths = [5, 10, 20, 50, 100, 500, 1000];
+const MOST_CANDLES = 1500;
 const HOUR = 3_600_000;
 
 /** Tickers, books, trades and candles. */
@@ -106,6 +106,10 @@ export class AsterMarketData extends AsterMarkets {
   /** Reads `params.price` ("mark", "index") and `until`. */
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      const terms = [symbol, since, limit, timeframe, params, MOST_CANDLES] as const;
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', ...terms);
+    }
     const market = this.market(symbol);
     const { price, ...rest } = params;
     const endpoint =

@@ -153,12 +153,13 @@ export const options = {
 
 /** The exchange chooses by no time. */
 const untimed = { most: 200, picks: 'since until' };
-const transfers = { usual: 200, picks: 'since until' };
+const turns = { cursor: 'page_token', from: 'page_token' };
+const transfers = { usual: 200, picks: 'since until', turns };
 export const listRules = {
-  fetchOrders: untimed,
+  fetchOrders: { ...untimed, turns },
   fetchOpenOrders: untimed,
-  fetchClosedOrders: untimed,
-  fetchMyTrades: untimed,
+  fetchClosedOrders: { ...untimed, turns },
+  fetchMyTrades: { ...untimed, turns },
   fetchTrades: untimed,
   fetchDeposits: transfers,
   fetchWithdrawals: transfers,

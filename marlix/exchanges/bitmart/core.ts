@@ -14,18 +14,29 @@ const SUCCESS_CODE = '1000';
 const spotPaths = /^(spot\/|account\/(?!v1\/transfer-contract|contract\/)|$)/;
 const successText = /^(ok|success)$/i;
 
+/** Ranges of 90 days are refused already. */
+const days = 89;
+/** No document tells whether orders are chosen by their start or by their end. */
+const ofOrders = { days, page: 200, ofChanges: true };
+/** Orders and trades of contracts are chosen by whole seconds. */
+const unit = 1000;
+
 const listRules = {
   fetchBorrowInterest: { most: 100, picks: 'code since until' },
-  fetchDeposits: { most: 1000, picks: 'since' },
-  fetchFundingHistory: { most: 1000, picks: 'since' },
+  fetchCanceledOrders: ofOrders,
+  fetchClosedOrders: { ...ofOrders, unit },
+  fetchDeposits: { most: 1000, picks: 'since', days },
+  fetchFundingHistory: { most: 1000, picks: 'since', days },
   fetchFundingRateHistory: { most: 100, picks: 'since until' },
-  fetchLedger: { most: 1000, picks: 'code since' },
-  fetchMyTrades: { most: 200, picks: 'since' },
+  fetchLedger: { most: 1000, picks: 'code since', days },
+  fetchMyLiquidations: { ...ofOrders, unit },
+  fetchMyTrades: { most: 200, picks: 'since', days, unit },
   fetchOHLCV: { most: 500 },
   fetchOpenOrders: { most: 200, picks: 'since until' },
   fetchTrades: { most: 50, picks: 'since until' },
-  fetchTransfers: { least: 10, most: 100, picks: 'since' },
-  fetchWithdrawals: { most: 1000, picks: 'since' },
+  fetchOrdersByStatus: ofOrders,
+  fetchTransfers: { least: 10, most: 100, picks: 'since', days, turns: { page: 'page' } },
+  fetchWithdrawals: { most: 1000, picks: 'since', days },
 };
 
 const tradingFees = {

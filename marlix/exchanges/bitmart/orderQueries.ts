@@ -160,7 +160,16 @@ export class BitmartOrderQueries extends BitmartBalance {
         : await this.privateGetContractPrivateOrderHistory(
             this.contractHistoryRequest('fetchClosedOrders', market, since, query),
           );
-    return this.parseOrders(response.data, market, since, limit);
+    return this.parseOrders(response.data, market, this.startOfCaller(params, since), limit);
+  }
+
+  override historyRuleOf(method: string, subject: Str, params: Dict) {
+    const rule = super.historyRuleOf(method, subject, params);
+    // What is open now is no history.
+    const isOfOpenOnes =
+      method === 'fetchOrdersByStatus' && this.parseOrderStatusByType('spot', subject) === 'open';
+    if (isOfOpenOnes) return {};
+    return this.safeDict(this.markets, subject ?? '')?.spot ? { ...rule, unit: 1 } : rule;
   }
 
   override async fetchOrdersByStatus(
@@ -175,7 +184,8 @@ export class BitmartOrderQueries extends BitmartBalance {
     const wanted = this.parseOrderStatusByType('spot', status);
     const list = wanted === 'open' ? 'fetchOpenOrders' : 'fetchClosedOrders';
     const orders = await this[list](market.symbol, since, undefined, params);
-    return this.filterBySinceLimit(this.filterBy(orders, 'status', wanted), since, limit);
+    const start = this.startOfCaller(params, since);
+    return this.filterBySinceLimit(this.filterBy(orders, 'status', wanted), start, limit);
   }
 
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

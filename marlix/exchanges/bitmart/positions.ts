@@ -86,7 +86,8 @@ export class BitmartPositions extends BitmartMargin {
     if (!market.swap) throw new NotSupported(`${this.id} fetchMyLiquidations() supports swap markets only`);
     const request = this.contractHistoryRequest('fetchMyLiquidations', market, since, params);
     const orders = this.safeRecords(await this.privateGetContractPrivateOrderHistory(request), 'data');
-    return this.parseLiquidations(this.filterBy(orders, 'type', 'liquidate'), market, since, limit);
+    const liquidations = this.filterBy(orders, 'type', 'liquidate');
+    return this.parseLiquidations(liquidations, market, this.startOfCaller(params, since), limit);
   }
 
   override parseLiquidation(raw: Dict, market?: Market): Liquidation {

@@ -31,14 +31,22 @@ const exceptions = {
 const MOST_WALLET_ENTRIES = 10000;
 const MOST_ORDERS = 500;
 
+/** The field `start` takes a number of records, not a time. */
+const turns = { offset: 'start' };
+const byTime = { days: Infinity, page: MOST_ORDERS, turns };
+const ofWallet = { most: MOST_WALLET_ENTRIES, page: MOST_WALLET_ENTRIES, turns };
+
 const listRules = {
-  fetchClosedOrders: { most: MOST_ORDERS, picks: 'kind' },
-  fetchDepositsWithdrawals: { most: MOST_WALLET_ENTRIES, picks: 'kind' },
-  fetchLedger: { most: MOST_WALLET_ENTRIES, picks: 'since until' },
+  fetchClosedOrders: { most: MOST_ORDERS, picks: 'kind', ...byTime },
+  fetchDepositsWithdrawals: { ...ofWallet, picks: 'kind' },
+  fetchFundingRateHistory: byTime,
+  fetchLedger: { ...ofWallet, picks: 'since until' },
   // Funding and settlement stand between the trades.
-  fetchMyTrades: { most: MOST_ORDERS, picks: 'kind' },
+  fetchMyTrades: { most: MOST_ORDERS, picks: 'kind', ...byTime },
   fetchOpenOrders: { most: MOST_ORDERS },
-  fetchOrders: { most: MOST_ORDERS },
+  fetchOrders: { most: MOST_ORDERS, ...byTime },
+  fetchSettlementHistory: byTime,
+  fetchTrades: { ...byTime, page: 1000 },
 };
 
 const options = {

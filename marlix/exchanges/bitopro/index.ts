@@ -235,6 +235,9 @@ export class bitopro extends BitoproApi {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const market = this.market(symbol);
     const { start, end, count, query } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: 500,

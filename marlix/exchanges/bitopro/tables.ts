@@ -86,23 +86,22 @@ export const options = {
   fiatCurrencies: ['TWD'],
 };
 
-const MOST_RECORDS = 1000;
-const MOST_TRANSFERS = 100;
-
-/** Lists begin with the latest record. */
+/** A range is no longer than 90 days. Lists begin with the latest record, or with the one that is named. */
+const orders = { most: 1000, picks: 'since', days: 90, turns: { cursor: 'orderId', from: 'id' } };
+const transfers = { most: 100, picks: 'since', days: 90, turns: { cursor: 'id', from: 'id' } };
 export const listRules = {
-  fetchClosedOrders: { most: MOST_RECORDS, picks: 'since' },
-  fetchDeposits: { most: MOST_TRANSFERS, picks: 'since' },
-  fetchMyTrades: { most: MOST_RECORDS, picks: 'since' },
+  fetchClosedOrders: orders,
+  fetchDeposits: transfers,
+  fetchMyTrades: { ...orders, turns: { cursor: 'tradeId', from: 'tradeId' } },
   fetchOpenOrders: { most: Infinity, picks: 'until' },
-  fetchOrders: { most: MOST_RECORDS, picks: 'since' },
-  fetchTrades: { most: MOST_RECORDS, picks: 'since until' },
-  fetchWithdrawals: { most: MOST_TRANSFERS, picks: 'since' },
+  fetchOrders: orders,
+  fetchTrades: { most: 1000, picks: 'since until' },
+  fetchWithdrawals: transfers,
 };
 
 export const bookDepths = [1, 5, 10, 20, 30, 50];
 
-const history = { limit: MOST_RECORDS, daysBack: 100000, untilDays: 100000, symbolRequired: true };
+const history = { limit: 1000, daysBack: 100000, untilDays: 100000, symbolRequired: true };
 export const features = spotOnlyFeatures({
   createOrder: {
     triggerPrice: true,

@@ -18,6 +18,7 @@ const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
 
 /** Only the last 30 days can be chosen by time: what is older, by how many newer ones there are. */
 const turns = { offset: 'offset' };
+const ofMovements = { ...turns, time: 'datetime' };
 
 /** First link: description, signing and errors. */
 export class BitstampCore extends BitstampApi {
@@ -32,9 +33,9 @@ export class BitstampCore extends BitstampApi {
       pro: true,
       orderRules: { types: ['limit', 'market', 'instant'] },
       listRules: {
-        fetchDepositsWithdrawals: { most: 1000, picks: 'kind', turns },
-        fetchLedger: { most: 1000, picks: 'code since until', turns },
-        fetchMyTrades: { most: 1000, picks: 'kind', turns },
+        fetchDepositsWithdrawals: { most: 1000, picks: 'kind', turns: ofMovements },
+        fetchLedger: { most: 1000, picks: 'code since until', turns: ofMovements },
+        fetchMyTrades: { most: 1000, picks: 'kind', turns: ofMovements },
         fetchOHLCV: { most: 1000 },
         fetchOpenOrders: ofAnyLength,
         fetchTrades: ofAnyLength,

@@ -24,19 +24,21 @@ const successCodes = ['0', '1001'];
 
 /** Histories begin with the newest records, with a start too. */
 const newestFirst = { most: 100, picks: 'since' };
+const turning = { using: { _metaData: true }, turns: { cursor: '_nextPage', from: 'nextPage' } };
+const history = { ...newestFirst, ...turning, days: WINDOW_SPAN / DAY, kept: HISTORY_SPAN / DAY };
 const listRules = {
-  fetchBorrowRateHistory: newestFirst,
-  fetchCanceledAndClosedOrders: newestFirst,
-  fetchCanceledOrders: newestFirst,
-  fetchClosedOrders: newestFirst,
-  fetchDepositsWithdrawals: { most: 100, picks: 'code since' },
-  fetchFundingRateHistory: newestFirst,
-  fetchMyTrades: newestFirst,
+  fetchBorrowRateHistory: history,
+  fetchCanceledAndClosedOrders: history,
+  fetchCanceledOrders: history,
+  fetchClosedOrders: history,
+  fetchDepositsWithdrawals: { most: 100, picks: 'code since', days: Infinity, ...turning },
+  fetchFundingRateHistory: history,
+  fetchMyTrades: history,
   fetchOpenOrders: newestFirst,
-  fetchOrders: newestFirst,
-  fetchOrderTrades: newestFirst,
-  fetchTrades: newestFirst,
-  fetchTransfers: newestFirst,
+  fetchOrders: history,
+  fetchOrderTrades: history,
+  fetchTrades: history,
+  fetchTransfers: history,
 };
 
 const live = 'https://api.exchange.bullish.com/trading-api';
@@ -242,6 +244,14 @@ export class BullishCore extends BullishApi {
   ) {
     const query = this.handlePaginationParams(method, since, params);
     return this.fetchPaginatedCallDynamic(method, symbolOrCode, since, limit, query, 100);
+  }
+
+  /** With `_metaData`, the records stand beside links to the next pages. A link holds the cursor. */
+  protected pageOf(response: any): any {
+    if (!this.isDictionary(response) || !Array.isArray(response.data)) return response;
+    const [, query] = this.safeString(response.links, 'next', '').split('?');
+    response.nextPage = new URLSearchParams(query).get('_nextPage');
+    return response.data;
   }
 
   /** The fields that choose a page of a history, and the other parameters. */

@@ -129,7 +129,7 @@ export class BullishFunds extends BullishOrders {
       'createdAtDatetime[lte]': this.iso8601(until),
       ...query,
     });
-    return this.parseTransactions(Array.isArray(response) ? response : response.data, currency, since, limit);
+    return this.parseTransactions(this.pageOf(response), currency, since, limit);
   }
 
   /** `address` is the id of a destination that the exchange has on file. The parameter `network` is required. */
@@ -235,7 +235,8 @@ export class BullishFunds extends BullishOrders {
       return this.fetchBackward('fetchTransfers', code, since, limit, query);
     const until = query.until ?? (since === undefined ? this.milliseconds() : undefined);
     const request = { assetSymbol: currency?.id, ...this.historyQuery(since, limit, { ...query, until }) };
-    return this.parseTransfers(await this.privateGetV1HistoryTransfer(request), currency, since, limit);
+    const response = await this.privateGetV1HistoryTransfer(request);
+    return this.parseTransfers(this.pageOf(response), currency, since, limit);
   }
 
   parseTransferStatus(status: Str): Str {
@@ -267,7 +268,7 @@ export class BullishFunds extends BullishOrders {
       'createdAtDatetime[lte]': this.iso8601(until ?? now),
       ...query,
     });
-    return this.parseBorrowRateHistory(response, currency.code, since, limit);
+    return this.parseBorrowRateHistory(this.pageOf(response), currency.code, since, limit);
   }
 
   override parseBorrowRate(raw: Dict, currency?: Currency): BorrowRate {

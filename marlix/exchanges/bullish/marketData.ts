@@ -150,7 +150,8 @@ export class BullishMarketData extends BullishCore {
     if (this.wantsPages('fetchTrades', params))
       return this.fetchBackward('fetchTrades', symbol, since, limit, params);
     const request = { symbol: market.id, ...this.historyQuery(since, limit, params) };
-    return this.parseTrades(await this.publicGetV1HistoryMarketsSymbolTrades(request), market, since, limit);
+    const response = await this.publicGetV1HistoryMarketsSymbolTrades(request);
+    return this.parseTrades(this.pageOf(response), market, since, limit);
   }
 
   override parseTrade(raw: Dict, given?: Market): Trade {
@@ -230,7 +231,7 @@ export class BullishMarketData extends BullishCore {
       _pageSize: this.getClosestLimit(limit),
       ...this.handleSinceAndUntil(since, params, 'updatedAtDatetime[gte]', 'updatedAtDatetime[lte]'),
     });
-    return this.parseFundingRateHistories(response, market, since, limit);
+    return this.parseFundingRateHistories(this.pageOf(response), market, since, limit);
   }
 
   override parseFundingRateHistory(raw: Dict, market?: Market): FundingRateHistoryEntry {

@@ -135,7 +135,7 @@ export class BullishOrders extends BullishMarketData {
     const response = await (method === 'privateGetV2Orders'
       ? this.privateGetV2Orders(request)
       : this.privateGetV2HistoryOrders(request));
-    return this.parseOrders(this.recordsOf(response), market, since, limit);
+    return this.parseOrders(this.recordsOf(this.pageOf(response)), market, since, limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -185,7 +185,8 @@ export class BullishOrders extends BullishMarketData {
     if (this.wantsPages('fetchMyTrades', query))
       return this.fetchBackward('fetchMyTrades', symbol, since, limit, query);
     const request = { symbol: market?.id, ...this.historyQuery(since, limit, query) };
-    return this.parseTrades(await this.privateGetV1HistoryTrades(request), market, since, limit);
+    const response = await this.privateGetV1HistoryTrades(request);
+    return this.parseTrades(this.pageOf(response), market, since, limit);
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

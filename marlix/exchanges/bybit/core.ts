@@ -41,7 +41,11 @@ const listRules = {
   fetchCanceledAndClosedOrders: ofOrders,
   fetchCanceledOrders: ofOrders,
   fetchClosedOrders: ofOrders,
-  fetchConvertTradeHistory: { most: 100, picks: 'code since until', turns: { page: 'index' } },
+  fetchConvertTradeHistory: {
+    most: 100,
+    picks: 'code since until',
+    turns: { page: 'index', time: 'createdAt' },
+  },
   fetchDeposits: { most: 50, picks: 'since', days: 29, unit: 1000, turns },
   fetchFundingHistory: { most: 100, picks: 'since', ...ofWeeks },
   fetchFundingRateHistory: { most: 200, days: Infinity },
@@ -55,7 +59,8 @@ const listRules = {
   fetchOpenOrders: { most: 50, picks: 'since until' },
   fetchOrders: ofOrders,
   fetchOrderTrades: { most: 100, picks: 'since until' },
-  fetchPositionsHistory: { most: 100, picks: 'since', ...ofWeeks },
+  // Not all accounts get them by the time when they began to close.
+  fetchPositionsHistory: { most: 100, picks: 'since', ofChanges: true, ...ofWeeks },
   fetchSettlementHistory: { most: 200, picks: 'since until', turns },
   fetchTrades: { most: 1000, picks: 'since until' },
   fetchTransfers: { most: 50, picks: 'since', days: 7, unit: 1000, turns },

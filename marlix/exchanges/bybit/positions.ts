@@ -86,7 +86,7 @@ export class BybitPositions extends BybitFunds {
     const response = await this.privateGetV5PositionClosedPnl({ ...request, ...query });
     const wanted = symbols?.length ? symbols : undefined;
     const positions = this.parsePositions(this.safeList(response.result, 'list', []), wanted);
-    return this.filterBySinceLimit(positions, since, limit);
+    return this.filterBySinceLimit(positions, this.startOfCaller(params, since), limit);
   }
 
   /** Reads an open position, or the closing of one, which tells the side of the order that closed it. */

@@ -5,7 +5,10 @@ const MOST_TRANSACTIONS = 100;
 const ofTimes = { picks: 'since', days: Infinity, turns: { cursor: 'cursor', from: 'cursor' } };
 
 /** These know no times: each page begins after the last record of the one before. */
-const ofAccount = { most: MOST_TRANSACTIONS, turns: { cursor: 'starting_after', from: 'id' } };
+const ofAccount = {
+  most: MOST_TRANSACTIONS,
+  turns: { cursor: 'starting_after', from: 'id', time: 'created_at' },
+};
 
 /** Lists begin with the latest record. Coins that were paid in or out stand among all transactions. */
 export const listRules = {

@@ -45,9 +45,13 @@ export class coinmate extends CoinmateApi {
       listRules: {
         fetchOrders: { usual: MOST_RECORDS, picks: 'since until' },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
-        fetchMyTrades: { most: MOST_RECORDS },
+        fetchMyTrades: {
+          most: MOST_RECORDS,
+          days: Infinity,
+          turns: { cursor: 'lastId', from: 'transactionId' },
+        },
         fetchTrades: { most: Infinity, picks: 'until' },
-        fetchDepositsWithdrawals: { most: MOST_RECORDS },
+        fetchDepositsWithdrawals: { most: MOST_RECORDS, days: Infinity },
       },
       has: {
         ...spotOnly(),

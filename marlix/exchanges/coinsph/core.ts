@@ -60,14 +60,17 @@ const features = spotOnlyFeatures({
 });
 
 /** Of a span of time the exchange gives the newest records. Public trades have no fields for times. */
+const byTime = { most: 1000, picks: 'since', days: Infinity };
+/** A range is shorter than 90 days. */
+const transfers = { ...byTime, days: 89, turns: { offset: 'offset' } };
 const listRules = {
-  fetchClosedOrders: { most: 1000, picks: 'since' },
-  fetchDeposits: { most: 1000, picks: 'since' },
-  fetchMyTrades: { most: 1000, picks: 'since' },
+  fetchClosedOrders: byTime,
+  fetchDeposits: transfers,
+  fetchMyTrades: byTime,
   fetchOHLCV: { most: 1000 },
-  fetchOrderTrades: { most: 1000, picks: 'since' },
+  fetchOrderTrades: byTime,
   fetchTrades: { most: 1000, picks: 'since until' },
-  fetchWithdrawals: { most: 1000, picks: 'since' },
+  fetchWithdrawals: transfers,
 };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */

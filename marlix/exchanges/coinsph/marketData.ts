@@ -146,9 +146,16 @@ export class CoinsphMarketData extends CoinsphCore {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      const query = { ...params, isPage: true };
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, query);
+    }
     const market = this.market(symbol);
-    const terms = { defaultLimit: MAX_LIMIT, endsAtLastOpen: true, stopsAtNow: true };
-    const { start, end, count, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
+    const { isPage = false, ...others } = params;
+    // Pages that start between two candles would leave a gap if they ended with an opening.
+    const ends = { endsAtLastOpen: !isPage, endsInLastCandle: isPage };
+    const terms = { defaultLimit: MAX_LIMIT, ...ends, stopsAtNow: true };
+    const { start, end, count, until, query } = this.candleWindow(timeframe, since, limit, others, terms);
     const request = {
       symbol: market.id,
       interval: this.translate(this.timeframes, timeframe),

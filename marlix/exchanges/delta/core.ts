@@ -41,13 +41,14 @@ const tradingFees = {
 };
 
 /** With a start, too, the exchange begins with the newest records. */
+const byTime = { days: Infinity, turns: { cursor: 'after', from: 'after' } };
 const listRules = {
   fetchOHLCV: { most: 2000 },
   fetchTrades: { most: 100, picks: 'since until' },
   fetchOpenOrders: { most: 100, picks: 'since' },
-  fetchClosedOrders: { most: 50, picks: 'since' },
-  fetchMyTrades: { most: 50, picks: 'symbol since' },
-  fetchLedger: { most: 100, picks: 'since' },
+  fetchClosedOrders: { most: 50, picks: 'since', ofChanges: true, ...byTime },
+  fetchMyTrades: { most: 50, picks: 'symbol since', ...byTime },
+  fetchLedger: { most: 100, picks: 'since', ...byTime },
   fetchSettlementHistory: { most: 100, picks: 'symbol since until' },
 };
 

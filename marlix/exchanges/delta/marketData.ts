@@ -110,9 +110,26 @@ export class DeltaMarketData extends DeltaMarkets {
     return this.safeCurrencyCode(this.safeString(this.safeDict(product, 'settling_asset'), 'symbol'));
   }
 
-  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+  override async fetchOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
     await this.loadMarkets();
     const market = this.market(symbol);
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        2000,
+      );
+    }
     const { price, ...rest } = params;
     const terms = { defaultLimit: 2000, inSeconds: true };
     const { start, end, count, query } = this.candleWindow(timeframe, since, limit || undefined, rest, terms);

@@ -101,7 +101,7 @@ export class DeltaOrders extends DeltaMarketData {
       method === 'privateGetOrders'
         ? await this.privateGetOrders(request)
         : await this.privateGetOrdersHistory(request);
-    return this.parseOrders(this.resultsOf(response), market, since, limit);
+    return this.parseOrders(this.resultsOf(response), market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -7,14 +7,15 @@ export const COIN = 'USDC';
 export const PAGE_SIZE = 500;
 
 /** With a start, too, the exchange begins with the newest records. */
-const newestFirst = { most: 1000, picks: 'since' };
-const orders = { most: 1000, picks: 'since until' };
+const turns = { page: 'page' };
+const trades = { most: 1000, picks: 'since', days: Infinity, turns };
+const orders = { most: 1000, picks: 'since until', turns };
 /** These answers hold all since the start. */
 const whole = { most: Infinity, picks: 'until' };
 export const listRules = {
-  fetchTrades: newestFirst,
-  fetchMyTrades: newestFirst,
-  fetchOrderTrades: newestFirst,
+  fetchTrades: trades,
+  fetchMyTrades: trades,
+  fetchOrderTrades: trades,
   fetchFundingHistory: orders,
   fetchOrders: orders,
   fetchOpenOrders: orders,

@@ -16,6 +16,11 @@ export type Family = 'spot' | 'margin' | 'swap';
 /** The most records of a swap in one answer. */
 export const SWAP_LIMIT = 100;
 
+/** Lists of spot and margin; those of swaps have no known end. */
+const ofPairs = { days: 30, unit: 1000 };
+/** Payments have no known times, but can be read from the first one on. */
+const byId = { using: { direct: 'prev' }, turns: { cursor: 'from', from: 'id', isOnward: true } };
+
 interface Route {
   family: Family;
   /** What a request of the spot API names as its `market`. */
@@ -39,16 +44,17 @@ export class DigifinexCore extends DigifinexApi {
       rateLimit: 900,
       listPlaces: ['from'],
       listRules: {
-        fetchOrders: { most: 100, picks: 'since until' },
-        fetchMyTrades: { most: 500, picks: 'since until' },
-        fetchLedger: { most: 1000, picks: 'since until' },
-        fetchFundingRateHistory: { most: SWAP_LIMIT, picks: 'since' },
+        // No document tells whether orders are chosen by their start or by their end.
+        fetchOrders: { most: 100, picks: 'since until', ...ofPairs, ofChanges: true },
+        fetchMyTrades: { most: 500, picks: 'since until', ...ofPairs },
+        fetchLedger: { most: 1000, picks: 'since until', ...ofPairs },
+        fetchFundingRateHistory: { most: SWAP_LIMIT, picks: 'since', days: Infinity },
         fetchFundingHistory: { most: SWAP_LIMIT, picks: 'since' },
         fetchTransfers: { most: SWAP_LIMIT, picks: 'since until' },
         fetchTrades: { most: 500, picks: 'since until' },
         fetchOHLCV: { most: 500, picks: 'since until' },
-        fetchDeposits: { most: 500, picks: 'since until' },
-        fetchWithdrawals: { most: 500, picks: 'since until' },
+        fetchDeposits: { most: 500, picks: 'since until', ...byId },
+        fetchWithdrawals: { most: 500, picks: 'since until', ...byId },
       },
       has: {
         ...supports(`

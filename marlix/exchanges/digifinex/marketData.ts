@@ -7,6 +7,10 @@ import { DigifinexMarkets } from './markets.ts';
 export const swapSides = { '1': 'buy', '2': 'sell', '3': 'sell', '4': 'buy' };
 const matchRoles = { '1': 'taker', '2': 'maker' };
 
+/** The latest candles of a swap, and those of a range. */
+const swapCandles = ['publicSwapGetPublicCandles', 'publicSwapGetPublicCandlesHistory'] as const;
+const MOST_CANDLES = 500;
+
 /** Time, status, tickers, books, trades and candles. */
 export class DigifinexMarketData extends DigifinexMarkets {
   override async fetchTime(params: Dict = {}) {
@@ -141,18 +145,30 @@ export class DigifinexMarketData extends DigifinexMarkets {
   }
 
   /** Of swaps only the latest are to be had. */
-  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+  override async fetchOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
     await this.loadMarkets();
     const market = this.market(symbol);
-    if (market.swap) {
-      const request = {
-        instrument_id: market.id,
-        granularity: timeframe,
-        limit: limit && Math.min(limit, SWAP_LIMIT),
-      };
-      const { data } = this.recordOf(await this.publicSwapGetPublicCandles({ ...request, ...params }));
-      return this.parseOHLCVs(this.safeList(data, 'candles'), market, timeframe, since, limit);
+    if (this.wantsPages('fetchOHLCV', params)) {
+      const [pageSize, query] = market.swap
+        ? [SWAP_LIMIT, { method: swapCandles[1], ...params }]
+        : [MOST_CANDLES, params];
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        query,
+        pageSize,
+      );
     }
+    if (market.swap) return this.fetchSwapCandles(market, timeframe, since, limit, params);
     const terms = { defaultLimit: 200, inSeconds: true, cutsLongRange: limit !== undefined };
     const { start, end, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
     const hasEnd = limit !== undefined || until !== undefined;
@@ -164,6 +180,21 @@ export class DigifinexMarketData extends DigifinexMarkets {
     };
     const { data } = this.recordOf(await this.publicSpotGetKline({ ...request, ...query }));
     return this.parseOHLCVs(data, market, timeframe, since, limit);
+  }
+
+  private async fetchSwapCandles(market: Market, timeframe: string, since: Int, limit: Int, params: Dict) {
+    const [method, rest] = this.handleMethodAndParams(params, 'fetchOHLCV', swapCandles);
+    const count = limit && Math.min(limit, SWAP_LIMIT);
+    const request = { instrument_id: market.id, granularity: timeframe, limit: count };
+    const terms = { defaultLimit: SWAP_LIMIT };
+    const { start, end, query } = this.candleWindow(timeframe, since, count, rest, terms);
+    const range = { start_timestamp: start, end_timestamp: end };
+    const response =
+      method === swapCandles[0]
+        ? await this.publicSwapGetPublicCandles({ ...request, ...rest })
+        : await this.publicSwapGetPublicCandlesHistory({ ...request, ...range, ...query });
+    const candles = this.safeList(this.recordOf(response).data, 'candles');
+    return this.parseOHLCVs(candles, market, timeframe, since, limit);
   }
 
   /** A pair's row is time in seconds, volume, close, high, low, open. */

@@ -104,7 +104,7 @@ export class DigifinexOrderQueries extends DigifinexOrders {
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [list, market] = await this.fetchList('fetchOrders', symbol, since, limit, params);
-    return this.parseOrders(list, market, since, limit);
+    return this.parseOrders(list, market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -67,6 +67,9 @@ export class DydxMarketData extends DydxCore {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const market = this.market(symbol);
     const { end, count, until, query } = this.candleWindow(timeframe, since, limit, params, candleTerms);
     const request = {

@@ -85,10 +85,12 @@ export const errorCodes = errorTable({
 
 /** With a start, too, the exchange begins with the newest records; lists of orders know no times at all. */
 const orders = { most: 500, picks: 'since until' };
-const movements = { least: Infinity, most: Infinity };
+const turns = { page: 'page' };
+const movements = { least: Infinity, most: Infinity, turns };
 export const listRules = {
-  fetchTrades: { most: 1000, picks: 'since' },
+  fetchTrades: { most: 1000, picks: 'since', turns },
   fetchOHLCV: { most: 1000 },
+  fetchFundingRateHistory: { days: Infinity, page: 100, endsOnly: true },
   fetchOrders: orders,
   fetchOpenOrders: orders,
   fetchClosedOrders: orders,

@@ -250,6 +250,9 @@ export class foxbit extends FoxbitApi {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const market = this.market(symbol);
     const [range, query] = this.rangeAndParams(since, params);
     const interval = this.translate(this.timeframes, timeframe);

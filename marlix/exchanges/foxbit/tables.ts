@@ -58,7 +58,7 @@ export const listRules = {
   fetchDeposits: { most: 100, picks: 'code until' },
   fetchWithdrawals: { most: 100, picks: 'code until' },
   fetchTransactions: { most: 100, picks: 'kind' },
-  fetchTrades: { most: 200 },
+  fetchTrades: { most: 200, days: Infinity, unit: 1000, turns: { page: 'page' } },
   fetchOHLCV: { most: 500 },
 };
 

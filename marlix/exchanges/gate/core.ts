@@ -53,6 +53,7 @@ const withoutRange: { [operation: string]: string[] } = {
   fetchMyLiquidations: ['future', 'option'],
   fetchMySettlementHistory: ['future'],
   fetchMyTrades: ['future'],
+  fetchOrdersByStatus: ['swap', 'future', 'option'],
 };
 
 /** The product of a symbol, which has to be known before the markets are. */
@@ -99,8 +100,8 @@ export class GateCore extends GateApi {
       },
       listRules: {
         fetchOpenOrders: untimed,
-        fetchOrdersByStatus: untimed,
         // They are chosen by the time when the order has ended.
+        fetchOrdersByStatus: { ...untimed, ...months, ofChanges: true },
         fetchClosedOrders: { ...untimed, ...months, ofChanges: true },
         fetchMyTrades: { ...untimed, ...months },
         // Those of contracts come with the trades of other orders.
@@ -113,6 +114,8 @@ export class GateCore extends GateApi {
         fetchMyLiquidations: { ...untimed, ...unlimited },
         fetchMySettlementHistory: unlimited,
         fetchOpenInterestHistory: { most: 100, picks: 'until' },
+        // They are chosen by the time of their closing.
+        fetchPositionsHistory: { ...unlimited, page: 100, timeKey: 'lastUpdateTimestamp', ...offsets },
         fetchSettlementHistory: { most: 1000, picks: 'symbol', ...unlimited },
         fetchDeposits: { most: 500, picks: 'since', ...months, ...offsets },
         fetchWithdrawals: { ...timed, ...months, ...offsets },
@@ -212,9 +215,13 @@ export class GateCore extends GateApi {
     return [range, rest];
   }
 
-  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
-    const { days, ...rule } = super.historyRuleOf(method, symbol, params);
+  override historyRuleOf(method: string, subject: Str, params: Dict): ListRule {
+    const { days, ...rule } = super.historyRuleOf(method, subject, params);
     if (days === undefined || rule.turns) return { days, ...rule };
+    const isByStatus = method === 'fetchOrdersByStatus';
+    // What is open now is no history.
+    if (isByStatus && subject === 'open') return {};
+    const symbol: Str = isByStatus ? params.symbol : subject;
     const [type] = this.handleMarketTypeAndParams(method, undefined, params);
     const product = symbol?.includes('/') ? productOfSymbol(symbol) : type;
     const [isTrigger] = this.handleTriggerAndParams(params);

@@ -133,10 +133,10 @@ export const exceptions = {
 
 const MOST_TRADES = 500;
 
-/** Lists hold the latest records, also from a time on. */
 /** From a time on the oldest come. Whole seconds lead on, so that nothing of the last moment is left out. */
 const turns = { cursor: 'timestamp', from: 'timestamp', isOnward: true };
 
+/** Without a time, lists hold the latest records. */
 export const listRules = {
   fetchDepositsWithdrawals: { most: 50, picks: 'since until', turns: { ...turns, from: 'timestampms' } },
   fetchMyTrades: { most: MOST_TRADES, picks: 'since until', turns },

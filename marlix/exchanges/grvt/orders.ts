@@ -168,7 +168,7 @@ export class GrvtOrders extends GrvtMarketData {
     const market = this.marketOrNull(symbol);
     const request = this.historyRequest(this.marketFilter(market), since, limit, params);
     const response = await this.privateTradingPostFullV1OrderHistory(this.withSubAccount(request));
-    return this.parseOrders(response.result, market, since, limit);
+    return this.parseOrders(response.result, market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -82,14 +82,18 @@ export const errorCodes = errorTable({
 const PAGE_SIZE = 1000;
 
 /** With a start, too, the exchange begins with the newest records. */
-const newestFirst = { most: PAGE_SIZE, picks: 'since' };
-const ofAllKinds = { most: PAGE_SIZE, picks: 'kind' };
+const anyRange = { most: PAGE_SIZE, days: Infinity, turns: { cursor: 'cursor', from: 'next' } };
+const newestFirst = { ...anyRange, picks: 'since' };
+const ofAllKinds = { ...anyRange, picks: 'kind' };
+/** Nobody tells whether they are chosen by their creation. */
+const orders = { ...newestFirst, ofChanges: true };
 export const listRules = {
   fetchTrades: newestFirst,
   fetchOHLCV: { most: PAGE_SIZE },
-  fetchFundingRateHistory: { most: PAGE_SIZE },
+  fetchFundingRateHistory: anyRange,
   fetchOpenOrders: { most: Infinity, picks: 'until' },
-  fetchOrders: newestFirst,
+  fetchOrders: orders,
+  fetchClosedOrders: orders,
   fetchMyTrades: newestFirst,
   fetchFundingHistory: newestFirst,
   fetchDeposits: ofAllKinds,

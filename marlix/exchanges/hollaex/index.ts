@@ -38,6 +38,10 @@ import {
 
 const CANDLES_PER_REQUEST = 500;
 
+const byTime = { most: 100, days: Infinity, turns: { page: 'page' } };
+/** No document tells whether orders are chosen by their start or by their last change. */
+const ofOrders = { ...byTime, ofChanges: true };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface HollaexApi extends Endpoints<typeof api> {}
 export class HollaexApi extends Exchange {}
@@ -54,13 +58,13 @@ export class hollaex extends HollaexApi {
       pro: true,
       orderRules: { types: 'any' },
       listRules: {
-        fetchClosedOrders: { most: 100 },
-        fetchDeposits: { most: 100 },
-        fetchMyTrades: { most: 100 },
+        fetchClosedOrders: ofOrders,
+        fetchDeposits: byTime,
+        fetchMyTrades: byTime,
         fetchOpenOrders: { most: 100 },
-        fetchOrders: { most: 100 },
+        fetchOrders: ofOrders,
         fetchTrades: { most: Infinity, picks: 'until' },
-        fetchWithdrawals: { most: 100 },
+        fetchWithdrawals: byTime,
       },
       has: {
         ...supports(`
@@ -383,7 +387,7 @@ export class hollaex extends HollaexApi {
     const market = this.marketOrNull(symbol);
     const request = { symbol: market?.id, ...this.rangeOf(since, limit, params) };
     const response = await this.privateGetOrders(request);
-    return this.parseOrders(response.data, market, since, limit);
+    return this.parseOrders(response.data, market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -48,7 +48,9 @@ export class indodax extends IndodaxApi {
       version: '2.0',
       rateLimit: 50,
       listRules: {
-        fetchDepositsWithdrawals: ofAnyLength,
+        fetchClosedOrders: { days: 7 },
+        // Seven dates at the most.
+        fetchDepositsWithdrawals: { ...ofAnyLength, page: 500, days: 6, unit: DAY_MS },
         fetchTrades: ofAnyLength,
       },
       has: {
@@ -173,6 +175,9 @@ export class indodax extends IndodaxApi {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const market = this.market(symbol);
     const terms = { defaultLimit: 1000, inSeconds: true };
     const { start, count, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
@@ -411,13 +416,13 @@ export class indodax extends IndodaxApi {
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const until = this.safeInteger2(params, 'until', 'till');
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
     const start = since ?? (until && until - 6 * DAY_MS);
     const days = start !== undefined && {
       start: this.yyyymmdd(start),
       end: this.yyyymmdd(Math.min(start + 6 * DAY_MS, until ?? this.milliseconds())),
     };
-    const response = await this.privatePostTransHistory({ ...days, ...params });
+    const response = await this.privatePostTransHistory({ ...days, ...query });
     const { withdraw, deposit } = this.recordOf(response.return);
     const transactions = [...this.entriesOf(withdraw), ...this.entriesOf(deposit)].flatMap(([id, list]) =>
       this.parseTransactions(list, this.safeCurrency(id)),

@@ -37,6 +37,8 @@ export class KrakenfuturesCore extends KrakenfuturesApi {
         fetchClosedOrders: orderEvents,
         // All of them come at once.
         fetchFundingRateHistory: { most: Infinity, picks: 'until' },
+        // Only an end can be chosen, and the fills of all markets come.
+        fetchMyTrades: { page: 100, turns: { cursor: 'lastFillTime', from: 'fillTime', time: 'fillTime' } },
         fetchTrades: { days: Infinity },
       },
       listPlaces: ['continuation_token'],

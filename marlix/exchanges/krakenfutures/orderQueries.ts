@@ -122,8 +122,13 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
-    const response = await this.privateGetFills({ lastFillTime: this.iso8601(until), ...query });
+    const [until, rest] = this.handleParamInteger2(params, 'until', 'till');
+    const { lastFillTime = this.iso8601(until), ...query } = rest;
+    // The exchange leaves out fills of the very time, and the next page of a history may hold more of them.
+    const isOfHistory = this.startOfCaller(params, undefined) !== undefined;
+    const time = isOfHistory ? this.parse8601(lastFillTime) : undefined;
+    const end = time ? this.iso8601(time + 1) : lastFillTime;
+    const response = await this.privateGetFills({ lastFillTime: end, ...query });
     return this.parseTrades(this.safeRecords(response, 'fills'), market, since, limit);
   }
 }

@@ -53,6 +53,13 @@ const listRules = {
   fetchOpenOrders: orders,
   fetchOrdersByStatus: orders,
   fetchOrderTrades: orders,
+  // They are chosen by the time of their closing.
+  fetchPositionsHistory: {
+    days: Infinity,
+    page: 200,
+    timeKey: 'lastUpdateTimestamp',
+    turns: { page: 'pageId' },
+  },
   fetchTrades: { most: 100, picks: 'since until' },
   fetchTransfers: { ...funds, ...classicLedger },
   fetchWithdrawals: { ...funds, ...pages, days: Infinity },

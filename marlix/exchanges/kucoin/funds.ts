@@ -71,7 +71,7 @@ export class KucoinFunds extends KucoinOrders {
     const [withEnd, query] = this.handleUntilOption('endAt', range, rest);
     const request = { ...withEnd, tradeType: this.marginTradeType(marginMode), ...query };
     const response = await this.askForSpotTrades(isHf, marginMode, request);
-    return this.parseTrades(this.rowsOf(response), market, since, limit);
+    return this.parseTrades(this.rowsOf(response), market, this.startOfCaller(params, since), limit);
   }
 
   private askForSpotTrades(isHf: boolean, marginMode: Str, request: Dict): Promise<Dict> {

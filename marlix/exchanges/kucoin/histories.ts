@@ -13,7 +13,13 @@ const ledgers: { [kind: string]: ListRule } = {
   classic: classicLedger,
 };
 
-const listsOfAccounts = new Set(['fetchClosedOrders', 'fetchFundingHistory', 'fetchLedger', 'fetchMyTrades']);
+const listsOfAccounts = new Set([
+  'fetchClosedOrders',
+  'fetchFundingHistory',
+  'fetchLedger',
+  'fetchMyTrades',
+  'fetchPositionsHistory',
+]);
 
 /** Tells how whole histories are read, where that depends on the account. */
 export class KucoinHistories extends KucoinMargin {
@@ -23,6 +29,7 @@ export class KucoinHistories extends KucoinMargin {
     const [isUta] = this.handleOptionAndParams(params, method, 'uta');
     // The kind of account is known with the markets. Of unified ones, no document tells how long a range may be.
     if (isUta !== false || !this.markets) return {};
+    if (method === 'fetchPositionsHistory') return rule;
     const market = symbol === undefined ? undefined : this.markets[symbol];
     const [type] = this.handleMarketTypeAndParams(method, market, params);
     const [marginMode] = this.handleMarginModeAndParams(method, params);
@@ -31,6 +38,8 @@ export class KucoinHistories extends KucoinMargin {
       return { ...rule, ...ledgers[this.ledgerOf(type, marginMode, false, isHf).kind] };
     if (method === 'fetchFundingHistory') return { ...rule, turns: { cursor: 'offset', from: 'id' } };
     const isById = isSpotType(type) && (isHf || marginMode !== undefined);
-    return { ...rule, ...(isById ? { page: 100, turns: { cursor: 'lastId', from: 'lastId' } } : pages) };
+    if (!isById) return { ...rule, ...pages };
+    // Also trades stand in the order in which their orders have changed.
+    return { ...rule, ofChanges: true, page: 100, turns: { cursor: 'lastId', from: 'lastId' } };
   }
 }

@@ -274,12 +274,13 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     await this.loadMarkets();
     const state = this.safeString(exchangeStates, status.toLowerCase(), status.toLowerCase());
     const [paginates, rest] = this.handleOptionAndParams(params, 'fetchOrdersByStatus', 'paginate', false);
+    // How a history is read depends on it, too.
+    const [isUta, afterUta] = await this.handleUtaAndParams('fetchOrdersByStatus', rest);
     if (paginates) {
       // The pages are asked for by an operation that knows the status.
       const method = state === 'active' ? 'fetchOpenOrders' : 'fetchClosedOrders';
       return this.fetchPaginatedCallDynamic(method, symbol, since, limit, rest, 100);
     }
-    const [isUta, afterUta] = await this.handleUtaAndParams('fetchOrdersByStatus', rest);
     // The exchange has a filter "type" of its own, for the types of orders.
     const [named, query] = marketTypes.has(this.safeString(afterUta, 'type'))
       ? this.handleMarketTypeAndParams('fetchOrdersByStatus', undefined, afterUta)

@@ -12,6 +12,8 @@ export class LighterApi extends LighterExchange {}
 const MOST_ENTRIES = 100;
 /** For lists that take no limit. */
 const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
+const byCursor = (from: string) => ({ cursor: 'cursor', from });
+const payments = { ...ofAnyLength, turns: byCursor('cursor') };
 
 const addressesAt = (host: string) => ({ root: host, public: host, private: host });
 
@@ -31,11 +33,11 @@ export class LighterCore extends LighterApi {
       orderRules: { idParameters: { cancelOrder: ['clientOrderId', 'client_order_index'] } },
       listRules: {
         fetchClosedOrders: { most: MOST_ENTRIES, picks: 'since until' },
-        fetchMyTrades: { most: MOST_ENTRIES, picks: 'since' },
-        fetchDeposits: ofAnyLength,
+        fetchMyTrades: { most: MOST_ENTRIES, picks: 'since', turns: byCursor('next_cursor') },
+        fetchDeposits: payments,
         fetchOpenOrders: ofAnyLength,
-        fetchTransfers: ofAnyLength,
-        fetchWithdrawals: ofAnyLength,
+        fetchTransfers: payments,
+        fetchWithdrawals: payments,
       },
       has,
       timeframes: Object.fromEntries('1m 5m 15m 30m 1h 4h 12h 1d 1w'.split(' ').map((name) => [name, name])),

@@ -236,6 +236,9 @@ export class luno extends LunoApi {
   /** Candles are [opening time, open, high, low, close, volume], times in epoch milliseconds. Needs credentials. */
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const market = this.market(symbol);
     const end = this.safeInteger2(params, 'until', 'till') ?? this.milliseconds();
     const start = since ?? end - CANDLES_PER_ANSWER * this.parseTimeframe(timeframe) * 1000;
@@ -438,22 +441,24 @@ export class luno extends LunoApi {
     const id = givenId ?? accounts.findLast((account) => account.currency === currency?.code)?.id;
     if (id === undefined)
       throw new ExchangeError(`${this.id} fetchLedger() could not find account id for ${code}`);
+    // Rows are counted from the newest back.
+    const [offset, query] = this.handleParamInteger(params, 'offset');
     const response = await this.privateGetAccountsIdTransactions({
-      ...params,
+      ...query,
       id,
-      ...this.rowsOf(limit, params),
+      ...this.rowsOf(limit, query, offset),
     });
     return this.parseLedger(response.transactions, currency, since, limit);
   }
 
-  private rowsOf(limit: Int, params: Dict): Dict {
+  private rowsOf(limit: Int, params: Dict, offset = 0): Dict {
     const bounds = [this.safeInteger(params, 'min_row'), this.safeInteger(params, 'max_row')];
     if ((bounds[0] === undefined) !== (bounds[1] === undefined)) {
       throw new ExchangeError(
         `${this.id} fetchLedger() require both params 'max_row' and 'min_row' or neither to be defined`,
       );
     }
-    let [first = -MOST_ROWS, last = 0] = bounds;
+    let [first = -offset - MOST_ROWS, last = 0 - offset] = bounds;
     if (limit && last - first > limit) {
       if (last <= 0) first = last - limit;
       else if (first > 0) last = first + limit;

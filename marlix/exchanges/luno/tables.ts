@@ -50,13 +50,14 @@ export const errorCodes = errorTable({
   ExchangeNotAvailable: 'ErrInternal',
 });
 
+const orders = { most: 1000, picks: 'since', days: Infinity, endsOnly: true };
 /** The exchange gives the newest orders and entries, and the trades of all from a time on. */
 export const listRules = {
-  fetchOrders: { most: 1000, picks: 'since' },
-  fetchOpenOrders: { most: 1000, picks: 'since' },
-  fetchClosedOrders: { most: 1000, picks: 'since' },
-  fetchMyTrades: { most: 1000 },
-  fetchLedger: { most: 1000, picks: 'since until' },
+  fetchOrders: orders,
+  fetchOpenOrders: orders,
+  fetchClosedOrders: orders,
+  fetchMyTrades: { most: 1000, turns: { cursor: 'after_seq', from: 'sequence', isOnward: true } },
+  fetchLedger: { most: 1000, picks: 'since until', turns: { offset: 'offset' } },
   fetchTrades: { most: 100, picks: 'until' },
   fetchOHLCV: { most: 1000, picks: 'until' },
 };

@@ -30,7 +30,7 @@ const listRules = {
   fetchMyTrades: { most: 100, picks: 'since', days: 89, turns },
   fetchOHLCV: { most: 2000 },
   fetchOpenOrders: { least: 100 },
-  fetchOrders: { most: 1000, picks: 'since', days: 7, turns },
+  fetchOrders: { most: 1000, picks: 'since', days: 7, kept: 7, turns },
   fetchPositionsHistory: { most: 100, picks: 'symbols since until', turns },
   fetchTrades: { most: 1000, picks: 'since until', days: Infinity },
   fetchTransfers: { most: 100, picks: 'code since until', turns },
@@ -163,7 +163,7 @@ export class MexcCore extends MexcApi {
     if (method !== 'fetchOrders' && method !== 'fetchTransfers') return rule;
     const market = this.safeDict(this.markets, symbol ?? '') as Market | undefined;
     const [isSpot] = this.handleSpotAndParams(method, market, params);
-    if (method === 'fetchOrders') return isSpot ? rule : { ...rule, page: 100, days: 89 };
+    if (method === 'fetchOrders') return isSpot ? rule : { ...rule, page: 100, days: 89, kept: undefined };
     return isSpot ? { ...rule, days: Infinity, turns: { page: 'page' } } : rule;
   }
 

@@ -174,12 +174,15 @@ export class NdaxOrders extends NdaxMarketData {
 
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, market] = await this.historyRequest(symbol, since, limit, params);
-    return this.parseOrders(await this.privateGetGetOrdersHistory(request), market, since, limit);
+    // Since a start, all come at once: where pages are to be joined, none may be cut off.
+    const page = this.wantsPages('fetchOrders', params) ? undefined : limit;
+    return this.parseOrders(await this.privateGetGetOrdersHistory(request), market, since, page);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, market] = await this.historyRequest(symbol, since, limit, params);
-    return this.parseTrades(await this.privateGetGetTradesHistory(request), market, since, limit);
+    const page = this.wantsPages('fetchMyTrades', params) ? undefined : limit;
+    return this.parseTrades(await this.privateGetGetTradesHistory(request), market, since, page);
   }
 
   private async historyRequest(symbol: Str, since: Int, limit: Int, params: Dict) {

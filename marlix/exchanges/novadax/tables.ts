@@ -55,16 +55,18 @@ export const errorCodes = errorTable({
 });
 
 const untimed = { usual: 100, picks: 'since until' };
+const transfers = { ...untimed, turns: { cursor: 'start', from: 'id' } };
+const byTime = { most: 100, picks: 'since', days: Infinity };
 /** The exchange gives the newest records, of transfers without regard to a time. */
 export const listRules = {
-  fetchOrders: { most: 100, picks: 'since' },
-  fetchOpenOrders: { most: 100, picks: 'since' },
-  fetchClosedOrders: { most: 100, picks: 'since' },
-  fetchMyTrades: { most: 100, picks: 'since' },
+  fetchOrders: byTime,
+  fetchOpenOrders: byTime,
+  fetchClosedOrders: byTime,
+  fetchMyTrades: byTime,
   fetchTrades: untimed,
-  fetchDeposits: untimed,
-  fetchWithdrawals: untimed,
-  fetchDepositsWithdrawals: untimed,
+  fetchDeposits: transfers,
+  fetchWithdrawals: transfers,
+  fetchDepositsWithdrawals: transfers,
 };
 
 const history = { limit: 100, daysBack: 100000, untilDays: 100000 };

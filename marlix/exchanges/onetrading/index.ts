@@ -346,7 +346,8 @@ export class onetrading extends OnetradingApi {
     const market = this.marketOrNull(symbol);
     const request = this.historyRequest('fetchOpenOrders', market, since, limit, params);
     const response = await this.privateGetAccountOrders(request);
-    return this.parseOrders(this.safeList(response, 'order_history'), market, since, limit);
+    const start = this.startOfCaller(params, since);
+    return this.parseOrders(this.safeList(response, 'order_history'), market, start, limit);
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -90,9 +90,16 @@ export const bookDepths = [1, 2, 4, 8, 16];
 
 const MOST_RECORDS = 100;
 
+const timed = {
+  most: MOST_RECORDS,
+  picks: 'since',
+  days: 100,
+  turns: { cursor: 'cursor', from: 'cursor' },
+};
 export const listRules = {
-  fetchClosedOrders: { most: MOST_RECORDS, picks: 'since' },
-  fetchMyTrades: { most: MOST_RECORDS, picks: 'since' },
+  // It is not told by which of their times orders are chosen.
+  fetchClosedOrders: { ...timed, ofChanges: true },
+  fetchMyTrades: timed,
   fetchOpenOrders: { most: MOST_RECORDS, picks: 'since' },
   fetchOrderTrades: { most: MOST_RECORDS, picks: 'since until' },
 };

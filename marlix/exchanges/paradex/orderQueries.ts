@@ -72,7 +72,7 @@ export class ParadexOrderQueries extends ParadexOrders {
     const response = await this.privateGetOrdersHistory(
       this.historyRequest(market?.id, since, limit, params),
     );
-    return this.parseOrders(this.resultsOf(response), market, since, limit);
+    return this.parseOrders(this.resultsOf(response), market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

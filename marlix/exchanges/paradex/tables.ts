@@ -169,18 +169,23 @@ export const errorCodes = errorTable({
 });
 
 /** They begin with the newest records, and know neither kind nor coin of a transfer. */
-const history = { most: 5000, picks: 'since' };
-const ofAllKinds = { most: 5000, picks: 'kind' };
+const anyRange = { days: Infinity, turns: { cursor: 'cursor', from: 'next' } };
+const history = { most: 5000, picks: 'since', ...anyRange };
+const ofAllKinds = { ...history, picks: 'kind' };
+/** Nobody tells whether they are chosen by their creation. */
+const orders = { ...history, ofChanges: true };
 export const listRules = {
-  fetchTrades: { most: 1000, picks: 'since' },
+  fetchTrades: { ...history, most: 1000 },
   fetchFundingRateHistory: history,
   fetchOpenOrders: { most: Infinity, picks: 'until' },
-  fetchOrders: history,
+  fetchOrders: orders,
+  fetchClosedOrders: orders,
   fetchMyTrades: history,
+  fetchMyLiquidations: { days: Infinity },
   fetchFundingHistory: history,
   fetchDeposits: ofAllKinds,
   fetchWithdrawals: ofAllKinds,
-  fetchTransfers: { most: 5000, picks: 'code since' },
+  fetchTransfers: { ...history, picks: 'code since' },
 };
 
 const ownHistory = { limit: 100, daysBack: 100000, untilDays: 100000 };

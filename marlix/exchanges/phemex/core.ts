@@ -161,8 +161,9 @@ export class PhemexCore extends PhemexApi {
     return plainSettles.has(market?.settle);
   }
 
-  /** The records of an answer, which stand in `data` or in its `rows`. */
-  protected rowsOf(response: Dict): any[] {
+  /** The records of an answer, which stand in `data` or in its `rows`; those of "api-data" come as they are. */
+  protected rowsOf(response: any): any[] {
+    if (Array.isArray(response)) return response;
     return this.itemsOf(this.safeList(response, 'data') ?? this.safeList(response.data, 'rows'));
   }
 

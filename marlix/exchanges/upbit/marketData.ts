@@ -14,7 +14,10 @@ import type {
 import { UpbitMarkets } from './markets.ts';
 import { sides } from './tables.ts';
 
+const DAY_MS = 86_400_000;
 const PAGE_SIZE = 200;
+/** Trades are kept for so long. */
+const MOST_DAYS = 7;
 /** An address with more characters of market ids is refused. */
 const LONGEST_LIST_OF_IDS = 6400;
 
@@ -88,8 +91,30 @@ export class UpbitMarketData extends UpbitMarkets {
   override async fetchTrades(symbol: string, since?: Int, limit: Int = PAGE_SIZE, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.publicGetTradesTicks({ market: market.id, count: limit, ...params });
+    const { isByDay, ...query } = params;
+    const request = { market: market.id, count: limit, ...query };
+    const response = isByDay
+      ? await this.tradesByDay(limit, request)
+      : await this.publicGetTradesTicks(request);
     return this.parseTrades(response, market, since, limit);
+  }
+
+  /** The newest trades before `until`. A request is for a single day, and names it by its distance from today. */
+  private async tradesByDay(limit: number, params: Dict): Promise<Dict[]> {
+    const [until, request] = this.handleParamInteger(params, 'until');
+    const now = this.milliseconds();
+    const daysAgo = (time: number) => Math.floor(now / DAY_MS) - Math.floor(time / DAY_MS);
+    const first = Math.min(daysAgo(this.startOfCaller(params, now)!), MOST_DAYS);
+    // The time of a day is told in whole seconds, and left out itself.
+    const end = until && Math.ceil((until + 1) / 1000) * 1000;
+    let to = end && end % DAY_MS ? this.iso8601(end)!.slice(11, 19) : undefined;
+    const trades: Dict[] = [];
+    for (let day = daysAgo((end ?? now) - 1); day <= first && trades.length < limit; day++) {
+      const page = await this.publicGetTradesTicks({ ...request, days_ago: day || undefined, to });
+      trades.push(...this.recordsOf(page));
+      to = undefined;
+    }
+    return trades;
   }
 
   override parseTrade(raw: Dict, market?: Market): Trade {
@@ -120,6 +145,12 @@ export class UpbitMarketData extends UpbitMarkets {
     params: Dict = {},
   ) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+      // The exchange leaves out the end.
+      const range = { ...query, until: until && until + 1 };
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, range);
+    }
     const market = this.market(symbol);
     const { end, count, until, query } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: PAGE_SIZE,

@@ -80,15 +80,24 @@ export const errorTexts = {
   }),
 };
 
+const transfers = { most: 100, picks: 'since until', turns: { page: 'page' } };
 export const listRules = {
   fetchCanceledOrders: { most: 1000, picks: 'kind' },
   // Some of them stand among the cancelled ones.
   fetchClosedOrders: { most: 1000, picks: 'kind' },
-  fetchDeposits: { most: 100, picks: 'since until' },
+  fetchDeposits: transfers,
   fetchOHLCV: { most: 200 },
   fetchOpenOrders: { most: 100, picks: 'since until' },
-  fetchTrades: { most: 500, picks: 'since until' },
-  fetchWithdrawals: { most: 100, picks: 'since until' },
+  fetchTrades: {
+    most: 500,
+    picks: 'since until',
+    days: 7,
+    kept: 7,
+    endsOnly: true,
+    using: { isByDay: true },
+    turns: { cursor: 'cursor', from: 'sequential_id' },
+  },
+  fetchWithdrawals: transfers,
 };
 
 export const features = spotOnlyFeatures({

@@ -19,7 +19,10 @@ const brokerFields = { 'trade/order': 'broker_id', 'trade/algoOrder': 'brokerId'
 
 /** From a start on, the newest records may come first. */
 const page = { most: 500, picks: 'since' };
-const longPage = { most: 1000, picks: 'since' };
+const anyRange = { days: Infinity, turns: { page: 'page' } };
+const payments = { most: 1000, picks: 'since', ...anyRange };
+/** Nobody tells whether they are chosen by their creation. */
+const orders = { ...page, ...anyRange, ofChanges: true };
 
 /** First link: description, signing and errors. */
 export class WooCore extends WooApi {
@@ -36,18 +39,24 @@ export class WooCore extends WooApi {
       orderRules: { types: 'any', cancelsTriggersApart: true, idParameters: { cancelOrder: clientIdNames } },
       moneyOperations: ['repayMargin'],
       listRules: {
-        fetchOrders: page,
+        fetchOrders: orders,
         fetchOpenOrders: page,
-        fetchClosedOrders: page,
-        fetchMyTrades: page,
-        fetchFundingHistory: page,
-        fetchFundingRateHistory: { least: Infinity, most: Infinity },
-        fetchLedger: longPage,
-        fetchDeposits: longPage,
-        fetchWithdrawals: longPage,
-        fetchDepositsWithdrawals: longPage,
-        fetchTransfers: { most: 1000, picks: 'code since' },
-        fetchTrades: { most: 1000, picks: 'since until' },
+        fetchClosedOrders: orders,
+        fetchMyTrades: { ...page, days: Infinity, turns: { cursor: 'fromId', from: 'id' } },
+        // They are chosen by their creation, and tell when they were completed.
+        fetchFundingHistory: { ...page, ...anyRange, unit: 1000 },
+        fetchFundingRateHistory: { least: Infinity, most: Infinity, page: 25, ...anyRange },
+        fetchLedger: payments,
+        fetchDeposits: payments,
+        fetchWithdrawals: payments,
+        fetchDepositsWithdrawals: payments,
+        fetchTransfers: { ...payments, picks: 'code since' },
+        fetchTrades: {
+          most: 1000,
+          picks: 'since until',
+          turns: { cursor: 'before', from: 'id' },
+          using: { isOfHistory: true },
+        },
         fetchOHLCV: { most: 1000 },
       },
       has: {

@@ -14,6 +14,9 @@ export class WooMarketData extends WooMarkets {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const market = this.market(symbol);
     const terms = {
       symbol: market.id,
@@ -32,7 +35,12 @@ export class WooMarketData extends WooMarkets {
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.v3PublicGetMarketTrades({ symbol: market.id, limit, ...params });
+    // Only those of the history have ids to go on by.
+    const { isOfHistory, ...query } = params;
+    const request = { symbol: market.id, limit, ...query };
+    const response = isOfHistory
+      ? await this.v3PublicGetMarketTradesHistory(request)
+      : await this.v3PublicGetMarketTrades(request);
     return this.parseTrades(rowsOf(response), market, since, limit);
   }
 }

@@ -68,7 +68,7 @@ export class WooOrderQueries extends WooOrders {
     const response = isAlgo
       ? await this.v3PrivateGetTradeAlgoOrders({ ...request, ...query })
       : await this.v3PrivateGetTradeOrders({ ...request, ...query });
-    return this.parseOrders(rowsOf(response), market, since, limit);
+    return this.parseOrders(rowsOf(response), market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

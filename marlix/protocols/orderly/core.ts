@@ -16,6 +16,10 @@ export class OrderlyApi extends withRowRecords(EthereumExchange) {}
 
 /** From a start on, the newest records come first. */
 const page = { most: 500, picks: 'since' };
+const anyRange = { days: Infinity, turns: { page: 'page' } };
+const history = { ...page, ...anyRange };
+/** Nobody tells how long its pages may be. */
+const payments = { page: 100, ...anyRange };
 
 const KEY_PREFIX = 'ed25519:';
 
@@ -42,12 +46,17 @@ export class OrderlyCore extends OrderlyApi {
         },
       },
       listRules: {
-        fetchOrders: page,
+        fetchOrders: history,
         fetchOpenOrders: page,
-        fetchClosedOrders: page,
-        fetchMyTrades: page,
-        fetchFundingHistory: page,
-        fetchFundingRateHistory: { least: Infinity, most: Infinity },
+        fetchClosedOrders: history,
+        fetchMyTrades: history,
+        // They are chosen by their creation, and tell when they were completed.
+        fetchFundingHistory: { ...history, unit: 1000 },
+        fetchFundingRateHistory: { least: Infinity, most: Infinity, page: 60, ...anyRange },
+        fetchLedger: payments,
+        fetchDeposits: payments,
+        fetchWithdrawals: payments,
+        fetchDepositsWithdrawals: payments,
         fetchTrades: { most: 500, picks: 'since until' },
         fetchOHLCV: { most: 1000, picks: 'since until' },
       },

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ExchangeNotAvailable } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
-import type { Dict, Int, Str } from '../../../marlix/base/records.ts';
+import type { Dict, Int, Str, Strings } from '../../../marlix/base/records.ts';
 
 const day = 86_400_000;
 const now = 1_700_000_000_000;
@@ -27,13 +27,15 @@ interface Habits {
   ignoresTimes?: boolean;
   /** Records stand under their ids. */
   isKeyed?: boolean;
+  /** Records stand in several lists. */
+  isParted?: boolean;
   /** A page begins with its newest record, though it is the oldest that come. */
   isTurned?: boolean;
   /** Behind the last page, too. */
   namesNextPage?: boolean;
-  /** The adapter hands on nothing of the caller's parameters, so its answers are not seen. */
-  isClosed?: boolean;
   most?: number;
+  /** The adapter sends none of the caller's own parameters. */
+  isDeaf?: boolean;
 }
 
 /** An exchange that gives 20 records at most, of a week at most. */
@@ -60,7 +62,8 @@ class venue extends Exchange {
         fetchDeposits: { most: 20, days: 7, ofChanges: true },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
         fetchOHLCV: { most: 20, days: Infinity },
-        fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id' } },
+        fetchPositionsHistory: { most: 20, days: 7, timeKey: 'changed' },
+        fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id', time: 'timestamp' } },
         fetchWithdrawals: { most: 20, turns: { cursor: 'from', from: 'timestamp', isOnward: true } },
         fetchMarginAdjustmentHistory: {
           most: 20,
@@ -83,6 +86,7 @@ class venue extends Exchange {
       inSeconds,
       ignoresTimes,
       isKeyed,
+      isParted,
       isTurned,
       namesNextPage,
       most = 20,
@@ -101,20 +105,23 @@ class venue extends Exchange {
     const list = found.slice(offset, offset + most);
     if (isTurned) list.reverse();
     const id = namesNextPage ? (list.at(-1)?.id ?? '0') : undefined;
+    const part = (place: number) => list.filter((record) => Number(record.id) % 3 === place);
+    if (isParted) return { data: { list: { A: part(0), B: part(1), C: part(2) } } };
     return { data: { list: isKeyed ? this.indexBy(list, 'id') : list, id } };
   }
 
   private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
-    const { data } = await this.privateGetRecords(
-      this.habits.isClosed ? Object.fromEntries(Object.entries(request)) : request,
-    );
-    const records = Object.values<Dict>(data.list).map((raw) => ({ ...raw, info: raw }));
+    const { data } = await this.privateGetRecords(request);
+    const records = Object.values<Dict>(data.list)
+      .flat()
+      .map((raw) => ({ ...raw, info: raw }));
     return this.filterBySymbolSinceLimit(this.sortBy(records, 'timestamp'), symbol, since);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
-    return this.read(symbol, since, { ...request, ...query });
+    const records = await this.read(symbol, since, { ...request, ...(!this.habits.isDeaf && query) });
+    return this.parseEach(records, (record) => ({ ...record }), params);
   }
 
   /** The volume changes with each request. */
@@ -131,6 +138,11 @@ class venue extends Exchange {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
     return this.read(code, this.startOfCaller(params, since), { ...request, ...query });
+  }
+
+  override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
+    const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
+    return this.read(undefined, undefined, { ...request, ...query });
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -178,6 +190,7 @@ test.each<[string, Habits, number]>([
   ['the newest first', { newestFirst: true }, 50],
   ['no record at the ends of a range', { newestFirst: true, isOpen: true }, 50],
   ['shorter pages than it tells', { newestFirst: true, most: 10 }, 110],
+  ['such pages, to an adapter that sends none of our parameters', { most: 10, isDeaf: true }, 110],
 ])('a whole history comes from an exchange that gives %s', async (_, habits, mostRequests) => {
   const exchange = build(habits);
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(wanted));
@@ -188,14 +201,23 @@ test.each<[string, Habits, number]>([
   expect(ids(await exchange.fetchMyTrades('A', start, 70, all))).toEqual(ids(wanted).slice(0, 70));
 });
 
+test('records are told apart where the parameters of the call are added to each', async () => {
+  const found = await build().fetchMyTrades('A', start, undefined, { ...all, note: 'mine' });
+  expect(found).toHaveLength(wanted.length);
+  expect(found[0]).toEqual({ ...wanted[0], info: wanted[0], note: 'mine' });
+});
+
 test('a history since 0 begins when the first exchange did', async () => {
   const exchange = build();
   expect(ids(await exchange.fetchMyTrades('A', 0, 10, all))).toEqual(ids(ofA).slice(0, 10));
   expect(exchange.asked[0]!.from).toBeGreaterThan(Date.parse('2009-01-01'));
 });
 
-test('a page is full of records that stand under their ids, also where few are of the market', async () => {
-  const exchange = build({ newestFirst: true, isKeyed: true });
+test.each<[string, Habits]>([
+  ['under their ids', { isKeyed: true }],
+  ['in a list for each market', { isParted: true }],
+])('a page is full of records that stand %s, also where few are of the market', async (_, habits) => {
+  const exchange = build({ newestFirst: true, ...habits });
   exchange.records = history.map((record, index) => ({ ...record, symbol: index % 20 ? 'B' : 'A' }));
   const few = exchange.records.filter(({ timestamp, symbol }) => timestamp >= start && symbol === 'A');
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(few));
@@ -254,6 +276,27 @@ test('records that changed long after they were made are found, also the oldest 
   await expect(tooFew).rejects.toThrow(/paginationCalls \(24\)/);
 });
 
+test('a history may go by another time than the first one of its records', async () => {
+  const exchange = build({ newestFirst: true });
+  exchange.records = history.map((record) => ({
+    ...record,
+    timestamp: record.timestamp - 20 * day,
+    changed: record.timestamp,
+  }));
+  const wantedOfBoth = history.filter(({ timestamp }) => timestamp >= start);
+  expect(ids(await exchange.fetchPositionsHistory(undefined, start, undefined, all))).toEqual(
+    ids(wantedOfBoth),
+  );
+});
+
+test('pages that lead back end at the start, also where no record there is wanted', async () => {
+  const exchange = build({ newestFirst: true });
+  exchange.records = history.map((record, index) => ({ ...record, symbol: index > 390 ? 'A' : 'B' }));
+  const { timestamp } = history[390]!;
+  const few = { paginate: true, paginationCalls: 3 };
+  expect(await exchange.fetchTransfers('A', timestamp, undefined, few)).toHaveLength(9);
+});
+
 test('a crowded moment is read on by its cursor, and nothing older with it', async () => {
   const exchange = build({ newestFirst: true });
 
@@ -290,9 +333,6 @@ test('a list that goes on by ids alone is read from its start on, with all argum
 test('a moment with more records than a page holds is told, and a list that ignores times is read as ever', async () => {
   const crowded = build();
   crowded.records = history.map((record) => ({ ...record, timestamp: start }));
-  await expect(crowded.fetchMyTrades('A', start, undefined, all)).rejects.toThrow(/more records at/);
-  crowded.habits.isClosed = true;
-  crowded.records = crowded.records.map((record) => ({ ...record, symbol: 'A' }));
   await expect(crowded.fetchMyTrades('A', start, undefined, all)).rejects.toThrow(/more records at/);
   const exchange = build({ newestFirst: true, ignoresTimes: true });
   expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(ofA).slice(-15));

@@ -253,13 +253,14 @@ testAdapter(aster, credentials, markets, {
     returns: [{ id: '1' }],
   },
   'a whole history of trades goes on by the ids of the aggregated ones': {
-    call: (exchange) => exchange.fetchTrades(swap, 1, undefined, { paginate: true, maxEntriesPerRequest: 2 }),
+    call: (exchange) =>
+      exchange.fetchTrades(swap, 1690000000001, undefined, { paginate: true, maxEntriesPerRequest: 2 }),
     dialogue: {
-      'GET /fapi/v3/aggTrades?symbol=BTCUSDT&startTime=1&limit=2': [
-        { a: 1, p: '10', q: '2', T: 1 },
-        { a: 2, p: '10', q: '2', T: 2 },
+      'GET /fapi/v3/aggTrades?symbol=BTCUSDT&startTime=1690000000001&limit=2': [
+        { a: 1, p: '10', q: '2', T: 1690000000001 },
+        { a: 2, p: '10', q: '2', T: 1690000000002 },
       ],
-      'GET /fapi/v3/aggTrades?symbol=BTCUSDT&limit=2&fromId=2': [{ a: 2, p: '10', q: '2', T: 2 }],
+      'GET /fapi/v3/aggTrades?symbol=BTCUSDT&limit=2&fromId=2': [{ a: 2, p: '10', q: '2', T: 1690000000002 }],
     },
     returns: [{ id: '1' }, { id: '2' }],
   },

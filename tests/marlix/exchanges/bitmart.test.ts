@@ -300,6 +300,12 @@ testAdapter(bitmart, credentials, markets, {
     body: { symbol: 'BTC_USDT' },
     returns: [{ id: 'o2' }],
   },
+  'what is open now is no history': {
+    call: (exchange) => exchange.fetchOrdersByStatus('open', spot, 5000, undefined, { paginate: true }),
+    dialogue: { 'POST /spot/v4/query/open-orders': ok([]) },
+    body: { symbol: 'BTC_USDT', startTime: 5000 },
+    returns: [],
+  },
   'a waiting order has its price beside the trigger': {
     call: (exchange) => exchange.fetchOpenOrders(swap, undefined, undefined, { trigger: true }),
     dialogue: {

@@ -181,5 +181,5 @@ test('a request without a market costs more', async () => {
   const exchange = withMarkets({ throttle, fetch: async () => [] });
   await exchange.fetchOpenOrders('BTC/EUR');
   await exchange.fetchOpenOrders();
-  expect(throttle.mock.calls).toEqual([[5], [100]]);
+  expect(throttle.mock.calls.map(([cost]) => cost)).toEqual([5, 100]);
 });

@@ -3,14 +3,13 @@ import { vi } from 'vitest';
 import {
   ArgumentsRequired,
   AuthenticationError,
-  BadRequest,
   BadSymbol,
   InvalidAddress,
   NotSupported,
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { bullish } from '../../../marlix/exchanges/bullish/index.ts';
-import { now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const DAY = 86_400_000;
 const keys = { apiKey: 'key', secret: 'secret' };
@@ -28,6 +27,14 @@ const instructions = [
   { network: 'EOS', address: 'eos-address', memo: '7' },
   { network: 'ETH', address: '0xabc' },
 ];
+const tradeOfMoment = (id: number) => ({
+  tradeId: String(id),
+  createdAtTimestamp: now - 90 * DAY + 60_000,
+});
+const fullPage = {
+  data: [1, 2, 3, 4, 5].map(tradeOfMoment),
+  links: { next: '/trading-api/v1/trades?_pageSize=5&_nextPage=a%3D' },
+};
 const cancel = '{"commandType":"V3CancelOrder","symbol":"BTCUSDC","orderId":"5","tradingAccountId":"1"}';
 
 testAdapter(bullish, keys, undefined, {
@@ -233,10 +240,22 @@ testAdapter(bullish, signedIn, markets, {
     },
     returns: [{ id: '1' }],
   },
-  'pages do not reach back beyond 90 days': {
-    call: (exchange) => exchange.fetchTrades('BTC/USDC', now - 91 * DAY, undefined, { paginate: true }),
-    dialogue: {},
-    throws: new BadRequest(),
+  'a history begins 90 days ago at the earliest, and a moment longer than a page is read by its cursor': {
+    call: (exchange) =>
+      exchange.fetchTrades('BTC/USDC', now - 91 * DAY, undefined, {
+        paginate: true,
+        until: now - 90 * DAY + 60_000,
+        maxEntriesPerRequest: 5,
+      }),
+    dialogue: {
+      'GET /trading-api/v1/history/markets/BTCUSDC/trades?_pageSize=5&_metaData=true&_nextPage=a%3D&*': {
+        data: [tradeOfMoment(6)],
+        links: { previous: '/trading-api/v1/trades?_previousPage=b' },
+      },
+      'GET /trading-api/v1/history/markets/BTCUSDC/trades?_pageSize=5&_metaData=true&*=2024-10-04T03%3A05%3A05.677Z&*=2024-10-04T03%3A05%3A05.679Z':
+        inTurn(fullPage, fullPage),
+    },
+    returns: ['1', '2', '3', '4', '5', '6'].map((id) => ({ id })),
   },
   'a deposit address is that of the network asked for, else of the default one': {
     call: async (exchange) => [

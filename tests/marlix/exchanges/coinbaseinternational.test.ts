@@ -196,7 +196,7 @@ testAdapter(coinbaseinternational, { ...login, options: { portfolio: 'p1' } }, m
     call: (exchange) =>
       exchange.fetchTransfers('USDC', 1700000000000, undefined, { paginate: true, until: 1700000009000 }),
     dialogue: {
-      'GET /api/v1/transfers?time_from=2023-11-14T22%3A13%3A19.999Z&time_to=2023-11-14T22%3A13%3A29.001Z&type=INTERNAL&result_limit=100':
+      'GET /api/v1/transfers?time_from=2023-11-14T22%3A13%3A19.999Z&time_to=2025-01-02T03%3A04%3A05.678Z&type=INTERNAL&result_limit=100':
         {
           results: [
             { transfer_uuid: 't2', asset: 'USDC', created_at: '2023-11-14T22:13:22Z' },

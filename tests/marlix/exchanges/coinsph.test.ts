@@ -17,6 +17,8 @@ const markets = [
   { id: 'USDTPHP', symbol: 'USDT/PHP' },
 ];
 const HOUR = 3_600_000;
+const candlePage = (start: number, end: number) =>
+  `GET /openapi/quote/v1/klines?symbol=BTCPHP&interval=1h&startTime=${start}&endTime=${end}&limit=1000`;
 
 function signed(endpoint: string, fields = '', ending = '') {
   const query = `${fields && `${fields}&`}timestamp=${now}${ending}`;
@@ -192,8 +194,15 @@ testAdapter(coinsph, credentials, markets, {
   'candles reach back from their end': {
     call: (exchange) => exchange.fetchOHLCV('BTC/PHP', '1h', undefined, undefined, { until: 1000 * HOUR }),
     dialogue: {
-      [`GET /openapi/quote/v1/klines?symbol=BTCPHP&interval=1h&startTime=${HOUR}&endTime=${1000 * HOUR}&limit=1000`]:
-        [],
+      [candlePage(HOUR, 1000 * HOUR)]: [],
+    },
+  },
+  'pages of candles leave no gap, wherever they start': {
+    call: (exchange) =>
+      exchange.fetchOHLCV('BTC/PHP', '1h', now - 1500 * HOUR, undefined, { paginate: true }),
+    dialogue: {
+      [candlePage(now - 1500 * HOUR, now - 500 * HOUR - 1)]: [],
+      [candlePage(now - 500 * HOUR - 1, now)]: [],
     },
   },
   'a withdrawal names its network': {

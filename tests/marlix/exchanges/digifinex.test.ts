@@ -106,6 +106,15 @@ testAdapter(digifinex, credentials, markets, {
     headers: signed(`${now}GET/swap/v2/account/balance?currency=USDT`, now),
     returns: [{ BTC: { free: 1, used: 0.5 } }, { USDT: { used: 3, total: 10 } }],
   },
+  'joined pages of a swap come from the list that knows times': {
+    call: (exchange) =>
+      exchange.fetchOHLCV(swap, '1h', 3_600_000, undefined, { paginate: true, until: 7_200_000 }),
+    dialogue: {
+      'GET /swap/v2/public/candles_history?end_timestamp=7200000&granularity=1h&instrument_id=BTCUSDTPERP&limit=100&start_timestamp=3600000':
+        { code: 0, data: { candles: [[3_600_000, '1', '3', '1', '2', '5']] } },
+    },
+    returns: [[3_600_000, 1, 3, 1, 2, 5]],
+  },
   'a swap order stays one under a margin mode, and a limit order stays one with "GTC"': {
     call: (exchange) =>
       exchange.createOrder(swap, 'limit', 'sell', 2, 100.011, {

@@ -8,7 +8,7 @@ import {
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { krakenfutures } from '../../../marlix/exchanges/krakenfutures/index.ts';
-import { testAdapter } from '../harness.ts';
+import { now, testAdapter } from '../harness.ts';
 
 const key = Buffer.from('a secret of some length');
 const credentials = { apiKey: 'key', secret: key.toString('base64') };
@@ -37,6 +37,17 @@ const execution = (executionId: string, price: number, amount: number) => ({
 const batch = `json=${encodeURIComponent(
   '{"batchOrder":[{"symbol":"PF_XBTUSD","side":"sell","size":"1","triggerSignal":"last","stopPrice":"120","reduceOnly":true,"orderType":"take_profit","order_tag":"1","order":"send"},{"symbol":"PF_XBTUSD","side":"buy","size":"1","orderType":"post","limitPrice":"90","order_tag":"2","order":"send"}]}',
 )}`;
+
+/** 130 fills, the newest first. The 30th and the 31st happened at once. */
+const timeOfFill = (id: number) => new Date(1_700_000_000_000 + (id > 30 ? id - 1 : id) * 1000).toISOString();
+const fills = Array.from({ length: 130 }, (_, index) => ({
+  fill_id: String(130 - index),
+  symbol: index > 90 ? 'PF_XBTUSD' : 'PI_XBTUSD',
+  size: 1,
+  price: 100,
+  fillTime: timeOfFill(130 - index),
+}));
+const all = { paginate: true };
 
 const pastOrder = (uid: string, filled: string) => ({
   uid,
@@ -258,6 +269,34 @@ testAdapter(krakenfutures, credentials, markets, {
       },
     },
     returns: [{ id: 'f1', amount: 200, cost: 2, fee: { cost: 0.001, currency: 'BTC' } }],
+  },
+  'a history of fills is read back through those of all markets, and none of a moment is lost': {
+    call: async (exchange) =>
+      (await exchange.fetchMyTrades(linear, Date.parse(timeOfFill(29)), undefined, all)).map(({ id }) => id),
+    dialogue: {
+      [`GET ${api}/fills`]: { fills: fills.slice(0, 100) },
+      [`GET ${api}/fills?lastFillTime=2023-11-14T22%3A13%3A50.001Z`]: { fills: fills.slice(99) },
+    },
+    returns: ['29', '31', '30', '32', '33', '34', '35', '36', '37', '38', '39'],
+  },
+  'a history of fills ends where a page shows that the others are older': {
+    call: (exchange) => exchange.fetchMyTrades(linear, now, undefined, all),
+    dialogue: { [`GET ${api}/fills`]: { fills: fills.slice(0, 100) } },
+    returns: [],
+  },
+  'more fills of a moment than a page holds are told': {
+    call: (exchange) => exchange.fetchMyTrades(linear, 1_600_000_000_000, undefined, all),
+    dialogue: {
+      [`GET ${api}/fills`]: {
+        fills: fills.slice(0, 100).map((fill) => ({ ...fill, fillTime: timeOfFill(1) })),
+      },
+      [`GET ${api}/fills?lastFillTime=2023-11-14T22%3A13%3A21.001Z`]: {
+        fills: fills.slice(0, 100).map((fill) => ({ ...fill, fillTime: timeOfFill(1) })),
+      },
+    },
+    throws: new BadRequest(
+      'krakenfutures fetchMyTrades() has more records at 2023-11-14T22:13:21.000Z than the exchange gives at once',
+    ),
   },
   'candles from a time on end just before the next page': {
     call: (exchange) => exchange.fetchMarkOHLCV(linear, '1h', 3_600_000, 2),

@@ -180,10 +180,10 @@ testAdapter(lbank, credentials, markets, {
   },
   'a history of own trades takes two days at a time': {
     call: (exchange) =>
-      exchange.fetchMyTrades('BTC/USDT', now - 36 * 3_600_000, undefined, { paginate: true }),
+      exchange.fetchMyTrades('BTC/USDT', now - 60 * 3_600_000, undefined, { paginate: true }),
     dialogue: {
       'POST /v2/transaction_history.do': inTurn(
-        success([40, 30].map((hours) => ({ txUuid: `${hours}`, dealTime: now - hours * 3_600_000 }))),
+        success([64, 30].map((hours) => ({ txUuid: `${hours}`, dealTime: now - hours * 3_600_000 }))),
         success([{ txUuid: '1', dealTime: now - 3_600_000 }]),
       ),
     },

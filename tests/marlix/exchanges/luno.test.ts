@@ -199,6 +199,19 @@ testAdapter(luno, credentials, markets, {
       'GET /api/1/accounts/2/transactions?min_row=1&max_row=101': { transactions: [] },
     },
   },
+  'a history is read back by the numbers of its rows': {
+    call: (exchange) => exchange.fetchLedger('BTC', 17e11, undefined, { paginate: true }),
+    dialogue: {
+      'GET /api/1/balance': accounts,
+      'GET /api/1/accounts/2/transactions?min_row=-1000&max_row=0': {
+        transactions: [6, 5, 4, 3, 2].map((row) => ({ row_index: row, timestamp: 17e11 + row })),
+      },
+      'GET /api/1/accounts/2/transactions?min_row=-1005&max_row=-5': {
+        transactions: [{ row_index: 1, timestamp: 17e11 }],
+      },
+    },
+    returns: [1, 2, 3, 4, 5, 6].map((row) => ({ id: String(row) })),
+  },
   'too many rows': {
     call: ledgerOf(undefined, { min_row: 0, max_row: 1001 }),
     dialogue: { 'GET /api/1/balance': accounts },

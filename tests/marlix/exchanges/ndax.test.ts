@@ -195,6 +195,18 @@ testAdapter(ndax, credentials, markets, {
         [],
     },
   },
+  'with `paginate`, all trades since a time come, however many': {
+    call: async (exchange) =>
+      (await exchange.fetchMyTrades(undefined, 5000, undefined, { paginate: true, until: now })).length,
+    dialogue: {
+      ...accounts,
+      'GET /AP/GetTradesHistory?omsId=1&AccountId=7&StartTimeStamp=5': Array.from(
+        { length: 1001 },
+        (_, index) => ({ TradeId: index + 1, TradeTimeMS: 6000 + index }),
+      ),
+    },
+    returns: 1001,
+  },
   'the balance before a credit is never below zero': {
     call: (exchange) => exchange.fetchLedger(),
     dialogue: {

@@ -8,8 +8,9 @@ import {
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { onetrading } from '../../../marlix/exchanges/onetrading/index.ts';
-import { inTurn, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
+const DAY_MS = 86_400_000;
 const credentials = { apiKey: 'key' };
 const markets = [
   { id: 'BTC_EUR', symbol: 'BTC/EUR', precision: { amount: 0.0001, price: 0.01 } },
@@ -208,6 +209,17 @@ testAdapter(onetrading, credentials, markets, {
         fee: { cost: 0.1, currency: 'EUR' },
       },
     ],
+  },
+  'a whole history needs none, and holds orders that rested long before they ended': {
+    call: (exchange) =>
+      exchange.fetchClosedOrders('BTC/EUR', now - 150 * DAY_MS, undefined, { paginate: true }),
+    dialogue: {
+      'GET /fast/v1/account/orders?*': inTurn(
+        { order_history: [] },
+        { order_history: [{ order: { ...order, time: new Date(now - 149 * DAY_MS).toISOString() } }] },
+      ),
+    },
+    returns: [{ id: 'o1' }],
   },
   'open orders since a time need an end': {
     call: (exchange) => exchange.fetchOpenOrders(undefined, 1),

@@ -6,7 +6,7 @@ import {
   InsufficientFunds,
 } from '../../../marlix/base/errors.ts';
 import { p2b } from '../../../marlix/exchanges/p2b.ts';
-import { now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const seconds = Math.floor(now / 1000);
@@ -106,6 +106,17 @@ testAdapter(p2b, credentials, [{ id: 'BTC_USDT', symbol: 'BTC/USDT' }], {
       { id: '1', status: 'closed', cost: 198, average: 99 },
       { id: '2', status: 'canceled' },
     ],
+  },
+  'a whole history of orders holds those that rested long before they ended': {
+    call: (exchange) =>
+      exchange.fetchClosedOrders('BTC/USDT', now - 129_600_000, undefined, { paginate: true }),
+    dialogue: {
+      'POST /api/v2/account/market_order_history': inTurn(
+        { result: { orders: [{ id: 2, ctime: seconds - 126_000 }] } },
+        { result: { orders: [{ id: 1, ctime: seconds - 129_000, ftime: seconds - 9 }] } },
+      ),
+    },
+    returns: [{ id: '1' }, { id: '2' }],
   },
   'those of several markets are cut together': {
     call: (exchange) => exchange.fetchClosedOrders(undefined, undefined, 2),

@@ -355,9 +355,9 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
   'the whole history of own trades comes from a list that knows times': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USDT:USDT', now - 1000, undefined, { paginate: true }),
     dialogue: {
-      [`GET /api-data/g-futures/trades?*&start=${now - 1001}&end=${now}&*`]: {
-        data: [{ execID: 'e1', ordType: 'Limit', side: 'Sell', transactTimeNs: `${now - 500}000000` }],
-      },
+      [`GET /api-data/g-futures/trades?*&start=${now - 1001}&end=${now}&*`]: [
+        { execID: 'e1', ordType: 'Limit', side: 'Sell', transactTimeNs: `${now - 500}000000` },
+      ],
     },
     returns: [{ id: 'e1', type: 'limit', side: 'sell', timestamp: now - 500 }],
   },

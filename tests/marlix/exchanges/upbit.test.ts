@@ -201,6 +201,11 @@ testAdapter(upbit, credentials, markets, {
     },
     returns: [[14_400_000, 1, undefined, undefined, 2, undefined]],
   },
+  'a whole history holds the candle at its end': {
+    call: (exchange) =>
+      exchange.fetchOHLCV('BTC/KRW', '4h', 0, undefined, { paginate: true, until: 14_400_000 }),
+    dialogue: { 'GET /v1/candles/minutes/240?market=KRW-BTC&count=200&to=1970-01-01T04%3A00%3A00.001Z': [] },
+  },
   'a long list of ids is cut after the id that fills it': {
     call: (exchange) => exchange.idsQueryStrings(['aa', 'bb', 'cc', 'dd', 'ee'], 4),
     dialogue: {},
@@ -242,6 +247,23 @@ testAdapter(upbit, credentials, markets, {
     call: (exchange) => exchange.withdraw('USDT', 1, 'Tabc'),
     dialogue: {},
     throws: new ArgumentsRequired('upbit withdraw() requires a network argument'),
+  },
+  'past trades are asked for by their day, and before a time of it': {
+    call: (exchange) =>
+      exchange.fetchTrades('BTC/KRW', Date.UTC(2024, 11, 31, 23), undefined, {
+        paginate: true,
+        until: Date.UTC(2025, 0, 1, 12),
+      }),
+    dialogue: {
+      'GET /v1/trades/ticks?market=KRW-BTC&count=500&days_ago=1&to=12%3A00%3A01': [
+        { sequential_id: 3, timestamp: Date.UTC(2025, 0, 1, 12) },
+        { sequential_id: 2, timestamp: Date.UTC(2025, 0, 1) },
+      ],
+      'GET /v1/trades/ticks?market=KRW-BTC&count=500&days_ago=2': [
+        { sequential_id: 1, timestamp: Date.UTC(2024, 11, 31, 22) },
+      ],
+    },
+    returns: [{ id: '2' }, { id: '3' }],
   },
   'won go to the bank account': {
     call: (exchange) => exchange.withdraw('KRW', 5000, ''),

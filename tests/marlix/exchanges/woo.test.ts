@@ -1,10 +1,12 @@
 import { createHmac } from 'node:crypto';
+import { expect } from 'vitest';
 import {
   ArgumentsRequired,
   BadRequest,
   DuplicateOrderId,
   ExchangeError,
   ExchangeNotAvailable,
+  InsufficientFunds,
   NotSupported,
   NullResponse,
   OnMaintenance,
@@ -231,6 +233,19 @@ testAdapter(woo, credentials, markets, {
       [120_000, undefined, undefined, undefined, 1, undefined],
     ],
   },
+  'public trades with a start are read back by their ids': {
+    call: (exchange) => exchange.fetchTrades(swap, now - 5000, undefined, { paginate: true }),
+    dialogue: {
+      'GET /v3/public/marketTradesHistory?limit=1000&symbol=PERP_BTC_USDT': rows(
+        ...Array.from({ length: 1000 }, (_, index) => ({ id: 2000 - index, executedTimestamp: now })),
+      ),
+      'GET /v3/public/marketTradesHistory?before=1001&limit=1000&symbol=PERP_BTC_USDT': rows(
+        { id: 1000, executedTimestamp: now - 5000 },
+        { id: 999, executedTimestamp: now - 5001 },
+      ),
+    },
+    returns: expect.toSatisfy((trades) => trades.length === 1001 && trades[0].id === '1000'),
+  },
   'transfers of one currency are picked out of all, and the history ends where it is to': {
     call: async (exchange) => [
       await exchange.fetchTransfers('BTC', undefined, 1),
@@ -336,7 +351,7 @@ testAdapter(woo, credentials, markets, {
       for (let cancel = 0; cancel < 4; cancel++) {
         seen.push(await exchange.cancelOrder('7', swap).catch((error) => error.constructor));
       }
-      for (let order = 0; order < 3; order++) {
+      for (let order = 0; order < 4; order++) {
         const placed = exchange.createOrder(swap, 'limit', 'buy', 1, 100);
         seen.push(await placed.catch((error) => error.constructor));
       }
@@ -353,6 +368,7 @@ testAdapter(woo, credentials, markets, {
         refused(-1007, 'The data already exists or your request is duplicated.'),
         refused(302140, 'The order price is too small.'),
         refused(302311, 'This request is currently being processed.'),
+        refused(302102, 'Your margin is insufficient! Please liquidate assets.'),
       ),
     },
     returns: [
@@ -363,6 +379,7 @@ testAdapter(woo, credentials, markets, {
       DuplicateOrderId,
       ExchangeError,
       OperationFailed,
+      InsufficientFunds,
     ],
   },
 });

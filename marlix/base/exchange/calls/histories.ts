@@ -50,7 +50,7 @@ export class HistoriesLink extends PagesLink {
     if (!this.hasHistory(method, symbol, params)) return undefined;
     const pages = this.pagesOfHistory(method, symbol, since, params);
     const until = Math.min(endOf(params) ?? pages.now, pages.now);
-    const timeKey = timeKeyOf(method);
+    const { timeKey = timeKeyOf(method) } = pages.rule;
     // Where lists are joined, `limit` is the length of a page. A list that is read whole for another one has none.
     const wanted = limit === undefined ? undefined : this.limitOfCaller(params, limit);
     const reader = new HistoryReader({
@@ -77,7 +77,8 @@ export class HistoriesLink extends PagesLink {
       // Some exchanges refuse an end that is still to come, or that stands alone.
       const isOpen = to === Infinity || (from === undefined && to >= now);
       const until = isOpen ? undefined : Math.min(to, now);
-      const call: ListCall = { hasUnreadEnd: false, since, answers: [] };
+      const ofPage = { ...rule.using, until, paginate: false, ...place };
+      const call: ListCall = { hasUnreadEnd: false, since, answers: [], place: ofPage };
       const range = asListCall({ ...rule.using, ...query, until, ...place }, call);
       const records = await this.fetchPage(method, symbol, timeframe, from, pageSize, range);
       return { records, answers: call.answers!, ignoresEnd: call.hasUnreadEnd };

@@ -1,6 +1,7 @@
 import type { Dict, Int } from '../../records.ts';
 import { isDictionary } from '../../support/index.ts';
 import { prop } from '../../support/readers.ts';
+import { parse8601 } from '../../support/time.ts';
 import type { ListRule, Turning } from './pages.ts';
 
 const DAY = 86_400_000;
@@ -96,7 +97,7 @@ export class HistoryReader {
         const size = endsOnly ? times.filter((time) => time >= start).length : lengthOf(page);
         const growth = Math.min((FILLING * pageSize) / size, STEP);
         length = Math.min(Math.max((end - start) * growth, length, STEP * unit), longest);
-        start = isWhole ? end + 1 : isJoined ? newest : after(start, unit);
+        start = isWhole ? after(end, unit) : isJoined ? newest : after(start, unit);
         // A page that is kept may lack records of its oldest moment, unless that is known by now.
         let known = isWhole || !isJoined ? start - 1 : start;
         while (ahead.length > 0 && ahead.at(-1)!.oldest <= known) {
@@ -134,6 +135,7 @@ export class HistoryReader {
     const { since, until, calls, pageSize, rule, ask, timeOf, fail } = this.#terms;
     const { unit = 1 } = rule;
     const isOfMoment = moment !== undefined;
+    const leadsByTime = turns.isOnward || (turns.time !== undefined && turns.time === turns.from);
     const start = turns.isOnward ? since : undefined;
     const end = turns.isAlone ? Infinity : after(until, unit);
     const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, end];
@@ -147,19 +149,22 @@ export class HistoryReader {
       }
       const page = await ask(turns.isAlone && call > 1 ? undefined : from, to, place);
       const previous = first;
-      first = textOfEnds(listIn(page.answers.at(-1)), page.records);
+      const list = listIn(page.answers.at(-1));
+      first = textOfEnds(list, page.records);
+      const isFull = lengthOf(page) >= pageSize;
       // Some exchanges name a next page behind the last one, too.
-      if (first === previous) return lengthOf(page) === 0;
+      if (first === previous && !(turns.time && leadsByTime && isFull)) return lengthOf(page) === 0;
       this.#add(page.records);
       const times = page.records.map(timeOf);
       const [oldest, newest] = endsOf(times);
-      const isPast = turns.isOnward ? oldest > until : newest < since;
+      const latest = turns.time ? timeIn(prop(list[0], turns.time)) : newest;
+      const isPast = turns.isOnward ? oldest > until : latest < since;
       // Without a start, a moment is followed by all that is older, which the adapter cuts away.
-      if ((times.length > 0 || rule.endsOnly) && isPast) break;
+      if ((times.length > 0 || rule.endsOnly || turns.time) && isPast) break;
       const next: Dict | undefined = placeAfter(turns, place, page, this.#mayBeCut(page));
       const isStuck: boolean = next !== undefined && places.has(JSON.stringify(next));
       // Its times lead on, and are all the same.
-      if (isStuck && turns.isOnward && lengthOf(page) >= pageSize) throw this.#crowded(newest);
+      if (isStuck && leadsByTime && isFull) throw this.#crowded(latest);
       places.add(JSON.stringify(next));
       place = isStuck ? undefined : next;
     }
@@ -228,20 +233,26 @@ export const textOf = (record: any): string =>
 const before = (time: number, unit: number) => (Math.floor(time / unit) - 1) * unit;
 const after = (time: number, unit: number) => (Math.floor(time / unit) + 1) * unit;
 
+const timeIn = (value: unknown) => parse8601(value) ?? Number(value);
+
 /** The oldest and the newest. A list that comes all at once may be too long for `Math.min`. */
 const endsOf = (times: number[]) =>
-  times.reduce(
-    ([oldest, newest], time) => [Math.min(oldest!, time), Math.max(newest!, time)],
+  times.reduce<[number, number]>(
+    ([oldest, newest], time) => [Math.min(oldest, time), Math.max(newest, time)],
     [Infinity, -Infinity],
-  ) as [number, number];
+  );
 
-/** The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too. */
+/**
+ * The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too, and so is one of
+ * nothing but lists, as those of several markets.
+ */
 function listIn(answer: unknown, depth = 0): unknown[] {
   if (Array.isArray(answer)) return answer;
   if (!isDictionary(answer) || depth > 3) return [];
   const values = Object.values(answer);
   const lists = values.map((value) => listIn(value, depth + 1));
   if (values.length > 1 && values.every(isDictionary)) lists.push(values);
+  if (values.length > 1 && values.every(Array.isArray)) lists.push(values.flat());
   return lists.reduce((longest, list) => (list.length > longest.length ? list : longest), []);
 }
 

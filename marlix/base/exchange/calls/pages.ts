@@ -1,6 +1,6 @@
 import { RateLimitExceeded } from '../../errors.ts';
 import type { Dict, Int, OHLCV, Order, Str } from '../../records.ts';
-import { asListCall, keepOwnEnd, listCallOf } from '../transport/listCalls.ts';
+import { asListCall, keepCall, keepOwnEnd, listCallOf } from '../transport/listCalls.ts';
 import type { Key } from '../../support/readers.ts';
 import { DerivativesLink } from '../records/derivatives.ts';
 
@@ -47,6 +47,11 @@ export interface Turning {
   /** It takes what the last page tells under the name `from`: beside its records, or else in the last of them. */
   cursor?: string;
   from?: string;
+  /**
+   * Where pages lead back and hold other records, too, the field of the exchange's records with their time: it shows
+   * that the start is reached, also where no record of the page is wanted.
+   */
+  time?: string;
   /** Pages lead from the start on to newer records. Else they lead back from the newest. */
   isOnward?: boolean;
   /** The exchange takes the start without an end, and then the cursor without any time. */
@@ -80,6 +85,8 @@ export interface ListRule {
    * is to cut at `startOfCaller` then.
    */
   ofChanges?: boolean;
+  /** The field of the record with the time that a history goes by, if it is not the `timestamp`. */
+  timeKey?: string;
   /** What a request for a part of a history needs beside its range, such as the name of an archive. */
   using?: Dict;
   /** An earlier start than so many days ago is refused, or useless. */
@@ -125,6 +132,7 @@ export class PagesLink extends DerivativesLink {
   /** Moves the end of the wanted range from the params into the request. */
   handleUntilOption(key: string, request: Dict, params: Dict, multiplier = 1): [request: Dict, params: Dict] {
     const until = this.safeInteger2(params, 'until', 'till');
+    keepCall(request, params);
     if (until === undefined) return [request, params];
     request[key] = this.parseToInt(until * multiplier);
     keepOwnEnd(request, key);

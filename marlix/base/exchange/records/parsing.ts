@@ -1,9 +1,9 @@
 import { Precise } from '../../precise.ts';
 import type { Dict, Int, Market, Num, Str } from '../../records.ts';
 import { withDatetimes } from '../../support/completion.ts';
-import { withoutMarks } from '../../support/dictionaries.ts';
 import type { Key } from '../../support/readers.ts';
 import { PrecisionLink } from '../markets/precision.ts';
+import { termsOfCaller } from '../transport/listCalls.ts';
 
 /** A list, or a dictionary that stands for the list of its values. */
 export type Items = readonly any[] | Dict | undefined;
@@ -59,7 +59,7 @@ export class ParsingLink extends PrecisionLink {
     const records = this.itemsOf(items).map((item) => parse(item));
     return this.isEmpty(params)
       ? records
-      : records.map((record) => Object.assign(record as object, withoutMarks(params)) as Entry);
+      : records.map((record) => Object.assign(record as object, termsOfCaller(params)) as Entry);
   }
 
   /** In order of time, only what was asked for. */

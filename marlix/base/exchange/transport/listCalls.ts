@@ -21,6 +21,8 @@ export interface ListCall {
   since?: Int;
   /** What the exchange has answered, where whoever called has to know how full the page was. */
   answers?: any[];
+  /** The parameters that choose one page of a longer list. */
+  place?: Dict;
 }
 
 /** The call that one of these arguments belongs to. */
@@ -32,6 +34,19 @@ export const asListCall = (params: Dict, call = listCallOf([params]) ?? { hasUnr
   ...params,
   [callMark]: call,
 });
+
+/** Has the request belong to the call of these params, also where the rest of them is not sent. */
+export function keepCall(request: Dict, params: Dict): void {
+  const call = listCallOf([params]);
+  if (call) (request as any)[callMark] = call;
+}
+
+/** What the caller has asked for, without marks and without what chooses one page of a longer list. */
+export function termsOfCaller(params: Dict): Dict {
+  const { place = {} } = listCallOf([params]) ?? {};
+  const terms = Object.entries(params).filter(([name, value]) => !(name in place && place[name] === value));
+  return Object.fromEntries(terms);
+}
 
 /** Hands the answer to whoever reads a history page by page. */
 export function noteAnswer(request: Dict, answer: unknown): void {

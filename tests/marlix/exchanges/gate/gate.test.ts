@@ -411,9 +411,28 @@ testAdapter(gate, credentials, markets, {
     settings: classic,
     dialogue: {
       [endedOrders(1732331044, 1734923044)]: [endedOrder('short', 20)],
-      [endedOrders(1734923042, 1735787045)]: [endedOrder('long', 39)],
+      [endedOrders(1734923043, 1735787045)]: [endedOrder('long', 39)],
     },
     returns: [{ id: 'long' }, { id: 'short' }],
+  },
+  'a history of orders that have ended is also read by their status': {
+    call: (exchange) =>
+      exchange.fetchOrdersByStatus('finished', 'BTC/USDT', now - 5 * day, undefined, { paginate: true }),
+    settings: classic,
+    dialogue: { [endedOrders(1735355044, 1735787045)]: [endedOrder('short', 4), endedOrder('long', 39)] },
+    returns: [{ id: 'short' }],
+  },
+  'a history of positions has those that were closed since then, however long they had been open': {
+    call: (exchange) =>
+      exchange.fetchPositionsHistory(undefined, now - 5 * day, undefined, { paginate: true, type: 'swap' }),
+    settings: classic,
+    dialogue: {
+      'GET /api/v4/futures/usdt/position_close?from=1735355044&limit=100&to=1735787045': [
+        { contract: 'BTC_USDT', first_open_time: 1735700000, time: 1735787000, side: 'short', pnl: '2' },
+        { contract: 'BTC_USDT', first_open_time: 1730000000, time: 1735700000, side: 'long', pnl: '1' },
+      ],
+    },
+    returns: [{ realizedPnl: 1 }, { realizedPnl: 2 }],
   },
   'the size of a contract that is no longer listed is unknown, and so is its cost': {
     call: (exchange) => exchange.fetchMyTrades(undefined, undefined, undefined, { type: 'swap' }),

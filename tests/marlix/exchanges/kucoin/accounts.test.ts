@@ -374,6 +374,23 @@ testAdapter(kucoin, credentials, markets, {
     },
     returns: [{ id: '1' }],
   },
+  'a history of orders is read by the kind of the account, too, and begins with those that were opened then':
+    {
+      call: (exchange) =>
+        exchange.fetchClosedOrders('BTC/USDT', now - 5 * 86_400_000, undefined, { paginate: true }),
+      settings: { options: { uta: undefined, hf: true } },
+      dialogue: {
+        'GET /api/ua/v2/account/mode': success({ selfAccountMode: 'CLASSIC' }),
+        'GET /api/v1/hf/orders/done?symbol=BTC-USDT&tradeType=TRADE&status=done&startAt=1735355045677&limit=100&endAt=1735787045678':
+          success({
+            items: [
+              { id: '2', symbol: 'BTC-USDT', createdAt: now - 1000 },
+              { id: '1', symbol: 'BTC-USDT', createdAt: now - 6 * 86_400_000 },
+            ],
+          }),
+      },
+      returns: [{ id: '2' }],
+    },
   'the size of a contract that is no longer listed is unknown, and so is its cost': {
     call: (exchange) => exchange.fetchMyTrades(undefined, undefined, undefined, { type: 'swap' }),
     dialogue: {

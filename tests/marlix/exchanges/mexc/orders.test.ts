@@ -282,7 +282,7 @@ testAdapter(mexc, credentials, markets, {
     dialogue: {},
     throws: new BadRequest('mexc end is invalid, i.e. exceeds allowed 90 days.'),
   },
-  'a history of contracts comes in one range, where spot orders take one for each week': {
+  'a history of contracts comes in one range, and one of spot orders from the last week alone': {
     call: (exchange) => {
       const start = exchange.milliseconds() - 10 * 86400000;
       const read = (symbol: string) => exchange.fetchOrders(symbol, start, undefined, { paginate: true });
@@ -291,8 +291,7 @@ testAdapter(mexc, credentials, markets, {
     dialogue: {
       'GET /api/v1/private/order/list/history_orders?end_time=1735787045678&page_size=100&start_time=1734923045677&*':
         { success: true, data: [{ orderId: 'o1', createTime: 1735000000000 }] },
-      'GET /api/v3/allOrders?symbol=BTCUSDT&startTime=1734923045677&limit=1000&endTime=1735527845677&*': [],
-      'GET /api/v3/allOrders?symbol=BTCUSDT&startTime=1735527845676&limit=1000&endTime=1735787045678&*': [],
+      'GET /api/v3/allOrders?symbol=BTCUSDT&startTime=1735182305677&limit=1000&endTime=1735787045678&*': [],
     },
     returns: [[{ id: 'o1' }], []],
   },
