@@ -29,6 +29,11 @@ export class HistoriesLink extends PagesLink {
     return days !== undefined || turns !== undefined;
   }
 
+  /** Whether the call is for a part of a whole history. */
+  protected isPartOfHistory(params: Dict): boolean {
+    return listCallOf([params])?.since !== undefined;
+  }
+
   /** For lists that the exchange chooses by another time than that of the record: the start that their parser cuts at. */
   protected startOfCaller(params: Dict, since: Int): Int {
     return listCallOf([params])?.since ?? since;
