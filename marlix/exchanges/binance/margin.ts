@@ -29,7 +29,7 @@ export class BinanceMargin extends BinanceConversions {
     const currency = this.currency(code);
     const range = Math.min(count * DAY, LONGEST_RANGE_MS) - 1;
     // Only a part of a longer history ends earlier.
-    const isPart = this.startOfCaller(params, undefined) !== undefined;
+    const isPart = this.isPartOfHistory(params);
     const [until = Infinity, query] = isPart ? this.handleParamInteger(params, 'until') : [undefined, params];
     const response = await this.sapiGetMarginInterestRateHistory({
       asset: currency.id,

@@ -220,7 +220,7 @@ export class BlofinMarketData extends BlofinCore {
         MOST_RATES,
       );
     }
-    if (this.startOfCaller(params, undefined) !== undefined) {
+    if (this.isPartOfHistory(params)) {
       // Whoever reads a whole history has chosen the range.
       const range = { instId: market.id, before: this.justBefore(since), limit };
       const [request, query] = this.handleUntilOption('after', range, params);

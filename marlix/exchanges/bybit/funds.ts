@@ -226,7 +226,7 @@ export class BybitFunds extends BybitOrderQueries {
     const [subType, query] = this.handleOptionAndParams(params, 'fetchLedger', 'subType');
     const [ranged, others] = this.handleUntilOption('endTime', { startTime: since, limit }, query);
     // Part of a history: its ends are to be kept.
-    const isOfRange = this.startOfCaller(params, undefined) !== undefined;
+    const isOfRange = this.isPartOfHistory(params);
     const request =
       isUnifiedAccount || isOfRange
         ? { currency: currency?.id, ...ranged, ...others }

@@ -230,7 +230,7 @@ export class CoinbaseinternationalFunds extends CoinbaseinternationalOrders {
   protected async fetchTransferList(methodName: string, since: Int, request: Dict): Promise<Dict[]> {
     const [portfolios, fields] = this.handleOptionAndParams(request, methodName, 'portfolios');
     const { until, ...ofRange } = fields;
-    const isOfHistory = this.startOfCaller(request, undefined) !== undefined;
+    const isOfHistory = this.isPartOfHistory(request);
     const response = await this.v1PrivateGetTransfers({
       time_from: this.iso8601(since),
       portfolios,

@@ -206,7 +206,7 @@ export class ExtendedMarketData extends ExtendedMarkets {
    */
   private historyWindow(timeframe: string, since: Int, limit: Int, params: Dict) {
     const [until, query] = this.handleParamInteger2(params, 'endTime', 'until');
-    const isOfLongerRange = this.startOfCaller(params, undefined) !== undefined;
+    const isOfLongerRange = this.isPartOfHistory(params);
     const terms = {
       defaultLimit: DEFAULT_LIMIT,
       endsInLastCandle: since !== undefined,

@@ -76,7 +76,7 @@ export class GateTrades extends GateMarketData {
     const trades = await ask(range.to);
     // Of more than a page the newest come. Who goes on from the last one needs the oldest: those of the first week with any.
     const isCut = isSpot && this.valueIsDefined(since) && trades.length >= limit! && rest.page === undefined;
-    const isPart = this.startOfCaller(params, undefined) !== undefined;
+    const isPart = this.isPartOfHistory(params);
     const end = isCut && !isPart ? range.to : undefined;
     let oldest: Dict[] = [];
     for (let to = range.from + WEEK; oldest.length === 0 && to < end; to += WEEK) oldest = await ask(to);

@@ -125,7 +125,7 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
     const [until, rest] = this.handleParamInteger2(params, 'until', 'till');
     const { lastFillTime = this.iso8601(until), ...query } = rest;
     // The exchange leaves out fills of the very time, and the next page of a history may hold more of them.
-    const isOfHistory = this.startOfCaller(params, undefined) !== undefined;
+    const isOfHistory = this.isPartOfHistory(params);
     const time = isOfHistory ? this.parse8601(lastFillTime) : undefined;
     const end = time ? this.iso8601(time + 1) : lastFillTime;
     const response = await this.privateGetFills({ lastFillTime: end, ...query });

@@ -272,7 +272,7 @@ export class KucoinFunds extends KucoinOrders {
     }
     const isOld = since !== undefined && since < historyEnd;
     const until = this.safeInteger(afterName, 'until', 0);
-    if (isOld && until >= historyEnd && this.startOfCaller(params, undefined) !== undefined) {
+    if (isOld && until >= historyEnd && this.isPartOfHistory(params)) {
       // A part of a whole history has both kinds.
       const older = { ...params, until: historyEnd - 1 };
       return [

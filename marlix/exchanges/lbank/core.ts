@@ -84,11 +84,6 @@ export class LbankCore extends LbankApi {
     });
   }
 
-  /** Whether the call is for a part of a whole history. */
-  protected isPartOfHistory(params: Dict): boolean {
-    return this.startOfCaller(params, undefined) !== undefined;
-  }
-
   override sign(
     path: string,
     [family, access] = ['spot', 'public'],

@@ -43,10 +43,6 @@ export class OkxMarketData extends OkxMarkets {
     return isOption || (params.method ?? HISTORY_OF_TRADES) !== HISTORY_OF_TRADES ? {} : rule;
   }
 
-  protected isPartOfHistory(params: Dict): boolean {
-    return this.startOfCaller(params, undefined) !== undefined;
-  }
-
   /** How much a contract counts that is no longer listed is unknown: its number then tells no cost. */
   protected withKnownCost<Found extends Order | Trade>(record: Found): Found {
     const id = this.safeString(record.info, 'instId', '');

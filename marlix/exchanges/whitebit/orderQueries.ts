@@ -86,7 +86,7 @@ export class WhitebitOrderQueries extends WhitebitOrders {
 
   /** Newest first. */
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    const isPage = this.startOfCaller(params, undefined) !== undefined;
+    const isPage = this.isPartOfHistory(params);
     // How full the page of a history is, its past orders tell: the open ones are asked for by a call of their own.
     const ofOpen = isPage ? Object.fromEntries(Object.entries(params)) : params;
     const lists = await Promise.all([

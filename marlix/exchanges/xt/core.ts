@@ -186,11 +186,6 @@ export class XtCore extends XtApi {
     return [subType === 'linear' || type === 'swap' || type === 'future' ? 'Linear' : 'Spot', query];
   }
 
-  /** Whether the call is for a part of a whole history. */
-  protected isPartOfHistory(params: Dict): boolean {
-    return this.startOfCaller(params, undefined) !== undefined;
-  }
-
   /** The request with all its terms. Contracts are told the end of a range only where a whole history is read. */
   protected withEnd(family: Family, terms: Dict, params: Dict): Dict {
     if (family !== 'Spot' && !this.isPartOfHistory(params)) return { ...terms, ...params };

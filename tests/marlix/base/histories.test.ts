@@ -62,6 +62,7 @@ class venue extends Exchange {
         fetchDeposits: { most: 20, days: 7, ofChanges: true },
         fetchFundingHistory: { most: 20, days: 7 },
         fetchLedger: { most: 20, turns: { offset: 'offset' } },
+        fetchOHLCV: { most: 20, days: Infinity },
         fetchPositionsHistory: { most: 20, days: 7, timeKey: 'changed' },
         fetchTransfers: { most: 20, turns: { cursor: 'marker', from: 'id', time: 'timestamp' } },
         fetchWithdrawals: { most: 20, turns: { cursor: 'from', from: 'timestamp', isOnward: true } },
@@ -130,6 +131,12 @@ class venue extends Exchange {
     const [request, query] = this.handleUntilOption('to', { from: since, limit }, params);
     const records = await this.read(symbol, since, { ...request, ...(!this.habits.isDeaf && query) });
     return this.parseEach(records, (record) => ({ ...record }), params);
+  }
+
+  /** The volume changes with each request. */
+  override async fetchOHLCV(symbol: string, timeframe?: string, since?: Int, limit?: Int, params: Dict = {}) {
+    const trades = await this.fetchMyTrades(symbol, since, limit, params);
+    return trades.map(({ timestamp }): any => [timestamp, 1, 1, 1, 1, this.asked.length]);
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
@@ -253,6 +260,16 @@ test('whoever goes on from the last record gets the rest, and an empty list mean
   expect(await exchange.fetchMyTrades('A', wanted.at(-1)!.timestamp + 1, undefined, all)).toEqual([]);
 });
 
+test('a candle that still changes comes once', async () => {
+  const exchange = build({ newestFirst: true });
+  exchange.records = ofA.map((record, index) => ({
+    ...record,
+    timestamp: now - (ofA.length - index) * 60_000,
+  }));
+  const candles = await exchange.fetchOHLCV('A', '1m', exchange.records[0]!.timestamp, undefined, all);
+  expect(candles).toHaveLength(ofA.length);
+});
+
 test.each(['fetchLedger', 'fetchTransfers'] as const)(
   '%s, which knows no times, is read back to its start, or tells that it was not',
   async (method) => {
@@ -276,6 +293,8 @@ test('records that changed long after they were made are found, also the oldest 
   const before = wanted.filter(({ timestamp }) => timestamp <= until);
   expect(ids(await exchange.fetchDeposits('A', start, undefined, { ...all, until }))).toEqual(ids(before));
   expect(ids(await exchange.fetchDeposits('A', start, 10, all))).toEqual(ids(wanted).slice(0, 10));
+  const tooFew = exchange.fetchDeposits('A', start, undefined, { paginate: true, paginationCalls: 24 });
+  await expect(tooFew).rejects.toThrow(/paginationCalls \(24\)/);
 });
 
 test('old records that change together, and nothing beside them, do not end the reading', async () => {

@@ -8,8 +8,13 @@ import { EARLIEST, PagesLink, timeKeyOf, type ListRule } from './pages.ts';
 const MINUTE = 60_000;
 const DAY = 1440 * MINUTE;
 
-/** These may still change, and so are told apart by their ids. */
 const isOfLivingRecords = /Order|Deposit|Withdraw|Transaction|Transfer/;
+
+/** Tells a record from all others. Orders and payments may still change, and so may the last candle. */
+function keyOf(method: string, record: any): string {
+  if (Array.isArray(record)) return String(record[0]);
+  return isOfLivingRecords.test(method) && record.id ? `${record.type} ${record.id}` : textOf(record);
+}
 
 /** Reads whole histories from a start on. */
 export class HistoriesLink extends PagesLink {
@@ -22,6 +27,11 @@ export class HistoriesLink extends PagesLink {
   hasHistory(method: string, symbol: Str, params: Dict): boolean {
     const { days, turns } = this.historyRuleOf(method, symbol, params);
     return days !== undefined || turns !== undefined;
+  }
+
+  /** Whether the call is for a part of a whole history. */
+  protected isPartOfHistory(params: Dict): boolean {
+    return listCallOf([params])?.since !== undefined;
   }
 
   /** For lists that the exchange chooses by another time than that of the record: the start that their parser cuts at. */
@@ -43,18 +53,17 @@ export class HistoriesLink extends PagesLink {
     const { hasNoHistory, otherwise } = listCallOf([params]) ?? {};
     if (since === undefined || since === null || hasNoHistory) return undefined;
     if (!this.hasHistory(method, symbol, params)) return undefined;
-    const now = this.milliseconds();
-    const until = Math.min(endOf(params) ?? now, now);
-    const { timeKey = timeKeyOf(method) } = this.historyRuleOf(method, symbol, params);
+    const pages = this.pagesOfHistory(method, symbol, since, params);
+    const until = Math.min(endOf(params) ?? pages.now, pages.now);
+    const { timeKey = timeKeyOf(method) } = pages.rule;
     // Where lists are joined, `limit` is the length of a page. A list that is read whole for another one has none.
     const wanted = limit === undefined ? undefined : this.limitOfCaller(params, limit);
     const reader = new HistoryReader({
-      ...this.pagesOfHistory(method, symbol, since, params),
+      ...pages,
       until,
       limit: wanted,
       timeOf: (record) => Number(prop(record, timeKey)) || 0,
-      keyOf: (record) =>
-        isOfLivingRecords.test(method) && record.id ? `${record.type} ${record.id}` : textOf(record),
+      keyOf: (record) => keyOf(method, record),
       fail: (reason) => new BadRequest(`${this.id} ${method}() ${reason}`),
     });
     const found = await reader.read();

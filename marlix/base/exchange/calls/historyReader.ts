@@ -67,16 +67,18 @@ export class HistoryReader {
    * missing: it is kept until all before it is known, and what comes behind it is asked for anew.
    */
   async #readRanges(days: number): Promise<boolean> {
-    const { since, now, pageSize, rule, ask, timeOf } = this.#terms;
+    const { since, now, calls, pageSize, rule, ask, timeOf, keyOf, fail } = this.#terms;
     const { unit = 1, endsOnly = false, ofChanges = false } = rule;
     // What was there before the end may have changed later.
     const until = ofChanges ? now : this.#terms.until;
     const longest = days * DAY - 2 * unit;
     let [start, length] = [since, longest];
+    /** Whether records have come behind others that are newer. */
+    let isMixed = false;
     /** The nearest is the last. */
     const ahead: { records: any[]; oldest: number; newest: number }[] = [];
     while (start <= until && !this.#hasEnough()) {
-      const end = Math.min(start + length, ahead.at(-1)?.oldest ?? until);
+      const end = Math.floor(Math.min(start + length, ahead.at(-1)?.oldest ?? until));
       const page = await ask(endsOnly ? undefined : before(start, unit), after(end, unit), {});
       const { records } = page;
       const times = records.map(timeOf);
@@ -95,6 +97,7 @@ export class HistoryReader {
       const isForeign = times.length === 0 && !(ofChanges && lengthOf(page) < pageSize);
       if (isOfMoment && !isWhole && isForeign && !rule.turns) return false;
       if (isWhole || isJoined || isOfMoment) {
+        isMixed ||= ofChanges && records.some((one) => timeOf(one) < start && !this.#found.has(keyOf(one)));
         this.#add(records);
         if (!isWhole && !isJoined) await this.#readMoment(start, page);
         const size = endsOnly ? times.filter((time) => time >= start).length : lengthOf(page);
@@ -118,9 +121,11 @@ export class HistoryReader {
         ahead.push({ records, oldest, newest });
       } else {
         const fitting = newest > oldest ? (newest - oldest) * this.#pagesLeft() * FILLING : Infinity;
-        length = Math.floor(Math.min(fitting, (end - start) / 2));
+        length = Math.min(fitting, (end - start) / 2);
       }
     }
+    // What changes later may be older than all that has come, and who goes on from there would never see it.
+    if (isMixed && start <= until) throw fail(`must be read to its end: raise paginationCalls (${calls})`);
     return true;
   }
 

@@ -72,17 +72,17 @@ export interface ListRule {
    */
   picks?: string;
   /**
-   * Where both ends of a range can be chosen: the longest one of a single request, in days. By such ranges a whole
+   * Where a range can be chosen: the longest one of a single request, in days, or `Infinity`. By such ranges a whole
    * history is read, whichever end of them the exchange gives first.
    */
   days?: number;
-  /** The page of such a request, if it is shorter than `most`. */
+  /** How many records a request for a part of a history asks for, if not `most`, or 1000 where that is more. */
   page?: number;
   /** The exchange knows only the end of a range, and gives the newest records before it. */
   endsOnly?: boolean;
   /**
-   * The exchange chooses by another time than that of the record, such as that of an order's last change. The parser is
-   * to cut at `startOfCaller` then.
+   * The exchange may choose by another time than that of the record, such as that of an order's last change. The parser
+   * is to cut at `startOfCaller` then.
    */
   ofChanges?: boolean;
   /** The field of the record with the time that a history goes by, if it is not the `timestamp`. */

@@ -13,9 +13,9 @@ export interface ListCall {
   hasUnreadEnd: boolean;
   /** How many records the caller wants, where he turns no pages himself; the operation may get the length of a page. */
   limit?: Int;
-  /** How the list is read where the exchange has no way to its whole history. */
+  /** How the list is read if the exchange turns out to ignore which part of a history it is asked for. */
   otherwise?: () => Promise<any[]>;
-  /** There is none, as has shown. */
+  /** The exchange does ignore that, or the list is no history at all. */
   hasNoHistory?: boolean;
   /** Where the call is for one range of a longer one, the start of that. */
   since?: Int;
