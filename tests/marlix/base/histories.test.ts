@@ -379,6 +379,11 @@ test('a moment with more records than a page holds is told, and a list that igno
   const own = build({ newestFirst: true });
   await own.fetchMyTrades('A', history[199]!.timestamp + day, undefined, { ...all, from: -Infinity });
   expect(own.asked.length).toBeLessThan(100);
+  // Also where it holds only other records, and has a cursor.
+  const foreign = build({ newestFirst: true, ignoresTimes: true });
+  foreign.listRules = { fetchMyTrades: { most: 20, days: 7, turns: { offset: 'offset' } } };
+  expect(await foreign.fetchMyTrades('C', start, undefined, all)).toEqual([]);
+  expect(foreign.asked.length).toBeLessThan(150);
 });
 
 test('a page that fails is asked for again, and what goes on failing is raised', async () => {

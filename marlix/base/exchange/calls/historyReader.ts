@@ -15,6 +15,9 @@ const STEP = 10;
 /** Where pages go on and on, the exchange ignores the moment that it is asked for. */
 const MOST_PAGES_OF_A_MOMENT = 50;
 
+/** So many milliseconds in a row are hardly full of other records. */
+const MOST_FOREIGN_MOMENTS = 2;
+
 /** What a request for a page has given. */
 interface Page {
   records: any[];
@@ -75,6 +78,7 @@ export class HistoryReader {
     let [start, length] = [since, longest];
     /** Whether records have come behind others that are newer. */
     let isMixed = false;
+    let foreignMoments = 0;
     /** The nearest is the last. */
     const ahead: { records: any[]; oldest: number; newest: number }[] = [];
     while (start <= until && !this.#hasEnough()) {
@@ -96,6 +100,9 @@ export class HistoryReader {
       // hold old records that have changed together.
       const isForeign = times.length === 0 && !(ofChanges && lengthOf(page) < pageSize);
       if (isOfMoment && !isWhole && isForeign && !rule.turns) return false;
+      // Pages lead through a moment that is full of other records. That is rare, unless the end is ignored, too.
+      foreignMoments = isForeign && !isWhole ? foreignMoments + Number(isOfMoment && unit === 1) : 0;
+      if (foreignMoments > MOST_FOREIGN_MOMENTS) return false;
       if (isWhole || isJoined || isOfMoment) {
         isMixed ||= ofChanges && records.some((one) => timeOf(one) < start && !this.#found.has(keyOf(one)));
         this.#add(records);
