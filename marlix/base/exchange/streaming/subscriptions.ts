@@ -1,6 +1,5 @@
 import {
   ArgumentsRequired,
-  ExchangeClosedByUser,
   NetworkError,
   NotSupported,
   RequestTimeout,
@@ -157,13 +156,17 @@ export class SubscriptionsLink extends ClientsLink {
 
   protected override afterClientEnd(client: StreamClient, error: unknown): void {
     super.afterClientEnd(client, error);
-    if (error instanceof ExchangeClosedByUser) return this.#untoldEnds.clear();
     // What else ends a connection is no gap in the network: it is told to who waits.
     if (!(error instanceof NetworkError)) return;
     for (const hash of client.unheard) {
       const { stream } = client.topics.feeds.get(hash)!;
       if (stream !== undefined && isOfOrders.has(kindOf(stream))) this.#untoldEnds.set(hash, error);
     }
+  }
+
+  protected override endStreaming(): void {
+    super.endStreaming();
+    this.#untoldEnds.clear();
   }
 
   protected requireSymbols(methodName: string, symbols: Symbols): void {

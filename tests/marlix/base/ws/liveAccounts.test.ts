@@ -57,6 +57,28 @@ testStreams(venue, credentials, markets, {
     },
     returns: ['a', 'NetworkError: connection closed by remote server, closing code 1006', 'b'],
   },
+  'a drop before close() is not told after it': {
+    call: async (exchange) => {
+      const first = await exchange.watchOrders();
+      while (exchange.clients[url]) await exchange.sleep(1);
+      await exchange.close();
+      return [first, await exchange.watchOrders()].map(ids);
+    },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('orders'),
+        orders({ id: 'a', symbol: BTC }),
+        { closes: 1006 },
+        login,
+        ok,
+        sub('orders'),
+        orders({ id: 'b', symbol: BTC }),
+      ],
+    },
+    returns: ['a', 'b'],
+  },
   'what depended on the size of a position goes when that changes, unless it is told anew': {
     call: async (exchange) => {
       const seen = [];
