@@ -76,10 +76,11 @@ export class Exchange extends SinglesLink {
     this.createNetworksByIdObject();
     if (this.markets !== undefined) this.setMarkets(this.markets);
     this.initRestRateLimiter();
-    const { sandbox, testnet, sandboxMode } = this.options;
+    const { sandbox, testnet, sandboxMode, enableDemoTrading } = this.options;
     const wantsSandbox = typeof sandbox === 'boolean' ? sandbox : testnet === true;
     // Adapters choose what they sign by `sandboxMode`, so the addresses must follow it.
     if (wantsSandbox || sandboxMode === true) this.setSandboxMode(true);
+    if (enableDemoTrading === true) this.enableDemoTrading(true);
   }
 
   /** Starts loading what one exchange needs beyond the library; returns without waiting for it. */

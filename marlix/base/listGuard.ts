@@ -1,4 +1,5 @@
-import { NotSupported } from './errors.ts';
+import { holdsOwnRecords, reasonOfGap } from './cutLists.ts';
+import { BadRequest, NotSupported } from './errors.ts';
 import type { SinglesLink } from './exchange/streaming/singles.ts';
 import { timeKeyOf } from './exchange/calls/pages.ts';
 import { asListCall, endOf, listCallOf, type ListCall } from './exchange/transport/listCalls.ts';
@@ -82,21 +83,35 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const terms: Dict = Object.fromEntries(names.map((word, place) => [word, values[place] ?? undefined]));
       const { since, limit } = terms;
       const until = endOf(params);
-      const { most, usual, least, picks } = ruleOf(this, name, isOfBase);
+      const { most, usual, least, picks, page = most } = ruleOf(this, name, isOfBase);
       const isOnePage = isGiven(limit) && namesPlace(this, params);
+      const isWhole = !isOnePage && isGiven(since) && this.wantsPages(name, params);
+      const mustReachBack = isWhole && holdsOwnRecords(name) && page !== Infinity;
+      const longest = most ?? (Math.max(usual, limit ?? 0) || undefined);
       const askOnce = async (hasNoHistory?: boolean) => {
         const call: ListCall = { hasUnreadEnd: false, limit: isOnePage ? undefined : limit, hasNoHistory };
+        if (mustReachBack) call.answers = [];
         const isPicked = picks.some(
           (word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]),
         );
-        if (!isOnePage && (isPicked || (name === 'fetchOpenOrders' && !isGiven(limit)))) {
-          terms.limit = most ?? (Math.max(usual, limit ?? 0) || undefined);
+        const isOfWholePage = isPicked || (name === 'fetchOpenOrders' && !isGiven(limit));
+        if (!isOnePage && (isOfWholePage || mustReachBack)) {
+          terms.limit = longest;
         } else if (isGiven(limit)) {
           terms.limit = Math.min(Math.max(limit, least), most ?? Infinity);
         }
 
         const answer = await operation.apply(this, [...Object.values(terms), asListCall(params, call)]);
         if (!Array.isArray(answer)) return answer;
+        if (mustReachBack) {
+          const gap = reasonOfGap(call, answer, {
+            since,
+            now: this.milliseconds(),
+            most,
+            asked: terms.limit,
+          });
+          if (gap) throw new BadRequest(`${this.id} ${name}() ${gap}`);
+        }
         const timeKey = timeKeyOf(name);
         const isUntilOurs = until !== undefined && (call.hasUnreadEnd || picks.includes('until'));
         const records = isUntilOurs ? answer.filter((record) => !(prop(record, timeKey) > until)) : answer;
@@ -106,7 +121,6 @@ export function guardLists(prototype: Dict, base: Dict): void {
           : this.filterByLimit(records, call.limit, timeKey, isGiven(since));
       };
       const [subject] = Object.values(terms);
-      const isWhole = !isOnePage && isGiven(since) && this.wantsPages(name, params);
       // What is open now is no history, also where it is picked out of one.
       if (name === 'fetchOpenOrders') return askOnce(true);
       // What is known of a list may depend on the market.
@@ -122,8 +136,8 @@ export function guardLists(prototype: Dict, base: Dict): void {
 
 function ruleOf({ listRules }: SinglesLink, name: string, isOfBase: boolean) {
   const rule = { ...(isOfBase && listRules.fetchOrders), ...listRules[name] };
-  const { most, usual = 0, least = 0, picks = '' } = rule;
-  return { most, usual, least, picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])] };
+  const { most, usual = 0, least = 0, picks = '', page } = rule;
+  return { most, usual, least, page, picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])] };
 }
 
 function namesPlace({ pageCursor, listPlaces }: SinglesLink, params: Dict): boolean {

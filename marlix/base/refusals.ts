@@ -87,6 +87,27 @@ export function rereadRefusal(
 export const wasTurnedAway = (error: unknown): boolean =>
   error instanceof RateLimitExceeded || error instanceof DDoSProtection;
 
+/** By refusal, the seconds that the exchange asks to stay away. */
+const askedPauses = new WeakMap<object, number>();
+
+/** Remembers what the answer's header `Retry-After` says. */
+export function notePause<Refusal extends object>(refusal: Refusal, headers: Dict): Refusal {
+  const seconds = Number(headers['Retry-After']);
+  if (seconds > 0) askedPauses.set(refusal, seconds);
+  return refusal;
+}
+
+/** Where the exchange does not say how long its limit lasts: after the first, second and each further refusal in a row. */
+const PAUSES = [2, 10, 50];
+
+/** The seconds after which the same request may succeed. */
+export function secondsToWaitAfter(error: unknown, failures: number): number {
+  if (wasTurnedAway(error)) {
+    return askedPauses.get(error as object) ?? PAUSES[Math.min(failures, PAUSES.length) - 1]!;
+  }
+  return error instanceof OperationFailed ? 1 : 0;
+}
+
 /** Whether an order whose refusal holds these reasons may have been placed all the same. */
 export function leavesOutcomeOpen(refusal: unknown, { exact = {}, broad = {} }: Dict): boolean {
   const reasons = reasonsIn(refusal);

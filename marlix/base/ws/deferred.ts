@@ -40,6 +40,11 @@ export class Deferred<T = any> implements Promise<T> {
     return (reason) => this.fail(reason);
   }
 
+  /** Whether a race waits for it; who awaits it alone leaves no trace. */
+  get isRacedFor(): boolean {
+    return this.races !== undefined && this.races.size > 0;
+  }
+
   get [Symbol.toStringTag]() {
     return 'Deferred';
   }

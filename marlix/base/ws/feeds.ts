@@ -9,6 +9,19 @@ export type LatestKind = 'ticker' | 'bidsasks' | 'markPrice' | 'fundingRate';
 export type ListKind = 'orders' | 'triggerOrders' | 'myTrades' | 'liquidations' | 'myLiquidations';
 export type StreamKind = MarketKind | ListKind | 'positions' | 'balance';
 
+const accountKinds = new Set<StreamKind>([
+  'orders',
+  'triggerOrders',
+  'myTrades',
+  'myLiquidations',
+  'positions',
+  'balance',
+]);
+
+/** Whether a stream tells of the account: what it brings must reach the program, however busy that is. */
+export const isOfAccount = (stream: Stream | undefined): boolean =>
+  stream !== undefined && accountKinds.has(kindOf(stream));
+
 /**
  * A kind of records, and behind a slash what tells two streams of that kind apart: "balance/spot", "orderbook/books5".
  * A call and the handler of its frames name the same stream; the hashes follow from that.

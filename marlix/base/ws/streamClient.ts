@@ -1,5 +1,12 @@
 import type { Socket, SocketOptions } from '#platform';
-import { AuthenticationError, BaseError, NetworkError, NotSupported, RequestTimeout } from '../errors.ts';
+import {
+  AuthenticationError,
+  BaseError,
+  NetworkError,
+  NotSupported,
+  OperationFailed,
+  RequestTimeout,
+} from '../errors.ts';
 import type { Dict } from '../records.ts';
 import type { Throttler } from '../throttler.ts';
 import type { LiveBook } from './bookUpdates.ts';
@@ -64,6 +71,8 @@ export class StreamClient {
   topics = new TopicTable(this.subscriptions);
   /** From the id of a request that awaits its answer to the hash under which it waits. */
   requests = new Map<string, string>();
+  /** By that hash, the messages of those that have gone out. */
+  sentRequests = new Map<string, unknown>();
   /** Those under way and those that have succeeded. */
   logins = new Map<string, Deferred>();
   snapshots = new Map<string, Snapshot>();
@@ -96,7 +105,7 @@ export class StreamClient {
   decompressBinary = true;
   decodeBytes: ((bytes: Uint8Array) => unknown) | undefined;
 
-  /** The feeds that nobody waited for when the connection ended. */
+  /** The feeds of the account that nobody waited for when the connection ended. */
   unheard: string[] = [];
 
   private ending: unknown;
@@ -147,7 +156,7 @@ export class StreamClient {
       this.trace('resolve received undefined messageHash');
       return result;
     }
-    this.topics.noteResult(messageHash);
+    this.topics.noteResult(messageHash, result);
     const future = this.futures[messageHash];
     if (future) {
       delete this.futures[messageHash];
@@ -161,6 +170,7 @@ export class StreamClient {
   reject<Failure>(error: Failure, messageHash?: string): Failure {
     this.mask(error);
     if (!messageHash) {
+      this.failSentRequests(error);
       for (const [hash, future] of Object.entries(this.futures))
         if (!future.isSettled) this.fail(hash, error);
     } else if (messageHash in this.futures) {
@@ -169,6 +179,16 @@ export class StreamClient {
       this.rejections[messageHash] = error;
     }
     return error;
+  }
+
+  /**
+   * Fails the requests that have gone out, because of something that is no answer to them: what was asked for may have
+   * been done. Tells whether there were any.
+   */
+  failSentRequests(error: unknown): boolean {
+    const hashes = [...this.sentRequests.keys()].filter((hash) => this.futures[hash]?.isSettled === false);
+    for (const hash of hashes) this.fail(hash, asUnanswered(error));
+    return hashes.length > 0;
   }
 
   /** Fails those who wait for the hash now, and leaves no error for the next. */
@@ -206,7 +226,7 @@ export class StreamClient {
   end(error: unknown): void {
     if (this.ending) return;
     this.ending = error;
-    this.unheard = [...this.topics.feeds.keys()].filter((hash) => !(hash in this.futures));
+    this.unheard = [...this.topics.ofAccount.keys()].filter((hash) => !this.futures[hash]?.isRacedFor);
     this.throttler?.clear();
     this.requestThrottler?.clear();
     this.reset(error);
@@ -355,6 +375,13 @@ export class StreamClient {
     delete this.futures[messageHash];
     future?.reject(error);
   }
+}
+
+function asUnanswered(error: unknown): unknown {
+  if (error instanceof OperationFailed) return error;
+  const reason = error instanceof Error ? error.message : String(error);
+  const text = `the request was not answered, and may have been carried out: ${reason}`;
+  return new NetworkError(text, { cause: error });
 }
 
 function asLibraryError(error: unknown): BaseError {

@@ -1,6 +1,6 @@
 import type { Dict, Str } from '../records.ts';
 import type { Deferred } from './deferred.ts';
-import type { Topic } from './feeds.ts';
+import { isOfAccount, type Topic } from './feeds.ts';
 
 export type RequestId = string | number;
 
@@ -35,6 +35,10 @@ export class TopicTable {
   readonly byName = new Map<string, Subscription>();
   /** By hash, the topic with which each feed began. */
   readonly feeds = new Map<string, Topic>();
+  /** By hash, of the feeds of the account the last result, until a caller has read it. */
+  readonly unread = new Map<string, unknown>();
+  /** The hashes of the account's feeds; whether several calls have ever waited for one at once. */
+  readonly ofAccount = new Map<string, { isShared: boolean }>();
   private readonly withoutResult = new Set<string>();
   private readonly ended = new Set<string>();
 
@@ -56,6 +60,7 @@ export class TopicTable {
     if (!this.feeds.has(topic.hash)) {
       this.feeds.set(topic.hash, topic);
       this.withoutResult.add(topic.hash);
+      if (isOfAccount(topic.stream)) this.ofAccount.set(topic.hash, { isShared: false });
     }
     return subscription;
   }
@@ -70,6 +75,8 @@ export class TopicTable {
     }
     if (this.serving(hash).length > 0) return false;
     this.withoutResult.delete(hash);
+    this.unread.delete(hash);
+    this.ofAccount.delete(hash);
     return this.feeds.delete(hash);
   }
 
@@ -85,8 +92,14 @@ export class TopicTable {
     return ended.has(hash) || ended.has(hashOfAll);
   }
 
-  noteResult(hash: string): void {
+  noteResult(hash: string, result: unknown): void {
     if (this.withoutResult.size > 0) this.withoutResult.delete(hash);
+    if (this.ofAccount.size > 0 && this.ofAccount.has(hash)) this.unread.set(hash, result);
+  }
+
+  /** The caller has this very result; one that is newer stays unread. */
+  noteReading(hash: string, result: unknown): void {
+    if (this.unread.get(hash) === result) this.unread.delete(hash);
   }
 
   hasResults({ hashes }: Subscription): boolean {

@@ -88,6 +88,8 @@ const newest = { most: 2000, picks: 'until' };
 const ofAnyLength = { most: Infinity, picks: 'until' };
 /** Beside a start, it gives a page of any range. */
 const fills = { ...newest, days: Infinity, page: 2000 };
+/** The exchange keeps no more. */
+const allOrders = { ...newest, page: Infinity };
 const ledger = { days: Infinity, page: 500 };
 export const listRules = {
   fetchFundingRateHistory: { most: 500, days: Infinity },
@@ -98,10 +100,10 @@ export const listRules = {
   fetchWithdrawals: { ...ofAnyLength, ...ledger },
   fetchTrades: fills,
   fetchMyTrades: fills,
-  fetchOrders: newest,
-  fetchClosedOrders: newest,
-  fetchCanceledOrders: newest,
-  fetchCanceledAndClosedOrders: newest,
+  fetchOrders: allOrders,
+  fetchClosedOrders: allOrders,
+  fetchCanceledOrders: allOrders,
+  fetchCanceledAndClosedOrders: allOrders,
 };
 
 const history = { limit: 2000, symbolRequired: true };

@@ -120,10 +120,12 @@ export const errorTexts = {
 };
 
 const ofAnyLength = { most: Infinity, picks: 'until' };
+/** Since a time, all come at once. */
+const wholeSince = { usual: 1000, picks: 'until', page: Infinity };
 export const listRules = {
-  fetchOrders: { usual: 1000, picks: 'until' },
+  fetchOrders: wholeSince,
   fetchOpenOrders: ofAnyLength,
-  fetchMyTrades: { usual: 1000, picks: 'until' },
+  fetchMyTrades: wholeSince,
   fetchTrades: { usual: 200, picks: 'since until' },
   fetchLedger: { usual: 1000, picks: 'code since until' },
   fetchDeposits: ofAnyLength,

@@ -44,6 +44,7 @@ class venue extends Exchange {
   asked: Dict[] = [];
   habits: Habits = {};
   failures = 0;
+  override sleep = async () => {};
   records: { id: string; timestamp: number; symbol: string; changed?: number }[] = history;
 
   override describe(): Dict {
@@ -369,20 +370,25 @@ test('a list that goes on by ids alone is read from its start on, with all argum
   expect(new Set(exchange.asked.map(({ type }) => type))).toEqual(new Set(['add']));
 });
 
-test('a moment with more records than a page holds is told, and a list that ignores times is read as ever', async () => {
+test('a moment with more records than a page holds is told, and so is a list that ignores times', async () => {
   const crowded = build();
   crowded.records = history.map((record) => ({ ...record, timestamp: start }));
   await expect(crowded.fetchMyTrades('A', start, undefined, all)).rejects.toThrow(/more records at/);
   const exchange = build({ newestFirst: true, ignoresTimes: true });
-  expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(ofA).slice(-15));
+  await expect(exchange.fetchMyTrades('A', start, undefined, all)).rejects.toThrow('gives a single page');
   expect(exchange.asked.length).toBeLessThan(5);
   const own = build({ newestFirst: true });
-  await own.fetchMyTrades('A', history[199]!.timestamp + day, undefined, { ...all, from: -Infinity });
+  const ofOwnRange = own.fetchMyTrades('A', history[199]!.timestamp + day, undefined, {
+    ...all,
+    from: -Infinity,
+  });
+  await expect(ofOwnRange).rejects.toThrow('gives a single page');
   expect(own.asked.length).toBeLessThan(100);
   // Also where it holds only other records, and has a cursor.
   const foreign = build({ newestFirst: true, ignoresTimes: true });
   foreign.listRules = { fetchMyTrades: { most: 20, days: 7, turns: { offset: 'offset' } } };
-  expect(await foreign.fetchMyTrades('C', start, undefined, all)).toEqual([]);
+  const ofOthers = foreign.fetchMyTrades('C', start, undefined, all);
+  await expect(ofOthers).rejects.toThrow('gives a single page');
   expect(foreign.asked.length).toBeLessThan(150);
 });
 

@@ -1,12 +1,17 @@
 import { expect, test } from 'vitest';
 import {
   ArgumentsRequired,
+  AuthenticationError,
   BadRequest,
+  DDoSProtection,
+  ExchangeClosedByUser,
   ExchangeNotAvailable,
   RateLimitExceeded,
 } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { Dict, Int } from '../../../marlix/base/records.ts';
+import { notePause } from '../../../marlix/base/refusals.ts';
+import { sleep } from '../../../marlix/base/support/timers.ts';
 import { withoutMarks } from '../harness.ts';
 
 const minute = 60_000;
@@ -15,6 +20,10 @@ const minute = 60_000;
 class Archive extends Exchange {
   calls: Dict[] = [];
   failures: { [call: number]: Error } = {};
+  pauses: number[] = [];
+  override sleep = async (ms: number): Promise<void> => {
+    this.pauses.push(ms);
+  };
   history = [1, 2, 3, 4, 5].map((timestamp) => ({ timestamp, id: `t${timestamp}` }));
 
   private answer<Page>(call: Dict, page: Page): Page {
@@ -68,14 +77,38 @@ test('the dynamic engine goes forward from since to the end of the range', async
   );
 });
 
-test.each<[string, Dict, number]>([
-  ['too many failures in a row', { maxRetries: 1 }, 2],
-  ['a failure of the last call', { paginationCalls: 1 }, 1],
-])('%s end the pagination with their error', async (_, params, calls) => {
+const refused = new RateLimitExceeded('slow down');
+const ban = notePause(new DDoSProtection('banned'), { 'Retry-After': '7200' });
+const asked = notePause(new RateLimitExceeded('slow down'), { 'Retry-After': '3' });
+
+test.each<[string, Error, Dict, number, number]>([
+  ['an outage', outage, { maxRetries: 1 }, 2, 1],
+  ['a rate limit of unknown length', refused, {}, 4, 2 + 10 + 50],
+  ['one that tells its length', asked, { maxRetries: 2 }, 3, 3 + 3],
+  ['a ban', ban, {}, 1, 0],
+  ['a wrong key', new AuthenticationError('key'), {}, 4, 0],
+  ['anything, where nothing is to be repeated', refused, { maxRetries: 0 }, 1, 0],
+])('after %s, a page is asked for again, with pauses, until its error is raised', async (...terms) => {
+  const [, error, params, calls, seconds] = terms;
   const archive = new Archive();
-  archive.failures = { 1: outage, 2: outage, 3: outage };
-  await expect(archive.fetchPaginatedCallDynamic('fetchTrades', 'X', 0, 1, params)).rejects.toBe(outage);
+  archive.failures = { 1: error, 2: error, 3: error, 4: error };
+  await expect(archive.fetchPaginatedCallDynamic('fetchTrades', 'X', 0, 1, params)).rejects.toBe(error);
   expect(archive.calls).toHaveLength(calls);
+  expect(archive.pauses.reduce((sum, ms) => sum + ms, 0)).toBe(seconds * 1000);
+});
+
+test('a page that failed is none of the allowed ones, and close() ends the pause after it', async () => {
+  const archive = new Archive();
+  archive.failures = { 1: outage };
+  const params = { paginationCalls: 1 };
+  expect(await archive.fetchPaginatedCallDynamic('fetchTrades', 'X', 0, 1, params)).toHaveLength(1);
+  archive.failures = { 3: refused };
+  archive.sleep = (ms) => (ms === 0 ? sleep(0) : new Promise(() => {}));
+  const reading = archive.fetchPaginatedCallDynamic('fetchTrades', 'X', 0, 1, params);
+  await Promise.all([
+    expect(reading).rejects.toThrow(ExchangeClosedByUser),
+    sleep(5).then(() => archive.close()),
+  ]);
 });
 
 test('the cursor engine adds its increment once for each cursor that it received', async () => {
@@ -130,7 +163,7 @@ test.each<[string, Int, Int, number[], number[]]>([
   );
 });
 
-test('the deterministic engine refuses a range that is too long and stops at a rate limit', async () => {
+test('the deterministic engine refuses a range that is too long, and asks after a rate limit only for what is missing', async () => {
   const archive = new Archive();
   const fetch = (until: number) =>
     archive.fetchPaginatedCallDeterministic('fetchOHLCV', 'X', minute, undefined, '1m', { till: until }, 1);
@@ -138,9 +171,9 @@ test('the deterministic engine refuses a range that is too long and stops at a r
   expect(archive.calls).toHaveLength(0);
   archive.failures = { 1: outage };
   expect(await fetch(3 * minute)).toHaveLength(3);
-  archive.failures = { 5: new RateLimitExceeded('slow down') };
-  await expect(fetch(2 * minute)).rejects.toThrow('slow down');
-  expect(archive.calls).toHaveLength(6);
+  archive.failures = { 5: refused, 7: refused };
+  expect(await fetch(2 * minute)).toHaveLength(2);
+  expect(archive.calls.slice(4).map(({ since }) => Math.round(since / minute))).toEqual([1, 2, 1, 1]);
 });
 
 test('only what really repeats is removed', () => {

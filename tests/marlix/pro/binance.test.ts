@@ -817,7 +817,7 @@ testStreams(binance, credentials, markets, {
     },
     returns: { id: '8' },
   },
-  'a failure of the server ends the connection for all': {
+  'a failure of the server answers one request, and leaves open what became of the others': {
     call: (exchange) =>
       Promise.all([exchange.fetchOpenOrdersWs(), exchange.fetchOrderWs('7', spot)].map(failureOf)),
     streams: {
@@ -827,7 +827,7 @@ testStreams(binance, credentials, markets, {
         refuses(503, 'Unavailable'),
       ],
     },
-    returns: [failure('ExchangeError'), failure('ExchangeError')],
+    returns: [failure('NetworkError'), failure('ExchangeError')],
   },
 });
 

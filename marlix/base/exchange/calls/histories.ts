@@ -79,8 +79,9 @@ export class HistoriesLink extends PagesLink {
     const { calls, retries, pageSize, timeframe, query } = this.pagingOf(method, others, rule.page);
     const now = this.milliseconds();
     const askOnce = async (from: Int, to: number, place: Dict) => {
-      // Some exchanges refuse an end that is still to come, or that stands alone.
-      const isOpen = to === Infinity || (from === undefined && to >= now);
+      // Some exchanges refuse an end that is still to come, or that stands alone. Where they know nothing else, newer
+      // records would come without it.
+      const isOpen = to === Infinity || (from === undefined && to >= now && !rule.endsOnly);
       const until = isOpen ? undefined : Math.min(to, now);
       const ofPage = { ...rule.using, until, paginate: false, ...place };
       const call: ListCall = { hasUnreadEnd: false, since, answers: [], place: ofPage };
@@ -96,16 +97,5 @@ export class HistoriesLink extends PagesLink {
       since: Math.max(since, EARLIEST, now - (rule.kept ?? Infinity) * DAY + MINUTE),
       ask: (from: Int, to: number, place: Dict) => this.askAgain(retries, () => askOnce(from, to, place)),
     };
-  }
-
-  /** What still fails after so many repetitions is raised. */
-  private async askAgain<Answer>(retries: number, ask: () => Promise<Answer>): Promise<Answer> {
-    for (let failures = 1; ; failures++) {
-      try {
-        return await ask();
-      } catch (error) {
-        if (failures > retries) throw error;
-      }
-    }
   }
 }

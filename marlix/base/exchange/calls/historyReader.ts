@@ -15,9 +15,6 @@ const STEP = 10;
 /** Where pages go on and on, the exchange ignores the moment that it is asked for. */
 const MOST_PAGES_OF_A_MOMENT = 50;
 
-/** So many milliseconds in a row are hardly full of other records. */
-const MOST_FOREIGN_MOMENTS = 2;
-
 /** What a request for a page has given. */
 interface Page {
   records: any[];
@@ -78,7 +75,6 @@ export class HistoryReader {
     let [start, length] = [since, longest];
     /** Whether records have come behind others that are newer. */
     let isMixed = false;
-    let foreignMoments = 0;
     /** The nearest is the last. */
     const ahead: { records: any[]; oldest: number; newest: number }[] = [];
     while (start <= until && !this.#hasEnough()) {
@@ -96,13 +92,9 @@ export class HistoryReader {
       // What is known already shows that the page begins there.
       const isJoined = isWithoutGaps && newest > start && records.some((record) => this.#has(record));
       const isOfMoment = end < after(start, unit);
-      // A full page without any record of a moment: the exchange was told another start, or ignores it. A shorter one may
-      // hold old records that have changed together.
-      const isForeign = times.length === 0 && !(ofChanges && lengthOf(page) < pageSize);
-      if (isOfMoment && !isWhole && isForeign && !rule.turns) return false;
-      // Pages lead through a moment that is full of other records. That is rare, unless the end is ignored, too.
-      foreignMoments = isForeign && !isWhole ? foreignMoments + Number(isOfMoment && unit === 1) : 0;
-      if (foreignMoments > MOST_FOREIGN_MOMENTS) return false;
+      // A moment that is full of other records is rare: the exchange may have been told another range, or ignore it.
+      const isForeign = times.length === 0 && lengthOf(page) >= pageSize;
+      if (isOfMoment && !isWhole && isForeign && (await this.#comesAgain(page, start))) return false;
       if (isWhole || isJoined || isOfMoment) {
         isMixed ||= ofChanges && records.some((one) => timeOf(one) < start && !this.#found.has(keyOf(one)));
         this.#add(records);
@@ -132,8 +124,18 @@ export class HistoryReader {
       }
     }
     // What changes later may be older than all that has come, and who goes on from there would never see it.
-    if (isMixed && start <= until) throw fail(`must be read to its end: raise paginationCalls (${calls})`);
+    if ((isMixed || ofChanges === 'always') && start <= until)
+      throw fail(`must be read to its end: raise paginationCalls (${calls})`);
     return true;
+  }
+
+  /** Whether the exchange gives the page of a moment for another one, too, that has nothing in common with it. */
+  async #comesAgain(page: Page, time: number): Promise<boolean> {
+    const { rule, ask } = this.#terms;
+    const { unit = 1, endsOnly } = rule;
+    const earlier = time - 4 * unit;
+    const other = await ask(endsOnly ? undefined : before(earlier, unit), after(earlier, unit), {});
+    return textOfPage(other) === textOfPage(page);
   }
 
   /** Reads on where one moment has more records than a page holds. */
@@ -163,7 +165,7 @@ export class HistoryReader {
       const page = await ask(turns.isAlone && call > 1 ? undefined : from, to, place);
       const previous = first;
       const list = listIn(page.answers.at(-1));
-      first = textOfEnds(list, page.records);
+      first = textOfPage(page);
       const isFull = lengthOf(page) >= pageSize;
       // Some exchanges name a next page behind the last one, too.
       if (first === previous && !(turns.time && leadsByTime && isFull)) return lengthOf(page) === 0;
@@ -257,10 +259,14 @@ const endsOf = (times: number[]) =>
 
 /**
  * The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too, and so is one of
- * nothing but lists, as those of several markets.
+ * nothing but lists, as those of several markets. A single entry with a `total` may hold the page.
  */
-function listIn(answer: unknown, depth = 0): unknown[] {
-  if (Array.isArray(answer)) return answer;
+export function listIn(answer: unknown, depth = 0): unknown[] {
+  if (Array.isArray(answer)) {
+    const inner =
+      answer.length === 1 && prop(answer[0], 'total') !== undefined ? listIn(answer[0], depth) : [];
+    return inner.length > 0 ? inner : answer;
+  }
   if (!isDictionary(answer) || depth > 3) return [];
   const values = Object.values(answer);
   const lists = values.map((value) => listIn(value, depth + 1));
@@ -274,8 +280,10 @@ const lengthOf = ({ answers, records }: Page) =>
   Math.max(0, ...answers.map((answer) => listIn(answer).length)) || records.length;
 
 /** Tells a page from others: where a time leads on, two may begin with the same record. */
-const textOfEnds = (list: unknown[], records: any[]) =>
-  JSON.stringify(list.length > 0 ? [list[0], list.at(-1), list.length] : records);
+function textOfPage({ answers, records }: Page): string {
+  const list = listIn(answers.at(-1));
+  return JSON.stringify(list.length > 0 ? [list[0], list.at(-1), list.length] : records);
+}
 
 /** The value in the record that leads on. It may stand first, where pages lead onward but begin with their newest. */
 function lastOf(list: unknown[], name: string, isOnward: boolean): unknown {

@@ -1,7 +1,10 @@
-import { RateLimitExceeded } from '../../errors.ts';
+import { UnsubscribeError } from '../../errors.ts';
 import type { Dict, Int, OHLCV, Order, Str } from '../../records.ts';
+import { secondsToWaitAfter, wasTurnedAway } from '../../refusals.ts';
 import { asListCall, keepCall, keepOwnEnd, listCallOf } from '../transport/listCalls.ts';
+import { isPatient } from '../transport/turns.ts';
 import type { Key } from '../../support/readers.ts';
+import { Deferred } from '../../ws/deferred.ts';
 import { DerivativesLink } from '../records/derivatives.ts';
 
 /** What a list operation gives, by its name. Those for candles and for open and closed orders come in a later link. */
@@ -15,6 +18,12 @@ export type ListOf<Method extends string> = Method extends `fetch${string}OHLCV`
 
 /** No exchange has older records. */
 export const EARLIEST = 1241440531000;
+
+const SECOND = 1000;
+const nothing = () => {};
+
+/** What asks the caller to stay away for longer is a ban. */
+const LONGEST_WAIT = 120;
 
 interface Paging {
   calls: number;
@@ -76,15 +85,18 @@ export interface ListRule {
    * history is read, whichever end of them the exchange gives first.
    */
   days?: number;
-  /** How many records a request for a part of a history asks for, if not `most`, or 1000 where that is more. */
+  /**
+   * How many records a request for a part of a history asks for, if not `most`, or 1000 where that is more; `Infinity`
+   * where a single answer holds all that there are since a time.
+   */
   page?: number;
   /** The exchange knows only the end of a range, and gives the newest records before it. */
   endsOnly?: boolean;
   /**
    * The exchange may choose by another time than that of the record, such as that of an order's last change. The parser
-   * is to cut at `startOfCaller` then.
+   * is to cut at `startOfCaller` then. "always" where its document says so: such a list must be read to its end.
    */
-  ofChanges?: boolean;
+  ofChanges?: boolean | 'always';
   /** The field of the record with the time that a history goes by, if it is not the `timestamp`. */
   timeKey?: string;
   /** What a request for a part of a history needs beside its range, such as the name of an archive. */
@@ -179,13 +191,40 @@ export class PagesLink extends DerivativesLink {
     params: Dict = {},
   ): Promise<any[]> {
     const [maxRetries, query] = this.handleOptionAndParams(params, method, 'maxRetries', 3);
+    // Whoever lets many pages wait pauses for all of them.
+    const endsAtOnce = (error: unknown) =>
+      isPatient(params) && (wasTurnedAway(error) || error instanceof UnsubscribeError);
+    const ask = () => this.fetchPage(method, symbol, timeframe, since, limit, query);
+    return this.askAgain(maxRetries, ask, endsAtOnce);
+  }
+
+  /** What still fails after so many repetitions is raised. */
+  protected async askAgain<Answer>(
+    retries: number,
+    ask: () => Promise<Answer>,
+    endsAtOnce: (error: unknown) => boolean = () => false,
+  ): Promise<Answer> {
     for (let failures = 1; ; failures++) {
       try {
-        return await this.fetchPage(method, symbol, timeframe, since, limit, query);
+        return await ask();
       } catch (error) {
-        if (error instanceof RateLimitExceeded || failures > maxRetries) throw error;
+        if (endsAtOnce(error)) throw error;
+        await this.pauseAfter(error, failures, retries);
       }
     }
+  }
+
+  /** Waits for as long as the failure may last, or raises it. No other call waits meanwhile, and `close` ends the pause. */
+  protected async pauseAfter(error: unknown, failures: number, retries: number): Promise<void> {
+    const seconds = secondsToWaitAfter(error, failures);
+    if (failures > retries || seconds > LONGEST_WAIT) throw error;
+    if (seconds === 0) return;
+    const closed = new Deferred<never>();
+    const forget = this.runLater((seconds + LONGEST_WAIT) * SECOND, nothing, closed.reject);
+    // In short steps, for nobody can end a `sleep`.
+    for (let left = seconds; left > 0; left--)
+      await Promise.race([this.sleep(Math.min(left, 1) * SECOND), closed]);
+    forget();
   }
 
   protected pagingOf(method: string, params: Dict, maxEntriesPerRequest: Int): Paging {
@@ -207,31 +246,27 @@ export class PagesLink extends DerivativesLink {
   protected async collectPages(
     engine: string,
     method: string,
-    { calls, retries }: Paging,
+    { calls, retries, query }: Paging,
     fetchNext: () => Promise<any[]>,
     moveOn: (page: any[]) => boolean,
     position = () => '',
   ): Promise<any[]> {
+    const listCall = listCallOf([query]);
     const pages: any[][] = [];
-    let failures = 0;
     for (let call = 1; call <= calls; call++) {
-      let page: any[];
-      try {
-        page = await fetchNext();
-        failures = 0;
-      } catch (error) {
-        failures++;
-        if (failures > retries || call === calls) throw error;
-        continue;
-      }
+      if (listCall?.answers) listCall.answers = [];
+      const page = await this.askAgain(retries, fetchNext);
       if (this.verbose) {
         this.log(
           `${engine} pagination call ${call} method ${method} response length ${page.length}${position()}`,
         );
       }
-      if (page.length === 0 || isSamePage(page, pages.at(-1))) break;
-      pages.push(page);
-      if (!moveOn(page)) break;
+      const isRepeated = isSamePage(page, pages.at(-1));
+      if (!isRepeated) pages.push(page);
+      const goesOn = !isRepeated && page.length > 0 && moveOn(page);
+      // Where even the second page is the first one, none was turned.
+      if (listCall) listCall.turning = isRepeated && call === 2 ? undefined : { calls, hasEnded: !goesOn };
+      if (!goesOn) break;
     }
     return pages.flat();
   }

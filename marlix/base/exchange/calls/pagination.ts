@@ -1,7 +1,9 @@
 import { ArgumentsRequired, BadRequest } from '../../errors.ts';
 import type { Dict, Int, Str } from '../../records.ts';
+import { wasTurnedAway } from '../../refusals.ts';
 import type { Key } from '../../support/readers.ts';
 import { listCallOf } from '../transport/listCalls.ts';
+import { patientParams } from '../transport/turns.ts';
 import { HistoriesLink } from './histories.ts';
 import { EARLIEST, timeKeyOf, type ListOf } from './pages.ts';
 
@@ -90,15 +92,46 @@ export class PaginationLink extends HistoriesLink {
     const step = length - 1;
     const farthest = until === undefined ? now - calls * length - 1 : until - calls * step;
     let start = since !== undefined && until !== undefined ? since : Math.max(farthest, since ?? EARLIEST);
-    const pages: Promise<any[]>[] = [];
-    while (pages.length < calls && start < Math.min(until ?? now, now)) {
+    const asks: ((patience: Dict) => Promise<any[]>)[] = [];
+    while (asks.length < calls && start < Math.min(until ?? now, now)) {
+      const from = start;
       const range =
-        until === undefined ? query : { ...this.omit(query, 'till'), until: Math.min(until, start + step) };
-      pages.push(this.safeDeterministicCall(method, symbol, start, pageSize, timeframe, range));
+        until === undefined ? query : { ...this.omit(query, 'till'), until: Math.min(until, from + step) };
+      asks.push((patience) =>
+        this.safeDeterministicCall(method, symbol, from, pageSize, timeframe, { ...range, ...patience }),
+      );
       start += step;
     }
-    const records = this.removeRepeatedElementsFromArray((await Promise.all(pages)).flat());
+    const retries = this.handleOptionAndParams(query, method, 'maxRetries', 3)[0];
+    const records = this.removeRepeatedElementsFromArray((await this.askForAll(asks, retries)).flat());
     return this.cutPages(records, since, limit, timeKeyOf(method), params) as ListOf<Method>;
+  }
+
+  /**
+   * Lets all pages wait for the rate limit at once, behind any other call. When the exchange turns one away, those that
+   * still wait are not sent; after a pause, only what is missing is asked for.
+   */
+  private async askForAll(asks: ((patience: Dict) => Promise<any[]>)[], retries: number): Promise<any[][]> {
+    const pages: any[][] = [];
+    for (let failures = 1; ; failures++) {
+      let refusal: unknown;
+      let hasNews = false;
+      const patience = patientParams(() => refusal === undefined);
+      const askOnce = async (ask: (typeof asks)[number], place: number) => {
+        try {
+          pages[place] = await ask(patience);
+          hasNews = true;
+        } catch (error) {
+          const isFirst = refusal === undefined;
+          refusal ??= error;
+          if (isFirst && !wasTurnedAway(error)) throw error;
+        }
+      };
+      await Promise.all(asks.flatMap((ask, place) => (pages[place] ? [] : askOnce(ask, place))));
+      if (refusal === undefined) return pages;
+      if (hasNews) failures = 1;
+      await this.pauseAfter(refusal, failures, retries);
+    }
   }
 
   /** Follows the cursor that the exchange leaves in the `info` of a page's records. */

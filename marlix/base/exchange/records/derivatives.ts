@@ -61,10 +61,16 @@ export class DerivativesLink extends FundsLink {
     const contractSize =
       this.safeDecimal(liquidation, 'contractSize') ?? this.safeDecimal(market, 'contractSize');
     const price = this.safeDecimal(liquidation, 'price');
-    const baseValue =
-      this.safeDecimal(liquidation, 'baseValue') ??
-      (price === undefined ? undefined : Precise.stringMul(contracts, contractSize));
-    const quoteValue = this.safeDecimal(liquidation, 'quoteValue') ?? Precise.stringMul(baseValue, price);
+    const size = price === undefined ? undefined : Precise.stringMul(contracts, contractSize);
+    let baseValue = this.safeDecimal(liquidation, 'baseValue');
+    let quoteValue = this.safeDecimal(liquidation, 'quoteValue');
+    if (baseValue === undefined && quoteValue === undefined && this.hasInversePrice(market)) {
+      // A contract stands for an amount of the quote currency.
+      quoteValue = size;
+      baseValue = Precise.stringDiv(size, price);
+    }
+    baseValue ??= size;
+    quoteValue ??= Precise.stringMul(baseValue, price);
     liquidation.contracts = this.parseNumber(contracts);
     liquidation.contractSize = this.parseNumber(contractSize);
     liquidation.price = this.parseNumber(price);

@@ -37,15 +37,17 @@ interface ChainFee {
 export class FundsLink extends CandlesLink {
   /** Derives the balance before or after the entry, and whether it came in or went out. */
   safeLedgerEntry(entry: Dict, currency?: Currency): LedgerEntry {
-    const amount = this.safeDecimal(entry, 'amount');
+    let amount = this.safeDecimal(entry, 'amount');
     let before = this.safeDecimal(entry, 'before');
     let after = this.safeDecimal(entry, 'after');
     let direction = this.safeDecimal(entry, 'direction');
-    const change = direction === 'out' ? Precise.stringNeg(amount) : amount;
+    const isNegative = Precise.stringLt(amount, '0');
+    const change = direction === 'out' && !isNegative ? Precise.stringNeg(amount) : amount;
     before ??= Precise.stringSub(after, change);
     after ??= Precise.stringAdd(before, change);
     if (direction === undefined && Precise.stringGt(before, after)) direction = 'out';
     if (direction === undefined && Precise.stringGt(after, before)) direction = 'in';
+    if (isNegative) [direction, amount] = ['out', Precise.stringAbs(amount)];
     const timestamp = this.safeInteger(entry, 'timestamp');
     const fee = this.safeDict(entry, 'fee');
     return withoutEmptyTexts({

@@ -186,6 +186,11 @@ export class OrdersLink extends TradesLink {
     amount ??= Precise.stringAdd(filled, remaining) ?? (isClosed ? filled : undefined);
     filled ??= Precise.stringSub(amount, remaining) ?? (isClosed ? amount : undefined);
     remaining ??= Precise.stringSub(amount, filled) ?? (isClosed ? '0' : undefined);
+    // Some exchanges say 0 as soon as nothing rests any more.
+    const isGivenUp = ['canceled', 'expired', 'rejected'].includes(order.status);
+    if (isGivenUp && !this.omitZero(remaining) && Precise.stringGt(amount, filled)) {
+      remaining = Precise.stringSub(amount, filled);
+    }
 
     const price = this.omitZero(this.safeDecimal(order, 'price'));
     const reportedAverage = this.omitZero(this.safeDecimal(order, 'average'));

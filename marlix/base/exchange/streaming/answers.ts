@@ -8,9 +8,6 @@ import { leavingHash, SubscriptionsLink } from './subscriptions.ts';
 
 /** Requests and logins, and how the exchange's answers and refusals find those whom they concern. */
 export class AnswersLink extends SubscriptionsLink {
-  /** The messages of the requests under way. */
-  readonly #sent = new WeakMap<Deferred, unknown>();
-
   /**
    * Sends one request and gives its one answer, which the handler passes to `answerRequest` or `failRequest`; after
    * `timeout` it raises `RequestTimeout`. Where answers carry no counted id, `id` is what they are known by.
@@ -26,8 +23,9 @@ export class AnswersLink extends SubscriptionsLink {
     // An order whose caller has been told of a failure must not go out after all.
     const buildIfWanted = async () => {
       const message = answer.isSettled ? undefined : await build(id);
-      this.#sent.set(answer, message);
-      return answer.isSettled ? undefined : message;
+      if (answer.isSettled) return undefined;
+      client.sentRequests.set(hash, message);
+      return message;
     };
     this.sendWhenConnected(client, buildIfWanted, client.requestThrottler).catch((error) =>
       failIfWaiting(client, hash, answer, error),
@@ -85,10 +83,9 @@ export class AnswersLink extends SubscriptionsLink {
    */
   failRequest(client: StreamClient, subject: Subject | undefined, refusal: unknown): boolean {
     const hash = subject === undefined || subject === null ? undefined : hashOfRequest(client, subject);
-    const request = hash === undefined ? undefined : client.futures[hash];
     const error = rereadRefusal(
       refusal instanceof BaseError ? refusal : new ExchangeError(`${this.id} ${this.json(refusal)}`),
-      { sent: () => textsIn(request && this.#sent.get(request)) },
+      { sent: () => textsIn(hash && client.sentRequests.get(hash)) },
     );
     if (subject === undefined || subject === null) {
       this.afterRefusal(client, error);
@@ -151,8 +148,9 @@ export class AnswersLink extends SubscriptionsLink {
     for (const id of ids) client.requests.set(String(id), hash);
     const forget = () => {
       // By now the next one may be under way.
-      const isRepeated = hash in client.futures;
-      for (const id of isRepeated ? [] : ids) client.requests.delete(String(id));
+      if (hash in client.futures) return;
+      client.sentRequests.delete(hash);
+      for (const id of ids) client.requests.delete(String(id));
     };
     answer.then(forget, forget);
     this.limitWait(client, hash, what);

@@ -8,7 +8,9 @@ import {
 import type { Dict, Str } from '../../records.ts';
 import { redact } from '../../redact.ts';
 import { Throttler } from '../../throttler.ts';
+import type { RecordCache } from '../../ws/cache.ts';
 import { Deferred } from '../../ws/deferred.ts';
+import type { Stream } from '../../ws/feeds.ts';
 import { secretsInUrl } from '../../ws/readableUrl.ts';
 import type { Handshake, StreamClient } from '../../ws/streamClient.ts';
 import { WebSocketClient } from '../../ws/webSocketClient.ts';
@@ -38,6 +40,8 @@ const listStores = [
 /** Connections: one client per URL, what goes out on it, and its end. */
 export class ClientsLink extends OpenCallsLink {
   clients: { [url: string]: StreamClient } = {};
+  /** Where several accounts stream records of one kind, what each has brought, by its stream. */
+  protected readonly listsOfAccounts = new Map<Stream, RecordCache>();
   readonly #handshakes = new Map<string, () => Handshake | Promise<Handshake>>();
 
   /**
@@ -122,7 +126,9 @@ export class ClientsLink extends OpenCallsLink {
 
   /** Ends all connections and timers; with `clean` also forgets what they and the REST requests have brought. */
   async close(clean = false): Promise<void> {
-    await this.sleep(0);
+    // Who has sent an order hears that it may have been placed, before all calls end.
+    do await this.sleep(0);
+    while (this.#endSentRequests());
     this.endStreaming();
     const clients = Object.values(this.clients);
     for (const client of clients) {
@@ -179,6 +185,7 @@ export class ClientsLink extends OpenCallsLink {
       this[store] = {};
     }
     for (const store of listStores) this[store] = undefined;
+    this.listsOfAccounts.clear();
     this.forgetSnapshots(() => true);
   }
 
@@ -251,6 +258,12 @@ export class ClientsLink extends OpenCallsLink {
   protected endStreaming(): void {
     this.endTimers();
     this.#handshakes.clear();
+  }
+
+  #endSentRequests(): boolean {
+    const error = this.closedByUser();
+    const ended = Object.values(this.clients).filter((client) => client.failSentRequests(error));
+    return ended.length > 0;
   }
 
   #sendPlainly(client: StreamClient, message: unknown): void {

@@ -80,13 +80,17 @@ export class LiveAccountsLink extends LiveRecordsLink {
     subscribe: Subscribe<Feed>,
     source?: AccountSource<Dict>,
   ): Promise<Balance> {
+    const feeds = this.feedsOf(stream);
+    this.tellEnd(feeds);
     const snapshot = this.#snapshotOf('Balance', stream, source, (client, loaded, storePushes) => {
       this.#storeBalance(stream, loaded, true);
       storePushes();
       return client.resolve(this.#balanceOf(stream), stream);
     });
-    if (snapshot?.isAwaited) await snapshot.result;
-    return orSnapshot(subscribe(this.feedsOf(stream)), snapshot?.result);
+    if (snapshot?.isAwaited) this.noteReading(feeds, await snapshot.result);
+    const balance = await orSnapshot(subscribe(feeds), snapshot?.result);
+    this.noteReading(feeds, balance);
+    return balance;
   }
 
   /**
@@ -138,18 +142,21 @@ export class LiveAccountsLink extends LiveRecordsLink {
     source?: PositionSource,
   ): Promise<Position[]> {
     await this.loadMarkets();
-    const wanted = symbolsOf(this.feedsOf(stream, symbols));
+    const feeds = this.feedsOf(stream, symbols);
+    const wanted = symbolsOf(feeds);
+    this.tellEnd(feeds);
     const snapshot = this.#snapshotOf('Positions', stream, source, (client, loaded, storePushes) => {
       const changed = this.#storePositions(stream, loaded, { isComplete: true, covers: source?.covers });
       storePushes();
       return this.#wakeForPositions(client, stream, changed);
     });
     if (!snapshot?.isAwaited) {
-      const next = (feeds: Feed[]) => orSnapshot(subscribe(feeds), snapshot?.result);
+      const next = (watched: Feed[]) => orSnapshot(subscribe(watched), snapshot?.result);
       return this.watchRecords(stream, symbols, since, limit, next);
     }
     const cache: SymbolSideCache<Position> = await snapshot.result;
     cache.unread(StreamClient.round, wanted);
+    this.noteReading(feeds, cache);
     return this.filterBySymbolsSinceLimit([...cache], wanted, since, limit, true);
   }
 

@@ -73,6 +73,7 @@ export class LiveRecordsLink extends LiveBooksLink {
     for (;;) {
       const cache = await promiseOf(subscribe(feeds));
       const records = this.newEntries(cache, wanted, since, limit, terms?.givesAll);
+      this.noteReading(feeds, cache);
       if (records.length > 0 || limit === 0) return records;
     }
   }
@@ -93,8 +94,9 @@ export class LiveRecordsLink extends LiveBooksLink {
         continue;
       const cache = kind === 'trades' ? this.#tradesOf(symbol) : this.#listOf(kind);
       cache.append(record);
-      woken.set(hash, cache);
-      if (kind !== 'trades' || client.topics.feeds.has(stream)) woken.set(stream, cache);
+      const read = isPublic || kind === stream ? cache : this.#listOfAccount(stream, kind, cache.at(-1)!);
+      woken.set(hash, read);
+      if (kind !== 'trades' || client.topics.feeds.has(stream)) woken.set(stream, read);
     }
     for (const [hash, cache] of woken) client.resolve(cache, hash);
   }
@@ -110,6 +112,12 @@ export class LiveRecordsLink extends LiveBooksLink {
   orderWithFill<Update extends Dict>(update: Update, fill: Trade): Update {
     const known = this.heldOrder(update.id, update.symbol)?.trades ?? [];
     const trades = [...known.filter(({ id }) => id === undefined || id !== fill.id), fill];
+    if (Precise.stringLt(this.sumOfTrades(trades, 'amount'), this.safeString(update, 'filled'))) {
+      // Nobody has seen the first fills, so the sum of all fees is not known.
+      const held = this.heldOrder(update.id, update.symbol);
+      if (held) Object.assign(held, { fee: undefined, fees: [] });
+      return { ...update, trades, fee: undefined, fees: [] };
+    }
     const paid = trades.flatMap((trade) => (trade.fees?.length ? trade.fees : [trade.fee ?? {}]));
     const sums = this.reduceFeesByCurrency(paid.map(({ currency, cost }) => ({ currency, cost })));
     const fees = sums.map((fee) => this.parseFeeNumeric(fee));
@@ -257,6 +265,10 @@ export class LiveRecordsLink extends LiveBooksLink {
     const restOf = (part: unknown) => this.parseNumber(Precise.stringSub(amount, this.safeString([part], 0)));
     const filled = order.filled ?? restOf(order.remaining);
     const remaining = order.remaining ?? restOf(filled ?? (order.amount && held.filled));
+    // The cost of fewer fills is not its cost.
+    if (order.cost === undefined && Number(filled) > (held.filled ?? 0)) {
+      Object.assign(held, { cost: undefined, average: undefined });
+    }
     // Fees in several currencies have no single one.
     if (order.fees?.length > 1 && order.fee === undefined) held.fee = undefined;
     return { ...order, symbol: held.symbol, filled, remaining };
@@ -267,8 +279,20 @@ export class LiveRecordsLink extends LiveBooksLink {
   }
 
   #listOf(kind: ListKind): RecordCache {
+    return (this[kind] ??= this.#newList(kind));
+  }
+
+  #newList(kind: ListKind): RecordCache {
     const [CacheClass, options] = lists[kind];
-    return (this[kind] ??= new CacheClass(this.#size(...options)));
+    return new CacheClass(this.#size(...options));
+  }
+
+  /** The list of one account, with this record: who watches another one must not read it there. */
+  #listOfAccount(stream: Stream, kind: ListKind, record: Dict): RecordCache {
+    let list = this.listsOfAccounts.get(stream);
+    if (!list) this.listsOfAccounts.set(stream, (list = this.#newList(kind)));
+    list.append(record);
+    return list;
   }
 
   #size(...options: string[]): number {

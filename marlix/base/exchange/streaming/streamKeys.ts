@@ -40,6 +40,7 @@ export class StreamKeysLink extends AnswersLink {
    * computer slept, is replaced before another connection opens with it.
    */
   async streamKey(name: string, terms: KeyTerms): Promise<string> {
+    if (this.isComingToRest) throw this.closedByUser();
     const isValid = (held: HeldKey) => {
       const now = this.milliseconds();
       const isOverdue = now > (held.renewsAt ?? Infinity) + LATEST_RENEWAL_MS;

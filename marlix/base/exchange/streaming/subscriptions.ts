@@ -33,7 +33,8 @@ import { ClientsLink, storesBySymbol } from './clients.ts';
 /** One symbol or several; none, or an empty list, stands for all. */
 export type Symbols = Str | readonly string[];
 
-const isOfOrders = new Set<string>(['orders', 'triggerOrders', 'myTrades']);
+/** Loops with the same call come back one after the other: so long, the first one waits for another. */
+const SHARING_MS = 500;
 
 interface Sending {
   /** The most topics that the exchange takes in one message. */
@@ -103,13 +104,19 @@ export class SubscriptionsLink extends ClientsLink {
     if (topics.length === 0) return this.nothingToWatch();
     const client = this.client(url);
     // As a rule a call finds its one topic running.
-    if (topics.length === 1 && !this.#isMissing(client, topics[0]!)) return client.future(topics[0]!.hash);
+    if (
+      topics.length === 1 &&
+      !this.#isMissing(client, topics[0]!) &&
+      !client.topics.ofAccount.has(topics[0]!.hash)
+    )
+      return client.future(topics[0]!.hash);
     const missing = topics.filter((topic) => this.#isMissing(client, topic));
     const byName = new Map(missing.map((topic) => [topic.name, topic]));
     for (const topic of missing) this.#refuseSecond(topic, byName.get(topic.name));
     const futures = topics.map(({ hash }) => client.future(hash));
     const unsent = new Set(missing.flatMap((topic) => join(client, topic, build)));
     for (const batch of batchesOf([...unsent], perMessage)) this.sendSubscription(client, batch);
+    for (const { hash } of topics) this.#giveUnread(client, hash);
     return Deferred.race(futures);
   }
 
@@ -143,7 +150,7 @@ export class SubscriptionsLink extends ClientsLink {
   }
 
   /**
-   * Orders and trades that happened between two connections come on neither. So who watches them hears once that the
+   * What happens to an account between two connections comes on neither. So who watches it hears once that the
    * connection has ended, also if nobody waited then.
    */
   protected tellEnd(feeds: readonly Feed[]): void {
@@ -158,10 +165,7 @@ export class SubscriptionsLink extends ClientsLink {
     super.afterClientEnd(client, error);
     // What else ends a connection is no gap in the network: it is told to who waits.
     if (!(error instanceof NetworkError)) return;
-    for (const hash of client.unheard) {
-      const { stream } = client.topics.feeds.get(hash)!;
-      if (stream !== undefined && isOfOrders.has(kindOf(stream))) this.#untoldEnds.set(hash, error);
-    }
+    for (const hash of client.unheard) this.#untoldEnds.set(hash, error);
   }
 
   protected override endStreaming(): void {
@@ -218,6 +222,26 @@ export class SubscriptionsLink extends ClientsLink {
     if (symbol === undefined) return false;
     if (client.topics.feeds.has(hash)) return true;
     return this.markets?.[symbol] !== undefined && !client.topics.hasEnded(hash, stream);
+  }
+
+  /** What the account's feeds have brought while nobody waited goes to the call that begins to wait. */
+  #giveUnread(client: StreamClient, hash: string): void {
+    const { unread, ofAccount } = client.topics;
+    const feed = ofAccount.get(hash);
+    if (!feed) return;
+    const isSecond = client.futures[hash]?.isRacedFor ?? false;
+    feed.isShared ||= isSecond;
+    if (!unread.has(hash)) return;
+    this.runLater(feed.isShared && !isSecond ? SHARING_MS : 0, () => {
+      if (unread.has(hash)) client.resolve(unread.get(hash), hash);
+    });
+  }
+
+  /** The caller has read what these feeds have brought. */
+  protected noteReading(feeds: readonly Feed[], result: unknown): void {
+    for (const { topics } of Object.values(this.clients)) {
+      if (topics.unread.size > 0) for (const { hash } of feeds) topics.noteReading(hash, result);
+    }
   }
 
   #isMissing({ topics }: StreamClient, topic: Topic): boolean {
@@ -316,6 +340,7 @@ export class SubscriptionsLink extends ClientsLink {
       if (!isStillFed) this.cleanCache({ topic, symbols: [symbol] });
     } else if (!this.#runs((other) => other.stream === stream)) {
       this.forgetSnapshots((key) => key === stream);
+      this.listsOfAccounts.delete(stream);
       if (topic === 'balance') {
         const account = variantOf(stream);
         this.balance = account === undefined ? {} : this.omit(this.balance, account);

@@ -21,6 +21,8 @@ export interface ListCall {
   since?: Int;
   /** What the exchange has answered, where whoever called has to know how full the page was. */
   answers?: any[];
+  /** If pages were turned for it: how many were allowed, and whether they have come to the end of what was wanted. */
+  turning?: { calls: number; hasEnded: boolean } | undefined;
   /** The parameters that choose one page of a longer list. */
   place?: Dict;
 }

@@ -8,7 +8,7 @@ import {
   type ErrorClass,
 } from '../../errors.ts';
 import type { Dict, Market, Str } from '../../records.ts';
-import { leavesOutcomeOpen, rereadRefusal, textsOfRequest } from '../../refusals.ts';
+import { leavesOutcomeOpen, notePause, rereadRefusal, textsOfRequest } from '../../refusals.ts';
 import { capitalize, isDictionary, parseJson, quoteNumbers } from '../../support/index.ts';
 import { EndpointsLink } from './endpoints.ts';
 
@@ -58,11 +58,12 @@ export class ResponsesLink extends EndpointsLink {
     try {
       this.refuseFailure(status, statusText, url, method, headers, body, parsed, requestHeaders, requestBody);
     } catch (error) {
-      throw rereadRefusal(error as BaseError, {
+      const refusal = rereadRefusal(error as BaseError, {
         answer: parsed ?? text,
         status: this.statusesOfRefusals.includes(status) ? undefined : status,
         sent: () => textsOfRequest(url, requestBody),
       });
+      throw notePause(refusal, headers);
     }
     if (method !== 'GET' && parsed === undefined) this.refuseWebPage(text, `${method} ${url} ${status}`);
     if (this.returnResponseHeaders && isDictionary(parsed)) parsed.responseHeaders = headers;

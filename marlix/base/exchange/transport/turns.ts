@@ -9,6 +9,8 @@ const wantedMark = Symbol('wanted');
 /** For a request that lets others go first, and that is not sent once nobody wants its answer. */
 export const patientParams = (isWanted: () => boolean): Dict => ({ [wantedMark]: isWanted });
 
+export const isPatient = (params: Params): boolean => wantedIn(params) !== undefined;
+
 /** When a request may go. */
 export class TurnsLink extends RetriesLink {
   /** Settles when the last of the patient requests has had its turn. */

@@ -1,0 +1,68 @@
+import { EARLIEST } from './exchange/calls/pages.ts';
+import { listIn } from './exchange/calls/historyReader.ts';
+import type { ListCall } from './exchange/transport/listCalls.ts';
+import type { Dict, Int } from './records.ts';
+import { parse8601 } from './support/time.ts';
+
+/** What belongs to the market or to a single order. All other lists hold what the account has done. */
+const isOfOthers =
+  /^fetch(BorrowRateHistory|FundingRateHistory|Liquidations|LongShortRatioHistory|OHLCV|OpenInterestHistory|OpenOrders|OrderTrades|SettlementHistory|Trades)$/;
+
+export const holdsOwnRecords = (operation: string): boolean => !isOfOthers.test(operation);
+
+/** Where nobody knows how long a full page is, a multiple of this looks like one. */
+const USUAL_STEP = 50;
+
+const isTimeKey = /time|date|created|updated|^ts$|_at$|At$/;
+
+interface Terms {
+  since: number;
+  now: number;
+  /** The length of the largest page, if that is known. */
+  most: Int;
+  /** How many records were asked for. */
+  asked: Int;
+}
+
+/** Why records may be missing between the start and those that came; nothing if none can be. */
+export function reasonOfGap(
+  { answers = [], turning }: ListCall,
+  records: Dict[],
+  { since, now, most, asked }: Terms,
+): string | undefined {
+  if (turning?.hasEnded) return undefined;
+  const isFull = ({ length }: unknown[]) =>
+    length > 0 &&
+    (length >= (most ?? asked ?? Infinity) || (most === undefined && length % USUAL_STEP === 0));
+  const reachesBack = (list: unknown[]) => {
+    const times = list.map((raw) => newestTimeIn(raw, now)).filter((time) => time !== undefined);
+    // Records without names for their values, for instance.
+    const known = times.length > 0 ? times : records.map(({ timestamp }) => timestamp);
+    return known.some((time) => time <= since);
+  };
+  const lists = answers.map((answer) => listIn(answer)).filter(({ length }) => length > 0);
+  const isCut = (lists.length > 0 ? lists : [records]).some((list) => isFull(list) && !reachesBack(list));
+  if (!isCut) return undefined;
+  return turning
+    ? `does not reach back to its start: raise paginationCalls (${turning.calls})`
+    : 'gives a single page, which does not reach back to its start: set paginate to false to get it';
+}
+
+/** The last time at which something happened to a record, whatever the exchange calls that. */
+function newestTimeIn(raw: unknown, now: number): Int {
+  if (typeof raw !== 'object' || raw === null) return undefined;
+  const times = Object.entries(raw).flatMap(([name, value]) => {
+    if (typeof value === 'object') return newestTimeIn(value, now) ?? [];
+    const time = isTimeKey.test(name) ? inMilliseconds(value) : 0;
+    return time >= EARLIEST && time <= now ? time : [];
+  });
+  return times.length > 0 ? Math.max(...times) : undefined;
+}
+
+function inMilliseconds(value: unknown): number {
+  const written = parse8601(value);
+  if (written !== undefined) return written;
+  let time = Number(value);
+  while (time > 1e14) time /= 1000;
+  return time < 1e11 ? time * 1000 : time;
+}
