@@ -11,12 +11,19 @@ type Bytes = Uint8Array<ArrayBuffer>;
 
 const passwordRounds = 210_000;
 
+/** What encrypts. Browsers hide it from pages on plain HTTP. */
+function cipher(): SubtleCrypto {
+  const { subtle }: { subtle?: SubtleCrypto } = crypto;
+  if (subtle) return subtle;
+  throw new Error('Sync und Sicherung brauchen HTTPS: Öffne die App über eine Adresse mit https://.');
+}
+
 export async function seal(password: string, value: unknown): Promise<Envelope> {
   const salt = crypto.getRandomValues(new Uint8Array(16));
   const iv = crypto.getRandomValues(new Uint8Array(12));
   const key = await deriveSyncKey(password, salt);
   const plaintext = new TextEncoder().encode(JSON.stringify(value));
-  const ciphertext = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, plaintext);
+  const ciphertext = await cipher().encrypt({ name: 'AES-GCM', iv }, key, plaintext);
   return { salt: toBase64(salt), iv: toBase64(iv), ciphertext: toBase64(new Uint8Array(ciphertext)) };
 }
 
@@ -28,15 +35,17 @@ export async function unseal(password: string, envelope: Envelope, wrongPassword
     Bytes,
   ];
   const key = await deriveSyncKey(password, salt);
-  const plaintext = await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, ciphertext).catch(() => {
-    throw new Error(wrongPassword);
-  });
+  const plaintext = await cipher()
+    .decrypt({ name: 'AES-GCM', iv }, key, ciphertext)
+    .catch(() => {
+      throw new Error(wrongPassword);
+    });
   return JSON.parse(new TextDecoder().decode(plaintext));
 }
 
 export async function deriveSyncKey(password: string, salt: Bytes): Promise<CryptoKey> {
   const aes = { name: 'AES-GCM', length: 256 };
-  return crypto.subtle.deriveKey(stretching(salt), await importPassword(password), aes, false, [
+  return cipher().deriveKey(stretching(salt), await importPassword(password), aes, false, [
     'encrypt',
     'decrypt',
   ]);
@@ -45,13 +54,13 @@ export async function deriveSyncKey(password: string, salt: Bytes): Promise<Cryp
 /** The id under which the service keeps a password's state; the same on every device. */
 export async function deriveSyncId(password: string): Promise<string> {
   const salt = new TextEncoder().encode('ramble-pod-nest-q4');
-  const bits = await crypto.subtle.deriveBits(stretching(salt), await importPassword(password), 256);
+  const bits = await cipher().deriveBits(stretching(salt), await importPassword(password), 256);
   return toBase64Url(new Uint8Array(bits));
 }
 
 function importPassword(password: string): Promise<CryptoKey> {
   const bytes = new TextEncoder().encode(password);
-  return crypto.subtle.importKey('raw', bytes, 'PBKDF2', false, ['deriveBits', 'deriveKey']);
+  return cipher().importKey('raw', bytes, 'PBKDF2', false, ['deriveBits', 'deriveKey']);
 }
 
 function stretching(salt: Bytes): Pbkdf2Params {

@@ -196,6 +196,18 @@ test('a file that is no backup is refused before anything changes', async () => 
   await expect(exportBackup(' 12345 ')).rejects.toThrow('Passwort muss mindestens 6 Zeichen haben.');
 });
 
+test('a page that came without HTTPS says what sync and backup need', async () => {
+  await connectionStore.add(connection('mine'));
+  const file = await exportBackup(password);
+  const { crypto } = globalThis;
+  onTestFinished(() => void vi.stubGlobal('crypto', crypto));
+  vi.stubGlobal('crypto', { getRandomValues: (bytes: Uint8Array) => bytes });
+  const message = expect.stringContaining('brauchen HTTPS');
+  expect(await deviceSync.enable(password)).toEqual({ status: 'error', message });
+  await expect(exportBackup(password)).rejects.toMatchObject({ message });
+  await expect(importBackup(file, password)).rejects.toMatchObject({ message });
+});
+
 test.each([
   ['   ', 'Nimm vier Wörter, die'],
   ['elf-zeichen ', 'Noch 1 Zeichen.'],
