@@ -29,6 +29,8 @@ interface Habits {
   isKeyed?: boolean;
   /** Records stand in several lists. */
   isParted?: boolean;
+  /** They stand in the only entry of a list. */
+  isWrapped?: boolean;
   /** A page begins with its newest record, though it is the oldest that come. */
   isTurned?: boolean;
   /** Behind the last page, too. */
@@ -89,6 +91,7 @@ class venue extends Exchange {
       ignoresTimes,
       isKeyed,
       isParted,
+      isWrapped,
       isTurned,
       namesNextPage,
       most = 20,
@@ -116,13 +119,15 @@ class venue extends Exchange {
     if (isTurned) list.reverse();
     const id = namesNextPage ? (list.at(-1)?.id ?? '0') : undefined;
     const part = (place: number) => list.filter((record) => Number(record.id) % 3 === place);
+    if (isWrapped) return { data: [{ list, total: found.length }] };
     if (isParted) return { data: { list: { A: part(0), B: part(1), C: part(2) } } };
     return { data: { list: isKeyed ? this.indexBy(list, 'id') : list, id } };
   }
 
   private async read(symbol: Str, since: Int, request: Dict): Promise<any[]> {
     const { data } = await this.privateGetRecords(request);
-    const records = Object.values<Dict>(data.list)
+    const { list } = Array.isArray(data) ? data[0] : data;
+    const records = Object.values<Dict>(list)
       .flat()
       .map((raw) => ({ ...raw, info: raw }));
     return this.filterBySymbolSinceLimit(this.sortBy(records, 'timestamp'), symbol, since);
@@ -238,6 +243,7 @@ test('a history since 0 begins when the first exchange did', async () => {
 test.each<[string, Habits]>([
   ['under their ids', { isKeyed: true }],
   ['in a list for each market', { isParted: true }],
+  ['in a single entry beside their number', { isWrapped: true }],
 ])('a page is full of records that stand %s, also where few are of the market', async (_, habits) => {
   const exchange = build({ newestFirst: true, ...habits });
   exchange.records = history.map((record, index) => ({ ...record, symbol: index % 20 ? 'B' : 'A' }));
@@ -296,6 +302,10 @@ test('records that changed long after they were made are found, also the oldest 
   expect(ids(await exchange.fetchDeposits('A', start, 10, all))).toEqual(ids(wanted).slice(0, 10));
   const tooFew = exchange.fetchDeposits('A', start, undefined, { paginate: true, paginationCalls: 24 });
   await expect(tooFew).rejects.toThrow(/paginationCalls \(24\)/);
+  // Where it is known that such records exist, none need have come yet.
+  exchange.listRules = { fetchDeposits: { most: 20, days: 7, ofChanges: 'always' } };
+  const one = { paginate: true, paginationCalls: 1 };
+  await expect(exchange.fetchDeposits('A', start, undefined, one)).rejects.toThrow('read to its end');
 });
 
 test('old records that change together, and nothing beside them, do not end the reading', async () => {
@@ -335,6 +345,18 @@ test('records that show their last change are found by the time when they were m
     return { id: String(1000 + index), timestamp: changed + 15 * day, symbol: 'A', changed };
   });
   expect(await exchange.fetchDeposits('A', start, undefined, all)).toHaveLength(30);
+});
+
+test('moments that are full of other records, one after the other, are no end', async () => {
+  const exchange = build({ newestFirst: true });
+  exchange.listRules = { fetchMyTrades: { most: 20, days: 7, turns: { offset: 'offset' } } };
+  const others = Array.from({ length: 150 }, (_, index) => ({
+    id: `${5000 + index}`,
+    timestamp: start + day + Math.floor(index / 25),
+    symbol: 'B',
+  }));
+  exchange.records = [...history, ...others].toSorted((one, other) => one.timestamp - other.timestamp);
+  expect(ids(await exchange.fetchMyTrades('A', start, undefined, all))).toEqual(ids(wanted));
 });
 
 test('a crowded moment is read on by its cursor, and nothing older with it', async () => {

@@ -131,6 +131,21 @@ test('pages are no longer than the exchange gives them, and join without gaps', 
   expect(exchange.asked.map(({ count, end }) => [count, end])).toContainEqual([4, 4]);
 });
 
+test('own records that cannot be read back to their start raise an error, all other lists come as ever', async () => {
+  const exchange = new venue();
+  const all = { paginate: true };
+  await expect(exchange.fetchLedger('A', 2, undefined, all)).rejects.toThrow(
+    'venue fetchLedger() gives a single page, which does not reach back to its start: set paginate to false',
+  );
+  const tooFew = exchange.fetchDeposits(undefined, 1, undefined, { ...all, paginationCalls: 2 });
+  await expect(tooFew).rejects.toThrow('raise paginationCalls (2)');
+  expect(exchange.asked.map(({ count }) => count)).toEqual([6, 4, 4]);
+  expect(times(await exchange.fetchLedger('A', 5, undefined, all))).toEqual([5, 7, 9]);
+  expect(times(await exchange.fetchTrades('A/B', 1, undefined, all))).toEqual([5, 6, 7, 8, 9]);
+  exchange.listRules = { fetchLedger: { usual: 6, page: Infinity } };
+  expect(times(await exchange.fetchLedger('A', 2, 6, all))).toEqual([3, 5, 7]);
+});
+
 test('orders of one state are picked out of all pages, and cut to the limit after that', async () => {
   class paging extends venue {
     override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<any[]> {

@@ -174,6 +174,21 @@ testStreams(venue, credentials, markets, {
       expect.stringMatching(/^RequestTimeout: venue .* did not answer request \d within/),
     ],
   },
+  'close() leaves open what became of an order that has gone out, and ends all other calls': {
+    call: async (exchange) => {
+      await exchange.watchTrades(BTC);
+      const cancelled = failureOf(exchange.cancelOrderWs('1'));
+      await exchange.watchTrades(BTC);
+      const update = failureOf(exchange.watchTrades(BTC));
+      await exchange.close();
+      return [await cancelled, await update];
+    },
+    streams: { [url]: [sub('trades:BTCEUR'), trade(0), login, ok, cancel('1'), trade(1)] },
+    returns: [
+      'NetworkError: the request was not answered, and may have been carried out: venue closedByUser',
+      'ExchangeClosedByUser: venue closedByUser',
+    ],
+  },
   'callers share one listen key, which is renewed; when that fails they hear of it and get a new one': {
     call: async (exchange) => {
       await Promise.all([exchange.watchBalance(), exchange.watchBalance()]);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Dict, Position, Trade } from '../../../../marlix/base/records.ts';
+import type { Dict, Order, Position, Trade } from '../../../../marlix/base/records.ts';
+import type { Feed } from '../../../../marlix/base/ws/feeds.ts';
 import { failureOf, inTurn, reply, testStreams } from '../../streamingHarness.ts';
 import { venue } from '../../venue.ts';
 import { BTC, credentials, ETH, login, markets, ok, orders, sub, url } from './venueFrames.ts';
@@ -246,6 +247,45 @@ test.each<[name: string, update: Position[], terms: Dict, heard: string]>([
   expect(cache.hashmap[BTC].long.entryPrice).toBe(heard.includes('BTC long 0') ? undefined : 5);
 });
 
+/** Watches orders of one account, where the test hands in what the stream brings. */
+function watchingOrders() {
+  const { exchange, client } = unconnected();
+  client.connect = () => client.connected;
+  const watch = async (stream: 'orders' | `orders/${string}` = 'orders') => {
+    const subscribe = (feeds: Feed[]) => exchange.subscribeTopics(url, named(feeds), () => undefined);
+    return ids(await exchange.watchRecords<Order>(stream, undefined, undefined, undefined, subscribe));
+  };
+  const bring = (id: string, stream: 'orders' | `orders/${string}` = 'orders') =>
+    exchange.keepRecords(client, stream, [{ id, symbol: BTC }]);
+  return { exchange, watch, bring };
+}
+const named = (feeds: Feed[]) => feeds.map((feed) => ({ ...feed, name: feed.hash }));
+
+test('two loops with the same call both get what came while they were busy', async () => {
+  const { exchange, watch, bring } = watchingOrders();
+  const first = [watch(), watch()];
+  await exchange.sleep(1);
+  bring('a');
+  expect(await Promise.all(first)).toEqual(['a', 'a']);
+  bring('b');
+  const early = watch();
+  await exchange.sleep(5);
+  expect(await Promise.all([early, watch()])).toEqual(['b', 'b']);
+});
+
+test('a loop for one account takes nothing from the loop for another, and all orders stand in one list', async () => {
+  const { exchange, watch, bring } = watchingOrders();
+  const first = [watch('orders/spot'), watch('orders/swap')];
+  await exchange.sleep(1);
+  bring('a', 'orders/spot');
+  bring('b', 'orders/swap');
+  expect(await Promise.all(first)).toEqual(['a', 'b']);
+  bring('c', 'orders/spot');
+  bring('d', 'orders/swap');
+  expect([await watch('orders/swap'), await watch('orders/spot')]).toEqual(['d', 'c']);
+  expect(ids(exchange.orders)).toBe('a,b,c,d');
+});
+
 test('a stop that has triggered keeps no amounts of before', () => {
   const { exchange, client } = unconnected();
   const keep = (order: Dict) => exchange.keepRecords(client, 'orders', [order]);
@@ -253,6 +293,16 @@ test('a stop that has triggered keeps no amounts of before', () => {
   keep({ id: 'a', symbol: BTC, amount: 1, status: 'closed', filled: undefined, remaining: undefined });
   expect(exchange.heldOrder('a')).toMatchObject({ amount: 1, status: 'closed' });
   expect(exchange.heldOrder('a')).toMatchObject({ filled: undefined, remaining: undefined });
+});
+
+test('an update that tells more filled, but no cost, leaves none', () => {
+  const { exchange, client } = unconnected();
+  const keep = (order: Dict) => exchange.keepRecords(client, 'orders', [{ id: 'a', symbol: BTC, ...order }]);
+  keep({ amount: 2, filled: 1, cost: 50, average: 50 });
+  keep({ status: 'open' });
+  expect(exchange.heldOrder('a')).toMatchObject({ cost: 50, average: 50 });
+  keep({ filled: 2 });
+  expect(exchange.heldOrder('a')).toMatchObject({ filled: 2, cost: undefined, average: undefined });
 });
 
 const fill = (id: string, cost: number, currency = 'EUR') => ({ id, fee: { cost, currency } }) as Trade;
@@ -273,4 +323,14 @@ test('an update finds its order without a symbol, keeps the amounts in step and 
     undefined,
     2,
   ]);
+});
+
+test('the fees of an order are not told where the first fills were missed', () => {
+  const { exchange, client } = unconnected();
+  const keep = (filled: number, trade: Trade) =>
+    exchange.keepRecords(client, 'orders', [exchange.orderWithFill({ id: 'a', symbol: BTC, filled }, trade)]);
+  keep(1, { ...fill('1', 0.1), amount: 1 });
+  expect(exchange.heldOrder('a')!.fee).toMatchObject({ cost: 0.1 });
+  keep(3, { ...fill('3', 0.3), amount: 1 });
+  expect(exchange.heldOrder('a')).toMatchObject({ fee: undefined, fees: [] });
 });
