@@ -68,9 +68,10 @@ export class DerivativesLink extends FundsLink {
       // A contract stands for an amount of the quote currency.
       quoteValue = size;
       baseValue = Precise.stringDiv(size, price);
+    } else {
+      baseValue ??= size;
+      quoteValue ??= Precise.stringMul(baseValue, price);
     }
-    baseValue ??= size;
-    quoteValue ??= Precise.stringMul(baseValue, price);
     liquidation.contracts = this.parseNumber(contracts);
     liquidation.contractSize = this.parseNumber(contractSize);
     liquidation.price = this.parseNumber(price);
