@@ -325,7 +325,8 @@ export class bingx extends bingxRest {
       open: this.safeString(raw, 'o'),
       last: this.safeString(raw, 'c'),
       change: this.safeString(raw, 'p'),
-      baseVolume: this.safeString(raw, 'v'),
+      // The volume of an inverse swap counts contracts.
+      baseVolume: this.safeString(raw, market.inverse ? 'm' : 'v'),
       quoteVolume: this.safeString(raw, 'q'),
       info: raw,
     };

@@ -1,4 +1,3 @@
-import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
   FundingHistoryEntry,
@@ -144,14 +143,12 @@ export class BingxDerivatives extends BingxPositions {
 
   override parseLiquidation(raw: Dict, market?: Market): Liquidation {
     const own = this.safeSwap(raw, market);
-    const contracts = this.safeString(raw, 'executedQty');
     const liquidation = {
       info: raw,
       symbol: own.symbol,
       timestamp: this.safeInteger(raw, 'time'),
-      contracts,
+      contracts: this.safeString(raw, 'executedQty'),
       price: this.safeString(raw, 'avgPrice'),
-      baseValue: Precise.stringMul(contracts, this.safeString(own, 'contractSize')),
     };
     return this.safeLiquidation(liquidation, own);
   }

@@ -204,6 +204,7 @@ export class BingxMarketData extends BingxMarkets {
   override parseTicker(raw: Dict, market?: Market): Ticker {
     const isSwap = this.safeStringN(raw, ['lastQty', 'markPrice', 'indexPrice']) !== undefined;
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, isSwap ? 'swap' : 'spot');
+    const [volume, turnover] = [this.safeString(raw, 'volume'), this.safeString(raw, 'quoteVolume')];
     return this.safeTicker(
       {
         symbol: own.symbol,
@@ -218,8 +219,9 @@ export class BingxMarketData extends BingxMarkets {
         askVolume: this.safeString(raw, 'askQty'),
         change: this.safeString(raw, 'priceChange'),
         percentage: this.safeString(raw, 'priceChangePercent')?.replace('%', ''),
-        baseVolume: this.safeString(raw, 'volume'),
-        quoteVolume: this.safeString(raw, 'quoteVolume'),
+        ...(own.inverse
+          ? this.volumesOfContracts(volume, turnover, own)
+          : { baseVolume: volume, quoteVolume: turnover }),
         markPrice: this.safeString(raw, 'markPrice'),
         indexPrice: this.safeString(raw, 'indexPrice'),
         info: raw,

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest, ExchangeError, NotSupported } from '../../base/errors.ts';
 import type {
   Dict,
   Int,
@@ -19,8 +19,8 @@ import { BingxFunds } from './funds.ts';
 const positionSides = { buy: 'long', sell: 'short', long: 'long', short: 'short' };
 const marginChanges = { '1': 'add', '2': 'reduce' };
 
-/** The ids of closed positions: bare numbers, too long for a double. */
-const closedIds = /(?<="success":\s*\[)[\d,\s]+(?=\])/;
+/** The ids of positions that were closed, or could not be: bare numbers, too long for a double. */
+const closedIds = /(?<="(success|failed)":\s*\[)[\d,\s]+(?=\])/g;
 
 /** Positions, and the leverage and margin that they are held with. */
 export class BingxPositions extends BingxFunds {
@@ -148,10 +148,13 @@ export class BingxPositions extends BingxFunds {
     );
   }
 
-  private closeSwapPositions(isInverse: boolean | undefined, request: Dict): Promise<Dict> {
-    return isInverse
-      ? this.cswapV1PrivatePostTradeCloseAllPositions(request)
-      : this.swapV2PrivatePostTradeCloseAllPositions(request);
+  /** Raises when one of them stays open, though others may be closed by then. */
+  private async closeSwapPositions(isInverse: boolean | undefined, request: Dict): Promise<Dict> {
+    const response = isInverse
+      ? await this.cswapV1PrivatePostTradeCloseAllPositions(request)
+      : await this.swapV2PrivatePostTradeCloseAllPositions(request);
+    if (!this.safeList(response.data, 'failed')?.length) return response;
+    throw new ExchangeError(`${this.id} positions could not be closed: ${this.json(response)}`);
   }
 
   override onRestResponse(

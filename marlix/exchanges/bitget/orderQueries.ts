@@ -74,6 +74,9 @@ const orderStatuses = {
   canceled: 'canceled',
 };
 
+/** A stop in such a state has placed its order. */
+const triggeredStates = new Set<Str>(['triggered', 'executed']);
+
 /** What an entry of an answer may have as its code when all went well. */
 const successCodes = new Set([SUCCESS, '0']);
 
@@ -226,6 +229,13 @@ export class BitgetOrderQueries extends BitgetFunds {
     const market = await this.requiredMarket('fetchOrder', symbol);
     const route = this.routeOf('fetchOrder', market, params);
     this.checkMarketType('fetchOrder', this.placeOf(route, market.spot), market.type);
+    const { isTrigger, isTrailing } = this.waitingFlags(route.query);
+    // The look-up knows the plain orders alone, and would tell a stop that waits as gone.
+    if (isTrigger || isTrailing) {
+      throw new NotSupported(
+        `${this.id} fetchOrder() cannot look up an order that waits: fetchOpenOrders() and fetchCanceledAndClosedOrders() list them with the same parameter`,
+      );
+    }
     const [name, query] = this.handleOrderName(id, route.query);
     let response;
     if (route.isUta) {
@@ -256,6 +266,7 @@ export class BitgetOrderQueries extends BitgetFunds {
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    this.refuseStatesOfExits('fetchClosedOrders', params);
     return this.filterBy(
       await this.fetchCanceledAndClosedOrders(symbol, since, limit, params),
       'status',
@@ -264,10 +275,20 @@ export class BitgetOrderQueries extends BitgetFunds {
   }
 
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    this.refuseStatesOfExits('fetchCanceledOrders', params);
     return this.filterBy(
       await this.fetchCanceledAndClosedOrders(symbol, since, limit, params),
       'status',
       'canceled',
+    );
+  }
+
+  /** Past exits of the unified account do not tell what became of them. */
+  private refuseStatesOfExits(methodName: string, params: Dict): void {
+    const [isUta, query] = this.handleOptionAndParams(params, 'fetchCanceledAndClosedOrders', 'uta', false);
+    if (!isUta || !this.waitingFlags(query).isTrigger) return;
+    throw new NotSupported(
+      `${this.id} ${methodName}() cannot tell which trigger orders of the unified account were executed, use fetchCanceledAndClosedOrders()`,
     );
   }
 
@@ -490,7 +511,8 @@ export class BitgetOrderQueries extends BitgetFunds {
     const side = this.sideOfOrder(raw);
     const type = text('orderType');
     const updated = this.safeInteger2(raw, 'uTime', 'updatedTime');
-    return this.safeOrder(
+    const state = text('status', 'state', 'orderStatus', 'planStatus');
+    const order = this.safeOrder(
       {
         id: text('orderId', 'data'),
         clientOrderId: text('clientOrderId', 'clientOid'),
@@ -521,12 +543,19 @@ export class BitgetOrderQueries extends BitgetFunds {
         triggerPrice: text('triggerPrice'),
         takeProfitPrice: text('presetStopSurplusPrice', 'stopSurplusTriggerPrice', 'takeProfit'),
         stopLossPrice: text('presetStopLossPrice', 'stopLossTriggerPrice', 'stopLoss'),
-        status: this.parseOrderStatus(text('status', 'state', 'orderStatus', 'planStatus')),
+        status: this.parseOrderStatus(state),
         fee: this.feeOfOrder(raw, own),
         info: raw,
       },
       own,
     );
+    return this.withToldFill(order, state);
+  }
+
+  /** The order that a triggered stop has placed may still rest in the book. Only stops of contracts tell what it filled. */
+  protected withToldFill(order: Order, state: Str): Order {
+    if (!triggeredStates.has(state) || this.omitZero(this.safeText(order.info, 'baseVolume'))) return order;
+    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
   }
 
   /** Of an order or a caller's parameters: a flag, or the exchange's "YES" and "NO" in any letter case. */

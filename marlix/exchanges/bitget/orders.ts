@@ -1,4 +1,4 @@
-import type { Dict, Num, OrderRequest, OrderSide, OrderType } from '../../base/records.ts';
+import type { Dict, Num, Order, OrderRequest, OrderSide, OrderType } from '../../base/records.ts';
 import { BitgetOrderRequests } from './orderRequests.ts';
 
 const placeMethods = {
@@ -73,9 +73,11 @@ export class BitgetOrders extends BitgetOrderRequests {
       // The unified account takes these in a batch, but does not carry them out.
       const lost = route.isUta && { stopLoss, takeProfit, reduceOnly: this.mayReplace(own) };
       this.refuseUnreadParameters('createOrders', { ...triggers, ...lost });
-      return route.isUta
-        ? this.createUtaOrderRequest(market.symbol, type, side, amount, price, own)
-        : this.createOrderRequest(market.symbol, type, side, amount, price, { ...own, marginMode });
+      if (route.isUta) return this.createUtaOrderRequest(market.symbol, type, side, amount, price, own);
+      const terms = { ...own, marginMode };
+      const request = this.createOrderRequest(market.symbol, type, side, amount, price, terms);
+      // By this, the answer tells which order was refused.
+      return { ...request, clientOid: request.clientOid ?? this.uuid22() };
     });
     const ofContracts = !market.spot && {
       marginMode: marginMode === 'isolated' ? 'isolated' : 'crossed',
@@ -86,7 +88,19 @@ export class BitgetOrders extends BitgetOrderRequests {
     const response = await this[method](
       route.isUta ? requests : { symbol: market.id, orderList: requests, ...ofContracts },
     );
-    return this.requireOrderIds(this.parseResults(response, market));
+    const results = this.parseResults(response, market);
+    return this.requireOrderIds(route.isUta ? results : this.inOrderOf(requests, results));
+  }
+
+  /** The classic account lists refused orders apart. */
+  private inOrderOf(requests: Dict[], results: Order[]): Order[] {
+    const left = [...results];
+    const named = requests.map(({ clientOid }) => {
+      const place = left.findIndex(({ clientOrderId }) => clientOrderId === clientOid);
+      return place < 0 ? undefined : left.splice(place, 1)[0];
+    });
+    // Those that name none of the requests take the places that are free.
+    return [...named.flatMap((order) => order ?? left.shift() ?? []), ...left];
   }
 
   async createUtaOrders(orders: OrderRequest[], params: Dict = {}) {

@@ -64,7 +64,8 @@ const listRules = {
   fetchTrades: { most: 500, picks: 'since until' },
   fetchOHLCV: { most: 300 },
   fetchFundingRateHistory: { most: 100, picks: 'since until', ...byPage },
-  fetchLedger: { most: 100, picks: 'since' },
+  // The exchange calls `after` an end, too: a whole history does without it.
+  fetchLedger: { most: 100, picks: 'since', days: Infinity, endsOnly: true },
   fetchDeposits: ofPayments,
   fetchWithdrawals: ofPayments,
 };
@@ -176,7 +177,10 @@ export class DeepcoinCore extends DeepcoinApi {
     return { url, method, body, headers };
   }
 
-  /** Only status 200 with the code "0" is a success, and even then its data may tell of a failure. */
+  /**
+   * Only status 200 with the code "0" is a success, and even then its data may tell of a failure. That of one order of a
+   * list is no failure of the call.
+   */
   override handleErrors(
     httpCode: number,
     reason: string,
@@ -188,7 +192,10 @@ export class DeepcoinCore extends DeepcoinApi {
   ) {
     const data = this.safeDict(response, 'data');
     const code = this.safeString(response, 'code');
-    const ofEntries = this.safeRecords(data, 'errorList').map((entry) => this.safeText(entry, 'errorCode'));
+    const entries = this.safeRecords(data, 'errorList').filter(
+      (entry) => !(url.endsWith('/batch-cancel-order') && this.safeText(entry, 'orderSysId')),
+    );
+    const ofEntries = entries.map((entry) => this.safeText(entry, 'errorCode'));
     const subCodes = [this.safeStringN(data, ['sCode', 'errorCode', 'retCode']), ...ofEntries];
     const failures = subCodes.filter((subCode) => subCode !== undefined && subCode !== '0');
     if (httpCode === 200 && code === '0' && failures.length === 0) return;

@@ -16,14 +16,17 @@ export class DeepcoinOrderQueries extends DeepcoinOrders {
     return this.parseOrder(this.recordOf(response.data), market);
   }
 
-  /** Swaps only. It raises when any of the orders is refused; the others may be gone then. */
+  /** Swaps only. Gives only the orders that could not be cancelled: the exchange lists no others. */
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     this.refuseCancelOfTriggers('cancelOrders', params);
     const [, query] = this.handleTriggerAndParams(params);
     await this.loadMarkets();
     const market = this.swapMarketOf('cancelOrders', symbol);
     const response = await this.privatePostDeepcoinTradeBatchCancelOrder({ OrderSysIDs: ids, ...query });
-    return this.parseOrders(this.safeRecords(response, 'data'), market);
+    const refused = this.safeRecords(response.data, 'errorList')
+      .filter((raw) => this.safeText(raw, 'errorCode') !== '0')
+      .map((raw) => this.rejectedOrder(raw, market, this.safeString(raw, 'orderSysId')));
+    return [...this.parseOrders(this.safeRecords(response, 'data'), market), ...refused];
   }
 
   /** Swaps only: the orders of one `marginMode`, and of merged positions unless the parameter `merged` is false. */

@@ -100,13 +100,14 @@ export class DeepcoinOrders extends DeepcoinOrderRequests {
     const ordType = this.safeText(raw, 'ordType');
     const feeCode = this.safeCurrencyCode(this.safeString(raw, 'feeCcy'));
     const isInSeconds = this.safeString(raw, 'cTime', '').length < 13;
-    return this.safeOrder(
+    const state = this.parseOrderStatus(this.safeText(raw, 'state'));
+    const order = this.safeOrder(
       {
         id: this.safeString(raw, 'ordId'),
         clientOrderId: this.safeString(raw, 'clOrdId'),
         timestamp: isInSeconds ? this.safeTimestamp(raw, 'cTime') : this.safeInteger(raw, 'cTime'),
         lastUpdateTimestamp: this.safeInteger(raw, 'uTime'),
-        status: this.parseOrderStatus(this.safeText(raw, 'state')) ?? this.statusOfTrigger(raw),
+        status: state ?? this.statusOfTrigger(raw),
         symbol: own.symbol,
         type: this.parseOrderType(ordType),
         timeInForce: this.parseOrderTimeInForce(ordType),
@@ -124,6 +125,9 @@ export class DeepcoinOrders extends DeepcoinOrderRequests {
       },
       own,
     );
+    if (state !== undefined || order.status !== 'closed') return order;
+    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
+    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
   }
 
   /** Trigger orders have no state, but those that were triggered a time. */

@@ -99,6 +99,12 @@ export class MexcOrderQueries extends MexcBalance {
     const market = await this.requiredMarket('fetchOrder', symbol);
     const [isSpot, marginMode, query] = this.handleSpotAndParams('fetchOrder', market, params);
     if (!isSpot) {
+      // The look-up knows the plain orders alone, and would tell a stop that waits as gone.
+      if (this.handleTriggerAndParams(query)[0]) {
+        throw new NotSupported(
+          `${this.id} fetchOrder() cannot look up a trigger order: fetchOpenOrders() and fetchOrders() list them with trigger: true`,
+        );
+      }
       const request = { order_id: id, symbol: market.id, ...query };
       const response = await this.contractPrivateGetOrderGetOrderId(request);
       return this.parseFoundOrder(this.safeDict(response, 'data'), market);
@@ -278,23 +284,26 @@ export class MexcOrderQueries extends MexcBalance {
   /** Reads an order, the refused entry of a batch, the result of a cancel, or a bare id. */
   override parseOrder(raw: any, market?: Market): Order {
     const clientOrderId = this.safeStringN(raw, clientOrderIds);
-    const id = typeof raw === 'string' ? raw : this.safeString2(raw, 'orderId', 'id');
+    const isTrigger = this.safeString(raw, 'executeCycle') !== undefined;
+    // Once a stop has triggered, its `orderId` is that of the order that it has placed.
+    const idKeys = isTrigger ? ['id', 'orderId'] : ['orderId', 'id'];
+    const id = typeof raw === 'string' ? raw : this.safeStringN(raw, idKeys);
     const errorMsg = this.safeString(raw, 'errorMsg') || 'success';
     if (this.safeInteger(raw, 'code') !== undefined || errorMsg !== 'success') {
       return this.rejectedOrder(raw, market, id, clientOrderId);
     }
     const orderMarket = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const rawType = this.safeString(raw, 'type');
-    const status = this.safeString2(raw, 'status', 'state');
-    const isTrigger = this.safeString(raw, 'executeCycle') !== undefined;
+    const state = this.safeString2(raw, 'status', 'state');
+    const status = isTrigger ? this.translate(triggerOrderStatuses, state) : this.parseOrderStatus(state);
     const feeCurrency = this.safeString(raw, 'feeCurrency');
-    return this.safeOrder(
+    const order = this.safeOrder(
       {
         id,
         clientOrderId,
         timestamp: this.safeIntegerN(raw, ['time', 'createTime', 'transactTime']),
         lastUpdateTimestamp: this.safeInteger(raw, 'updateTime'),
-        status: isTrigger ? this.translate(triggerOrderStatuses, status) : this.parseOrderStatus(status),
+        status,
         symbol: orderMarket.symbol,
         type: this.parseOrderType(rawType),
         timeInForce:
@@ -316,6 +325,9 @@ export class MexcOrderQueries extends MexcBalance {
       },
       orderMarket,
     );
+    if (!isTrigger || status !== 'closed') return order;
+    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
+    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
   }
 
   parseOrderType(type: Str): Str {

@@ -255,7 +255,8 @@ export class MexcOrders extends MexcOrderQueries {
     const trigger = {
       triggerPrice: this.priceToPrecision(symbol, triggerPrice),
       triggerType: direction === 'descending' ? 2 : 1,
-      executeCycle: 1,
+      // Seven days, the longest: after 24 hours the position would be without its stop.
+      executeCycle: 2,
       trend: this.safeInteger(triggerPriceTypes, priceType, 1),
       orderType,
     };

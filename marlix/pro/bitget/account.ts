@@ -84,6 +84,7 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
     const [paid = {}] = this.safeRecords(raw, 'feeDetail');
     const paidFee = this.safeText(paid, 'fee') ?? this.safeText(paid, 'totalFee');
     const fee = this.kindOfRecord(raw) ? paidFee : Precise.stringAbs(paidFee);
+    const state = this.safeString2(raw, 'status', 'orderStatus');
     const order = {
       info: raw,
       id: this.safeString(raw, 'orderId'),
@@ -99,10 +100,10 @@ export class BitgetStreamAccount extends BitgetStreamBooks {
       triggerPrice,
       average: this.safeStringN(raw, ['priceAvg', 'fillPrice', 'avgPrice']),
       ...this.sizesOfOrder(raw, isContract),
-      status: this.parseWsOrderStatus(this.safeString2(raw, 'status', 'orderStatus')),
+      status: this.parseWsOrderStatus(state),
       fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeString(paid, 'feeCoin')) },
     };
-    return this.safeOrder(order, own);
+    return this.withToldFill(this.safeOrder(order, own), state);
   }
 
   /** Outside margin `baseVolume` is the last fill alone. The size of a market buy of coins is what it may spend. */

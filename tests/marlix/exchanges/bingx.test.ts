@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto';
 import {
   BadRequest,
   BadResponse,
+  ExchangeError,
   ExchangeNotAvailable,
   InsufficientFunds,
   InvalidAddress,
@@ -19,7 +20,7 @@ const [spot, linear, inverse] = ['BTC/USDT', 'BTC/USDT:USDT', 'BTC/USD:BTC'];
 const markets = [
   { id: 'BTC-USDT', symbol: spot, precision },
   { id: 'BTC-USDT', symbol: linear, precision, info: { tradeMinQuantity: '0.001' } },
-  { id: 'BTC-USD', symbol: inverse, precision },
+  { id: 'BTC-USD', symbol: inverse, precision, contractSize: 100 },
   { id: 'WETH-USDT', symbol: 'WETH/USDT', precision },
 ];
 
@@ -543,6 +544,24 @@ testAdapter(bingx, credentials, markets, {
     },
     throws: new InvalidAddress(),
   },
+  'the contracts of an inverse swap are worth dollars: its volume is in coins, its turnover in dollars': {
+    call: async (exchange) => [
+      await exchange.fetchTicker(inverse),
+      ...(await exchange.fetchMyLiquidations(inverse)),
+    ],
+    dialogue: {
+      'GET /openApi/cswap/v1/market/ticker?symbol=BTC-USD&*': ok([
+        { symbol: 'BTC-USD', lastPrice: '50000', lastQty: '38', volume: '3000.00', quoteVolume: '6.1' },
+      ]),
+      'GET /openApi/cswap/v1/trade/forceOrders?*': ok([
+        { symbol: 'BTC-USD', executedQty: '2', avgPrice: '50000', time: 5 },
+      ]),
+    },
+    returns: [
+      { baseVolume: 6.1, quoteVolume: 300_000 },
+      { contracts: 2, baseValue: 0.004, quoteValue: 200 },
+    ],
+  },
   'a position that cannot be liquidated has no price for it; one newer than the markets is not its pair': {
     call: (exchange) => exchange.fetchPositions(),
     dialogue: {
@@ -590,6 +609,16 @@ testAdapter(bingx, credentials, markets, {
         '{"code":0,"data":{"success":[1727686766700486657]}}',
     },
     returns: [{ id: '1727686766700486657' }],
+  },
+  'a position that could not be closed is told, though others were': {
+    call: (exchange) => exchange.closeAllPositions(),
+    dialogue: {
+      'POST /openApi/swap/v2/trade/closeAllPositions?*':
+        '{"code":0,"data":{"success":[1727686766700486657],"failed":[1727686766700486659]}}',
+    },
+    throws: new ExchangeError(
+      'bingx positions could not be closed: {"code":"0","data":{"success":["1727686766700486657"],"failed":["1727686766700486659"]}}',
+    ),
   },
   'margin is money, which the step of amounts does not cut': {
     call: (exchange) => exchange.addMargin(linear, 5.0005),

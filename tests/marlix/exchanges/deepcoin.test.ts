@@ -164,6 +164,16 @@ testAdapter(deepcoin, credentials, markets, {
     },
     throws: new InsufficientFunds(),
   },
+  'an order of a list that is gone does not hide that the others were cancelled': {
+    call: (exchange) => exchange.cancelOrders(['o1', 'o2'], swap),
+    dialogue: {
+      'POST /deepcoin/trade/batch-cancel-order': ok({
+        errorList: [{ memberId: 'm1', orderSysId: 'o1', errorCode: 24, errorMsg: 'OrderNotFound:o1' }],
+      }),
+    },
+    body: { OrderSysIDs: ['o1', 'o2'] },
+    returns: [{ id: 'o1', symbol: swap, status: 'rejected' }],
+  },
   'one side of a market cannot be closed without naming its position': {
     call: async (exchange) => {
       await exchange.closePosition(swap, 'sell', { positionId: 'p1' });
@@ -213,21 +223,41 @@ testAdapter(deepcoin, credentials, markets, {
     },
     returns: [{ id: '3' }, { id: '2' }],
   },
-  'what became of an order that waited shows in the time of its trigger': {
+  'what became of an order that waited shows in the time of its trigger, but not what was filled': {
     call: async (exchange) => {
       const orders = await exchange.fetchCanceledAndClosedOrders(swap, undefined, undefined, {
         trigger: true,
       });
-      return orders.map(({ status }) => status);
+      return orders.map(({ status, amount, filled, remaining, cost }) => [
+        status,
+        amount,
+        filled,
+        remaining,
+        cost,
+      ]);
     },
     dialogue: {
       'GET /deepcoin/trade/trigger-orders-history?instId=BTC-USDT-SWAP&instType=SWAP': ok([
         { ordId: '1', cTime: '1749695677', triggerTime: '1751505074', errorCode: '4' },
         { ordId: '2', cTime: '1757660515', triggerTime: '0', errorCode: '0' },
-        { ordId: '3', cTime: '1757917143', triggerTime: '1758026276000', errorCode: '0' },
+        { ordId: '3', px: '9', sz: '2', cTime: '1757917143', triggerTime: '1758026276000', errorCode: '0' },
       ]),
     },
-    returns: ['rejected', undefined, 'closed'],
+    returns: [
+      ['rejected', undefined, undefined, undefined, undefined],
+      [undefined, undefined, undefined, undefined, undefined],
+      ['closed', 2, undefined, undefined, undefined],
+    ],
+  },
+  'a whole ledger is read by its end alone, for the start may be one, too': {
+    call: (exchange) => exchange.fetchLedger('USDT', 1e12, undefined, { paginate: true, until: 2e12 }),
+    dialogue: {
+      'GET /deepcoin/account/bills?instType=SPOT&ccy=USDT&limit=100&before=1735787045678': ok([
+        { billId: '2', ccy: 'USDT', balChg: '-1', bal: '3', type: '5', ts: '1700000000000' },
+        { billId: '1', ccy: 'USDT', balChg: '1', bal: '4', type: '3', ts: '900000000000' },
+      ]),
+    },
+    returns: [{ id: '2', direction: 'out', amount: 1, after: 3 }],
   },
   'a transfer without a word of its fate is neither done nor failed': {
     call: (exchange) => exchange.transfer('USDT', 1, 'spot', 'linear', { uid: 'u1' }),

@@ -28,6 +28,16 @@ const order = (X: string) => ({ s: 'BTC-USDT', i: 7, S: 'BUY', o: 'LIMIT', x: 'T
 const failure = (name: string) => expect.stringMatching(`^${name}: `);
 
 testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
+  'the volume of an inverse swap is told in coins beside that in contracts': {
+    call: (exchange) => exchange.watchTicker(inverse),
+    streams: {
+      [inverseUrl]: [
+        sends('BTC-USD@ticker', 'sub'),
+        push('BTC-USD@ticker', { s: 'BTC-USD', C: T, c: '100', v: '6', m: '6.1', q: '600' }),
+      ],
+    },
+    returns: { baseVolume: 6.1, quoteVolume: 600 },
+  },
   'each frame replaces the book, and its end reaches those who wait': {
     call: async (exchange) => [
       [...(await exchange.watchOrderBook(inverse)).bids],

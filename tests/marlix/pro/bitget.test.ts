@@ -185,7 +185,14 @@ testStreams(bitget, credentials, markets, {
         ]),
         subscribes(ofSwaps('orders-algo')),
         push(ofSwaps('orders-algo'), [
-          { instId: 'BTCUSDT', orderId: 'o3', posMode: 'hedge_mode', triggerPrice: '90' },
+          {
+            instId: 'BTCUSDT',
+            orderId: 'o3',
+            posMode: 'hedge_mode',
+            triggerPrice: '90',
+            size: '2',
+            status: 'executed',
+          },
         ]),
         subscribes(ofSwaps('fill')),
         push(ofSwaps('fill'), [
@@ -215,7 +222,7 @@ testStreams(bitget, credentials, markets, {
         },
       ],
       { id: 'o2', symbol: spot, filled: 0.5, remaining: 1.5, fee: { cost: 0.1, currency: 'USDT' } },
-      [{ id: 'o3', triggerPrice: 90 }],
+      [{ id: 'o3', triggerPrice: 90, amount: 2, status: 'closed', filled: undefined, remaining: undefined }],
       [{ id: 't1', symbol: swap, fee: { cost: 0.1, currency: 'USDT' } }],
     ],
   },

@@ -56,6 +56,16 @@ const refusals: [name: string, call: (exchange: bitget) => unknown, error: Error
     new NotSupported(),
   ],
   [
+    'a stop that waits, which is not among the plain orders',
+    (e) => e.fetchOrder('1', swap, { trigger: true }),
+    new NotSupported(),
+  ],
+  [
+    'the executed ones of unified exits, which do not tell it',
+    (e) => e.fetchClosedOrders(swap, undefined, undefined, { uta: true, trigger: true }),
+    new NotSupported(),
+  ],
+  [
     'an unknown margin mode',
     (e) => e.createOrder(swap, 'limit', 'buy', 1, 100, { marginMode: 'portfolio' }),
     new BadRequest(),
@@ -319,6 +329,20 @@ testAdapter(bitget, credentials, markets, {
       { clientOrderId: 'c2', status: 'rejected' },
     ],
   },
+  'by its client id, each result of a batch stands where its order was asked for': {
+    call: (exchange) => {
+      const named = (clientOrderId: string) => ({ ...limitBuy, params: { clientOrderId } });
+      return exchange.createOrders([named('entry'), named('stop'), limitBuy]);
+    },
+    dialogue: {
+      'POST /api/v2/spot/trade/batch-orders': ok({
+        successList: [{ orderId: '2', clientOid: 'stop' }, { orderId: '3' }],
+        failureList: [{ orderId: null, clientOid: 'entry', errorMsg: 'Insufficient balance' }],
+      }),
+    },
+    body: /"clientOid":"entry".*"clientOid":"stop".*"clientOid":"[0-9a-f]{22}"/,
+    returns: [{ clientOrderId: 'entry', status: 'rejected' }, { id: '2' }, { id: '3' }],
+  },
   'a unified batch tells a refusal by the code of the entry, and no status where the outcome is open': {
     call: (exchange) => exchange.cancelUtaOrders(['1', '2', '3'], swap),
     dialogue: {
@@ -533,6 +557,29 @@ testAdapter(bitget, credentials, markets, {
         }),
     },
     returns: [{ id: 'cancelled', status: 'canceled' }],
+  },
+  'a stop that has triggered does not tell what was filled, unless the exchange does': {
+    call: async (exchange) => {
+      const closed = (symbol: string) =>
+        exchange.fetchClosedOrders(symbol, undefined, undefined, { trigger: true });
+      return [...(await closed(spot)), ...(await closed(swap))];
+    },
+    dialogue: {
+      'GET /api/v2/spot/trade/history-plan-order?*': ok({
+        orderList: [{ orderId: '1', size: '2', executePrice: '90', status: 'executed', cTime: now }],
+      }),
+      'GET /api/v2/mix/order/orders-plan-history?*': ok({
+        entrustedList: [
+          { orderId: '2', size: '2', planStatus: 'executed', baseVolume: '2', priceAvg: '89' },
+          { orderId: '3', size: '2', planStatus: 'executed', baseVolume: '' },
+        ],
+      }),
+    },
+    returns: [
+      { id: '1', amount: 2, filled: undefined, remaining: undefined, cost: undefined },
+      { id: '2', filled: 2, remaining: 0, cost: 178 },
+      { id: '3', amount: 2, filled: undefined, remaining: undefined },
+    ],
   },
   'spot lists go on from the oldest id of a page, in whatever order it came': {
     call: async (exchange) => [

@@ -211,7 +211,7 @@ testAdapter(mexc, credentials, markets, {
       side: 3,
       triggerPrice: '90',
       triggerType: 2,
-      executeCycle: 1,
+      executeCycle: 2,
       trend: 2,
       orderType: 5,
     },
@@ -379,6 +379,27 @@ testAdapter(mexc, credentials, markets, {
       { id: '2', status: 'canceled', side: 'buy' },
       { id: '1', symbol: swap },
     ],
+  },
+  'a stop that has triggered keeps its own id, and does not tell what was filled': {
+    call: async (exchange) => {
+      const [order] = await exchange.fetchClosedOrders(swap, undefined, undefined, { trigger: true });
+      const { id, status, amount, filled, remaining, cost } = order!;
+      return [id, status, amount, filled, remaining, cost];
+    },
+    dialogue: {
+      'GET /api/v1/private/planorder/list/orders?states=3&symbol=BTC_USDT': {
+        success: true,
+        data: [
+          { id: 3, orderId: 9, symbol: 'BTC_USDT', side: 4, price: 80, vol: 2, state: 3, executeCycle: 168 },
+        ],
+      },
+    },
+    returns: ['3', 'closed', 2, undefined, undefined, undefined],
+  },
+  'a stop that waits is not looked for among the plain orders': {
+    call: (exchange) => exchange.fetchOrder('1', swap, { trigger: true }),
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'several trigger orders are not cancelled without their contract': {
     call: (exchange) => exchange.cancelOrders(['1', '2'], undefined, { type: 'swap', trigger: true }),
