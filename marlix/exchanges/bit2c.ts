@@ -277,23 +277,34 @@ export class bit2c extends Bit2cApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const endpointAtMarket =
+      side === 'buy' ? 'privatePostOrderAddOrderMarketPriceBuy' : 'privatePostOrderAddOrderMarketPriceSell';
+    const response = await this[type === 'limit' ? 'privatePostOrderAddOrder' : endpointAtMarket](request);
+    return this.requireOrderId(this.parseOrder(response, this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const market = this.market(symbol);
     const query = this.refuseUnreadParameters('createOrder', params);
     this.checkOrderArguments(market, type, side, amount, price);
-    const isLimit = type === 'limit';
-    const endpointAtMarket =
-      side === 'buy' ? 'privatePostOrderAddOrderMarketPriceBuy' : 'privatePostOrderAddOrderMarketPriceSell';
-    const response = await this[isLimit ? 'privatePostOrderAddOrder' : endpointAtMarket]({
+    return {
       Amount: amount,
       Pair: market.id,
-      ...(isLimit && {
+      ...(type === 'limit' && {
         Price: price,
         Total: Precise.stringMul(this.numberToString(amount), this.numberToString(price)),
         IsBid: side === 'buy',
       }),
       ...query,
-    });
-    return this.requireOrderId(this.parseOrder(response, market));
+    };
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

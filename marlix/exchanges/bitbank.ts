@@ -468,18 +468,29 @@ export class bitbank extends BitbankApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const market = this.market(symbol);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this.privatePostUserSpotOrder(request);
+    return this.requireOrderId(this.parseOrder(this.recordOf(response.data), this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const hasPrice = /limit$/i.test(type);
     if (hasPrice) this.checkRequiredArgument('createOrder', price, 'price');
-    const response = await this.privatePostUserSpotOrder({
-      pair: market.id,
+    return {
+      pair: this.marketId(symbol),
       amount: this.amountToPrecision(symbol, amount),
       side,
       type,
       price: hasPrice ? this.priceToPrecision(symbol, price) : undefined,
       ...this.refuseUnreadParameters('createOrder', params),
-    });
-    return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market));
+    };
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -97,6 +97,8 @@ const transactionStatuses = {
 };
 
 const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
+/** It may be cut, and nobody tells where. */
+const ofUnknownLength = { least: Infinity, usual: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitbnsApi extends Endpoints<typeof api> {}
@@ -114,11 +116,11 @@ export class bitbns extends BitbnsApi {
       certified: false,
       hostname: 'bitbns.com',
       listRules: {
-        fetchDeposits: ofAnyLength,
-        fetchMyTrades: ofAnyLength,
+        fetchDeposits: ofUnknownLength,
+        fetchMyTrades: ofUnknownLength,
         fetchOpenOrders: ofAnyLength,
         fetchTrades: ofAnyLength,
-        fetchWithdrawals: ofAnyLength,
+        fetchWithdrawals: ofUnknownLength,
       },
       has: {
         ...supports(`
@@ -280,6 +282,22 @@ export class bitbns extends BitbnsApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response =
+      type === 'limit'
+        ? await this.v2PostOrders(request)
+        : await this.v1PostPlaceMarketOrderQntySymbol(request);
+    return this.requireOrderId(this.parseOrder(response, this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const market = this.market(symbol);
     // The request has no type: only its rate makes it a limit order.
     this.checkOrderArguments(market, type, side, amount, price);
@@ -289,7 +307,7 @@ export class bitbns extends BitbnsApi {
     if (type !== 'limit') {
       this.refuseUnreadParameters('createOrder', { triggerPrice: trigger ?? target_rate ?? trail_rate });
     }
-    const request = {
+    return {
       side: side.toUpperCase(),
       quantity: this.amountToPrecision(symbol, amount),
       ...(type === 'limit'
@@ -300,11 +318,6 @@ export class bitbns extends BitbnsApi {
       trail_rate: this.priceToPrecision(symbol, trail_rate),
       ...this.refuseUnreadParameters('createOrder', rest),
     };
-    const response =
-      type === 'limit'
-        ? await this.v2PostOrders(request)
-        : await this.v1PostPlaceMarketOrderQntySymbol(request);
-    return this.requireOrderId(this.parseOrder(response, market));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -318,19 +318,31 @@ export class bitflyer extends BitflyerApi {
     price?: Num,
     params: Dict = {},
   ) {
-    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     await this.loadMarkets();
-    const response = await this.privatePostSendchildorder({
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this.privatePostSendchildorder(request);
+    return this.requireOrderId(
+      this.safeOrder({ id: this.safeString(response, 'child_order_acceptance_id'), info: response }),
+    );
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
+    return {
       product_code: this.marketId(symbol),
       child_order_type: type.toUpperCase(),
       side: side.toUpperCase(),
       price,
       size: amount,
       ...this.refuseUnreadParameters('createOrder', params),
-    });
-    return this.requireOrderId(
-      this.safeOrder({ id: this.safeString(response, 'child_order_acceptance_id'), info: response }),
-    );
+    };
   }
 
   /** The exchange accepts a cancel by its HTTP status alone. */

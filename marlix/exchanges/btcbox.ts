@@ -1,6 +1,6 @@
 import { lacks, spotOnly, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
-import { ExchangeError } from '../base/errors.ts';
+import { ExchangeError, NotSupported } from '../base/errors.ts';
 import { errorTable } from '../base/errorTable.ts';
 import { Exchange } from '../base/exchange.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
@@ -43,6 +43,8 @@ const orderStatuses = {
 const USUAL_SYMBOL = 'BTC/JPY';
 
 const ofAnyLength = { most: Infinity, picks: 'until' };
+/** It may be cut, and nobody tells where. */
+const ofUnknownLength = { usual: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BtcboxApi extends Endpoints<typeof api> {}
@@ -60,7 +62,7 @@ export class btcbox extends BtcboxApi {
       orderRules: { types: ['limit'] },
       listRules: {
         fetchOpenOrders: ofAnyLength,
-        fetchOrders: ofAnyLength,
+        fetchOrders: ofUnknownLength,
         fetchTrades: ofAnyLength,
       },
       has: {
@@ -222,17 +224,22 @@ export class btcbox extends BtcboxApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const market = this.market(symbol);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    return this.requireOrderId(this.parseOrder(await this.privatePostTradeAdd(request), this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    if (type !== 'limit') throw new NotSupported(`${this.id} createOrder() allows limit orders only`);
     this.checkRequiredArgument('createOrder', price, 'price');
     const query = this.refuseUnreadParameters('createOrder', params);
-    const response = await this.privatePostTradeAdd({
-      amount,
-      price,
-      type: side,
-      coin: market.baseId,
-      ...query,
-    });
-    return this.requireOrderId(this.parseOrder(response, market));
+    return { amount, price, type: side, coin: this.market(symbol).baseId, ...query };
   }
 
   /** Without a symbol the order is one of BTC/JPY. */

@@ -184,7 +184,10 @@ export class btcturk extends BtcturkApi {
   }
 
   override parseTrade(raw: Dict, market?: Market) {
-    const fee = Precise.stringAbs(this.safeString(raw, 'fee'));
+    // The tax comes on top of the fee.
+    const fee = Precise.stringAbs(
+      Precise.stringAdd(this.safeString(raw, 'fee'), this.safeString(raw, 'tax', '0')),
+    );
     const [base, quote] = [this.safeText(raw, 'numeratorSymbol'), this.safeText(raw, 'denominatorSymbol')];
     const pair = this.safeText(raw, 'pair') ?? (base && quote && base + quote);
     return this.safeTrade(
@@ -283,22 +286,33 @@ export class btcturk extends BtcturkApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const market = this.market(symbol);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this.privatePostOrder(request);
+    return this.requireOrderId(this.parseOrder(this.recordOf(response.data), this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const isMarketBuy = type === 'market' && side === 'buy';
     const [cost, afterCost] = isMarketBuy ? this.marketBuyCost(amount, price, params) : [undefined, params];
     const [clientOrderId, rest] = this.handleParamString2(afterCost, 'clientOrderId', 'newClientOrderId');
     const query = this.refuseUnreadParameters('createOrder', rest);
     if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
-    const request = {
+    return {
       orderType: side,
       orderMethod: type,
-      pairSymbol: market.id,
+      pairSymbol: this.marketId(symbol),
       quantity: this.costToPrecision(symbol, cost) ?? this.amountToPrecision(symbol, amount),
       price: type === 'market' ? undefined : this.priceToPrecision(symbol, price),
       newOrderClientId: clientOrderId ?? this.uuid(),
+      ...query,
     };
-    const response = await this.privatePostOrder({ ...request, ...query });
-    return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

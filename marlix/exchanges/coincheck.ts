@@ -289,7 +289,6 @@ export class coincheck extends CoincheckApi {
 
   /** The exchange tells only what is left of an order. */
   override parseOrder(raw: Dict, market?: Market): Order {
-    const remaining = this.safeString(raw, 'pending_amount');
     return this.safeOrder(
       {
         id: this.safeString(raw, 'id'),
@@ -297,8 +296,7 @@ export class coincheck extends CoincheckApi {
         symbol: this.safeSymbol(this.safeString(raw, 'pair'), market, '_'),
         side: this.safeString(raw, 'order_type'),
         price: this.safeString(raw, 'rate'),
-        amount: remaining,
-        remaining,
+        remaining: this.safeString(raw, 'pending_amount'),
         info: raw,
       },
       market,

@@ -247,22 +247,33 @@ export class bitso extends BitsoApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const market = this.market(symbol);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this.privatePostOrders(request);
+    return this.requireOrderId(
+      this.safeOrder({ info: response, id: this.safeString(response.payload, 'oid') }, this.market(symbol)),
+    );
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     else this.refuseUnsentPrice('createOrder', type, price);
     const { clientOrderId, ...query } = params;
-    const response = await this.privatePostOrders({
-      book: market.id,
+    return {
+      book: this.marketId(symbol),
       side,
       type,
       major: this.amountToPrecision(symbol, amount),
       price: type === 'limit' ? this.priceToPrecision(symbol, price) : undefined,
       origin_id: clientOrderId,
       ...this.refuseUnreadParameters('createOrder', query),
-    });
-    return this.requireOrderId(
-      this.safeOrder({ info: response, id: this.safeString(response.payload, 'oid') }, market),
-    );
+    };
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -382,12 +393,13 @@ export class bitso extends BitsoApi {
     const [update] = this.safeRecords(raw, 'balance_updates');
     const own = this.safeCurrency(this.safeString(update, 'currency'), currency);
     const amount = this.safeString(update, 'amount');
+    const cameIn = Precise.stringGt(amount, '0') ? 'in' : undefined;
     return this.safeLedgerEntry(
       {
         info: raw,
         id: this.safeString(raw, 'eid'),
         timestamp: this.parse8601(raw.created_at),
-        direction: this.safeString(ledgerDirections, operation),
+        direction: this.safeString(ledgerDirections, operation, cameIn),
         referenceId: this.safeStringN(raw.details, ['fid', 'wid', 'tid']),
         type: this.parseLedgerEntryType(operation),
         amount,

@@ -49,7 +49,13 @@ export class BitstampFunds extends BitstampOrders {
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const age = since === undefined ? Infinity : Math.ceil((this.milliseconds() - since) / 1000);
+    const start = this.startOfCaller(params, since);
+    const age = start === undefined ? Infinity : Math.ceil((this.milliseconds() - start) / 1000);
+    if (this.isPartOfHistory(params) && age > LONGEST_TIMEDELTA) {
+      throw new BadRequest(
+        `${this.id} fetchWithdrawals() reaches back 578 days: use fetchDepositsWithdrawals() for older ones`,
+      );
+    }
     const timedelta = Math.min(age, LONGEST_TIMEDELTA);
     const response = await this.privatePostWithdrawalRequests({ timedelta, ...params });
     // The `type` of such a request is not that of a movement.

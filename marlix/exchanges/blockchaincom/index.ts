@@ -23,11 +23,14 @@ import type {
   Strings,
   Transaction,
 } from '../../base/records.ts';
+import { splitTaggedAddress } from '../../protocols/records/taggedAddress.ts';
 import { api, features, networks, orderStates, stopTypes, tradingFees, transactionStates } from './tables.ts';
 
 const triggerKeys = ['triggerPrice', 'stopPx', 'stopPrice'];
 
 const ofAnyLength = { most: Infinity, picks: 'until' };
+/** It may be cut, and nobody tells where. */
+const ofUnknownLength = { usual: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BlockchaincomApi extends Endpoints<typeof api> {}
@@ -46,12 +49,12 @@ export class blockchaincom extends BlockchaincomApi {
       pro: true,
       orderRules: { types: 'any' },
       listRules: {
-        fetchCanceledOrders: ofAnyLength,
-        fetchClosedOrders: ofAnyLength,
-        fetchDeposits: ofAnyLength,
+        fetchCanceledOrders: ofUnknownLength,
+        fetchClosedOrders: ofUnknownLength,
+        fetchDeposits: ofUnknownLength,
         fetchMyTrades: { most: 1000, picks: 'since until' },
         fetchOpenOrders: ofAnyLength,
-        fetchWithdrawals: ofAnyLength,
+        fetchWithdrawals: ofUnknownLength,
       },
       has: {
         ...spotOnly(),
@@ -98,7 +101,8 @@ export class blockchaincom extends BlockchaincomApi {
       quoteId: this.safeString(raw, 'counter_currency'),
       active: this.safeString(raw, 'status') === 'open',
       precision: {
-        amount: this.parseNumber(scaled('lot_size')),
+        // 0 means that there is none.
+        amount: this.parseNumber(this.omitZero(scaled('lot_size'))),
         price: this.parseNumber(scaled('min_price_increment')),
       },
       limits: {
@@ -196,7 +200,21 @@ export class blockchaincom extends BlockchaincomApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const market = this.market(symbol);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this.privatePostOrders(request);
+    const order = this.parseOrder(response, this.market(symbol));
+    if (order.status === 'rejected') throw new InvalidOrder(`${this.id} ${this.json(response)}`);
+    return this.requireOrderId(order);
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const [givenType, afterType] = this.handleParamString(params, 'ordType', type);
     const [clientOrderId, afterId] = this.handleParamString2(afterType, 'clientOrderId', 'clOrdId');
     const triggerPrice = this.safeStringN(params, triggerKeys);
@@ -213,19 +231,16 @@ export class blockchaincom extends BlockchaincomApi {
     const rest = isStop ? this.omit(afterId, triggerKeys) : { ...afterId, triggerPrice };
     // The exchange has a `timeInForce` of its own, but post-only is none of its values.
     const known = this.safeStringUpper(params, 'timeInForce') === 'PO' ? [] : ['timeInForce'];
-    const response = await this.privatePostOrders({
+    return {
       ordType,
-      symbol: market.id,
+      symbol: this.marketId(symbol),
       side: side.toUpperCase(),
       orderQty: this.amountToPrecision(symbol, amount),
       clOrdId: clientOrderId ?? this.uuid16(),
       price: hasLimit ? this.priceToPrecision(symbol, price) : undefined,
       stopPx: this.priceToPrecision(symbol, triggerPrice),
       ...this.refuseUnreadParameters('createOrder', rest, ...known),
-    });
-    const order = this.parseOrder(response, market);
-    if (order.status === 'rejected') throw new InvalidOrder(`${this.id} ${this.json(response)}`);
-    return this.requireOrderId(order);
+    };
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -335,16 +350,8 @@ export class blockchaincom extends BlockchaincomApi {
     const currency = this.currency(code);
     const query = this.withoutNetwork('fetchDepositAddress', currency, params);
     const response = await this.privatePostDepositsCurrency({ currency: currency.id, ...query });
-    // A tag stands before the address: "tag;address".
-    const parts = this.safeString(response, 'address')?.split(';') ?? [];
-    const [tag, address] = parts.length > 1 ? parts : [undefined, ...parts];
-    return {
-      currency: code,
-      network: undefined,
-      address: this.checkAddress(address),
-      tag: tag || undefined,
-      info: response,
-    };
+    const [address, tag] = splitTaggedAddress(this.safeString(response, 'address'));
+    return { currency: code, network: undefined, address: this.checkAddress(address), tag, info: response };
   }
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -146,6 +146,9 @@ export class btcmarkets extends BtcmarketsApi {
 
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
+    }
     const market = this.market(symbol);
     const terms = {
       defaultLimit: MOST_CANDLES,
@@ -260,7 +263,18 @@ export class btcmarkets extends BtcmarketsApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const market = this.market(symbol);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    return this.requireOrderId(this.parseOrder(await this.privatePostOrders(request), this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const lowerType = type.toLowerCase();
     const hasPrice = pricedOrderTypes.includes(lowerType);
     const isWaiting = waitingOrderTypes.includes(lowerType);
@@ -278,18 +292,16 @@ export class btcmarkets extends BtcmarketsApi {
       );
     }
     if (!hasPrice) this.refuseUnsentPrice('createOrder', type, price);
-    const request = {
-      marketId: market.id,
+    return {
+      marketId: this.marketId(symbol),
       amount: this.amountToPrecision(symbol, amount),
       side: side === 'buy' ? 'Bid' : 'Ask',
       type: this.safeString(this.safeDict(this.options, 'orderTypes', orderTypes), lowerType, type),
       price: hasPrice ? this.priceToPrecision(symbol, price) : undefined,
       triggerPrice: this.priceToPrecision(symbol, triggerPrice),
       postOnly: postOnly || undefined,
+      ...query,
     };
-    return this.requireOrderId(
-      this.parseOrder(await this.privatePostOrders({ ...request, ...query }), market),
-    );
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -52,11 +52,15 @@ export const errorCodes = errorTable({
   OrderNotFound: 'OrderNotFound OrderAlreadyCancelled OrderStatusIsFinal',
 });
 
-const transfers = { usual: 100, picks: 'code until' };
+/** The list goes on with the records older than that one; `time` is the field with their own. */
+const behind = (id: string, time: string) => ({ cursor: 'after', from: id, time });
+const orders = { usual: 100, picks: 'until', turns: behind('orderId', 'creationTime') };
+const transfers = { usual: 100, picks: 'code until', turns: behind('id', 'creationTime') };
 export const listRules = {
-  fetchOrders: { usual: 100, picks: 'until' },
+  fetchOrders: orders,
+  fetchClosedOrders: orders,
   fetchOpenOrders: { usual: 100, picks: 'until' },
-  fetchMyTrades: { usual: 100, picks: 'until' },
+  fetchMyTrades: { usual: 100, picks: 'until', turns: behind('id', 'timestamp') },
   fetchDeposits: transfers,
   fetchWithdrawals: transfers,
   fetchDepositsWithdrawals: transfers,

@@ -25,10 +25,12 @@ const successCodes = ['0', '1001'];
 /** Histories begin with the newest records, with a start too. */
 const newestFirst = { most: 100, picks: 'since' };
 const turning = { using: { _metaData: true }, turns: { cursor: '_nextPage', from: 'nextPage' } };
-const history = { ...newestFirst, ...turning, days: WINDOW_SPAN / DAY, kept: HISTORY_SPAN / DAY };
+const byWeek = { ...newestFirst, days: WINDOW_SPAN / DAY, kept: HISTORY_SPAN / DAY };
+const history = { ...byWeek, ...turning };
 const listRules = {
   fetchBorrowRateHistory: history,
-  fetchCanceledAndClosedOrders: history,
+  // Two lists, whose cursors differ.
+  fetchCanceledAndClosedOrders: byWeek,
   fetchCanceledOrders: history,
   fetchClosedOrders: history,
   fetchDepositsWithdrawals: { most: 100, picks: 'code since', days: Infinity, ...turning },

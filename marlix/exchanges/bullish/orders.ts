@@ -165,11 +165,14 @@ export class BullishOrders extends BullishMarketData {
   }
 
   override async fetchCanceledAndClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrders(symbol, since, limit, {
-      status: 'CLOSED',
-      method: 'privateGetV2HistoryOrders',
-      ...params,
-    });
+    const { status = ['CLOSED', 'CANCELLED'], ...others } = params;
+    const query = { method: 'privateGetV2HistoryOrders', ...others };
+    const lists: Order[][] = [];
+    // One after the other: both at once would sign in twice.
+    for (const each of [status].flat()) {
+      lists.push(await this.fetchOrders(symbol, since, limit, { status: each, ...query }));
+    }
+    return this.joinLists(lists, since);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {

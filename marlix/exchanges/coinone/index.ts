@@ -25,6 +25,8 @@ const bookSizes = [5, 10, 15, 16];
 const tradeSizes = [10, 50, 100, 150, 200];
 
 const ofAnyLength = { most: Infinity, picks: 'until' };
+/** It may be cut, and nobody tells where. */
+const ofUnknownLength = { usual: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoinoneApi extends Endpoints<typeof api> {}
@@ -42,7 +44,7 @@ export class coinone extends CoinoneApi {
       pro: true,
       orderRules: { types: 'any' },
       listRules: {
-        fetchMyTrades: ofAnyLength,
+        fetchMyTrades: ofUnknownLength,
         fetchOpenOrders: ofAnyLength,
         fetchTrades: { most: 200, picks: 'since until' },
       },
@@ -299,10 +301,14 @@ export class coinone extends CoinoneApi {
     const own = this.marketOfOrder(raw) ?? market;
     const side = this.translate(orderSides, this.safeString2(raw, 'type', 'side'));
     const fee = this.safeString(raw, 'fee');
+    const status = this.safeString(raw, 'status');
+    const remaining = this.safeString(raw, 'remainQty');
+    // Where a part was cancelled, the rest may go on.
+    const isGone = status === 'partially_canceled' && Precise.stringEquals(remaining, '0');
     const order = {
       id: this.safeString(raw, 'orderId'),
       timestamp: this.safeTimestamp2(raw, 'timestamp', 'updatedAt'),
-      status: this.parseOrderStatus(this.safeString(raw, 'status')),
+      status: isGone ? 'canceled' : this.parseOrderStatus(status),
       symbol: own?.symbol,
       type: 'limit',
       side,
@@ -310,7 +316,7 @@ export class coinone extends CoinoneApi {
       average: this.safeString(raw, 'averageExecutedPrice'),
       amount: this.safeString2(raw, 'originalQty', 'qty'),
       filled: this.safeString(raw, 'executedQty'),
-      remaining: this.safeString(raw, 'remainQty'),
+      remaining,
       fee: fee && {
         cost: fee,
         rate: this.safeString(raw, 'feeRate'),

@@ -452,7 +452,10 @@ export class indodax extends IndodaxApi {
     return this.translate(transactionStatuses, status);
   }
 
-  /** Where an address serves several networks, its `network` is the list of them. `info` stands beside the codes. */
+  /**
+   * Where an address serves several networks, its `network` is the list of them. The exchange does not tell memos, so
+   * nothing is given where one is needed. `info` stands beside the codes.
+   */
   override async fetchDepositAddresses(codes?: Strings, params: Dict = {}): Promise<DepositAddresses> {
     await this.loadMarkets();
     const data = this.recordOf((await this.privatePostGetInfo(params)).return);
@@ -461,7 +464,9 @@ export class indodax extends IndodaxApi {
       const code = this.safeCurrencyCode(currencyId);
       if (!code || (codes && !codes.includes(code))) continue;
       const served = [this.safeValue(data.network, currencyId)].flat().join(',');
-      const networkIds = served.split(',').filter(Boolean);
+      const needsMemo = this.recordOf(this.safeValue(data.memo_is_required, currencyId));
+      const networkIds = served.split(',').filter((id) => id && !needsMemo[id]);
+      if (networkIds.length === 0 && Object.values(needsMemo).includes(true)) continue;
       const networks = networkIds.map((id) => this.networkIdToCode(id, code).toUpperCase());
       addresses[code] = {
         currency: code,

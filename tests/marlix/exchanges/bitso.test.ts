@@ -197,7 +197,7 @@ testAdapter(bitso, credentials, markets, {
     },
     returns: [{ id: 'f1' }],
   },
-  'a trade moves two balances': {
+  'a trade moves two balances; a fee leaves the account, whatever its sign': {
     call: (exchange) => exchange.fetchLedger(),
     dialogue: {
       'GET /api/v3/ledger': ok([
@@ -209,11 +209,13 @@ testAdapter(bitso, credentials, markets, {
             { currency: 'mxn', amount: '20' },
           ],
         },
+        { eid: 'e2', operation: 'fee', balance_updates: [{ currency: 'mxn', amount: '0.1' }] },
       ]),
     },
     returns: [
-      { id: 'e1', currency: 'XRP', amount: -2 },
-      { id: 'e1', currency: 'MXN', amount: 20 },
+      { id: 'e1', currency: 'XRP', direction: 'out', amount: 2 },
+      { id: 'e1', currency: 'MXN', direction: 'in', amount: 20 },
+      { id: 'e2', currency: 'MXN', direction: 'out', amount: 0.1 },
     ],
   },
   'a fee in the ledger': {

@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto';
 import {
   AuthenticationError,
+  BadRequest,
   BadResponse,
   ExchangeError,
   InsufficientFunds,
@@ -268,6 +269,14 @@ testAdapter(bitstamp, credentials, markets, {
         reply({ expects: { body: 'timedelta=50000000' }, body: [] }),
       ),
     },
+  },
+  'a history of withdrawals that begins before them is another list': {
+    call: (exchange) =>
+      exchange.fetchWithdrawals('XRP', now - 579 * 86_400_000, undefined, { paginate: true }),
+    dialogue: {},
+    throws: new BadRequest(
+      'bitstamp fetchWithdrawals() reaches back 578 days: use fetchDepositsWithdrawals() for older ones',
+    ),
   },
   'an address may come with a transfer id': {
     call: (exchange) => exchange.fetchDepositAddress('XRP'),

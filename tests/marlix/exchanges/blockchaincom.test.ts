@@ -1,4 +1,5 @@
 import {
+  BadRequest,
   ExchangeError,
   InsufficientFunds,
   InvalidAddress,
@@ -6,7 +7,7 @@ import {
   NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { blockchaincom } from '../../../marlix/exchanges/blockchaincom/index.ts';
-import { inTurn, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { secret: 'api-token' };
 const markets = [{ id: 'XLM-USD', symbol: 'XLM/USD' }];
@@ -29,6 +30,7 @@ testAdapter(blockchaincom, credentials, undefined, {
           max_order_size: 0,
           max_order_size_scale: 7,
         },
+        'ETH-USD': { base_currency: 'ETH', counter_currency: 'USD', lot_size: 0, lot_size_scale: 0 },
       },
     },
     returns: {
@@ -38,6 +40,7 @@ testAdapter(blockchaincom, credentials, undefined, {
         precision: { price: 0.05, amount: 1e-7 },
         limits: { amount: { min: 10, max: undefined } },
       },
+      'ETH/USD': { precision: { amount: undefined } },
     },
   },
 });
@@ -121,12 +124,22 @@ testAdapter(blockchaincom, credentials, markets, {
     },
     returns: [{ status: 'open' }, { status: 'failed' }],
   },
-  'a deposit address may have its tag before it': {
+  'closed orders that may go on behind the page are no whole history': {
+    call: (exchange) => exchange.fetchClosedOrders(undefined, now - 1000, undefined, { paginate: true }),
+    dialogue: {
+      'GET /v3/exchange/orders?status=FILLED&limit=100': Array.from({ length: 100 }, (_, id) => ({
+        exOrdId: id + 1,
+        timestamp: now - id,
+      })),
+    },
+    throws: new BadRequest(),
+  },
+  'a deposit address may have its tag behind it': {
     call: async (exchange) => [
       await exchange.fetchDepositAddress('XLM'),
       await exchange.fetchDepositAddress('XLM'),
     ],
-    dialogue: { 'POST /v3/exchange/deposits/XLM': inTurn({ address: '7;wallet' }, { address: 'wallet' }) },
+    dialogue: { 'POST /v3/exchange/deposits/XLM': inTurn({ address: 'wallet:7' }, { address: 'wallet' }) },
     returns: [
       { address: 'wallet', tag: '7' },
       { address: 'wallet', tag: undefined },

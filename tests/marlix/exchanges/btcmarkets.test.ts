@@ -10,6 +10,11 @@ const signature = (request: string, body = '') => ({
 });
 const candles = '/v3/markets/XRP-AUD/candles';
 const at = (time: string) => `2025-01-02T${time}Z`.replaceAll(':', '%3A');
+const orderOf = (orderId: number, status: string, secondsAgo: number) => ({
+  orderId,
+  status,
+  creationTime: new Date(now - secondsAgo * 1000).toISOString(),
+});
 const listed = { baseAssetName: 'ETH', status: 'Online', amountDecimals: '8' };
 
 testAdapter(btcmarkets, credentials, undefined, {
@@ -54,6 +59,18 @@ testAdapter(btcmarkets, credentials, markets, {
       [`GET ${candles}?from=${at('02:51:05.678')}&timeWindow=1m&to=${at('02:54:00.000')}`]: [],
     },
   },
+  'more candles than a page holds': {
+    call: async (exchange) => {
+      const range = { paginate: true, until: 90_000_000 };
+      const found = await exchange.fetchOHLCV('XRP/AUD', '1m', 60_000, undefined, range);
+      return found.map(([time]) => time);
+    },
+    dialogue: {
+      [`GET ${candles}?from=1970-01-01T00%3A01%3A00.000Z&*`]: [['1970-01-01T00:01:00Z']],
+      [`GET ${candles}?from=1970-01-01T16%3A40%3A59.999Z&*`]: [['1970-01-01T16:41:00Z']],
+    },
+    returns: [60_000, 60_060_000],
+  },
   'of the public trades, as many come as were asked for': {
     call: async (exchange) => (await exchange.fetchTrades('XRP/AUD', undefined, 150)).length,
     dialogue: {
@@ -87,6 +104,19 @@ testAdapter(btcmarkets, credentials, markets, {
     call: (exchange) => exchange.createOrder('XRP/AUD', 'limit', 'sell', 2, 100, { triggerPrice: 101 }),
     dialogue: {},
     throws: new NotSupported(),
+  },
+  'a history is read back, from the oldest record of a page on': {
+    call: (exchange) =>
+      exchange.fetchClosedOrders(undefined, now - 4000, undefined, {
+        paginate: true,
+        maxEntriesPerRequest: 2,
+      }),
+    dialogue: {
+      'GET /v3/orders?after=6&limit=2&status=all': [],
+      'GET /v3/orders?after=8&limit=2&status=all': [orderOf(7, 'Fully Matched', 3), orderOf(6, 'Failed', 5)],
+      'GET /v3/orders?limit=2&status=all': [orderOf(9, 'Fully Matched', 1), orderOf(8, 'Cancelled', 2)],
+    },
+    returns: [{ id: '7' }, { id: '9' }],
   },
   'a cancelled list keeps long ids whole and tells what was refused': {
     call: (exchange) => exchange.cancelOrders(['9007199254740993', '2']),

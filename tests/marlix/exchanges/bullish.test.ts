@@ -214,6 +214,23 @@ testAdapter(bullish, signedIn, markets, {
     },
     returns: [[], [{ fee: { rate: 0.001, cost: undefined, currency: 'USDC' } }], []],
   },
+  'orders that have ended are two lists': {
+    call: (exchange) => exchange.fetchCanceledAndClosedOrders('BTC/USDC', undefined, 2),
+    dialogue: {
+      'GET /trading-api/v2/history/orders?*&status=CLOSED': [
+        { orderId: '4', createdAtTimestamp: now, status: 'CLOSED' },
+        { orderId: '1', createdAtTimestamp: now - 3, status: 'CLOSED' },
+      ],
+      'GET /trading-api/v2/history/orders?*&status=CANCELLED': [
+        { orderId: '3', createdAtTimestamp: now - 1, status: 'CANCELLED' },
+        { orderId: '2', createdAtTimestamp: now - 2, status: 'CANCELLED' },
+      ],
+    },
+    returns: [
+      { id: '3', status: 'canceled' },
+      { id: '4', status: 'closed' },
+    ],
+  },
   'a history since a time begins with the oldest record, and candles end with the page': {
     call: async (exchange) => [
       await exchange.fetchMyTrades(undefined, now - DAY, 1),

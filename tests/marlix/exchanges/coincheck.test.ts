@@ -44,6 +44,13 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
     },
     returns: [{ id: '1', takerOrMaker: 'maker', amount: 2, cost: 200 }],
   },
+  'an open order tells what is left, and not of how much': {
+    call: (exchange) => exchange.fetchOpenOrders(),
+    dialogue: {
+      'GET /api/exchange/orders/opens': { orders: [{ id: 7, pair: 'btc_jpy', pending_amount: '0.5' }] },
+    },
+    returns: [{ id: '7', remaining: 0.5, amount: undefined, filled: undefined }],
+  },
   'a market buy sends its cost and no amount, as a signed form': {
     call: (exchange) => exchange.createOrder('BTC/JPY', 'market', 'buy', 1, undefined, { cost: 5000 }),
     dialogue: { 'POST /api/exchange/orders': { success: true, id: 7 } },

@@ -227,6 +227,20 @@ testAdapter(indodax, credentials, markets, {
     dialogue: { [PRIVATE]: addresses },
     throws: new InvalidAddress(),
   },
+  'nor without the memo that it needs': {
+    call: async (exchange) => {
+      const { USDT } = await exchange.fetchDepositAddresses();
+      return [USDT, await exchange.fetchDepositAddress('BTC').catch((error: Error) => error.constructor)];
+    },
+    dialogue: {
+      [PRIVATE]: ok({
+        address: { btc: '17wG', usdt: '0xabc' },
+        network: { btc: 'mainnet', usdt: ['ton', 'trc20'] },
+        memo_is_required: { btc: { mainnet: true }, usdt: { ton: true, trc20: false } },
+      }),
+    },
+    returns: [{ address: '0xabc', network: 'TRC20' }, InvalidAddress],
+  },
   'an error is known by its whole text': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: { [PRIVATE]: { success: 0, error: 'Insufficient balance.' } },
