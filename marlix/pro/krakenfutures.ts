@@ -30,6 +30,9 @@ const feedHandlers = {
   open_positions: 'handlePositions',
 } as const;
 
+/** The reason why a stop is taken off the list. */
+const TRIGGERED = 'stop_order_triggered';
+
 const balancesByAccount = { futures: 'balance/margin', flex_futures: 'balance/flex' };
 
 /** Kraken Futures streams everything over one connection. A private subscription carries a signed challenge. */
@@ -313,7 +316,11 @@ export class krakenfutures extends krakenfuturesRest {
 
   handleOrder(client: StreamClient, message: Dict) {
     const order = this.isDictionary(message.order) ? this.parseWsOrder(message) : this.endedOrder(message);
-    if (order) this.keepRecords(client, 'orders', [order]);
+    if (!order) return;
+    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
+    const isTriggered = message.is_cancel === true && message.reason === TRIGGERED;
+    const unknown = isTriggered && { filled: undefined, remaining: undefined, cost: undefined };
+    this.keepRecords(client, 'orders', [{ ...order, ...unknown }]);
   }
 
   /** The end of an order may be told by its id alone. */
@@ -409,5 +416,5 @@ const topicsOf = <Own extends Feed>(feeds: Own[]) => feeds.map((feed) => ({ ...f
 /** "is_cancel" marks every end of an order, also that of a stop which has fired. */
 function statusOf({ is_cancel, reason }: Dict): string {
   if (is_cancel !== true) return 'open';
-  return reason === 'full_fill' || reason === 'stop_order_triggered' ? 'closed' : 'canceled';
+  return reason === 'full_fill' || reason === TRIGGERED ? 'closed' : 'canceled';
 }

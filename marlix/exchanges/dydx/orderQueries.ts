@@ -31,19 +31,20 @@ export class DydxOrderQueries extends DydxOrders {
   }
 
   /**
-   * `id` is the order's client id. It means a long-term order, with `trigger` a conditional one, and with `orderFlags` 0
-   * a short-term one.
+   * `id` is the order's client id, unless the parameter `clientOrderId` names that. It means a long-term order, with
+   * `trigger` a conditional one, and with `orderFlags` 0 a short-term one.
    */
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
     const clobPairId = this.clobPairIdOf(this.market(symbol));
-    if (this.numberToString(id).includes('-')) {
+    const named = this.safeUint32(params, ['clientOrderId', 'clientId']);
+    if (named === undefined && this.numberToString(id).includes('-')) {
       throw new NotSupported(
         `${this.id} cancelOrder() cancelling using id is not currently supported, please use provide the clientOrderId parameter.`,
       );
     }
-    const clientId = this.safeUint32({ ...params, id }, ['clientOrderId', 'clientId', 'id']);
+    const clientId = named ?? this.safeUint32({ id }, ['id']);
     const [number] = this.handleSubaccountAndParams('cancelOrder', params);
     const [isTrigger] = this.handleTriggerAndParams(params);
     const flags = this.safeInteger(params, 'orderFlags', orderFlags[isTrigger ? 'conditional' : 'longTerm']);

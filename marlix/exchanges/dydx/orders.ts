@@ -50,7 +50,7 @@ export class DydxOrders extends DydxOrderRequests {
 
   override parseOrder(raw: Dict, market?: Market): Order {
     const timestamp = this.parse8601(this.safeString(raw, 'updatedAt'));
-    return this.safeOrder(
+    const order = this.safeOrder(
       {
         id: this.safeString(raw, 'id'),
         clientOrderId: this.safeString(raw, 'clientId'),
@@ -70,6 +70,8 @@ export class DydxOrders extends DydxOrderRequests {
       },
       market,
     );
+    // The price is the worst that the order accepts, and nothing tells what it was filled at.
+    return order.filled ? { ...order, cost: undefined } : order;
   }
 
   parseOrderStatus(status: Str): Str {

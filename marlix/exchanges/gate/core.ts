@@ -3,7 +3,9 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { BadRequest, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { ListRule } from '../../base/exchange/calls/pages.ts';
+import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
+import { Throttler } from '../../base/throttler.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -36,6 +38,9 @@ const LONGEST_RANGE = 30 * 24 * 60 * 60;
 /** With a clock that is further off, no request is accepted. */
 const SLOWEST_CLOCK_MS = 60_000;
 
+/** In each spot market, 10 orders and amendments a second, and some time for requests that overtake each other. */
+const ordersOfPair = { algorithm: 'rollingWindow', windowSize: 1100, rateLimit: 110 };
+
 /** Of a range that holds more, the exchange gives the newest records. */
 const timed = { most: 1000, picks: 'since' };
 /** The same for lists that know no range for some kinds of markets. */
@@ -56,6 +61,9 @@ const withoutRange: { [operation: string]: string[] } = {
   fetchOrdersByStatus: ['swap', 'future', 'option'],
 };
 
+/** On spot, orders and the trades of each are chosen by the time when the order has ended. */
+const ofEndedOrders = new Set(['fetchClosedOrders', 'fetchMyTrades', 'fetchOrdersByStatus']);
+
 /** The product of a symbol, which has to be known before the markets are. */
 const productOfSymbol = (symbol: string) => {
   if (!symbol.includes(':')) return 'spot';
@@ -64,6 +72,9 @@ const productOfSymbol = (symbol: string) => {
 
 /** First link: the description, signed requests, and what requests of all topics have in common. */
 export class GateCore extends GateApi {
+  /** By spot pair. */
+  declare orderThrottlers: Map<string, Throttler>;
+
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
       id: 'gate',
@@ -227,8 +238,7 @@ export class GateCore extends GateApi {
     const [isTrigger] = this.handleTriggerAndParams(params);
     if (isTrigger || withoutRange[method]?.includes(product)) return { ...rule, ...offsets };
     if (product !== 'spot' && product !== 'margin') return { days, ...rule, ...offsets };
-    // The trades of an order are chosen by the time when it has ended.
-    return { days, ...rule, ...pages, ...(method === 'fetchMyTrades' && { ofChanges: true }) };
+    return { days, ...rule, ...pages, ...(ofEndedOrders.has(method) && { ofChanges: 'always' }) };
   }
 
   /** The pages of such a history begin at the present time, also where our clock is slow. */
@@ -299,6 +309,29 @@ export class GateCore extends GateApi {
   protected withKnownCost<Entry extends Order | Trade>(record: Entry): Entry {
     const isListed = this.markets?.[record.symbol!]?.contract;
     return isListed ? record : { ...record, cost: undefined };
+  }
+
+  override initThrottler(): void {
+    super.initThrottler();
+    this.orderThrottlers = new Map();
+  }
+
+  /** Orders and amendments on spot also wait for those of the same pair. */
+  protected override async awaitTurn(cost: number, params: Params, path = ''): Promise<void> {
+    await super.awaitTurn(cost, params, path);
+    if (!path.includes('orders')) return;
+    // Queries and cancels name neither an amount nor a price.
+    const orders = this.recordsOf([params].flat()).filter(
+      ({ amount, price }) => (amount ?? price) !== undefined,
+    );
+    const pairs = new Set(orders.flatMap((order) => this.safeText(order, 'currency_pair') ?? []));
+    await Promise.all([...pairs].map((pair) => this.orderThrottlerOf(pair).throttle()));
+  }
+
+  private orderThrottlerOf(pair: string): Throttler {
+    const throttler = this.orderThrottlers.get(pair) ?? new Throttler(ordersOfPair);
+    this.orderThrottlers.set(pair, throttler);
+    return throttler;
   }
 
   override nonce(): number {

@@ -225,29 +225,25 @@ export class GateHistory extends GateFunds {
   }
 
   override parseLiquidation(raw: Dict, market?: Market): Liquidation {
-    const { symbol, contractSize } = this.safeMarket(
-      this.safeString(raw, 'contract'),
-      market,
-      '_',
-      'contract',
-    );
+    const own = this.safeMarket(this.safeString(raw, 'contract'), market, '_', 'contract');
     const size = this.safeString2(raw, 'size', 'settle_size');
     const contracts = Precise.stringAbs(Precise.stringSub(size, this.safeString(raw, 'left', '0')));
     const price = this.safeString2(raw, 'liq_price', 'fill_price');
-    const baseValue = Precise.stringMul(contracts, this.numberToString(contractSize));
-    const quoteValue = this.safeString(raw, 'pnl') ?? Precise.stringMul(baseValue, price);
     const sideOfSize = Precise.stringGt(size, '0') ? 'buy' : Precise.stringLt(size, '0') ? 'sell' : undefined;
-    return this.safeLiquidation({
+    const liquidation = {
       info: raw,
-      symbol,
+      symbol: own.symbol,
       contracts,
-      contractSize,
       price,
       side: this.safeString(liquidationSides, this.safeStringLower(raw, 'side', '')) ?? sideOfSize,
-      baseValue,
-      quoteValue: Precise.stringAbs(quoteValue),
+      // That of an inverse contract follows from the price.
+      baseValue: own.inverse
+        ? undefined
+        : Precise.stringMul(contracts, this.numberToString(own.contractSize)),
+      quoteValue: Precise.stringAbs(this.safeString(raw, 'pnl')),
       timestamp: this.safeTimestamp(raw, 'time'),
-    });
+    };
+    return this.safeLiquidation(liquidation, own);
   }
 
   /** The pairs that options are written on. */

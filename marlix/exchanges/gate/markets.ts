@@ -3,6 +3,9 @@ import { Precise } from '../../base/precise.ts';
 import type { Currency, Dict, Market, MinMax, Network, Str } from '../../base/records.ts';
 import { GateCore, optionName } from './core.ts';
 
+/** The longest page of perpetuals. */
+const MOST_CONTRACTS = 1000;
+
 /** The exchange gives neither currencies nor networks a step of their own. */
 const CURRENCY_STEP = 0.0001;
 
@@ -66,10 +69,24 @@ export class GateMarkets extends GateCore {
       : this.getSettlementCurrencies('swap', 'fetchMarkets');
     const markets: Market[] = [];
     for (const settle of settleIds) {
-      const contracts = await this.publicFuturesGetSettleContracts({ ...params, settle });
+      const contracts = await this.fetchPerpetuals({ ...params, settle });
       markets.push(...this.parseMarkets(contracts, (contract) => this.parseContractMarket(contract, settle)));
     }
     return markets;
+  }
+
+  /** All that are settled in a currency. Unless asked for more, the exchange gives 100. */
+  protected async fetchPerpetuals(request: Dict): Promise<Dict[]> {
+    const contracts: Dict[] = [];
+    for (;;) {
+      const place = contracts.length > 0 && { offset: contracts.length };
+      const ofPage = { limit: MOST_CONTRACTS, ...request, ...place };
+      const page = this.recordsOf(await this.publicFuturesGetSettleContracts(ofPage));
+      const known = new Set(contracts.map(({ name }) => name));
+      const added = page.filter(({ name }) => !known.has(name));
+      contracts.push(...added);
+      if (page.length < MOST_CONTRACTS || added.length === 0) return contracts;
+    }
   }
 
   async fetchFutureMarkets(params: Dict = {}): Promise<Market[]> {

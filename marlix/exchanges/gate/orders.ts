@@ -303,10 +303,14 @@ export class GateOrders extends GateTrades {
     return this.parseBatch('createOrders', response);
   }
 
-  /** Any answer but a list would be read as orders by their ids. */
+  /**
+   * In the order of the answer, which is that of what was asked: nothing else tells which entry was refused. Any answer
+   * but a list would be read as orders by their ids.
+   */
   protected parseBatch(methodName: string, response: unknown, market?: Market): Order[] {
+    const outcomes = Array.isArray(response) ? response : [];
     return this.requireOrderIds(
-      Array.isArray(response) ? this.parseOrders(response, market) : [],
+      this.parseEach(outcomes, (raw) => this.parseOrder(raw, market)),
       methodName,
     );
   }
@@ -438,6 +442,7 @@ export class GateOrders extends GateTrades {
     const [sideOfSize, amount] = this.sideAndSize(this.safeString2(order, 'amount', 'size'));
     const price = this.safeString(order, 'price');
     const isMarket = price === '0' && timeInForce === 'IOC';
+    const triggerPrice = this.safeString(trigger, 'price');
     const parsed = this.safeOrder(
       {
         id,
@@ -452,13 +457,17 @@ export class GateOrders extends GateTrades {
         reduceOnly: this.safeBool(order, 'is_reduce_only'),
         side: contract ? sideOfSize : this.safeString(order, 'side'),
         price,
-        triggerPrice: this.safeString(trigger, 'price'),
-        ...this.parseFilling(order, amount, trigger),
+        triggerPrice,
+        ...this.parseFilling(order, amount, triggerPrice),
         fees: this.parseOrderFees(raw),
         info: raw,
       },
       market,
     );
+    if (this.omitZero(triggerPrice) !== undefined && parsed.status === 'closed') {
+      // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
+      return { ...parsed, filled: undefined, remaining: undefined, cost: undefined };
+    }
     return contract && !givenMarket?.spot ? this.withKnownCost(parsed) : parsed;
   }
 
@@ -466,8 +475,8 @@ export class GateOrders extends GateTrades {
     return this.safeInteger(raw, millisecondsKey) ?? this.parseTime(this.safeString2(raw, ...keys));
   }
 
-  private parseFilling(order: Dict, amount: Str, trigger?: Dict): Dict {
-    if (this.omitZero(this.safeString(trigger, 'price')) !== undefined) {
+  private parseFilling(order: Dict, amount: Str, triggerPrice: Str): Dict {
+    if (this.omitZero(triggerPrice) !== undefined) {
       return { amount, remaining: amount, cost: '0' };
     }
     const left = Precise.stringAbs(this.safeString(order, 'left'));

@@ -200,7 +200,7 @@ export class GatePositions extends GateOrderQueries {
     const request = { ...base, ...rest };
     const response =
       type === 'swap'
-        ? await this.publicFuturesGetSettleContracts(request)
+        ? await this.fetchPerpetuals(request)
         : await this.publicDeliveryGetSettleContracts(request);
     return this.parseLeverageTiers(response, symbols, 'name');
   }

@@ -137,7 +137,7 @@ export class GateTrades extends GateMarketData {
   override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const [request, rest] = this.prepareListRequest('swap', params, this.getMarketFromSymbols(symbols));
-    const response = await this.publicFuturesGetSettleContracts({ ...request, ...rest });
+    const response = await this.fetchPerpetuals({ ...request, ...rest });
     return this.parseFundingRates(response, this.marketSymbols(symbols));
   }
 
@@ -207,7 +207,9 @@ export class GateTrades extends GateMarketData {
   }
 
   parseFundingHistory(raw: Dict, market?: Market): FundingHistoryEntry {
-    const { symbol, settle } = this.safeMarket(this.safeString(raw, 'text'), market, '_', 'swap');
+    // The text may name it before a number: "ETH_USD:6086261".
+    const contract = this.safeText(raw, 'contract') ?? this.safeString(raw, 'text')?.split(':')[0];
+    const { symbol, settle } = this.safeMarket(contract, market, '_', 'swap');
     return this.withDatetimes({
       info: raw,
       symbol,

@@ -2,15 +2,26 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import { EthereumExchange } from '../../base/chains/ethereum.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, OrderNotFound } from '../../base/errors.ts';
+import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { Dict, Str } from '../../base/records.ts';
-import { api, errorTexts, features, listRules, options, timeframes } from './tables.ts';
+import { Throttler } from '../../base/throttler.ts';
+import { api, errorTexts, features, listRules, options, recordsPerWeight, timeframes } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface HyperliquidApi extends Endpoints<typeof api> {}
 export class HyperliquidApi extends EthereumExchange {}
 
+const MINUTE = 60_000;
+
+/** What long lists may weigh in a minute. The exchange allows 1,200 in all: the rest is for orders and what they need. */
+const WEIGHT_OF_LISTS = 800;
+
 /** First link: description, transport, errors, and whose account a call is about. */
 export class HyperliquidCore extends HyperliquidApi {
+  declare listThrottler: Throttler;
+  /** How many records the last list of each type had. */
+  declare listLengths: Map<string, number>;
+
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
       id: 'hyperliquid',
@@ -111,6 +122,29 @@ export class HyperliquidCore extends HyperliquidApi {
 
   protected dataOf(response: Dict): Dict {
     return this.safeDict(this.safeDict(response, 'response'), 'data', {});
+  }
+
+  override initThrottler(): void {
+    super.initThrottler();
+    const rateLimit = MINUTE / WEIGHT_OF_LISTS;
+    this.listThrottler = new Throttler({ algorithm: 'rollingWindow', windowSize: MINUTE, rateLimit });
+    this.listLengths = new Map();
+  }
+
+  /** The longer a list, the more it weighs. It waits for that apart from the common line, so that no order waits, too. */
+  protected override async awaitTurn(cost: number, params: Params, path?: string): Promise<void> {
+    await super.awaitTurn(cost, params, path);
+    const type = this.safeString(params, 'type', '');
+    const records = this.safeNumber(recordsPerWeight, type);
+    // Only the answer tells how long it is: it is taken to be as long as the last one.
+    if (records) await this.listThrottler.throttle(20 + (this.listLengths.get(type) ?? 0) / records);
+  }
+
+  override async request(...call: Parameters<HyperliquidApi['request']>): Promise<any> {
+    const answer = await super.request(...call);
+    const type = this.safeString(call[3], 'type');
+    if (type && Array.isArray(answer)) this.listLengths.set(type, answer.length);
+    return answer;
   }
 
   override calculateRateLimiterCost(

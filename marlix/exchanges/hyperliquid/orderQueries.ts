@@ -55,10 +55,7 @@ export class HyperliquidOrderQueries extends HyperliquidOrders {
     const action = { type: isByClientId ? 'cancelByCloid' : 'cancel', cancels };
     const [vaultAddress] = this.handleVaultAddress('cancelOrdersForSymbols', params);
     const request = { ...this.l1Request(action, { vaultAddress }), ...harmlessParams() };
-    const response = await this.privatePostExchange(request);
-    this.checkStatuses(response);
-    this.requireOrderProof(this.isConfirmed(response), 'cancelOrdersForSymbols');
-    return [this.safeOrder({ info: response })];
+    return this.sendBatch('cancelOrdersForSymbols', request);
   }
 
   override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {

@@ -123,7 +123,10 @@ export class HyperliquidOrders extends HyperliquidOrderRequests {
   parseActionResults(methodName: string, response: Dict, { action }: SignedAction): Order[] {
     const entries: Dict[] = action.orders ?? action.cancels ?? action.modifies;
     const marketsByAsset = this.indexBy<Market>(this.markets, 'baseId');
-    const orders = this.safeList(this.dataOf(response), 'statuses', []).map((status, place) => {
+    const told = this.safeList(this.dataOf(response), 'statuses', []);
+    // An error may stand for the whole batch.
+    const statuses = told.length === 1 && this.safeText(told[0], 'error') ? entries.map(() => told[0]) : told;
+    const orders = statuses.map((status, place) => {
       const { oid, order, ...entry } = entries[place] ?? {};
       const { a, asset = a, o, c, cloid = c } = order ?? entry;
       const market = marketsByAsset[asset];

@@ -20,6 +20,7 @@ export const api = {
           orderStatus: 2,
           spotClearinghouseState: 2,
           exchangeStatus: 2,
+          // It weighs more, and that is counted apart.
           candleSnapshot: 4,
         },
       },
@@ -27,6 +28,17 @@ export const api = {
   },
   private: { post: { exchange: 1 } },
 } as const;
+
+/** The lists that weigh one more for each so many records. */
+export const recordsPerWeight = {
+  candleSnapshot: 60,
+  fundingHistory: 20,
+  historicalOrders: 20,
+  userFills: 20,
+  userFillsByTime: 20,
+  userFunding: 20,
+  userNonFundingLedgerUpdates: 20,
+};
 
 export const errorTexts = {
   'Price must be divisible by tick size.': InvalidOrder,
@@ -93,6 +105,7 @@ const allOrders = { ...newest, page: Infinity };
 const ledger = { days: Infinity, page: 500 };
 export const listRules = {
   fetchFundingRateHistory: { most: 500, days: Infinity },
+  fetchOHLCV: { days: Infinity, page: 5000 },
   fetchDeposits: ledger,
   fetchFundingHistory: { ...ofAnyLength, ...ledger },
   fetchLedger: { ...ofAnyLength, ...ledger },

@@ -16,7 +16,7 @@ export class KrakenfuturesApi extends Exchange {}
 const host = 'https://futures.kraken.com';
 
 /** The events of a range are asked for, where the records tell when an order was placed. */
-const orderEvents = { days: Infinity, ofChanges: true };
+const orderEvents = { days: Infinity, ofChanges: 'always' };
 
 /** First link: description, signing and errors. */
 export class KrakenfuturesCore extends KrakenfuturesApi {

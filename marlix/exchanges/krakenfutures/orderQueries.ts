@@ -29,7 +29,21 @@ export class KrakenfuturesOrderQueries extends KrakenfuturesBalance {
       ? [clientOrderIds].flat().map((cliOrdId) => ({ order: 'cancel', cliOrdId }))
       : ids.map((id) => ({ order: 'cancel', order_id: id }));
     const response = await this.privatePostBatchorder({ batchOrder, ...query });
-    return this.parseOrders(this.safeRecords(response, 'batchStatus'));
+    return this.parseBatch(response, batchOrder, clientOrderIds ? 'cliOrdId' : 'order_id');
+  }
+
+  /** In the order of what was asked, for the answer need not keep it: the field tells which entry is meant. */
+  protected parseBatch(response: Dict, batchOrder: Dict[], field: string): Order[] {
+    const names = batchOrder.map((entry) => this.safeString(entry, field));
+    const outcomes = this.safeRecords(response, 'batchStatus').map((raw, index) => {
+      const place = names.indexOf(this.safeString(raw, field));
+      const order = this.parseOrder(raw);
+      // A refused entry has no events, which would name the order.
+      order.id ??= this.safeText(raw, 'order_id')!;
+      order.clientOrderId ??= this.safeText(raw, 'cliOrdId');
+      return { order, place: place < 0 ? index : place };
+    });
+    return this.sortBy(outcomes, 'place').map(({ order }) => order);
   }
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {

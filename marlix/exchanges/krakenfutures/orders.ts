@@ -70,7 +70,7 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
       return this.createOrderRequest(symbol, type, side, amount, price, terms);
     });
     const response = await this.privatePostBatchorder({ batchOrder, ...this.omit(params, orderParameters) });
-    return this.requireOrderIds(this.parseOrders(this.safeRecords(response, 'batchStatus')));
+    return this.requireOrderIds(this.parseBatch(response, batchOrder, 'order_tag'));
   }
 
   /** Changes amount and price, which go out as they are given, and the parameter `stopPrice`. */

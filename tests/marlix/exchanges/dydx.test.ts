@@ -14,6 +14,7 @@ const credentials = { privateKey: `0x${'0123456789abcdef'.repeat(4)}`, walletAdd
 const symbol = 'BTC/USDC:USDC';
 const info = { atomicResolution: '-10', quantumConversionExponent: '-9', clobPairId: '1' };
 const tiny = 'TINY/USDC:USDC';
+const indexerId = 'd09765ac-3ae0-57de-a21d-8c4aa76454f3';
 const markets = [
   { id: 'BTC-USD', symbol, precision: { amount: 0.001, price: 1 }, info },
   {
@@ -89,7 +90,7 @@ testAdapter(dydx, credentials, markets, {
       }),
     settings: { options: { subAccountId: 1 } },
     dialogue: { ...height, ...broadcast(signatures.takeProfit) },
-    returns: { id: 'd09765ac-3ae0-57de-a21d-8c4aa76454f3', clientOrderId: '7' },
+    returns: { id: indexerId, clientOrderId: '7' },
   },
   'a market order lasts twenty blocks; the test network has its own keys and chain': {
     call: (exchange) => exchange.createOrder(symbol, 'market', 'buy', 0.001, 50000, { clientOrderId: 7 }),
@@ -140,9 +141,14 @@ testAdapter(dydx, credentials, markets, {
     dialogue: broadcast('', { result: { code: 3006 } }),
     throws: new OrderNotFound(),
   },
-  'a conditional order is cancelled by its client id': {
+  'a conditional order is cancelled by its client id, whatever id stands beside that': {
     call: (exchange) =>
-      exchange.cancelOrder('7', symbol, { trigger: true, subaccountId: 3, goodTillBlockTimeInSeconds: '60' }),
+      exchange.cancelOrder(indexerId, symbol, {
+        clientOrderId: '7',
+        trigger: true,
+        subaccountId: 3,
+        goodTillBlockTimeInSeconds: '60',
+      }),
     dialogue: broadcast(signatures.cancel),
   },
   'orders that wait for their trigger have a status of their own': {
@@ -154,8 +160,22 @@ testAdapter(dydx, credentials, markets, {
     },
     returns: [{ id: 'o1', status: 'open' }],
   },
+  'the worst price that an order accepts is not what it has cost': {
+    call: (exchange) => exchange.fetchOrder(indexerId),
+    dialogue: {
+      [`GET /v4/orders/${indexerId}`]: {
+        id: indexerId,
+        ticker: 'BTC-USD',
+        price: '31500',
+        size: '0.5',
+        totalFilled: '0.5',
+        status: 'FILLED',
+      },
+    },
+    returns: { status: 'closed', filled: 0.5, cost: undefined },
+  },
   "the indexer's id cancels nothing": {
-    call: (exchange) => exchange.cancelOrder('d09765ac-3ae0-57de-a21d-8c4aa76454f3', symbol),
+    call: (exchange) => exchange.cancelOrder(indexerId, symbol),
     dialogue: {},
     throws: new NotSupported(),
   },

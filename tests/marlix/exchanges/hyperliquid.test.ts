@@ -1,4 +1,4 @@
-import { expect } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import {
   AuthenticationError,
   ArgumentsRequired,
@@ -13,7 +13,7 @@ import {
 } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { hyperliquid } from '../../../marlix/exchanges/hyperliquid/index.ts';
-import { inTurn, now, reply, testAdapter } from '../harness.ts';
+import { completeMarket, inTurn, now, reply, testAdapter } from '../harness.ts';
 
 // The expected signatures were made with ethers 6; `r` and `s` travel without leading zeros.
 const wallet = {
@@ -217,6 +217,33 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     returns: [
       { id: '1', symbol: eth, status: 'canceled' },
       { id: '2', status: 'rejected' },
+    ],
+  },
+  'an error that is told once is that of the whole batch': {
+    call: (exchange) => exchange.createOrders([limitBuy, { ...limitBuy, symbol: sol }]),
+    dialogue: { 'POST /exchange': results({ error: 'Price must be divisible by tick size.' }) },
+    returns: [
+      { symbol: eth, status: 'rejected' },
+      { symbol: sol, status: 'rejected' },
+    ],
+  },
+  'a cancel that is refused does not hide the others, in several markets too': {
+    call: (exchange) =>
+      exchange.cancelOrdersForSymbols([
+        { id: '1', symbol: eth },
+        { id: '2', symbol: sol },
+      ]),
+    dialogue: { 'POST /exchange': results('success', { error: 'Order was never placed' }) },
+    body: signed({
+      type: 'cancel',
+      cancels: [
+        { a: 3, o: 1 },
+        { a: 5, o: 2 },
+      ],
+    }),
+    returns: [
+      { id: '1', symbol: eth, status: 'canceled' },
+      { id: '2', symbol: sol, status: 'rejected' },
     ],
   },
   'a single order raises its refusal': {
@@ -564,4 +591,28 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
   'another currency between spot and swap': refused(new NotSupported(), (exchange) =>
     exchange.transfer('ETH', 5, 'spot', 'swap'),
   ),
+});
+
+afterEach(() => void vi.useRealTimers());
+
+test('long lists wait for their part of the minute, and orders do not wait for it', async () => {
+  vi.useFakeTimers();
+  const exchange = new hyperliquid({ ...wallet, options: isSetUp });
+  exchange.setMarkets(markets.map((market) => completeMarket(market, exchange)));
+  const sent: string[] = [];
+  exchange.fetch = async (_address, _method, _headers, body) => {
+    const { type, action } = JSON.parse(body);
+    sent.push(type ?? action.type);
+    return type ? Array.from({ length: 2000 }, () => ({})) : results({ resting: { oid: 1 } });
+  };
+  // The first weighs 20, for nobody knows how long it is, and the others 120.
+  const lists = Promise.all(Array.from({ length: 8 }, () => exchange.fetchMyTrades()));
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(sent).toEqual(Array(7).fill('userFills'));
+  const order = exchange.createOrder(eth, 'limit', 'buy', 1, 100);
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(sent.at(-1)).toBe('order');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(sent.at(-1)).toBe('userFills');
+  await Promise.all([lists, order]);
 });

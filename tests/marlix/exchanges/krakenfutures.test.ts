@@ -223,7 +223,7 @@ testAdapter(krakenfutures, credentials, markets, {
     },
     returns: { symbol: linear, longLeverage: 3 },
   },
-  'a batch is signed as its body, and keeps its refused entry': {
+  'a batch is signed as its body, and tells by their tags what became of its orders': {
     call: (exchange) =>
       exchange.createOrders([
         { symbol: linear, type: 'market', side: 'sell', amount: 1, params: { takeProfitPrice: 120 } },
@@ -232,14 +232,32 @@ testAdapter(krakenfutures, credentials, markets, {
     dialogue: {
       [`POST ${api}/batchorder`]: {
         batchStatus: [
-          { status: 'placed', order_id: 'o1' },
-          { status: 'postWouldExecute', orderEvents: [] },
+          { status: 'postWouldExecute', order_tag: '2', cliOrdId: 'c2', orderEvents: [] },
+          { status: 'placed', order_tag: '1', order_id: 'o1' },
         ],
       },
     },
     body: batch,
     headers: signed(`${batch}/api/v3/batchorder`),
-    returns: [{ id: 'o1', status: 'open' }, { status: 'rejected' }],
+    returns: [
+      { id: 'o1', status: 'open' },
+      { clientOrderId: 'c2', status: 'rejected' },
+    ],
+  },
+  'so does a batch of cancels, by the ids': {
+    call: (exchange) => exchange.cancelOrders(['o1', 'o2']),
+    dialogue: {
+      [`POST ${api}/batchorder`]: {
+        batchStatus: [
+          { status: 'notFound', order_id: 'o2', orderEvents: [] },
+          { status: 'cancelled', order_id: 'o1' },
+        ],
+      },
+    },
+    returns: [
+      { id: 'o1', status: 'canceled' },
+      { id: 'o2', status: 'rejected' },
+    ],
   },
   'a short countdown does not switch the timer off': {
     call: (exchange) => exchange.cancelAllOrdersAfter(500),

@@ -133,7 +133,7 @@ testStreams(krakenfutures, { apiKey: 'key', secret: btoa('secret') }, markets, {
       ['o1 open 3 of 5 for 300'],
       ['o1 closed 5 of 5 for 500'],
       ['o2 canceled 0 of 5 for 0'],
-      ['stop closed 0 of 5 for 0'],
+      ['stop closed undefined of 5 for undefined'],
       ['o4 canceled 2 of 5 for 200'],
     ],
   },

@@ -42,6 +42,8 @@ const ownTrade = (id: string, time: number) => ({
   price: '10',
 });
 
+const perpetuals = Array.from({ length: 1000 }, (_, index) => ({ name: `C${index}_USDT` }));
+
 const marketLists = {
   'GET /api/v4/spot/currencies': [
     {
@@ -66,10 +68,10 @@ const marketLists = {
       buy_start: 0,
     },
   ],
-  'GET /api/v4/futures/usdt/contracts': [
+  'GET /api/v4/futures/usdt/contracts?limit=1000': [
     { name: 'BTC_USDT', quanto_multiplier: '0.0001', order_price_deviate: '0.5', mark_price: '100' },
   ],
-  'GET /api/v4/futures/btc/contracts': [{ name: 'BTC_USD', quanto_multiplier: '0' }],
+  'GET /api/v4/futures/btc/contracts?limit=1000': [{ name: 'BTC_USD', quanto_multiplier: '0' }],
   'GET /api/v4/delivery/usdt/contracts': [
     { name: 'BTC_USDT_20250328', expire_time: 1743148800, status: 'delisted' },
   ],
@@ -191,7 +193,7 @@ testAdapter(gate, credentials, undefined, {
     dialogue: {
       'GET https://api-testnet.gateapi.io/api/v4/margin/uni/currency_pairs': [],
       'GET https://api-testnet.gateapi.io/api/v4/spot/currency_pairs': [],
-      'GET https://api-testnet.gateapi.io/api/v4/futures/usdt/contracts': [],
+      'GET https://api-testnet.gateapi.io/api/v4/futures/usdt/contracts?limit=1000': [],
       'GET https://api-testnet.gateapi.io/api/v4/options/underlyings': [],
     },
   },
@@ -415,6 +417,16 @@ testAdapter(gate, credentials, markets, {
     },
     returns: [{ id: 'long' }, { id: 'short' }],
   },
+  'the trades of an order come when it has ended: a history that is not read to its end may lack older ones':
+    {
+      call: (exchange) => {
+        const params = { paginate: true, paginationCalls: 1 };
+        return exchange.fetchMyTrades('BTC/USDT', now - 40 * day, undefined, params);
+      },
+      settings: classic,
+      dialogue: { [ownTradesTo(now - 10 * day - 1000)]: [ownTrade('1', now - 35 * day)] },
+      throws: new BadRequest('gate fetchMyTrades() must be read to its end: raise paginationCalls (1)'),
+    },
   'a history of orders that have ended is also read by their status': {
     call: (exchange) =>
       exchange.fetchOrdersByStatus('finished', 'BTC/USDT', now - 5 * day, undefined, { paginate: true }),
@@ -452,14 +464,23 @@ testAdapter(gate, credentials, markets, {
       'GET /api/v4/options/my_trades?contract=BTC_USDT-20250328-60000-C&underlying=BTC_USDT': [],
     },
   },
-  'funding payments name their contract in a text': {
+  'funding payments name their contract, some only in a text': {
     call: (exchange) => exchange.fetchFundingHistory('BTC/USD:BTC', 1735787045678),
     dialogue: {
       'GET /api/v4/futures/btc/account_book?contract=BTC_USD&type=fund&from=1735787045&limit=1000': [
-        { time: 1735787046.5, text: 'BTC_USD', change: '-0.01' },
+        { time: 1735787046.5, text: 'BTC_USD:6086261', change: '-0.01' },
+        { time: 1735787047, text: '', contract: 'BTC_USD', change: '0.02' },
       ],
     },
-    returns: [{ code: 'BTC', amount: -0.01, timestamp: 1735787046500 }],
+    returns: [{ code: 'BTC', amount: -0.01, timestamp: 1735787046500 }, { amount: 0.02 }],
+  },
+  'a page of perpetuals that is full has another one behind it': {
+    call: async (exchange) => (await exchange.fetchFundingRates(['BTC/USDT:USDT']))['BTC/USDT:USDT'],
+    dialogue: {
+      'GET /api/v4/futures/usdt/contracts?limit=1000': perpetuals,
+      'GET /api/v4/futures/usdt/contracts?limit=1000&offset=1000': [perpetuals.at(-1), { name: 'BTC_USDT' }],
+    },
+    returns: { symbol: 'BTC/USDT:USDT' },
   },
   'spot markets have no funding': {
     call: (exchange) => exchange.fetchFundingRate('BTC/USDT'),
@@ -524,7 +545,7 @@ testAdapter(gate, credentials, markets, {
   'leverage tiers follow from the steps of the risk limit, one without steps': {
     call: (exchange) => exchange.fetchLeverageTiers(['BTC/USDT:USDT', 'BTC/USDT:USDT-250328']),
     dialogue: {
-      'GET /api/v4/futures/usdt/contracts': [
+      'GET /api/v4/futures/usdt/contracts?limit=1000': [
         {
           name: 'BTC_USDT',
           maintenance_rate: '0.005',
@@ -584,6 +605,24 @@ testAdapter(gate, credentials, markets, {
       ],
     },
     returns: [{ contracts: 6, side: 'sell', quoteValue: 600 }],
+  },
+  'an inverse contract stands for dollars, and that of an option tells only the loss': {
+    call: async (exchange) => [
+      ...(await exchange.fetchMyLiquidations('BTC/USD:BTC')),
+      ...(await exchange.fetchMyLiquidations('BTC/USDT:USDT-250328-60000-C')),
+    ],
+    dialogue: {
+      'GET /api/v4/futures/btc/liquidates?contract=BTC_USD': [
+        { contract: 'BTC_USD', size: '600', left: '0', liq_price: '2000' },
+      ],
+      'GET /api/v4/options/position_close?contract=BTC_USDT-20250328-60000-C&underlying=BTC_USDT': [
+        { contract: 'BTC_USDT-20250328-60000-C', settle_size: '2', side: 'long', pnl: '-7' },
+      ],
+    },
+    returns: [
+      { baseValue: 0.3, quoteValue: 600 },
+      { baseValue: 2, quoteValue: 7 },
+    ],
   },
   'the tiers of one market count in the currency that settles it': {
     call: (exchange) => exchange.fetchMarketLeverageTiers('BTC/USDT:USDT'),

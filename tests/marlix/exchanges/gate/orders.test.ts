@@ -1,4 +1,4 @@
-import { expect } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import {
   ArgumentsRequired,
   BadRequest,
@@ -9,7 +9,7 @@ import {
   OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
 import { gate } from '../../../../marlix/exchanges/gate/index.ts';
-import { reply, testAdapter } from '../../harness.ts';
+import { completeMarket, reply, testAdapter } from '../../harness.ts';
 import { failureOf } from '../../streamingHarness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret', options: { unifiedAccount: false } };
@@ -27,6 +27,10 @@ const markets = [
 ];
 const swap = 'BTC/USDT:USDT';
 const dated = 'BTC/USDT:USDT-250328';
+const waitingStop = {
+  initial: { contract: 'BTC_USDT', size: -2, price: '0', tif: 'ioc' },
+  trigger: { price: '9', rule: 2 },
+};
 
 testAdapter(gate, credentials, markets, {
   'a client id of null is none': {
@@ -310,9 +314,9 @@ testAdapter(gate, credentials, markets, {
     },
     body: /^\[\{"currency_pair":"BTC_USDT","type":"limit","account":"spot","side":"buy","amount":"1","price":"10","text":"t-\w{16}"\},\{.*"text":"t-t2"\},\{.*"text":"t-t3"\}\]$/,
     returns: [
+      { id: '1', status: 'open', timestamp: 1735787045000 },
       { clientOrderId: 't-t2', status: 'rejected' },
       { clientOrderId: 't-t3', status: undefined },
-      { id: '1', status: 'open', timestamp: 1735787045000 },
     ],
   },
   'a batch takes no triggers, also not for all of its orders': {
@@ -374,6 +378,31 @@ testAdapter(gate, credentials, markets, {
       cost: 0,
       status: 'open',
     },
+  },
+  'what a stop has filled is told by the order that it has placed': {
+    call: async (exchange) => [
+      await exchange.fetchOrder('3', 'BTC/USDT', { trigger: true }),
+      ...(await exchange.fetchClosedOrders(swap, undefined, undefined, { trigger: true })),
+    ],
+    dialogue: {
+      'GET /api/v4/spot/price_orders/3': {
+        id: 3,
+        market: 'BTC_USDT',
+        put: { type: 'market', side: 'sell', price: '0', amount: '2', account: 'normal' },
+        trigger: { price: '9', rule: '<=' },
+        status: 'finish',
+        fired_order_id: 99,
+      },
+      'GET /api/v4/futures/usdt/price_orders?contract=BTC_USDT&status=finished': [
+        { ...waitingStop, finish_as: 'succeeded' },
+        { ...waitingStop, finish_as: 'expired' },
+      ],
+    },
+    returns: [
+      { status: 'closed', amount: 2, filled: undefined, remaining: undefined, cost: undefined },
+      { status: 'closed', amount: 2, filled: undefined, remaining: undefined, cost: undefined },
+      { status: 'canceled', amount: 2, filled: 0, remaining: 2 },
+    ],
   },
   'open spot orders come in groups': {
     call: (exchange) => exchange.fetchOpenOrders(),
@@ -536,4 +565,32 @@ testAdapter(gate, credentials, markets, {
     dialogue: {},
     throws: new BadRequest('gate getMarginMode() does not support trigger orders for cross margin'),
   },
+});
+
+afterEach(() => void vi.useRealTimers());
+
+test('one spot market gets 10 orders and amendments a second; cancels and other markets do not wait', async () => {
+  vi.useFakeTimers();
+  const exchange = new gate(credentials);
+  const symbols = ['BTC/USDT', 'ETH/USDT'];
+  exchange.setMarkets(
+    symbols.map((symbol) => completeMarket({ id: symbol.replace('/', '_'), symbol }, exchange)),
+  );
+  const sent: string[] = [];
+  exchange.fetch = async (address, method) => {
+    sent.push(`${method} ${new URL(address).searchParams.get('currency_pair') ?? ''}`.trim());
+    return { id: '1' };
+  };
+  const order = ['limit', 'buy', 1, 100] as const;
+  const calls = [
+    ...Array.from({ length: 9 }, () => exchange.createOrder('BTC/USDT', ...order)),
+    exchange.editOrder('1', 'BTC/USDT', ...order),
+    exchange.createOrder('BTC/USDT', ...order),
+    exchange.cancelOrder('1', 'BTC/USDT'),
+    exchange.createOrder('ETH/USDT', ...order),
+  ];
+  await vi.advanceTimersByTimeAsync(900);
+  expect(sent).toEqual([...Array(9).fill('POST'), 'PATCH BTC_USDT', 'DELETE BTC_USDT', 'POST']);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(sent).toHaveLength(calls.length);
 });
