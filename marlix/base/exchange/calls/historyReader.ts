@@ -92,9 +92,9 @@ export class HistoryReader {
       // What is known already shows that the page begins there.
       const isJoined = isWithoutGaps && newest > start && records.some((record) => this.#has(record));
       const isOfMoment = end < after(start, unit);
-      // A moment that is full of other records is rare: the exchange may have been told another range, or ignore it.
-      const isForeign = times.length === 0 && lengthOf(page) >= pageSize;
-      if (isOfMoment && !isWhole && isForeign && (await this.#comesAgain(page, start))) return false;
+      // A moment with many records, but no wanted one, is rare: the exchange may have been told another range, or ignore it.
+      const isOdd = isOfMoment && !isWhole && times.length === 0;
+      if (isOdd && (await this.#comesAgain(page, start))) return false;
       if (isWhole || isJoined || isOfMoment) {
         isMixed ||= ofChanges && records.some((one) => timeOf(one) < start && !this.#found.has(keyOf(one)));
         this.#add(records);
@@ -129,13 +129,14 @@ export class HistoryReader {
     return true;
   }
 
-  /** Whether the exchange gives the page of a moment for another one, too, that has nothing in common with it. */
+  /** Whether the exchange gives records of a moment for another one, too, that has nothing in common with it. */
   async #comesAgain(page: Page, time: number): Promise<boolean> {
     const { rule, ask } = this.#terms;
     const { unit = 1, endsOnly } = rule;
     const earlier = time - 4 * unit;
     const other = await ask(endsOnly ? undefined : before(earlier, unit), after(earlier, unit), {});
-    return textOfPage(other) === textOfPage(page);
+    const known = new Set(listIn(page.answers.at(-1)).map((raw) => JSON.stringify(raw)));
+    return listIn(other.answers.at(-1)).some((raw) => known.has(JSON.stringify(raw)));
   }
 
   /** Reads on where one moment has more records than a page holds. */
