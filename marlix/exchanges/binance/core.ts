@@ -5,6 +5,7 @@ import { Exchange } from '../../base/exchange.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict } from '../../base/records.ts';
+import { Throttler } from '../../base/throttler.ts';
 import { checkCodeAndMessage, checkStatusAndFilters } from '../../protocols/binance/refusals.ts';
 import {
   carriesQueryInUrl,
@@ -31,6 +32,10 @@ export type EndpointName = keyof Endpoints<typeof api>;
 
 const timeframes = '1s 1m 3m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 3d 1w 1M'.split(' ');
 
+/** Funding rates and their settings share 500 requests in five minutes, beside the limit for all requests. */
+const fundingPaths = new Set(['fundingRate', 'fundingInfo']);
+const fundingLimit = { algorithm: 'rollingWindow', windowSize: 300_000, rateLimit: 600 };
+
 /** Whose error table holds, by the first letters of a group's name; for all others that of spot. */
 const errorFamilies: Dict = { fapi: 'linear', dapi: 'inverse', eapi: 'option', papi: 'portfolioMargin' };
 
@@ -55,6 +60,9 @@ const lastMonth = { days: Infinity, kept: 30 };
 
 /** First link: description, host sets, signing and errors. */
 export class BinanceCore extends BinanceApi {
+  declare fiatThrottler: Throttler;
+  declare fundingThrottler: Throttler;
+
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
       id: 'binance',
@@ -167,9 +175,23 @@ export class BinanceCore extends BinanceApi {
     return weightOf(config, params);
   }
 
+  override initThrottler(): void {
+    super.initThrottler();
+    this.fiatThrottler = new Throttler(this.tokenBucket!);
+    this.fundingThrottler = new Throttler(fundingLimit);
+  }
+
+  /** The exchange counts payments of fiat money apart from all else, so that no order waits for them. */
+  override throttle(cost?: number, path?: string): Promise<void> {
+    return path === 'fiat/orders' ? this.fiatThrottler.throttle(cost) : super.throttle(cost, path);
+  }
+
   override async request(...call: Parameters<Exchange['request']>): Promise<any> {
+    const [path, group] = call;
+    if (this.enableRateLimit && group === 'fapiPublic' && fundingPaths.has(path)) {
+      await this.fundingThrottler.throttle();
+    }
     const response = await super.request(...call);
-    const [, group] = call;
     if (group === 'private') this.options.hasAlreadyAuthenticatedSuccessfully = true;
     return response;
   }

@@ -87,10 +87,9 @@ export class BinanceHistories extends BinanceDerivatives {
     return super.fetchOrders(symbol, undefined, limit, { ...params, orderId: idBefore(since, earlier) });
   }
 
-  /** The same for margin accounts, where nothing tells which trades come from a start on. */
+  /** The same for own trades, of which the newest may come from a start on. */
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
-    const isByIds = since && this.isHistoryByIds('fetchMyTrades', symbol, params);
-    if (!isByIds || this.historyAccount(this.ownTradesRoute(symbol, params).account) === 'spot') {
+    if (!since || !this.isHistoryByIds('fetchMyTrades', symbol, params)) {
       return super.fetchMyTrades(symbol, since, limit, params);
     }
     const earlier = await super.fetchMyTrades(symbol, undefined, 1, { ...params, until: since - 1 });

@@ -19,6 +19,8 @@ import type { ProductLine, Routes, Side } from './routing.ts';
 
 const HOUR = 3_600_000;
 const MOST_CANDLES = 1000;
+/** Of inverse contracts. Only the candles of their premium index may span any time. */
+const LONGEST_CANDLE_RANGE = 200 * 24 * HOUR;
 const MOST_OPTION_TRADES = 500;
 
 const books: Routes<ProductLine> = {
@@ -271,18 +273,13 @@ export class BinanceMarketData extends BinanceBalance {
     params: Dict = {},
   ): Promise<OHLCV[]> {
     await this.loadMarkets();
-    if (this.wantsPages('fetchOHLCV', params)) {
-      return this.fetchPaginatedCallDeterministic(
-        'fetchOHLCV',
-        symbol,
-        since,
-        limit,
-        timeframe,
-        params,
-        MOST_CANDLES,
-      );
-    }
     const market = this.market(symbol);
+    const most = this.mostCandlesOf(market, timeframe, params.price);
+    if (this.wantsPages('fetchOHLCV', params)) {
+      const [wanted, others] = this.handleMaxEntriesPerRequestAndParams('fetchOHLCV', most, params);
+      const terms = { ...others, maxEntriesPerRequest: Math.min(wanted, most) };
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, terms);
+    }
     const [until, { price, ...query }] = this.handleParamInteger(params, 'until');
     const isRange = since !== undefined && until !== undefined;
     const count = Math.min(limit ?? (isRange ? MOST_CANDLES : 500), MOST_CANDLES);
@@ -291,7 +288,7 @@ export class BinanceMarketData extends BinanceBalance {
       market.inverse && since
         ? Math.min(
             this.milliseconds(),
-            since + count * this.parseTimeframe(timeframe) * 1000 - 1,
+            since + Math.min(count, most) * this.parseTimeframe(timeframe) * 1000 - 1,
             until ?? Infinity,
           )
         : undefined;
@@ -305,6 +302,12 @@ export class BinanceMarketData extends BinanceBalance {
     const ofPrice = market.option ? undefined : candlesByPrice.get(price);
     const endpoint = ofPrice?.[market.inverse ? 'inverse' : 'linear'] ?? candles[this.lineOf(market)];
     return this.parseOHLCVs(await this[endpoint]({ ...request, ...query }), market, timeframe, since, count);
+  }
+
+  /** How many candles the range of a request may hold. */
+  private mostCandlesOf({ inverse }: Market, timeframe: string, price: unknown): number {
+    if (!inverse || price === 'premiumIndex') return MOST_CANDLES;
+    return Math.min(MOST_CANDLES, Math.floor(LONGEST_CANDLE_RANGE / (this.parseTimeframe(timeframe) * 1000)));
   }
 
   /** Options name the values of a candle. */

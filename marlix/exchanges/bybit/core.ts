@@ -2,6 +2,7 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported, RateLimitExceeded } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
+import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict } from '../../base/records.ts';
 import { api } from './endpoints.ts';
@@ -155,6 +156,18 @@ export class BybitCore extends BybitApi {
       exceptions: { exact: errorCodes, broad: errorTexts },
       httpExceptions: { 403: RateLimitExceeded },
     });
+  }
+
+  /** Spot orders may come twice as fast as those of contracts. */
+  override calculateRateLimiterCost(
+    group: string | string[],
+    method: string,
+    path: string,
+    params: Params,
+    config: Dict = {},
+  ): number {
+    const ofSpot = this.safeString(params, 'category') === 'spot' ? config.ofSpot : undefined;
+    return ofSpot ?? super.calculateRateLimiterCost(group, method, path, params, config);
   }
 
   override nonce(): number {

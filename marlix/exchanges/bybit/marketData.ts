@@ -231,8 +231,14 @@ export class BybitMarketData extends BybitBalance {
     const ofTrade = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, marketType);
     const type = this.safeStringLower(raw, 'orderType');
     const side = this.safeStringLower(raw, 'side') ?? this.sideOfBuyer(raw);
-    const fee = this.safeString(raw, 'execFee');
+    const cost = this.safeString(raw, 'execFee');
     const feeCoin = this.safeString2(raw, 'feeCoin', 'feeCurrency');
+    const fee = cost && {
+      cost,
+      currency: feeCoin ? this.safeCurrencyCode(feeCoin) : feeCurrency(ofTrade, side, cost),
+      rate: this.safeString(raw, 'feeRate'),
+    };
+    const taxes = this.taxesOf(raw);
     return this.safeTrade(
       {
         id: this.safeStringN(raw, ['execId', 'id', 'tradeId']),
@@ -246,14 +252,21 @@ export class BybitMarketData extends BybitBalance {
         price: this.safeStringN(raw, ['execPrice', 'orderPrice', 'price']),
         amount: this.safeStringN(raw, ['execQty', 'orderQty', 'size']),
         cost: this.safeString(raw, 'execValue'),
-        fee: fee && {
-          cost: fee,
-          currency: feeCoin ? this.safeCurrencyCode(feeCoin) : feeCurrency(ofTrade, side, fee),
-          rate: this.safeString(raw, 'feeRate'),
-        },
+        fee,
+        fees: taxes.length > 0 ? [fee, ...taxes].filter(Boolean) : undefined,
       },
       ofTrade,
     );
+  }
+
+  /** They come on top of the fee: as a list in streams, and as its text over REST. Few users have any. */
+  private taxesOf({ extraFees }: Dict): Dict[] {
+    const entries = typeof extraFees === 'string' ? this.parseJson(extraFees) : extraFees;
+    return this.recordsOf([entries].flat()).map((raw) => ({
+      cost: this.safeString(raw, 'fee'),
+      currency: this.safeCurrencyCode(this.safeString(raw, 'feeCoin')),
+      rate: this.safeString(raw, 'feeRate'),
+    }));
   }
 
   private sideOfBuyer(raw: Dict): Str {

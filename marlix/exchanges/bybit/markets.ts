@@ -58,7 +58,7 @@ export class BybitMarkets extends BybitCore {
 
   /** The options on one coin, which the params name as `baseCoin`. */
   async fetchOptionMarkets(params: Dict = {}): Promise<Market[]> {
-    const request = { category: 'option', ...params };
+    const request = { category: 'option', limit: 1000, ...params };
     const response = await this.askInstruments(request);
     const { loadAllOptions, loadExpiredOptions } = this.options;
     const instruments: Dict[] = loadAllOptions

@@ -63,28 +63,36 @@ export class BybitOrderQueries extends BybitOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.loadMarkets();
-    const response = await this.cancelInEitherList(id, symbol, params, (request) =>
+    const response = await this.cancelInAnyList(id, symbol, params, (request) =>
       this.privatePostV5OrderCancel(request),
     );
     const order = this.parseOrder(this.safeDict(response, 'result', {}), this.market(symbol));
     return this.requireOrderId(order, 'cancelOrder');
   }
 
-  /** A waiting spot order that the first list lacks is sought in the second. */
-  protected async cancelInEitherList<Answer>(
+  /** A spot order that one list lacks is sought in the next. */
+  protected cancelInAnyList<Answer>(
     id: string,
     symbol: string,
     params: Dict,
     cancel: (request: Dict) => Promise<Answer>,
   ): Promise<Answer> {
     const request = this.cancelOrderRequest(id, symbol, params);
-    try {
-      return await cancel(request);
-    } catch (error) {
-      const hasSecond = this.hasTwoLists('cancelOrderRequest', this.market(symbol), params);
-      if (!hasSecond || !(error instanceof OrderNotFound)) throw error;
-      return cancel({ ...request, orderFilter: spotTriggerFilters[1] });
-    }
+    return this.furtherLists(request, params).reduce(
+      (answer, orderFilter) =>
+        answer.catch((error) => {
+          if (error instanceof OrderNotFound) return cancel({ ...request, orderFilter });
+          throw error;
+        }),
+      cancel(request),
+    );
+  }
+
+  /** The open orders show those of all lists. But an entry and its stop may share a client id. */
+  private furtherLists({ category, orderFilter, orderId }: Dict, params: Dict): string[] {
+    if (category !== 'spot' || givenParameters(params).orderFilter !== undefined) return [];
+    if (orderFilter !== 'Order') return spotTriggerFilters.slice(1);
+    return orderId === undefined ? [] : spotTriggerFilters;
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {

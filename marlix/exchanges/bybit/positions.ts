@@ -211,20 +211,15 @@ export class BybitPositions extends BybitFunds {
   }
 
   override parseLiquidation(raw: Dict, market?: Market): Liquidation {
-    const contracts = this.safeString(raw, 'execQty');
-    const contractSize = this.safeString(market, 'contractSize');
-    const price = this.safeString(raw, 'execPrice');
-    const baseValue = Precise.stringMul(contracts, contractSize);
-    return this.safeLiquidation({
+    const own = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, 'contract');
+    const liquidation = {
       info: raw,
-      symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'contract'),
-      contracts,
-      contractSize,
-      price,
-      baseValue,
-      quoteValue: Precise.stringMul(baseValue, price),
+      symbol: own.symbol,
+      contracts: this.safeString(raw, 'execQty'),
+      price: this.safeString(raw, 'execPrice'),
       timestamp: this.safeInteger(raw, 'execTime'),
-    });
+    };
+    return this.safeLiquidation(liquidation, own);
   }
 
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -1,4 +1,4 @@
-import { ArgumentsRequired } from '../../base/errors.ts';
+import { ArgumentsRequired, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Num, Order, OrderRequest, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { PacificaOrderRequests } from './orderRequests.ts';
 
@@ -60,6 +60,17 @@ export class PacificaOrders extends PacificaOrderRequests {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     await this.prepareTrading();
     const [isTrigger] = this.handleTriggerAndParams(params);
+    try {
+      return await this.sendCancel(id, symbol, params, isTrigger);
+    } catch (error) {
+      // The open orders show stops, too. But an entry and its stop may share a client id.
+      const isStop = !isTrigger && !params.clientOrderId && error instanceof OrderNotFound;
+      if (!isStop) throw error;
+      return this.sendCancel(id, symbol, { ...params, trigger: true }, true);
+    }
+  }
+
+  private async sendCancel(id: string, symbol: Str, params: Dict, isTrigger: boolean): Promise<Order> {
     const body = this.cancelOrderRequest(id, symbol, params);
     const request = { ...body, ...this.unreadParameters(params, 'trigger', 'stop', 'clientOrderId') };
     const response = isTrigger

@@ -11,6 +11,7 @@ import type {
   Int,
   Market,
   Num,
+  OHLCV,
   Order,
   OrderSide,
   OrderType,
@@ -64,10 +65,12 @@ export class tokocrypto extends TokocryptoApi {
       orderRules: { types: 'any' },
       listRules: {
         fetchClosedOrders: { most: 1000, picks: 'until' },
+        fetchDeposits: { days: 89 },
         fetchMyTrades: { most: 1000 },
         fetchOpenOrders: { most: 1000, picks: 'until' },
         fetchOrders: { most: 1000, picks: 'until' },
         fetchTrades: { most: 1000, picks: 'since until' },
+        fetchWithdrawals: { days: 89 },
       },
       has: {
         ...spotOnly(),
@@ -204,8 +207,25 @@ export class tokocrypto extends TokocryptoApi {
   }
 
   /** Reads `params.until`. */
-  override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
+  override async fetchOHLCV(
+    symbol: string,
+    timeframe = '1m',
+    since?: Int,
+    limit?: Int,
+    params: Dict = {},
+  ): Promise<OHLCV[]> {
     await this.loadMarkets();
+    if (this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        1000,
+      );
+    }
     const market = this.market(symbol);
     const { until, ...rest } = params;
     const count = Math.min(limit ?? 500, 1500);

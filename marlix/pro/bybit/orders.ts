@@ -34,7 +34,7 @@ export class BybitStreamOrders extends BybitStreamAccount {
   override async cancelOrderWs(id: string, symbol?: Str, params: Dict = {}) {
     this.checkRequiredArgument('cancelOrderWs', symbol, 'symbol');
     await this.loadMarkets();
-    const order = await this.cancelInEitherList(id, symbol, params, (request) => {
+    const order = await this.cancelInAnyList(id, symbol, params, (request) => {
       const isPlain = request.orderFilter === 'Order';
       return this.askTrade('order.cancel', this.omit(request, isPlain ? 'orderFilter' : []), symbol);
     });

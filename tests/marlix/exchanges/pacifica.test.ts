@@ -188,6 +188,20 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
       { clientOrderId: 'a', status: 'rejected' },
     ],
   },
+  'an order that is missing may be a stop, which is cancelled apart': {
+    call: (exchange) => exchange.cancelOrder('42', symbol),
+    dialogue: {
+      'POST /api/v1/orders/cancel': { code: 400, error: 'Order not found' },
+      'POST /api/v1/orders/stop/cancel': { success: true },
+    },
+    body: action('cancel_stop_order', '{"order_id":42,"symbol":"BTC"}'),
+    returns: { id: '42', status: 'canceled' },
+  },
+  'but not one that a client id names: an entry and its stop may share it': {
+    call: (exchange) => exchange.cancelOrder('', symbol, { clientOrderId: 'a' }),
+    dialogue: { 'POST /api/v1/orders/cancel': { code: 400, error: 'Order not found' } },
+    throws: new OrderNotFound(),
+  },
   'with trigger they would not reach the stops': refused(new NotSupported(), (exchange) =>
     exchange.cancelOrders(['42'], symbol, { trigger: true }),
   ),

@@ -9,6 +9,8 @@ import {
 import { tokocrypto } from '../../../marlix/exchanges/tokocrypto/index.ts';
 import { now, testAdapter } from '../harness.ts';
 
+const day = 86_400_000;
+const candle = (days: number) => [now - 170 * day + days * day, '1', '2', '1', '2', '5'];
 const credentials = { apiKey: 'key', secret: 'secret' };
 
 function signed(fields: string): string {
@@ -138,6 +140,23 @@ testAdapter(tokocrypto, credentials, markets, {
       { timestamp: 2000, status: 'ok', txid: '123' },
       { type: 'deposit', status: 'pending' },
     ],
+  },
+  'whole histories take several windows of candles, and of payments': {
+    call: async (exchange) => {
+      const since = now - 170 * day;
+      const candles = await exchange.fetchOHLCV('BTC/USDT', '4h', since, undefined, { paginate: true });
+      const payments = await exchange.fetchWithdrawals('BTC', since, undefined, { paginate: true });
+      return [candles.length, payments.length];
+    },
+    dialogue: {
+      'GET /api/v3/klines?interval=4h&limit=1000&symbol=BTCUSDT&startTime=1721099045678': [candle(1)],
+      'GET /api/v3/klines?interval=4h&limit=1000&symbol=BTCUSDT&startTime=1735499045677': [candle(168)],
+      [`GET /open/v1/withdraws?${signed('&asset=BTC&startTime=1721099045677&endTime=1728788645677&limit=1000')}`]:
+        answer({ list: [{ id: 1, createTime: 1721099045678 }] }),
+      [`GET /open/v1/withdraws?${signed('&asset=BTC&startTime=1728788645676&endTime=1735787045678&limit=1000')}`]:
+        answer({ list: [{ id: 2, createTime: 1728788645677 }] }),
+    },
+    returns: [2, 2],
   },
   'an address of another network is never returned': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'trc20' }),

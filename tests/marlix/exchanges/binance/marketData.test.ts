@@ -153,6 +153,27 @@ testAdapter(binance, credentials, markets, {
     },
     returns: [[3600000, 1, 4, 0.5, 2, 2.5]],
   },
+  'no candles of inverse contracts are asked for over more than 200 days, unless no time is given': {
+    call: async (exchange) => {
+      const since = Date.UTC(2024, 0, 1);
+      const pages = { paginate: true, until: Date.UTC(2024, 10, 1), maxEntriesPerRequest: 1000 };
+      await exchange.fetchOHLCV(inverse, '1d', since, undefined, pages);
+      await exchange.fetchOHLCV(inverse, '1d', since, 365);
+      await exchange.fetchOHLCV(inverse, '1d', since, 365, { price: 'premiumIndex' });
+      return exchange.fetchOHLCV(inverse, '1d', undefined, 365);
+    },
+    dialogue: {
+      'GET /dapi/v1/klines?interval=1d&limit=200&symbol=BTCUSD_PERP&startTime=1704067200000&endTime=1721347199999':
+        [],
+      'GET /dapi/v1/klines?interval=1d&limit=200&symbol=BTCUSD_PERP&startTime=1721347199999&endTime=1730419200000':
+        [],
+      'GET /dapi/v1/klines?interval=1d&limit=365&symbol=BTCUSD_PERP&startTime=1704067200000&endTime=1721347199999':
+        [],
+      'GET /dapi/v1/premiumIndexKlines?interval=1d&limit=365&symbol=BTCUSD_PERP&startTime=1704067200000&endTime=1735603199999':
+        [],
+      'GET /dapi/v1/klines?interval=1d&limit=365&symbol=BTCUSD_PERP': [],
+    },
+  },
   'a book of futures has a depth that the exchange lists, and the levels that were asked for': {
     call: async (exchange) => (await exchange.fetchOrderBook(linear, 6)).bids.length,
     dialogue: {

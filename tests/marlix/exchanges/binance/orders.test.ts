@@ -597,7 +597,9 @@ testAdapter(binance, credentials, markets, {
       );
     },
     dialogue: {
-      [signed('GET /api/v3/myTrades', 'symbol=BTCUSDT&startTime=1735095845678&limit=2')]: tradesOf(1, 2),
+      // From a start on, the newest trades would come: an id from before it leads on.
+      [signed('GET /api/v3/myTrades', 'symbol=BTCUSDT&endTime=1735095845677&limit=1')]: [],
+      [signed('GET /api/v3/myTrades', 'symbol=BTCUSDT&limit=2&fromId=1')]: tradesOf(1, 2),
       [signed('GET /api/v3/myTrades', 'symbol=BTCUSDT&limit=2&fromId=2')]: tradesOf(2, 3),
       [signed('GET /api/v3/myTrades', 'symbol=BTCUSDT&limit=2&fromId=3')]: tradesOf(3),
       [signed(
@@ -608,7 +610,6 @@ testAdapter(binance, credentials, markets, {
         'GET /fapi/v1/userTrades',
         'symbol=BTCUSDT&startTime=1735700645676&endTime=1735787045678&limit=2',
       )]: [],
-      // Of margin accounts, nothing tells which trades come from a start on.
       [signed('GET /sapi/v1/margin/myTrades', 'symbol=BTCUSDT&endTime=1735095845677&limit=1')]: tradesOf(-4),
       [signed('GET /sapi/v1/margin/myTrades', 'symbol=BTCUSDT&limit=2&fromId=-4')]: tradesOf(-4, 5),
       [signed('GET /sapi/v1/margin/myTrades', 'symbol=BTCUSDT&limit=2&fromId=5')]: tradesOf(5),

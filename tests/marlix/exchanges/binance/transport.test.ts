@@ -101,6 +101,42 @@ testAdapter(binance, credentials, markets, {
     dialogue: { [signed('GET https://demo-fapi.binance.com/fapi/v1/openOrders', 'symbol=BTCUSDT')]: [] },
     throws: new errors.NotSupported('binance does not have a testnet/sandbox URL for sapi endpoints'),
   },
+  'the option for demo trading leads a new instance there': {
+    settings: { options: { enableDemoTrading: true } },
+    call: (exchange) => exchange.fetchOpenOrders(linear),
+    dialogue: { [signed('GET https://demo-fapi.binance.com/fapi/v1/openOrders', 'symbol=BTCUSDT')]: [] },
+  },
+  'an order does not wait for the payments of fiat money': {
+    settings: { enableRateLimit: true },
+    call: async (exchange) => {
+      await exchange.fetchDeposits(undefined, undefined, undefined, { fiat: true });
+      const start = performance.now();
+      await exchange.createOrder(spot, 'limit', 'buy', 1, 100);
+      return performance.now() - start < 10_000;
+    },
+    dialogue: {
+      [signed('GET /sapi/v1/fiat/orders', 'transactionType=0')]: { data: [] },
+      'POST /api/v3/order': { symbol: 'BTCUSDT', orderId: 1 },
+    },
+    returns: true,
+  },
+  'funding rates and their settings wait after 500 requests, those of inverse contracts do not': {
+    settings: { enableRateLimit: true, rateLimit: 0.001 },
+    call: async (exchange) => {
+      for (let count = 0; count < 499; count++) await exchange.fapiPublicGetFundingRate();
+      await exchange.fapiPublicGetFundingInfo();
+      const waiting = exchange.fapiPublicGetFundingRate().then(() => 'came');
+      const first = await Promise.race([waiting, exchange.dapiPublicGetFundingRate().then(() => 'waits')]);
+      exchange.fundingThrottler.clear();
+      return [first, await waiting];
+    },
+    dialogue: {
+      'GET /fapi/v1/fundingRate': [],
+      'GET /fapi/v1/fundingInfo': [],
+      'GET /dapi/v1/fundingRate': [],
+    },
+    returns: ['waits', 'came'],
+  },
   'behind a proxy the table of the service still holds': {
     settings: { proxyUrl: 'https://proxy.test/' },
     call: (exchange) => exchange.fapiPrivateGetOrder({ symbol: 'BTCUSDT' }),

@@ -108,6 +108,17 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     },
     returns: [{ symbol: 'BTC/USD:BTC', code: 'BTC', amount: -0.0001, timestamp: 7 }],
   },
+  'a contract that was liquidated stands for coins, an inverse one for dollars': {
+    call: (exchange) =>
+      ['BTCUSDT', 'BTCUSD'].map((symbol) =>
+        exchange.parseLiquidation({ symbol, execQty: '200', execPrice: '50000' }),
+      ),
+    dialogue: {},
+    returns: [
+      { symbol: 'BTC/USDT:USDT', baseValue: 200, quoteValue: 10_000_000 },
+      { symbol: 'BTC/USD:BTC', baseValue: 0.004, quoteValue: 200 },
+    ],
+  },
   'the margin mode of a unified account': {
     call: (exchange) => exchange.setMarginMode('cross'),
     dialogue: { 'POST /v5/account/set-margin-mode': answer({}) },

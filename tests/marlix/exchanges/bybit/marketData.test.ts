@@ -82,7 +82,7 @@ testAdapter(bybit, {}, undefined, {
       ...instruments,
       [`${path}inverse&limit=1000`]: answer({ category: 'inverse', list: [inverse] }),
       [`${path}inverse&limit=1000&status=PreLaunch`]: listed(),
-      [`${path}option&baseCoin=BTC`]: listed(option, {
+      [`${path}option&limit=1000&baseCoin=BTC`]: listed(option, {
         ...option,
         symbol: 'BTC-1JAN25-1-C',
         status: 'Delivering',
@@ -282,6 +282,21 @@ testAdapter(bybit, credentials, markets, {
       }),
     },
     returns: { symbol: 'BTC/USDT', bids: [[9, 1]], asks: [[10, 2]], timestamp: 7 },
+  },
+  'taxes come on top of the fee, as a list or as its text': {
+    call: (exchange) => {
+      const tax = { feeCoin: 'USDT', feeType: 'GST', subFeeType: 'IND_GST', feeRate: '0.0001', fee: '0.18' };
+      const trade = { execId: '1', symbol: 'BTCUSDT', execFee: '1', feeRate: '0.00055', feeCurrency: 'USDT' };
+      return [[tax], JSON.stringify([tax]), '']
+        .map((extraFees) => exchange.parseTrade({ ...trade, extraFees }))
+        .map(({ fee, fees }) => [fee.cost, ...fees.map(({ cost, currency }) => `${cost} ${currency}`)]);
+    },
+    dialogue: {},
+    returns: [
+      [1, '1 USDT', '0.18 USDT'],
+      [1, '1 USDT', '0.18 USDT'],
+      [1, '1 USDT'],
+    ],
   },
   'spot fees are taken from what a trade brings in, rebates come in what it costs': {
     call: (exchange) =>

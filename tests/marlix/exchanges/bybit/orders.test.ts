@@ -355,6 +355,37 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     body: { ...spot, orderId: 'o1', orderFilter: 'tpslOrder' },
     returns: { id: 'o1' },
   },
+  'one that is listed among the open orders is found in any list': {
+    call: (exchange) => exchange.cancelOrder('o1', 'BTC/USDT'),
+    dialogue: {
+      'POST /v5/order/cancel': inTurn({ retCode: 170213 }, { retCode: 170213 }, answer({ orderId: 'o1' })),
+    },
+    body: { ...spot, orderId: 'o1', orderFilter: 'tpslOrder' },
+    returns: { id: 'o1' },
+  },
+  'but not by a client id, which an entry and its stop may share': {
+    call: (exchange) => exchange.cancelOrder('', 'BTC/USDT', { clientOrderId: 'c1' }),
+    dialogue: { 'POST /v5/order/cancel': { retCode: 170213 } },
+    body: { ...spot, orderLinkId: 'c1', orderFilter: 'Order' },
+    throws: new OrderNotFound(),
+  },
+  'orders and cancels of contracts take twice as much of the rate limit as those on spot': {
+    call: async (exchange) => {
+      const costs: unknown[] = [];
+      exchange.throttle = async (cost) => void costs.push(cost);
+      for (const symbol of ['BTC/USDT:USDT', 'BTC/USDT']) {
+        await exchange.createOrder(symbol, 'limit', 'buy', 1, 100);
+        await exchange.cancelOrder('o1', symbol);
+      }
+      return costs;
+    },
+    settings: { enableRateLimit: true },
+    dialogue: {
+      'POST /v5/order/create': answer({ orderId: 'o1' }),
+      'POST /v5/order/cancel': answer({ orderId: 'o1' }),
+    },
+    returns: [5, 5, 2.5, 2.5],
+  },
   'orders of two categories cannot be cancelled together': {
     call: (exchange) =>
       exchange.cancelOrdersForSymbols([
