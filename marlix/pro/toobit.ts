@@ -310,7 +310,8 @@ export class toobit extends toobitRest {
       cost: this.safeString(raw, 'Z'),
       fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeText(raw, 'N')) },
     };
-    return this.safeOrder(order, own);
+    const [status, filled] = [this.safeString(raw, 'X'), this.safeString(raw, 'z')];
+    return this.withKnownFill(this.safeOrder(order, own), status, filled);
   }
 
   handleMyTrade(client: StreamClient, event: Dict) {

@@ -333,7 +333,9 @@ export class xt extends xtRest {
   override parseWsOrder(raw: Dict, market?: Market): Order {
     const own = this.marketOfRecord(this.safeString2(raw, 's', 'symbol'), market, raw, ['s']);
     const fee = this.safeText(raw, 'f');
-    return this.safeOrder(
+    const filled = this.safeString2(raw, 'eq', 'executedQty');
+    const state = this.safeString2(raw, 'st', 'state');
+    const order = this.safeOrder(
       {
         id: this.safeString2(raw, 'i', 'orderId'),
         clientOrderId: this.safeString2(raw, 'ci', 'clientOrderId'),
@@ -344,14 +346,15 @@ export class xt extends xtRest {
         price: this.safeString2(raw, 'p', 'price'),
         average: this.safeString2(raw, 'ap', 'avgPrice'),
         amount: this.safeString2(raw, 'oq', 'origQty'),
-        filled: this.safeString2(raw, 'eq', 'executedQty'),
+        filled,
         remaining: this.safeString(raw, 'lq'),
-        status: this.parseOrderStatus(this.safeString2(raw, 'st', 'state')),
+        status: this.parseOrderStatus(state),
         fee: fee && { cost: fee, currency: undefined },
         info: raw,
       },
       own,
     );
+    return this.withKnownFill(order, state, filled);
   }
 
   /** The account of spot also tells of the one on margin. */

@@ -190,9 +190,9 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     const data = this.safeDict(response, 'data');
     const address = {
       currency: code,
-      tag: this.safeString(data, 'destination_tag'),
+      tag: this.safeText(data?.address_info, 'destination_tag') ?? this.safeString(data, 'destination_tag'),
       address: this.checkAddress(this.safeString(data, 'address')),
-      network: network && this.networkIdToCode(this.safeString(data, 'network'), code),
+      network: this.networkIdToCode(this.safeString(data, 'network'), code),
       info: response,
     };
     return this.checkDepositNetwork(address, network);

@@ -68,8 +68,8 @@ export class CoinbaseMarkets extends CoinbaseCore {
       type: isPerpetual ? 'swap' : 'future',
       contractSize: this.safeNumber(details, 'contract_size'),
       active: !this.safeBool(product, 'is_disabled'),
-      taker: this.safeNumberOmitZero(feeTier, 'taker_fee_rate', 0.06),
-      maker: this.safeNumberOmitZero(feeTier, 'maker_fee_rate', 0.04),
+      taker: this.safeNumberOmitZero(feeTier, 'taker_fee_rate', 0.0006),
+      maker: this.safeNumberOmitZero(feeTier, 'maker_fee_rate', 0.0004),
     });
   }
 

@@ -572,7 +572,8 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
   override async fetchDepositsWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     await this.loadAccounts();
-    const [givenId, query] = this.handleParamString(params, 'id');
+    const [givenId, others] = this.handleParamString(params, 'id');
+    const query = this.withEndOfTransfers(others);
     const currency = givenId ? undefined : this.currencyOrNull(code);
     const id = currency ? await this.accountIdOf('fetchDepositsWithdrawals', currency) : givenId;
     const response = id
@@ -584,6 +585,13 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
       return { ...raw, currency: account?.code ?? code };
     });
     return this.parseTransactions(transfers, currency, since, limit);
+  }
+
+  /** The exchange knows only the end of a range, which it leaves out. It is told where a whole history is read. */
+  private withEndOfTransfers(params: Dict): Dict {
+    if (!this.isPartOfHistory(params)) return params;
+    const [until, query] = this.handleParamInteger(params, 'until');
+    return { after: this.iso8601(until), ...query };
   }
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -611,9 +619,10 @@ export class coinbaseexchange extends CoinbaseexchangeApi {
     return {
       info: response,
       currency: currency.code,
-      network: undefined,
+      network: this.networkIdToCode(this.safeString(response, 'network'), currency.code),
       address: this.checkAddress(this.safeString(response, 'address')),
-      tag: this.safeText(response, 'destination_tag'),
+      tag:
+        this.safeText(response.address_info, 'destination_tag') ?? this.safeText(response, 'destination_tag'),
     };
   }
 

@@ -129,11 +129,13 @@ const MOST_RECORDS = 100;
 /** Whether orders are chosen by their first time or by their last is not told. */
 const ofOrders = { most: MOST_RECORDS, picks: 'since', days: Infinity, ofChanges: true };
 
+const transfers = { most: MOST_RECORDS, picks: 'since until', days: Infinity, endsOnly: true };
+
 /** Lists begin with the latest record. */
 export const listRules = {
   fetchClosedOrders: ofOrders,
-  fetchDeposits: { most: MOST_RECORDS, picks: 'since until' },
-  fetchDepositsWithdrawals: { most: MOST_RECORDS, picks: 'since until' },
+  fetchDeposits: transfers,
+  fetchDepositsWithdrawals: transfers,
   fetchLedger: { most: MOST_RECORDS, picks: 'since', days: Infinity },
   fetchMyTrades: { most: MOST_RECORDS, picks: 'since', days: Infinity },
   fetchOHLCV: { most: 300 },
@@ -142,7 +144,7 @@ export const listRules = {
   fetchOrders: ofOrders,
   fetchOrderTrades: { least: Infinity, most: Infinity },
   fetchTrades: { most: 1000, picks: 'since until' },
-  fetchWithdrawals: { most: MOST_RECORDS, picks: 'since until' },
+  fetchWithdrawals: transfers,
 };
 
 const history = { limit: MOST_RECORDS, daysBack: 100000, untilDays: 100000 };

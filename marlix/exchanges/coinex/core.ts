@@ -49,6 +49,8 @@ export class CoinexCore extends CoinexApi {
         fetchMyTrades: timed,
         fetchFundingRateHistory: timed,
         fetchFundingHistory: { days: Infinity, page: 100, turns },
+        // It is not said whether they are chosen by their beginning or their end.
+        fetchPositionHistory: { days: Infinity, page: 100, turns, ofChanges: true },
         fetchTransfers: { days: Infinity, page: 100, turns },
         fetchDeposits: { page: 100, turns },
         fetchWithdrawals: { page: 100, turns },

@@ -43,7 +43,9 @@ export class CoinexPositions extends CoinexMargin {
     const market = this.market(symbol);
     const request = this.historyRequest({ market_type: 'FUTURES', market: market.id }, since, limit, params);
     const response = await this.v2PrivateGetFuturesFinishedPosition(request);
-    return this.filterBySymbolSinceLimit(this.parsePositions(response.data), market.symbol, since, limit);
+    const positions = this.parsePositions(response.data);
+    const start = this.startOfCaller(params, since);
+    return this.filterBySymbolSinceLimit(positions, market.symbol, start, limit);
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {

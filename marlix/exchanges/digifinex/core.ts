@@ -49,7 +49,7 @@ export class DigifinexCore extends DigifinexApi {
         fetchMyTrades: { most: 500, picks: 'since until', ...ofPairs },
         fetchLedger: { most: 1000, picks: 'since until', ...ofPairs },
         fetchFundingRateHistory: { most: SWAP_LIMIT, picks: 'since', days: Infinity },
-        fetchFundingHistory: { most: SWAP_LIMIT, picks: 'since' },
+        fetchFundingHistory: { most: SWAP_LIMIT, picks: 'since', days: Infinity },
         fetchTransfers: { most: SWAP_LIMIT, picks: 'since until' },
         fetchTrades: { most: 500, picks: 'since until' },
         fetchOHLCV: { most: 500, picks: 'since until' },

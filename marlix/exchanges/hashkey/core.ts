@@ -11,14 +11,19 @@ import { errorCodes } from './errors.ts';
 import { features } from './features.ts';
 import { defaultBroker, options, tradingFees } from './options.ts';
 
+/** Those of any range. */
+const payments = { days: Infinity, page: 1000 };
+
 /** Of a span of time the exchange gives the newest records. Trades and funding rates have no fields for times. */
 const listRules = {
+  fetchDeposits: payments,
   fetchFundingRateHistory: { most: 1000, picks: 'since until' },
   fetchLedger: { most: 1000, picks: 'code since', days: Infinity, page: 500 },
   fetchMyTrades: { most: 1000, picks: 'since', days: Infinity },
   fetchOHLCV: { most: 1000 },
   fetchOpenOrders: { most: 1000, picks: 'since until' },
   fetchTrades: { most: 100, picks: 'since until' },
+  fetchWithdrawals: payments,
 };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
@@ -27,6 +32,7 @@ export class HashkeyApi extends Exchange {}
 
 const placesBatch = (method: string, address: string): boolean =>
   method === 'POST' && address.includes('batchOrders');
+const cancelsBatch = (address: string): boolean => address.includes('cancelOrderByIds');
 
 /** Zero is also written "0000". */
 const isSuccess = (code: Str): boolean => Number(code) === 0 || code === '200';
@@ -102,10 +108,11 @@ export class HashkeyCore extends HashkeyApi {
     throw new NotSupported(`${this.id} ${methodName}() is not supported for ${type} type of markets`);
   }
 
-  /** Whether own trades on spot come for any range is not documented. */
+  /** Own trades on spot come for 30 days at most. */
   override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, symbol, params);
     const isOfSpot = method === 'fetchMyTrades' && !symbol?.includes(':');
-    return isOfSpot ? {} : super.historyRuleOf(method, symbol, params);
+    return isOfSpot ? { ...rule, days: 30 } : rule;
   }
 
   /** The fields that narrow a history, and the parameters without its end. */
@@ -154,8 +161,9 @@ export class HashkeyCore extends HashkeyApi {
     if (!response) return;
     const codeOf = (raw: Dict) => this.safeText(raw, 'code');
     const code = codeOf(response);
-    // Raising for one refused order of a batch would hide those that were placed.
-    const entries = isSuccess(code) && !placesBatch(method, url) ? this.safeRecords(response, 'result') : [];
+    // Raising for one refused order of a batch would hide those that were placed or cancelled.
+    const isOfBatch = placesBatch(method, url) || cancelsBatch(url);
+    const entries = isSuccess(code) && !isOfBatch ? this.safeRecords(response, 'result') : [];
     const failed = entries.findLast((entry) => !isSuccess(codeOf(entry)));
     if (httpCode === 200 && !failed && (code === undefined || isSuccess(code))) return;
     const failure = codeOf(failed ?? response);

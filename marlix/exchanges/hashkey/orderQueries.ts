@@ -51,12 +51,20 @@ export class HashkeyOrderQueries extends HashkeyBalance {
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const [isSwap, query] = this.meansSwaps('cancelOrders', this.marketOrNull(symbol), params);
+    const market = this.marketOrNull(symbol);
+    const [isSwap, query] = this.meansSwaps('cancelOrders', market, params);
     const request = { ids: ids.join(','), ...query };
     const response = isSwap
       ? await this.privateDeleteApiV1FuturesCancelOrderByIds(request)
       : await this.privateDeleteApiV1SpotCancelOrderByIds(request);
-    return [this.safeOrder({ info: response })];
+    const entries = this.safeRecords(response, 'result');
+    if (entries.every((entry) => this.isAccepted(entry))) return [this.safeOrder({ info: response })];
+    return entries.map((entry) => {
+      const id = this.safeString(entry, 'orderId');
+      return this.isAccepted(entry)
+        ? this.safeOrder({ info: entry, id, status: 'canceled' }, market)
+        : this.rejectedOrder(entry, market, id);
+    });
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -20,17 +20,19 @@ export const MOST_RECORDS = 1000;
 
 /** Of those since a time, the newest come. */
 const newest = { most: MOST_RECORDS, picks: 'since' };
+const ofAccount = { ...newest, days: Infinity };
 const listRules = {
-  fetchClosedOrders: { most: MOST_RECORDS, picks: 'kind since' },
-  fetchDeposits: newest,
-  fetchDepositsWithdrawals: newest,
+  // It is not said whether they are chosen by their creation or their last change.
+  fetchClosedOrders: { ...ofAccount, picks: 'kind since', ofChanges: true },
+  fetchDeposits: ofAccount,
+  fetchDepositsWithdrawals: ofAccount,
   fetchFundingRateHistory: newest,
-  fetchMyTrades: newest,
+  fetchMyTrades: ofAccount,
   fetchOHLCV: newest,
   fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchOrderTrades: { least: Infinity, most: Infinity },
   fetchTrades: newest,
-  fetchWithdrawals: newest,
+  fetchWithdrawals: ofAccount,
 };
 
 /** The addresses of an exchange that runs this interface. */

@@ -157,7 +157,8 @@ export class HitbtcOrders extends HitbtcMarketData {
     const terms = { symbol: market?.id, from: this.iso8601(since), limit };
     const [request, rest] = this.handleUntilOption('till', terms, query);
     const response = await this[`privateGet${section}HistoryOrder`]({ ...request, ...rest });
-    const orders = this.parseOrders(this.recordsOf(response), market, since, limit);
+    const start = this.startOfCaller(params, since);
+    const orders = this.parseOrders(this.recordsOf(response), market, start, limit);
     return this.filterByArray(orders, 'status', ['closed', 'canceled'], false);
   }
 

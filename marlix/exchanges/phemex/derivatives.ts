@@ -1,4 +1,5 @@
 import { BadRequest } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
   FundingHistoryEntry,
@@ -76,11 +77,30 @@ export class PhemexDerivatives extends PhemexPositions {
 
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchFundingHistory', symbol);
-    const request = { symbol: market.id, limit, ...params };
-    const response = this.hasPlainNumbers(market)
-      ? await this.privateGetApiDataGFuturesFundingFees(request)
-      : await this.privateGetApiDataFuturesFundingFees(request);
-    return this.parseEach(this.rowsOf(response), (raw) => this.parseIncome(raw, market));
+    const method = this.hasPlainNumbers(market)
+      ? 'privateGetApiDataGFuturesFundingFees'
+      : 'privateGetApiDataFuturesFundingFees';
+    const request: Dict = { symbol: market.id, limit, ...params };
+    const ask = async (offset: Int) => this.rowsOf(await this[method]({ ...request, offset }));
+    const isLaterPage = request.offset > 0 && this.isPartOfHistory(params);
+    const payments = await (isLaterPage ? this.askForLaterPage(ask, request) : ask(request.offset));
+    return this.parseEach(payments, (raw) => this.parseIncome(raw, market));
+  }
+
+  /**
+   * The records after so many others. The exchange does not say whether an `offset` counts records or pages, so the
+   * first second page is asked for both ways.
+   */
+  private async askForLaterPage(ask: (offset: number) => Promise<any[]>, { offset, limit }: Dict) {
+    const { fundingOffsets } = this.options;
+    if (fundingOffsets) return ask(fundingOffsets === 'pages' ? Math.ceil(offset / limit) : offset);
+    const afterOne = await ask(1);
+    const afterAll = await ask(offset);
+    // Behind a single record, most of the first page comes again, and the first record of the next one.
+    const next = this.json(afterAll[0]);
+    const countsRecords = afterAll.length > 0 && afterOne.some((raw) => this.json(raw) === next);
+    if (afterOne.length >= limit) this.options.fundingOffsets = countsRecords ? 'records' : 'pages';
+    return countsRecords ? afterAll : afterOne;
   }
 
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
@@ -96,7 +116,8 @@ export class PhemexDerivatives extends PhemexPositions {
       symbol: own.symbol,
       code,
       timestamp: this.safeInteger(raw, 'createTime'),
-      amount: this.parseNumber(scaledFee ?? this.safeString(raw, 'execFeeRv')),
+      // A fee above zero was paid.
+      amount: this.parseNumber(Precise.stringNeg(scaledFee ?? this.safeString(raw, 'execFeeRv'))),
     });
   }
 

@@ -30,8 +30,9 @@ export class PoloniexCore extends PoloniexApi {
       },
       listPlaces: ['from'],
       listRules: {
-        fetchClosedOrders: { most: 200, picks: 'since' },
-        fetchMyTrades: { most: 1000, picks: 'since' },
+        // It is not said whether they are chosen by their creation or their last change.
+        fetchClosedOrders: { most: 200, picks: 'since', days: 90, ofChanges: true },
+        fetchMyTrades: { most: 1000, picks: 'since', days: 90 },
         fetchOHLCV: { most: 500 },
         fetchOpenOrders: { least: Infinity, most: Infinity, picks: 'until' },
         fetchTrades: { most: 1000, picks: 'since until' },

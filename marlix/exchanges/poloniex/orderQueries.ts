@@ -1,4 +1,5 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { Dict, Int, Order, Str, Trade } from '../../base/records.ts';
 import { PoloniexOrders } from './orders.ts';
 
@@ -95,12 +96,20 @@ export class PoloniexOrderQueries extends PoloniexOrders {
     }
     const range = this.historyRequest(true, since, limit, query);
     const response = await this.swapPrivateGetV3TradeOrderHistory({ symbol: market?.id, ...range });
-    return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
+    const start = this.startOfCaller(params, since);
+    return this.parseOrders(this.safeList(response, 'data'), market, start, limit);
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     return this.parseTrades(await this.privateGetOrdersIdTrades({ id, ...params }));
+  }
+
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, symbol, params);
+    if (method !== 'fetchMyTrades') return rule;
+    const [type] = this.handleMarketTypeAndParams(method, this.marketOrNull(symbol), params);
+    return this.isContractType(type) ? { ...rule, page: MOST_CONTRACT_TRADES } : rule;
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {

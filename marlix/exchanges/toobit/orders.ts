@@ -2,13 +2,15 @@ import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../
 import { orderTerms, sideOf } from '../../protocols/toobit/records.ts';
 import { ToobitOrderRequests } from './orderRequests.ts';
 
+const TRIGGERED = 'ORDER_FILLED';
+
 const orderStatuses = {
   PENDING_NEW: 'open',
   NEW: 'open',
   ORDER_NEW: 'open',
   PARTIALLY_FILLED: 'open',
   FILLED: 'closed',
-  ORDER_FILLED: 'closed',
+  [TRIGGERED]: 'closed',
   PENDING_CANCEL: 'open',
   CANCELED: 'canceled',
   ORDER_CANCELED: 'canceled',
@@ -48,7 +50,7 @@ export class ToobitOrders extends ToobitOrderRequests {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const type = this.safeString(raw, 'type');
     const typeOnceTriggered = this.omitZero(this.safeText(raw, 'price')) ? 'limit' : 'market';
-    return this.safeOrder(
+    const order = this.safeOrder(
       {
         ...orderTerms(this, raw, own),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
@@ -60,6 +62,13 @@ export class ToobitOrders extends ToobitOrderRequests {
       },
       own,
     );
+    return this.withKnownFill(order, this.safeString(raw, 'status'), this.safeString(raw, 'executedQty'));
+  }
+
+  /** The order that a triggered stop has placed may still rest in the book: of what it fills, 0 tells nothing. */
+  protected withKnownFill(order: Order, status: Str, filled: Str): Order {
+    if (status !== TRIGGERED || this.omitZero(filled)) return order;
+    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
   }
 
   parseOrderStatus(status: Str): Str {

@@ -4,6 +4,8 @@ import { XtOrderRequests } from './orderRequests.ts';
 
 const creations = { plain: 'OrderCreate', plan: 'EntrustCreatePlan', profit: 'EntrustCreateProfit' } as const;
 
+const TRIGGERED = 'TRIGGERED';
+
 const orderStatuses = {
   NEW: 'open',
   PARTIALLY_FILLED: 'open',
@@ -11,7 +13,7 @@ const orderStatuses = {
   NOT_TRIGGERED: 'open',
   TRIGGERING: 'open',
   FILLED: 'closed',
-  TRIGGERED: 'closed',
+  [TRIGGERED]: 'closed',
   CANCELED: 'canceled',
   PARTIALLY_CANCELED: 'canceled',
   USER_REVOCATION: 'canceled',
@@ -155,14 +157,16 @@ export class XtOrders extends XtOrderRequests {
     );
     const updated = this.safeInteger(raw, 'updatedTime');
     const feeCost = this.safeText(raw, 'fee');
-    return this.safeOrder(
+    const filled = this.safeString(raw, 'executedQty');
+    const state = this.safeString(raw, 'state');
+    const order = this.safeOrder(
       {
         id: this.safeStringN(raw, idKeys),
         clientOrderId: this.safeString2(raw, 'clientOrderId', 'clientModifyId'),
         timestamp: this.safeInteger2(raw, 'time', 'createdTime'),
         lastTradeTimestamp: updated,
         lastUpdateTimestamp: updated,
-        status: this.parseOrderStatus(this.safeString(raw, 'state')),
+        status: this.parseOrderStatus(state),
         symbol: own.symbol,
         type: this.safeStringLower2(raw, 'type', 'orderType'),
         timeInForce: this.safeText(raw, 'timeInForce'),
@@ -173,7 +177,7 @@ export class XtOrders extends XtOrderRequests {
         takeProfit: this.safeNumber(raw, 'triggerProfitPrice'),
         average: this.safeString(raw, 'avgPrice'),
         amount: this.safeString(raw, 'origQty'),
-        filled: this.safeString(raw, 'executedQty'),
+        filled,
         remaining: this.safeString(raw, 'leavingQty'),
         fee: feeCost && {
           cost: feeCost,
@@ -183,6 +187,13 @@ export class XtOrders extends XtOrderRequests {
       },
       own,
     );
+    return this.withKnownFill(order, state, filled);
+  }
+
+  /** The order that a triggered stop has placed may still rest in the book: of what it fills, 0 tells nothing. */
+  protected withKnownFill(order: Order, state: Str, filled: Str): Order {
+    if (state !== TRIGGERED || this.omitZero(filled)) return order;
+    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
   }
 
   parseOrderStatus(state: Str): Str {

@@ -78,6 +78,27 @@ testAdapter(coinbaseexchange, credentials, markets, {
     },
     returns: { USD: { free: 7, used: 3, total: 10 } },
   },
+  'a new address has its tag and network': {
+    call: (exchange) => exchange.createDepositAddress('USD'),
+    dialogue: {
+      'GET /coinbase-accounts': [{ id: 'c1', currency: 'USD' }],
+      'POST /coinbase-accounts/c1/addresses': {
+        address: 'rShared',
+        address_info: { address: 'rShared', destination_tag: '77' },
+        network: 'ripple',
+      },
+    },
+    returns: { address: 'rShared', tag: '77', network: 'XRP' },
+  },
+  'the whole history of deposits is read back from an end': {
+    call: (exchange) => exchange.fetchDeposits('USD', now - 1000, undefined, { paginate: true }),
+    dialogue: {
+      'GET /accounts': accounts,
+      [`GET /accounts/a1/transfers?limit=100&after=${encodeURIComponent(new Date(now).toISOString())}&type=deposit`]:
+        [{ id: 't1', type: 'deposit', created_at: new Date(now - 1).toISOString() }],
+    },
+    returns: [{ id: 't1', currency: 'USD' }],
+  },
   'a query is signed; a fill keeps its side': {
     call: (exchange) => exchange.fetchMyTrades(symbol, undefined, 5, { until: 1000 }),
     dialogue: {

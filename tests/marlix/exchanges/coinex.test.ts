@@ -13,6 +13,14 @@ import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const [spot, swap] = ['BTC/USDT', 'BTC/USDT:USDT'];
+/** A page of ended positions, and one that began so many milliseconds ago. */
+const endedPositions = (start: number, end: number) =>
+  `GET /v2/futures/finished-position?end_time=${now - end}&limit=3&*&start_time=${now - start}`;
+const position = (position_id: number, age: number) => ({
+  position_id,
+  market: 'BTCUSDT',
+  created_at: now - age,
+});
 const markets = [
   { id: 'BTCUSDT', symbol: spot },
   { id: 'BTCUSDT', symbol: swap },
@@ -371,6 +379,19 @@ testAdapter(coinex, credentials, markets, {
     dialogue: { 'POST /v2/futures/adjust-position-margin': ok({ market: 'BTCUSDT', margin_avbl: '5' }) },
     body: { market: 'BTCUSDT', market_type: 'FUTURES', amount: '-10' },
     returns: { symbol: swap, type: 'reduce', amount: 10, total: 5, status: 'ok' },
+  },
+  'the whole history of positions has one that was open for long': {
+    call: (exchange) =>
+      exchange.fetchPositionHistory('BTC/USDT:USDT', now - 1000, undefined, {
+        paginate: true,
+        maxEntriesPerRequest: 3,
+      }),
+    dialogue: {
+      [endedPositions(1001, 0)]: { code: 0, data: [position(3, 50), position(1, 900), position(2, 700)] },
+      [endedPositions(1001, 499)]: { code: 0, data: [position(2, 700)] },
+      [endedPositions(500, 0)]: { code: 0, data: [position(3, 50), position(1, 900)] },
+    },
+    returns: [{ id: '1' }, { id: '2' }, { id: '3' }],
   },
   'a leverage beyond the market is not sent': {
     call: (exchange) => exchange.setMarginMode('Cross', swap, { leverage: 200 }),

@@ -106,6 +106,16 @@ testAdapter(digifinex, credentials, markets, {
     headers: signed(`${now}GET/swap/v2/account/balance?currency=USDT`, now),
     returns: [{ BTC: { free: 1, used: 0.5 } }, { USDT: { used: 3, total: 10 } }],
   },
+  'all payments of a swap come by a range': {
+    call: (exchange) => exchange.fetchFundingHistory(swap, now - 1000, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /swap/v2/account/funding_fee?end_timestamp=${now}&*&limit=100&start_timestamp=${now - 1001}`]: {
+        code: 0,
+        data: [{ timestamp: now - 1, amount: '0.5' }],
+      },
+    },
+    returns: [{ amount: 0.5 }],
+  },
   'joined pages of a swap come from the list that knows times': {
     call: (exchange) =>
       exchange.fetchOHLCV(swap, '1h', 3_600_000, undefined, { paginate: true, until: 7_200_000 }),

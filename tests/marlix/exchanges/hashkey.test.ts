@@ -7,12 +7,12 @@ import {
   InvalidNonce,
   InvalidOrder,
   NotSupported,
-  OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { hashkey } from '../../../marlix/exchanges/hashkey/index.ts';
 import { now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
+const day = 86_400_000;
 const spot = 'BTC/USDT';
 const swap = 'BTC/USDT:USDT';
 const markets = [
@@ -87,13 +87,22 @@ testAdapter(hashkey, credentials, markets, {
     },
     returns: { USDT: { free: 6, used: 4, total: 10 }, BTC: { total: 2 } },
   },
-  'ids are signed with plain commas, and a cancel that failed among them raises': {
+  'ids are signed with plain commas, and an order that is gone does not hide the cancelled ones': {
     call: (exchange) => exchange.cancelOrders(['1', '2'], spot),
     dialogue: {
-      'DELETE /api/v1/spot/cancelOrderByIds': { code: '0000', result: [{ code: '0000' }, { code: '0211' }] },
+      'DELETE /api/v1/spot/cancelOrderByIds': {
+        code: '0000',
+        result: [
+          { orderId: '1', code: '0000' },
+          { orderId: '2', code: '0211' },
+        ],
+      },
     },
     body: form('ids=1,2'),
-    throws: new OrderNotFound(),
+    returns: [
+      { id: '1', status: 'canceled' },
+      { id: '2', status: 'rejected' },
+    ],
   },
   'a cancel is not done without the order in return': {
     call: (exchange) => exchange.cancelOrder('1', swap, { trigger: true }),
@@ -200,6 +209,17 @@ testAdapter(hashkey, credentials, markets, {
       ],
     },
     returns: [{ id: '2' }],
+  },
+  'the whole history of own trades on spot comes by ranges of 30 days': {
+    call: (exchange) => exchange.fetchMyTrades(spot, now - 40 * day, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /api/v1/account/trades?*&startTime=${now - 40 * day - 1}&limit=1000&endTime=${now - 10 * day - 1}&*`]:
+        [{ id: 't1', time: now - 20 * day }],
+      [`GET /api/v1/account/trades?*&startTime=${now - 10 * day - 2}&limit=1000&endTime=${now}&*`]: [
+        { id: 't2', time: now - 1 },
+      ],
+    },
+    returns: [{ id: 't1' }, { id: 't2' }],
   },
   'a status means one thing for a deposit and another for a withdrawal': {
     call: async (exchange) => [...(await exchange.fetchDeposits()), ...(await exchange.fetchWithdrawals())],

@@ -22,6 +22,16 @@ const markets = [
 
 const loginOf = (text: string) =>
   `HS256 ${btoa(`key:${createHmac('sha256', 'secret').update(`${text}${now}`).digest('hex')}:${now}`)}`;
+/** A page of past orders, and an order that was made so many milliseconds ago. */
+const pastOrders = (start: number, end: number) => {
+  const from = encodeURIComponent(new Date(now - start).toISOString());
+  return `GET /api/3/spot/history/order?symbol=BTCUSDT&from=${from}&limit=3&till=${now - end}`;
+};
+const pastOrder = (client_order_id: string, age: number) => ({
+  client_order_id,
+  status: 'filled',
+  created_at: new Date(now - age).toISOString(),
+});
 const refusal = (code: number) => reply({ status: 400, body: { error: { code } } });
 const account = (symbol: string, margin: string) => ({
   symbol,
@@ -89,6 +99,19 @@ testAdapter(hitbtc, credentials, markets, {
       ],
     },
     returns: [{ id: 'b' }],
+  },
+  'the whole history of orders has one that was changed long after it was made': {
+    call: (exchange) =>
+      exchange.fetchClosedOrders('BTC/USDT', now - 1000, undefined, {
+        paginate: true,
+        maxEntriesPerRequest: 3,
+      }),
+    dialogue: {
+      [pastOrders(1001, 0)]: [pastOrder('c', 50), pastOrder('a', 900), pastOrder('b', 700)],
+      [pastOrders(1001, 499)]: [pastOrder('b', 700)],
+      [pastOrders(500, 0)]: [pastOrder('c', 50), pastOrder('a', 900)],
+    },
+    returns: [{ id: 'a' }, { id: 'b' }, { id: 'c' }],
   },
   'a body repeats the path and is signed; a swap stays under futures in any margin mode': {
     call: (exchange) => exchange.cancelOrder('c1', swap, { marginMode: 'isolated' }),

@@ -46,6 +46,18 @@ const spotOrders = (start: number, end: number) =>
   `GET /exchange/spot/order?symbol=sBTCUSDT&start=${start}&limit=3&end=${end}`;
 const spotOrder = (orderID: string, age: number) => ({ orderID, createTimeNs: `${now - age}000000` });
 
+/** Funding that was paid on a swap: a page of three payments, and those of so many milliseconds ago. */
+const fundingFees = (offset = '') =>
+  `GET /api-data/g-futures/funding-fees?symbol=BTCUSDT&limit=3${offset && `&offset=${offset}`}`;
+const feesPaid = (...ages: number[]) =>
+  ages.map((age) => ({ symbol: 'BTCUSDT', currency: 'USDT', execFeeRv: `${age}`, createTime: now - age }));
+const allFundingFees = (exchange: phemex) =>
+  exchange.fetchFundingHistory('BTC/USDT:USDT', now - 9, undefined, {
+    paginate: true,
+    maxEntriesPerRequest: 3,
+  });
+const sevenFees = [-7, -6, -5, -4, -3, -2, -1].map((amount) => ({ amount }));
+
 const products = {
   currencies: [
     { currency: 'BTC', valueScale: 8, minValueEv: 1, status: 'Listed' },
@@ -430,14 +442,34 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
     },
     returns: [{ realizedPnl: -0.2, timestamp: 1694542394835 }],
   },
-  'a funding payment has the unified symbol and a number': {
+  'a funding payment has the unified symbol and a number, below zero if it was paid': {
     call: (exchange) => exchange.fetchFundingHistory('BTC/USD:BTC'),
     dialogue: {
       'GET /api-data/futures/funding-fees?symbol=BTCUSD': {
         data: { rows: [{ symbol: 'BTCUSD', currency: 'BTC', execFeeEv: 12345 }] },
       },
     },
-    returns: [{ symbol: 'BTC/USD:BTC', code: 'BTC', amount: 0.00012345 }],
+    returns: [{ symbol: 'BTC/USD:BTC', code: 'BTC', amount: -0.00012345 }],
+  },
+  'all payments are read where an offset counts records': {
+    call: allFundingFees,
+    dialogue: {
+      [fundingFees()]: feesPaid(1, 2, 3),
+      [fundingFees('1')]: feesPaid(2, 3, 4),
+      [fundingFees('3')]: feesPaid(4, 5, 6),
+      [fundingFees('6')]: feesPaid(7),
+    },
+    returns: sevenFees,
+  },
+  'and where it counts pages': {
+    call: allFundingFees,
+    dialogue: {
+      [fundingFees()]: feesPaid(1, 2, 3),
+      [fundingFees('1')]: feesPaid(4, 5, 6),
+      [fundingFees('3')]: [],
+      [fundingFees('2')]: feesPaid(7),
+    },
+    returns: sevenFees,
   },
   'a transfer between users has the text of the answer as its id': {
     call: (exchange) => exchange.transfer('BTC', 0.5, '11', '22'),

@@ -4,6 +4,7 @@ import { poloniex } from '../../../marlix/exchanges/poloniex/index.ts';
 import { now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
+const day = 86_400_000;
 const markets = [
   { id: 'BTC_USDT', symbol: 'BTC/USDT' },
   { id: 'BTC_USDT_PERP', symbol: 'BTC/USDT:USDT', precision: { amount: 1, price: 0.01 } },
@@ -195,6 +196,19 @@ testAdapter(poloniex, credentials, markets, {
       },
     },
     returns: [{ id: 't1' }],
+  },
+  'the whole history of own trades comes by ranges of 90 days': {
+    call: (exchange) =>
+      exchange.fetchMyTrades('BTC/USDT:USDT', now - 100 * day, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /v3/trade/order/trades?*&sTime=${now - 100 * day - 1}&limit=100&eTime=${now - 10 * day - 1}`]: {
+        data: [{ id: 't1', cTime: now - 50 * day }],
+      },
+      [`GET /v3/trade/order/trades?*&sTime=${now - 10 * day - 2}&limit=100&eTime=${now}`]: {
+        data: [{ id: 't2', cTime: now - 1 }],
+      },
+    },
+    returns: [{ id: 't1' }, { id: 't2' }],
   },
   'a page of open contract orders is always a full one': {
     call: (exchange) => exchange.fetchOpenOrders('BTC/USDT:USDT', undefined, 1),

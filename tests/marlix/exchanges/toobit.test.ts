@@ -207,6 +207,23 @@ testAdapter(toobit, credentials, markets, {
     body: form('orderId=1&symbol=BTC-SWAP-USDT&type=STOP'),
     returns: { id: '1', status: 'canceled' },
   },
+  'what a triggered order fills is only known where the exchange tells it': {
+    call: (exchange) => exchange.fetchOpenOrders(swap, undefined, undefined, { trigger: true }),
+    dialogue: {
+      'GET /api/v1/futures/openOrders?symbol=BTC-SWAP-USDT&*type=STOP&*': ['0', '2'].map((executedQty) => ({
+        orderId: executedQty,
+        type: 'STOP',
+        status: 'ORDER_FILLED',
+        price: '90',
+        origQty: '3',
+        executedQty,
+      })),
+    },
+    returns: [
+      { id: '0', status: 'closed', amount: 3, filled: undefined, remaining: undefined, cost: undefined },
+      { id: '2', status: 'closed', amount: 3, filled: 2, remaining: 1 },
+    ],
+  },
   'a client id has another name on swaps': {
     call: (exchange) => exchange.cancelOrder('', swap, { clientOrderId: 'c1' }),
     dialogue: { 'DELETE /api/v1/futures/order': { orderId: '1', status: 'CANCELED' } },

@@ -228,6 +228,25 @@ testAdapter(xt, credentials, markets, {
     headers: contractSigned('/future/trade/v1/order/list#size=5&state=UNFINISHED&symbol=btc_usdt'),
     returns: [{ symbol: swap, amount: 10, filled: 4, remaining: 6, cost: 40 }],
   },
+  'what a triggered order fills is only known where the exchange tells it': {
+    call: (exchange) => exchange.fetchClosedOrders(swap, undefined, undefined, { trigger: true }),
+    dialogue: {
+      'GET /future/trade/v1/entrust/plan-list?state=TRIGGERED&symbol=btc_usdt': ofContracts({
+        items: [undefined, '2'].map((executedQty) => ({
+          entrustId: executedQty ?? '0',
+          symbol: 'btc_usdt',
+          state: 'TRIGGERED',
+          price: '90',
+          origQty: '3',
+          executedQty,
+        })),
+      }),
+    },
+    returns: [
+      { id: '0', status: 'closed', amount: 3, filled: undefined, remaining: undefined, cost: undefined },
+      { id: '2', status: 'closed', amount: 3, filled: 2, remaining: 1 },
+    ],
+  },
   'what the lists cannot choose by is picked out of a whole page': {
     call: async (exchange) => [
       await exchange.fetchLedger('BTC', undefined, 1, { type: 'swap' }),

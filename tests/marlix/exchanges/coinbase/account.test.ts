@@ -108,7 +108,7 @@ testAdapter(coinbase, credentials, undefined, {
       ids: ['BIT-28MAR25-CDE', 'BTC-PERP-INTX', 'BTC-USD'],
       markets: {
         'BTC/USD': { type: 'spot', taker: 0.012, precision: { price: 0.01 } },
-        'BTC/USD:USD-250328': { type: 'future', contractSize: 0.01, taker: 0.06 },
+        'BTC/USD:USD-250328': { type: 'future', contractSize: 0.01, taker: 0.0006 },
         'BTC/USD:USD': { type: 'swap', expiry: undefined },
       },
       tickers: {
@@ -116,6 +116,19 @@ testAdapter(coinbase, credentials, undefined, {
         'BTC/USD:USD-250328': { last: 61000 },
       },
     },
+  },
+  'a new address has its tag and network': {
+    call: (exchange) => exchange.createDepositAddress('XLM', { account_id: 'a1' }),
+    dialogue: {
+      'POST /v2/accounts/a1/addresses': {
+        data: {
+          address: 'GShared',
+          address_info: { address: 'GShared', destination_tag: '77' },
+          network: 'stellar',
+        },
+      },
+    },
+    returns: { address: 'GShared', tag: '77', network: 'XLM' },
   },
   'deposits of a coin stand among its transactions, those of ordinary money in a list': {
     call: async (exchange) => [
