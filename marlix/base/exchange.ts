@@ -64,7 +64,10 @@ export class Exchange extends SinglesLink {
     }
     const members = this as Dict;
     for (const [name, value] of blueprint) members[name] = sharedTables.has(name) ? value : clone(value);
-    this.applySettings(settings);
+    // As a setting, it must not take the place of the operation of its name.
+    const { enableDemoTrading, ...others } = settings;
+    this.applySettings(others);
+    if (enableDemoTrading === true) this.options.enableDemoTrading = true;
     this.newUpdates = this.options.newUpdates ?? true;
     this.afterConstruct();
     if (settings.sandbox === true || settings.testnet === true) this.setSandboxMode(true);

@@ -317,10 +317,8 @@ export class krakenfutures extends krakenfuturesRest {
   handleOrder(client: StreamClient, message: Dict) {
     const order = this.isDictionary(message.order) ? this.parseWsOrder(message) : this.endedOrder(message);
     if (!order) return;
-    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
     const isTriggered = message.is_cancel === true && message.reason === TRIGGERED;
-    const unknown = isTriggered && { filled: undefined, remaining: undefined, cost: undefined };
-    this.keepRecords(client, 'orders', [{ ...order, ...unknown }]);
+    this.keepRecords(client, 'orders', [isTriggered ? this.withoutFill(order) : order]);
   }
 
   /** The end of an order may be told by its id alone. */

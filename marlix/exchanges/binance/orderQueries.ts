@@ -157,11 +157,6 @@ export class BinanceOrderQueries extends BinanceMarketData {
     return isCostUntold && Precise.stringGt(filled, '0') ? { ...order, cost: undefined } : order;
   }
 
-  /** For conditional orders: what was filled is told by the order that they have placed. */
-  protected withoutFill(order: Order): Order {
-    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
-  }
-
   /** The answers to a batch stay in its order: nothing else tells which entry was refused. */
   protected parseBatch(
     operation: string,

@@ -555,7 +555,7 @@ export class BitgetOrderQueries extends BitgetFunds {
   /** The order that a triggered stop has placed may still rest in the book. Only stops of contracts tell what it filled. */
   protected withToldFill(order: Order, state: Str): Order {
     if (!triggeredStates.has(state) || this.omitZero(this.safeText(order.info, 'baseVolume'))) return order;
-    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
+    return this.withoutFill(order);
   }
 
   /** Of an order or a caller's parameters: a flag, or the exchange's "YES" and "NO" in any letter case. */

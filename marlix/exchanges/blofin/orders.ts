@@ -279,8 +279,6 @@ export class BlofinOrders extends BlofinOrderRequests {
       },
       market,
     );
-    if (state !== 'effective') return order;
-    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
-    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
+    return state === 'effective' ? this.withoutFill(order) : order;
   }
 }

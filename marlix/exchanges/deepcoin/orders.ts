@@ -125,9 +125,8 @@ export class DeepcoinOrders extends DeepcoinOrderRequests {
       },
       own,
     );
-    if (state !== undefined || order.status !== 'closed') return order;
-    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
-    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
+    // Only those of triggers tell no state.
+    return state === undefined && order.status === 'closed' ? this.withoutFill(order) : order;
   }
 
   /** Trigger orders have no state, but those that were triggered a time. */

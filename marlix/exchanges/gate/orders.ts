@@ -464,10 +464,7 @@ export class GateOrders extends GateTrades {
       },
       market,
     );
-    if (this.omitZero(triggerPrice) !== undefined && parsed.status === 'closed') {
-      // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
-      return { ...parsed, filled: undefined, remaining: undefined, cost: undefined };
-    }
+    if (this.omitZero(triggerPrice) && parsed.status === 'closed') return this.withoutFill(parsed);
     return contract && !givenMarket?.spot ? this.withKnownCost(parsed) : parsed;
   }
 

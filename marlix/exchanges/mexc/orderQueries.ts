@@ -325,9 +325,7 @@ export class MexcOrderQueries extends MexcBalance {
       },
       orderMarket,
     );
-    if (!isTrigger || status !== 'closed') return order;
-    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
-    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
+    return isTrigger && status === 'closed' ? this.withoutFill(order) : order;
   }
 
   parseOrderType(type: Str): Str {

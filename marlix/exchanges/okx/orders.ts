@@ -170,10 +170,6 @@ export class OkxOrders extends OkxOrderRequests {
       },
       own,
     );
-    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
-    const isTriggered = state === 'effective';
-    return isTriggered
-      ? { ...order, filled: undefined, remaining: undefined, cost: undefined }
-      : this.withKnownCost(order);
+    return state === 'effective' ? this.withoutFill(order) : this.withKnownCost(order);
   }
 }

@@ -65,10 +65,10 @@ export class ToobitOrders extends ToobitOrderRequests {
     return this.withKnownFill(order, this.safeString(raw, 'status'), this.safeString(raw, 'executedQty'));
   }
 
-  /** The order that a triggered stop has placed may still rest in the book: of what it fills, 0 tells nothing. */
+  /** Of what a triggered stop has filled, 0 tells nothing. */
   protected withKnownFill(order: Order, status: Str, filled: Str): Order {
     if (status !== TRIGGERED || this.omitZero(filled)) return order;
-    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
+    return this.withoutFill(order);
   }
 
   parseOrderStatus(status: Str): Str {

@@ -190,10 +190,10 @@ export class XtOrders extends XtOrderRequests {
     return this.withKnownFill(order, state, filled);
   }
 
-  /** The order that a triggered stop has placed may still rest in the book: of what it fills, 0 tells nothing. */
+  /** Of what a triggered stop has filled, 0 tells nothing. */
   protected withKnownFill(order: Order, state: Str, filled: Str): Order {
     if (state !== TRIGGERED || this.omitZero(filled)) return order;
-    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
+    return this.withoutFill(order);
   }
 
   parseOrderStatus(state: Str): Str {

@@ -170,6 +170,13 @@ test('demo trading needs an address of its own', () => {
   expect(exchange.urls.api).toBe('https://demo.test');
   exchange.enableDemoTrading(false);
   expect(exchange.urls.api.rest).toBe('https://api.test');
+  const wish = { enableDemoTrading: true };
+  for (const settings of [wish, { options: wish }]) {
+    expect(() => new venue(settings)).toThrow(NotSupported);
+    expect(new venue({ urls: { demo: 'https://demo.test' }, ...settings }).urls.api).toBe(
+      'https://demo.test',
+    );
+  }
 });
 
 test('the first missing credential is named', () => {

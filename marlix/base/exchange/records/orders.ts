@@ -47,6 +47,14 @@ export class OrdersLink extends TradesLink {
     return this.safeOrder({ info, id, clientOrderId, symbol: market?.symbol, status }, market);
   }
 
+  /**
+   * The record of a stop that has triggered. The order that it has placed may still rest in the book, and only that one's
+   * own record tells what it fills.
+   */
+  protected withoutFill(order: Order): Order {
+    return { ...order, filled: undefined, remaining: undefined, cost: undefined };
+  }
+
   /** Parses the answer to a query for one order, which may be empty where the exchange knows no such order. */
   parseFoundOrder(raw: unknown, market?: Market): Order {
     const order = this.isDictionary(raw) ? this.parseOrder(raw, market) : undefined;
