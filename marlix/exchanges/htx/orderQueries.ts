@@ -211,7 +211,10 @@ export class HtxOrderQueries extends HtxMarketData {
   async fetchContractOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
     const market = await this.requiredMarket('fetchContractOrders', symbol);
     const [condition, afterCondition] = this.handleConditionAndParams(Boolean(market.linear), params);
-    const [range, query] = this.handleUntilOption('end_time', { start_time: since }, afterCondition);
+    // Conditional orders are not chosen by times.
+    const days = market.linear || condition ? Infinity : 2;
+    const [end, query] = this.handleEndOfWindow(since, days, afterCondition);
+    const range = { start_time: since, end_time: end };
     const response = market.linear
       ? await this.askForLinearHistory(market, condition, limit, range, query)
       : await this.askForInverseHistory(market, condition as InverseCondition, { ...range, ...query });
