@@ -67,7 +67,8 @@ export class bittrade extends BittradeApi {
       listRules: {
         fetchTrades: { most: 2000, picks: 'since until' },
         fetchOHLCV: { most: 2000, picks: 'since until' },
-        fetchMyTrades: { most: 100, picks: 'since until' },
+        // How long a range may be is not documented.
+        fetchMyTrades: { most: 100, picks: 'since until', days: 2, kept: 180 },
         fetchOrders: { least: 100, most: 100, picks: 'since until' },
         fetchClosedOrders: { least: 100, most: 100, picks: 'since until' },
         fetchOpenOrders: { least: 100, most: 500, picks: 'since until' },
@@ -240,8 +241,12 @@ export class bittrade extends BittradeApi {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { symbol: market?.id, size: limit, 'start-time': since };
-    const response = await this.privateGetOrderMatchresults({ ...request, ...params });
+    const start = { symbol: market?.id, size: limit, 'start-time': since };
+    // The range of a caller may be too long.
+    const [request, query] = this.isPartOfHistory(params)
+      ? this.handleUntilOption('end-time', start, params)
+      : [start, params];
+    const response = await this.privateGetOrderMatchresults({ ...request, ...query });
     return this.parseTrades(response.data, market, since, limit);
   }
 
@@ -322,25 +327,10 @@ export class bittrade extends BittradeApi {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const [method, afterMethod] = this.chosenMethod('createOrder', params);
+    const [method] = this.chosenMethod('createOrder', params);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this[method]({ 'account-id': await this.spotAccountId(), ...request });
     const isMarketBuy = type === 'market' && side === 'buy';
-    const [size, afterCost] = isMarketBuy
-      ? this.marketBuyCost(amount, price, afterMethod)
-      : [amount, afterMethod];
-    const [clientOrderId, rest] = this.handleParamString2(afterCost, 'clientOrderId', 'client-order-id');
-    const query = this.refuseUnreadParameters('createOrder', rest);
-    const hasPrice = pricedOrderTypes.includes(type);
-    if (hasPrice) this.checkRequiredArgument('createOrder', price, 'price');
-    else this.refuseUnsentPrice('createOrder', type, price);
-    const request = {
-      symbol: market.id,
-      type: `${side}-${type}`,
-      'client-order-id': clientOrderId ?? this.safeString(this.options.broker, 'id', '') + this.uuid(),
-      // A market buy names what it spends here, at the step of amounts.
-      amount: this.amountToPrecision(symbol, size),
-      price: hasPrice ? this.priceToPrecision(symbol, price) : undefined,
-    };
-    const response = await this[method]({ 'account-id': await this.spotAccountId(), ...request, ...query });
     const order = {
       id: this.safeString(response, 'data'),
       symbol: market.symbol,
@@ -351,6 +341,36 @@ export class bittrade extends BittradeApi {
       info: response,
     };
     return this.requireOrderId(this.safeOrder(order, market));
+  }
+
+  /** All but the account, which has to be asked for. */
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    const [, afterMethod] = this.chosenMethod('createOrder', params);
+    const isMarketBuy = type === 'market' && side === 'buy';
+    const [size, afterCost] = isMarketBuy
+      ? this.marketBuyCost(amount, price, afterMethod)
+      : [amount, afterMethod];
+    const [clientOrderId, rest] = this.handleParamString2(afterCost, 'clientOrderId', 'client-order-id');
+    const query = this.refuseUnreadParameters('createOrder', rest);
+    const hasPrice = pricedOrderTypes.includes(type);
+    if (hasPrice) this.checkRequiredArgument('createOrder', price, 'price');
+    else this.refuseUnsentPrice('createOrder', type, price);
+    return {
+      symbol: this.marketId(symbol),
+      type: `${side}-${type}`,
+      'client-order-id': clientOrderId ?? this.safeString(this.options.broker, 'id', '') + this.uuid(),
+      // A market buy names what it spends here, at the step of amounts.
+      amount: this.amountToPrecision(symbol, size),
+      price: hasPrice ? this.priceToPrecision(symbol, price) : undefined,
+      ...query,
+    };
   }
 
   /** Whether the caller of a market buy named what to spend, and no amount. */

@@ -30,7 +30,12 @@ const listRules = {
   fetchLedger: { most: 100, picks: 'since', ...byTime },
   fetchDeposits: { most: 100, picks: 'since', ...byTime },
   fetchWithdrawals: { most: 100, picks: 'since', ...byTime },
-  fetchPositionsHistory: { most: 100, picks: 'symbols since' },
+  // Nobody tells by which of its times a position is chosen.
+  fetchPositionsHistory: {
+    most: 100,
+    picks: 'symbols since',
+    turns: { ...byId('historyId'), time: 'updateTime' },
+  },
 };
 
 /** First link: description, signing and errors. */

@@ -58,6 +58,8 @@ const listRules = {
     turns: { cursor: 'fromId', from: 'nextId' },
   },
   fetchBorrowInterest: { most: 100, picks: 'since until' },
+  // Those of linear contracts come whole.
+  fetchFundingHistory: { page: Infinity },
   fetchFundingRateHistory: { usual: 50, picks: 'since until', days: Infinity },
   fetchOpenInterestHistory: { most: 200, picks: 'since until' },
   fetchSettlementHistory: { most: 50, picks: 'since' },
@@ -157,6 +159,15 @@ export class HtxCore extends HtxApi {
     if (isInverse && method === 'fetchFundingRateHistory') return { turns: { page: 'page_index' } };
     if (isInverse && method === 'fetchSettlementHistory') {
       return { days: 90, kept: 90, turns: { page: 'page_index' } };
+    }
+    if (isInverse && method === 'fetchFundingHistory') {
+      return {
+        days: 2,
+        kept: 90,
+        page: 50,
+        turns: { cursor: 'from_id', from: 'query_id' },
+        using: { direct: 'next' },
+      };
     }
     return rule.kept === undefined ? rule : { ...rule, page: 100, kept: 90 };
   }

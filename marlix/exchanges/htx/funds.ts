@@ -293,16 +293,18 @@ export class HtxFunds extends HtxPositions {
     const currencyId = this.safeString(raw, 'currency');
     const id = this.safeString(raw, 'transactId');
     const account = this.safeString(raw, 'accountId');
+    const amount = this.safeString(raw, 'transactAmt');
     const entry = {
       info: raw,
       id,
-      direction: this.safeString(raw, 'direction'),
+      // What left stands below zero.
+      direction: this.safeString(raw, 'direction') ?? (amount && 'in'),
       account,
       referenceId: id,
       referenceAccount: account,
       type: this.parseLedgerEntryType(this.safeString(raw, 'transferType')),
       currency: this.safeCurrencyCode(currencyId, currency),
-      amount: this.safeString(raw, 'transactAmt'),
+      amount,
       timestamp: this.safeInteger(raw, 'transactTime'),
     };
     return this.safeLedgerEntry(entry, this.safeCurrency(currencyId, currency));

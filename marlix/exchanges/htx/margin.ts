@@ -243,8 +243,8 @@ export class HtxMargin extends HtxFunds {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [, afterType] = this.handleMarketTypeAndParams('fetchFundingHistory', market, params);
-    const start = { type: '30,31', start_time: since };
-    const [range, afterUntil] = this.handleUntilOption('end_time', start, afterType);
+    const [end, afterUntil] = this.handleEndOfWindow(since, market.linear ? Infinity : 2, afterType);
+    const range = { type: '30,31', start_time: since, end_time: end };
     const [marginMode, query] = this.handleMarginModeAndParams('fetchFundingHistory', afterUntil, 'cross');
     const isTurned = this.turnsPages(query);
     // Older payments are cut off only after all pages are read.
@@ -254,7 +254,9 @@ export class HtxMargin extends HtxFunds {
       : // The exchange reads one of the two names of the start.
         { [market.future ? 'symbol' : 'contract']: market.id, start_date: since };
     const endpoint = fundingHistoryEndpoints[this.familyOf(market)];
-    const rawPayments = await this.followPages({ limit: wanted }, async (_, last) => {
+    // Who reads a whole history turns the pages himself.
+    const pageSize = this.isPartOfHistory(params) ? Infinity : undefined;
+    const rawPayments = await this.followPages({ pageSize, limit: wanted }, async (_, last) => {
       const position = last && { [market.linear ? 'from' : 'from_id']: this.recordId(last), direct: 'next' };
       const response = await this[endpoint]({ ...range, ...contract, ...query, ...position });
       return this.safeList(response, 'data', []);

@@ -190,7 +190,8 @@ export class HtxMarketData extends HtxPages {
       response = await this.spotPrivateGetV1OrderMatchresults({ ...request, ...query });
     } else {
       this.checkRequiredArgument('fetchMyTrades', market, 'symbol');
-      const [range, query] = this.handleUntilOption('end_time', { start_time: since }, afterType);
+      const [end, query] = this.handleEndOfWindow(since, market.linear ? Infinity : 2, afterType);
+      const range = { start_time: since, end_time: end };
       const page_size = limit && Math.min(limit, 50);
       const inverseRequest = { ...range, page_size, contract: market.id, trade_type: 0, ...query };
       if (market.linear) {

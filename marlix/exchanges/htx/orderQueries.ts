@@ -1,5 +1,6 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { allOrderStates, fillOfOrder, sideAndType, spotOrderStatuses } from '../../protocols/htx/spot.ts';
 import { HtxMarketData } from './marketData.ts';
@@ -118,6 +119,14 @@ export class HtxOrderQueries extends HtxMarketData {
     return [condition, this.omit(others, Object.keys(linearConditions))];
   }
 
+  /** Past conditional orders of inverse contracts know no times, and are read by the number of the page. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const isOfInverse = method.endsWith('Orders') && this.markets?.[symbol!]?.inverse;
+    const [condition] = this.handleConditionAndParams(false, params);
+    if (!isOfInverse || condition === undefined) return super.historyRuleOf(method, symbol, params);
+    return { page: 50, turns: { page: 'page_index' }, using: { page_size: 50 } };
+  }
+
   /** The caller's own id of a contract order, and the parameters without its three names. */
   protected handleClientOrderIdAndParams(params: Dict): [clientOrderId: Str, params: Dict] {
     const names = ['client_order_id', 'clientOrderId', 'algo_client_order_id'];
@@ -202,7 +211,10 @@ export class HtxOrderQueries extends HtxMarketData {
   async fetchContractOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Order[]> {
     const market = await this.requiredMarket('fetchContractOrders', symbol);
     const [condition, afterCondition] = this.handleConditionAndParams(Boolean(market.linear), params);
-    const [range, query] = this.handleUntilOption('end_time', { start_time: since }, afterCondition);
+    // Conditional orders are not chosen by times.
+    const days = market.linear || condition ? Infinity : 2;
+    const [end, query] = this.handleEndOfWindow(since, days, afterCondition);
+    const range = { start_time: since, end_time: end };
     const response = market.linear
       ? await this.askForLinearHistory(market, condition, limit, range, query)
       : await this.askForInverseHistory(market, condition as InverseCondition, { ...range, ...query });
@@ -385,7 +397,7 @@ export class HtxOrderQueries extends HtxMarketData {
       : this.parseOrderStatus(state);
     const { filled, cost, feeCost } = fillOfOrder(raw);
     const reduceOnly = isLinear ? this.safeBool(raw, 'reduce_only') : this.safeInteger(raw, 'reduce_only');
-    return this.safeOrder(
+    const order = this.safeOrder(
       {
         info: raw,
         id: this.safeStringN(raw, orderMarket.linear ? linearOrderIds : orderIds),
@@ -410,6 +422,9 @@ export class HtxOrderQueries extends HtxMarketData {
       },
       orderMarket,
     );
+    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
+    const isTriggered = isInverseConditional && status === 'closed';
+    return isTriggered ? { ...order, filled: undefined, remaining: undefined, cost: undefined } : order;
   }
 
   /** The code for which an entry of a batch was refused; linear markets have one for those that were accepted too. */

@@ -104,7 +104,10 @@ export class HtxOrders extends HtxOrderRequests {
       response = await this.contractPrivatePostSwapApiV1SwapBatchorder({ orders_data: requests });
     } else response = await this.contractPrivatePostApiV1ContractBatchorder({ orders_data: requests });
     const { data } = response;
-    const results = Array.isArray(data) ? data : [...(data?.success ?? []), ...(data?.errors ?? [])];
+    // Those of inverse contracts name their place in the batch.
+    const results = Array.isArray(data)
+      ? data
+      : this.sortBy([...(data?.success ?? []), ...(data?.errors ?? [])], 'index');
     return this.requireOrderIds(this.parseOrders(results, market));
   }
 

@@ -206,15 +206,18 @@ export class KucoinCore extends KucoinApi {
 
   /** Whether an operation goes to the unified account: the caller, the options or the account itself decide. */
   protected async handleUtaAndParams(methodName: string, params: Dict): Promise<[boolean, Dict]> {
-    const [isUta, rest] = this.handleOptionAndParams(params, methodName, 'uta');
-    return [isUta ?? (await this.isUTAEnabled()), rest];
+    const [given, rest] = this.handleOptionAndParams(params, methodName, 'uta');
+    const isUta = given ?? (await this.isUTAEnabled());
+    // Markets of another instance do not tell it.
+    if (!isUta) await this.loadMigrationStatus();
+    return [isUta, rest];
   }
 
   /** Finds out whether spot trading of the account has moved to the high-frequency endpoints. */
   async loadMigrationStatus(force = false): Promise<true> {
     if (force || this.options.hf === undefined) {
       const response = await this.privateGetHfAccountsOpened();
-      this.options.hf = this.safeBool(response, 'data');
+      this.options.hf = this.safeBool(response, 'data', false);
     }
     return true;
   }

@@ -87,7 +87,7 @@ export class KucoinDerivatives extends KucoinFunds {
     if (symbol === undefined && !isUta) {
       throw new ArgumentsRequired(`${this.id} fetchFundingHistory() requires a symbol argument`);
     }
-    if (!isUta && since !== undefined && this.wantsPages('fetchFundingHistory', params)) {
+    if (since !== undefined && this.wantsPages('fetchFundingHistory', params)) {
       return this.fetchPaginatedCallDynamic('fetchFundingHistory', symbol, since, limit, rest, 100);
     }
     const market = this.marketOrNull(symbol);
@@ -152,6 +152,9 @@ export class KucoinDerivatives extends KucoinFunds {
   override async fetchPositionsHistory(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [isUta, rest] = await this.handleUtaAndParams('fetchPositionsHistory', params);
+    if (since !== undefined && this.wantsPages('fetchPositionsHistory', params)) {
+      return this.fetchPaginatedCallDynamic('fetchPositionsHistory', symbols as any, since, limit, rest, 200);
+    }
     const wanted = this.marketSymbols(symbols);
     const symbol = wanted?.length === 1 ? this.marketId(wanted[0]!) : undefined;
     let response: Dict;

@@ -307,6 +307,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     const state = this.safeString(exchangeStates, status.toLowerCase(), status.toLowerCase());
     const isActive = state === 'active';
     const [{ marginMode, ...placement }, rest] = this.spotPlacement('fetchOrdersByStatus', params);
+    this.refuseEndedStops(placement.isStop, isActive);
     const kind = spotOrderKind(placement);
     if (placement.isHf && !placement.isStop && market === undefined) {
       throw new ArgumentsRequired(
@@ -336,6 +337,11 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     return this.parseOrders(this.rowsOf(response), market, this.startOfCaller(params, since), limit);
   }
 
+  private refuseEndedStops(isStop: boolean, isActive: boolean): void {
+    if (!isStop || isActive) return;
+    throw new BadRequest(`${this.id} fetchOrdersByStatus() can only fetch untriggered stop orders`);
+  }
+
   /** High-frequency accounts get all of their open orders at once. */
   private spotPageSize(kind: SpotOrderKind, isActive: boolean, limit: Int): Dict {
     if (kind !== 'hf' && kind !== 'margin') return { pageSize: limit && Math.min(limit, 500) };
@@ -353,9 +359,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     const market = this.marketOrNull(symbol);
     const state = this.translate(exchangeStates, status);
     const [isStop, others] = this.handleTriggerAndParams(params);
-    if (isStop && state !== 'active') {
-      throw new BadRequest(`${this.id} fetchOrdersByStatus() can only fetch untriggered stop orders`);
-    }
+    this.refuseEndedStops(isStop, state === 'active');
     const [request, query] = this.handleUntilOption(
       'endAt',
       { symbol: market?.id, startAt: since, pageSize: limit, status: isStop ? undefined : state },
@@ -392,7 +396,7 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       state === 'active'
         ? await this.utaPrivateGetAccountModeOrderOpenList(request)
         : await this.utaPrivateGetAccountModeOrderHistory(request);
-    return this.parseOrders(this.rowsOf(response), market, since, limit);
+    return this.parseOrders(this.rowsOf(response), market, this.startOfCaller(params, since), limit);
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {

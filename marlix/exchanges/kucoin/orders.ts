@@ -416,7 +416,9 @@ export class KucoinOrders extends KucoinOrderQueries {
   override async createSpotOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOfBatch('createOrders', orders);
-    const [isHf, afterHf] = this.handleHfAndParams(this.refuseUnreadParameters('createOrders', params));
+    const given = this.refuseUnreadParameters('createOrders', params);
+    await this.loadMigrationStatus();
+    const [isHf, afterHf] = this.handleHfAndParams(given);
     const [isSync, query] = this.handleOptionAndParams(afterHf, 'createOrders', 'sync', false);
     const orderList = orders.map(({ symbol, type, side, amount, price, params: own }) => {
       if (type !== 'limit') throw new BadRequest(`${this.id} createOrders() only supports limit orders`);

@@ -139,9 +139,7 @@ export class UpbitOrders extends UpbitOrderRequests {
         timeInForce: this.parseTimeInForce(this.safeText(raw, 'time_in_force')),
         side,
         price: isByCost ? undefined : price,
-        cost: isByCost
-          ? this.safeString(raw, 'executed_funds', trades.length ? undefined : price)
-          : undefined,
+        cost: this.safeString(raw, 'executed_funds', isByCost && !trades.length ? price : undefined),
         amount: this.safeString(raw, 'volume'),
         filled: this.safeString(raw, 'executed_volume'),
         remaining: this.safeString(raw, 'remaining_volume'),

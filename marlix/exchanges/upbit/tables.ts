@@ -81,10 +81,11 @@ export const errorTexts = {
 };
 
 const transfers = { most: 100, picks: 'since until', turns: { page: 'page' } };
+const endedOrders = { most: 1000, picks: 'kind', days: 7 };
 export const listRules = {
-  fetchCanceledOrders: { most: 1000, picks: 'kind' },
+  fetchCanceledOrders: endedOrders,
   // Some of them stand among the cancelled ones.
-  fetchClosedOrders: { most: 1000, picks: 'kind' },
+  fetchClosedOrders: endedOrders,
   fetchDeposits: transfers,
   fetchOHLCV: { most: 200 },
   fetchOpenOrders: { most: 100, picks: 'since until' },

@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto';
 import { ExchangeError, InvalidOrder, NotSupported, OnMaintenance } from '../../../marlix/base/errors.ts';
 import { bittrade } from '../../../marlix/exchanges/bittrade/index.ts';
-import { inTurn, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
@@ -9,6 +9,7 @@ const markets = [
   { id: 'usdtjpy', symbol: 'USDT/JPY', baseId: 'usdt', quoteId: 'jpy' },
 ];
 const ok = (data: unknown) => ({ status: 'ok', data });
+const day = 86_400_000;
 const accounts = {
   'GET /v1/account/accounts?*': ok([
     { id: 1, type: 'margin' },
@@ -147,8 +148,8 @@ testAdapter(bittrade, credentials, markets, {
       { id: '3', amount: undefined },
     ],
   },
-  'an own type does not lose its price': {
-    call: (exchange) => exchange.createOrder('BTC/JPY', 'limit-fok', 'buy', 1, 100),
+  'an own type does not lose its price, and its refusal costs no old order': {
+    call: (exchange) => exchange.editOrder('1', 'BTC/JPY', 'limit-fok', 'buy', 1, 100),
     dialogue: {},
     throws: new NotSupported('bittrade createOrder() cannot send a price with a limit-fok order'),
   },
@@ -186,6 +187,17 @@ testAdapter(bittrade, credentials, markets, {
       ]),
     },
     returns: [{ symbol: 'BTC/JPY', side: 'sell', cost: 6, fee: { cost: 1.5, currency: 'HT' } }],
+  },
+  'a history of own trades is read two days at a time': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/JPY', now - 3 * day, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /v1/order/matchresults?*&end-time=${now - day - 1}&size=100&start-time=${now - 3 * day - 1}&*`]:
+        ok([{ id: 1, symbol: 'btcjpy', 'created-at': now - 2 * day }]),
+      [`GET /v1/order/matchresults?*&end-time=${now}&size=100&start-time=${now - day - 2}&*`]: ok([
+        { id: 2, symbol: 'btcjpy', 'created-at': now - 1 },
+      ]),
+    },
+    returns: [{ id: '1' }, { id: '2' }],
   },
   ...Object.fromEntries(
     Object.entries({ eth: 'usdterc20', ERC20: 'usdterc20', TRC20: 'trc20usdt', SOL: 'solusdt' }).map(

@@ -27,6 +27,15 @@ const hourlyRates = (newest: number, count: number) =>
     })),
   );
 
+const closedPositions = (newest: number, count: number) =>
+  ok(
+    Array.from({ length: count }, (_, index) => ({
+      historyId: String(newest - index),
+      instId: 'BTC-USDT',
+      updateTime: String(now + (newest - index - 200) * 1000),
+    })),
+  );
+
 testAdapter(blofin, credentials, undefined, {
   'linear swaps settle in their quote currency and have fees of their own; no future takes their place': {
     call: (exchange) => exchange.loadMarkets(),
@@ -387,6 +396,15 @@ testAdapter(blofin, credentials, markets, {
       ]),
     },
     returns: [{ side: 'short', contracts: 2 }],
+  },
+  'with a start, closed positions are read back to it': {
+    call: async (exchange) =>
+      (await exchange.fetchPositionsHistory([symbol], now - 195_000, undefined, { paginate: true })).length,
+    dialogue: {
+      'GET /api/v1/account/positions-history?instId=BTC-USDT&limit=100': closedPositions(200, 100),
+      'GET /api/v1/account/positions-history?instId=BTC-USDT&limit=100&after=101': closedPositions(100, 99),
+    },
+    returns: 196,
   },
   'pages of trigger orders go back from the oldest id': {
     call: (exchange) =>

@@ -7,9 +7,10 @@ import {
   InsufficientFunds,
 } from '../../../marlix/base/errors.ts';
 import { upbit } from '../../../marlix/exchanges/upbit/index.ts';
-import { reply, testAdapter } from '../harness.ts';
+import { now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
+const day = 86_400_000;
 const markets = [
   { id: 'KRW-BTC', symbol: 'BTC/KRW' },
   { id: 'KRW-USDT', symbol: 'USDT/KRW' },
@@ -186,6 +187,25 @@ testAdapter(upbit, credentials, markets, {
       { id: 'o2', status: 'closed', cost: 49 },
       { id: 'o3', status: 'canceled', cost: 0 },
     ],
+  },
+  'a limit order has cost what the exchange says; a history of orders is read seven days at a time': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/KRW', now - 10 * day, undefined, { paginate: true }),
+    dialogue: Object.fromEntries(
+      [
+        { from: now - 10 * day - 1, to: now - 3 * day - 1, uuid: 'o1' },
+        { from: now - 3 * day - 2, to: now, uuid: 'o2' },
+      ].flatMap(({ from, to, uuid }) => {
+        const address = (state: string) =>
+          `GET /v1/orders/closed?state=${state}&market=KRW-BTC&start_time=${from}&limit=1000&end_time=${to}`;
+        const order = { uuid, ord_type: 'limit', price: '100', executed_volume: '2', executed_funds: '190' };
+        const created_at = new Date(to - day).toISOString();
+        return [
+          [address('done'), [{ ...order, created_at }]],
+          [address('cancel'), []],
+        ];
+      }),
+    ),
+    returns: [{ id: 'o1', price: 100, average: 95, cost: 190 }, { id: 'o2' }],
   },
   'some sites answer a cancel with a list': {
     call: (exchange) => exchange.cancelOrder('o1'),

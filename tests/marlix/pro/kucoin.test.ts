@@ -293,7 +293,7 @@ testStreams(kucoin, credentials, markets, {
   },
 
   'each balance event goes to its own account, on top of the snapshot of that account': {
-    settings: { options: { uta: false, defaultMarginMode: 'cross' } },
+    settings: { options: { uta: false, hf: false, defaultMarginMode: 'cross' } },
     call: async (exchange) => [await exchange.watchBalance(), exchange.balance],
     dialogue: {
       ...privateSpot,

@@ -50,7 +50,8 @@ export class HistoriesLink extends PagesLink {
     limit: Int,
     params: Dict,
   ): Promise<any[] | undefined> {
-    const { hasNoHistory, otherwise } = listCallOf([params]) ?? {};
+    const call = listCallOf([params]);
+    const { hasNoHistory, otherwise } = call ?? {};
     if (since === undefined || since === null || hasNoHistory) return undefined;
     if (!this.hasHistory(method, symbol, params)) return undefined;
     const pages = this.pagesOfHistory(method, symbol, since, params);
@@ -68,6 +69,8 @@ export class HistoriesLink extends PagesLink {
     });
     const found = await reader.read();
     if (found === undefined) return otherwise?.();
+    // Where only the operation itself knew the way, its guard must not take the result for a page.
+    if (call) call.turning = { calls: pages.calls, hasEnded: true };
     const records = this.sortBy(found, timeKey).filter((record) => prop(record, timeKey) <= until);
     return this.filterBySinceLimit(records, since, wanted, timeKey);
   }

@@ -165,6 +165,24 @@ testAdapter(htx, credentials, undefined, {
     dialogue: { ...loading, 'POST /v1/cross-margin/transfer-out?*': {} },
     throws: new BadResponse(''),
   },
+  'the ledger tells which way money went': {
+    call: (exchange) => exchange.fetchLedger('USDT'),
+    dialogue: {
+      ...loading,
+      'GET /v1/account/accounts?*': { status: 'ok', data: [{ id: 1, type: 'spot' }] },
+      'GET /v2/account/ledger?*': {
+        code: 200,
+        data: [
+          { currency: 'usdt', transactAmt: 10, transactTime: 1 },
+          { currency: 'usdt', transactAmt: -10, transactTime: 2 },
+        ],
+      },
+    },
+    returns: [
+      { direction: 'in', amount: 10 },
+      { direction: 'out', amount: 10 },
+    ],
+  },
   'spot and funding are the same account': {
     call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'funding'),
     dialogue: loading,
@@ -179,6 +197,21 @@ const markets = [
   { id: 'BTC250328', symbol: 'BTC/USD:BTC-250328', info: {} },
 ];
 
+const day = 86_400_000;
+const payment = (id: number, ts: number) => ({
+  query_id: id,
+  id,
+  asset: 'BTC',
+  contract_code: 'BTC-USD',
+  amount: 0.1,
+  ts,
+});
+const payments = (start: number, end: number, data: unknown[]) =>
+  reply({
+    expects: { body: new RegExp(`"start_time":${start},"end_time":${end},`) },
+    body: { code: 200, data },
+  });
+
 testAdapter(htx, credentials, markets, {
   'funding payments are read to the last page': {
     call: (exchange) => exchange.fetchFundingHistory('BTC/USDT:USDT'),
@@ -190,6 +223,21 @@ testAdapter(htx, credentials, markets, {
       },
     },
     returns: [{ id: '7', code: 'USDT', amount: -0.1, symbol: 'BTC/USDT:USDT' }],
+  },
+  'those of inverse contracts come two days at a time': {
+    call: async (exchange) => [
+      ...(await exchange.fetchFundingHistory('BTC/USD:BTC', now - 5 * day)),
+      ...(await exchange.fetchFundingHistory('BTC/USD:BTC', now - 3 * day, undefined, { paginate: true })),
+    ],
+    dialogue: {
+      'POST /swap-api/v3/swap_financial_record_exact?*': inTurn(
+        payments(now - 5 * day, now - 3 * day, [payment(1, now - 4 * day)]),
+        payments(now - 5 * day, now - 3 * day, []),
+        payments(now - 3 * day - 1, now - day - 1, [payment(2, now - 2 * day)]),
+        payments(now - day - 2, now, [payment(3, now - day / 2)]),
+      ),
+    },
+    returns: [{ id: '1', code: 'BTC', amount: 0.1 }, { id: '2' }, { id: '3' }],
   },
   'a page of funding rates has no known maximum on linear swaps, and 50 on inverse ones': {
     call: async (exchange) => {

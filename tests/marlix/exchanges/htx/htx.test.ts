@@ -215,6 +215,10 @@ const markets = [
 const accounts = [{ id: '2', type: 'spot', info: {} }];
 const order = { id: 7, symbol: 'btcusdt', type: 'buy-limit', state: 'submitted' };
 const hour = 3_600_000;
+const ofTwoDays = reply({
+  expects: { body: new RegExp(`"start_time":${now - 72 * hour},"end_time":${now - 24 * hour}`) },
+  body: { code: 200, data: [] },
+});
 const openOrders = (firstId: number, count: number) =>
   Array.from({ length: count }, (_, index) => ({ order_id: firstId + index, contract_code: 'BTC-USD' }));
 
@@ -344,8 +348,12 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
       await exchange.fetchMyTrades('BTC/USDT', now - 72 * hour),
       await exchange.fetchLedger(undefined, now - 720 * hour, undefined, { until: now - hour }),
       await exchange.fetchMyTrades('BTC/USDT', now - hour),
+      await exchange.fetchMyTrades('BTC/USD:BTC', now - 72 * hour),
+      await exchange.fetchClosedOrders('BTC/USD:BTC', now - 72 * hour),
     ],
     dialogue: {
+      'POST /swap-api/v3/swap_matchresults_exact?*': ofTwoDays,
+      'POST /swap-api/v3/swap_hisorders?*': ofTwoDays,
       [`GET /v1/order/matchresults?*&end-time=${now - 24 * hour}&size=500&start-time=${now - 72 * hour}&*`]: {
         status: 'ok',
         data: [],
@@ -353,7 +361,7 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
       [`GET /v2/account/ledger?*&endTime=${now - 480 * hour}&*`]: { code: 200, data: [] },
       [`GET /v1/order/matchresults?*A05&size=500&start-time=${now - hour}&*`]: { status: 'ok', data: [] },
     },
-    returns: [[], [], []],
+    returns: [[], [], [], [], []],
   },
   'newer orders do not take the place of those before an end': {
     call: (exchange) => exchange.fetchOpenOrders('BTC/USDT', undefined, 1, { until: now - hour }),

@@ -9,7 +9,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { htx } from '../../../../marlix/exchanges/htx/index.ts';
-import { completeMarket, inTurn, outcomeOf, reply, testAdapter } from '../../harness.ts';
+import { completeMarket, inTurn, now, outcomeOf, reply, testAdapter } from '../../harness.ts';
 
 const settings = {
   apiKey: 'key',
@@ -159,7 +159,7 @@ testAdapter(htx, settings, markets, {
     },
     returns: { id: '8' },
   },
-  'a batch that is accepted in part returns the refused orders too, and one whose outcome is open': {
+  'a batch that is accepted in part returns refused orders in their places, and one of open outcome': {
     call: (exchange) =>
       exchange.createOrders(
         [1, 2, 3].map((amount) => ({
@@ -174,13 +174,13 @@ testAdapter(htx, settings, markets, {
     dialogue: {
       'POST /swap-api/v1/swap_batchorder?*': ok({
         errors: [
-          { index: 2, err_code: 1047, err_msg: 'Insufficient margin' },
+          { index: 1, err_code: 1047, err_msg: 'Insufficient margin' },
           { index: 3, err_code: 1004, err_msg: 'System busy. Please try again later.' },
         ],
-        success: [{ order_id: 8, index: 1 }],
+        success: [{ order_id: 8, index: 2 }],
       }),
     },
-    returns: [{ id: '8' }, { status: 'rejected', symbol: 'BTC/USD:BTC' }, { status: undefined }],
+    returns: [{ status: 'rejected', symbol: 'BTC/USD:BTC' }, { id: '8' }, { status: undefined }],
   },
   'a spot batch with one refusal': {
     call: (exchange) =>
@@ -306,7 +306,7 @@ testAdapter(htx, settings, markets, {
     },
     returns: [{ side: 'buy', type: 'market', cost: 10, amount: undefined, status: 'closed' }],
   },
-  'an inverse stop that was submitted has filled nothing, and one that was cancelled is no closed order': {
+  'an inverse stop that was submitted tells no fill, and one that was cancelled is no closed order': {
     call: async (exchange) => [
       ...(await exchange.fetchClosedOrders('BTC/USD:BTC', undefined, undefined, { trigger: true })),
       ...(await exchange.fetchCanceledOrders('BTC/USD:BTC', undefined, undefined, { trigger: true })),
@@ -321,10 +321,29 @@ testAdapter(htx, settings, markets, {
       ),
     },
     returns: [
-      { id: '4', status: 'closed', filled: 0, remaining: 5 },
-      { id: '5', status: 'canceled' },
+      { id: '4', status: 'closed', amount: 5, filled: undefined, remaining: undefined },
+      { id: '5', status: 'canceled', filled: 0, remaining: 5 },
       { id: '6', status: 'canceled' },
     ],
+  },
+  'their history is read page by page': {
+    call: async (exchange) =>
+      (await exchange.fetchClosedOrders('BTC/USD:BTC', 1, undefined, { trigger: true, paginate: true }))
+        .length,
+    dialogue: {
+      'POST /swap-api/v1/swap_trigger_hisorders?*': inTurn(
+        ...[50, 1].map((count, page) => {
+          const orders = Array.from({ length: count }, (_, index) => ({
+            ...inverseStop(4),
+            order_id: 50 * page + index,
+            created_at: now - 50 * page - index,
+          }));
+          const body = page === 0 ? /"page_size":50}/ : /"page_index":2}/;
+          return reply({ expects: { body }, body: ok({ orders }) });
+        }),
+      ),
+    },
+    returns: 51,
   },
   'who goes on from an id gets the whole page': {
     call: async (exchange) => {

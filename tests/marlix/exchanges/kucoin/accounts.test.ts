@@ -365,14 +365,43 @@ testAdapter(kucoin, credentials, markets, {
   'which kind the account is, is asked before its history is read': {
     call: (exchange) =>
       exchange.fetchMyTrades('BTC/USDT', now - 5 * 86_400_000, undefined, { paginate: true }),
-    settings: { options: { uta: undefined, hf: true } },
+    settings: { options: {} },
     dialogue: {
       'GET /api/ua/v2/account/mode': success({ selfAccountMode: 'CLASSIC' }),
+      'GET /api/v1/hf/accounts/opened': success(true),
       'GET /api/v1/hf/fills?symbol=BTC-USDT&startAt=1735355045677&limit=100&endAt=1735787045678': success({
         items: [{ tradeId: '1', symbol: 'BTC-USDT', createdAt: now - 1000 }],
       }),
     },
     returns: [{ id: '1' }],
+  },
+  'a history of closed positions, too, is no page, however long it is': {
+    call: async (exchange) => {
+      const [symbols, since] = [['BTC/USDT:USDT'], now - 5 * 86_400_000];
+      return (await exchange.fetchPositionsHistory(symbols, since, undefined, { paginate: true })).length;
+    },
+    settings: { options: { hf: false } },
+    dialogue: {
+      'GET /api/ua/v2/account/mode': success({ selfAccountMode: 'CLASSIC' }),
+      'GET /api/v1/history-positions?symbol=XBTUSDTM&from=1735355045677&limit=200&to=1735787045678': success({
+        items: Array.from({ length: 51 }, (_, index) => ({
+          symbol: index === 0 ? 'ETHUSDTM' : 'XBTUSDTM',
+          closeTime: now - index,
+        })),
+      }),
+    },
+    returns: 50,
+  },
+  'that of a unified account begins in 2025, and is read day by day': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USDT', 1, undefined, { paginate: true }),
+    settings: unified,
+    dialogue: {
+      'GET /api/ua/v2/unified/order/execution?symbol=BTC-USDT&startAt=1735689659999&pageSize=100&endAt=1735776059999&tradeType=SPOT':
+        success({ items: [{ tradeId: '1', liquidityRole: 'TAKER', executionTime: '1735700000000000000' }] }),
+      'GET /api/ua/v2/unified/order/execution?symbol=BTC-USDT&startAt=1735776059998&pageSize=100&endAt=1735787045678&tradeType=SPOT':
+        success({ items: [{ tradeId: '2', liquidityRole: 'TAKER', executionTime: '1735780000000000000' }] }),
+    },
+    returns: [{ id: '1' }, { id: '2' }],
   },
   'a history of orders is read by the kind of the account, too, and begins with those that were opened then':
     {

@@ -175,8 +175,9 @@ testAdapter(kucoin, credentials, markets, {
         { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 9 },
         { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 8 },
       ]),
-    settings: highFrequency,
+    settings: { options: { uta: false } },
     dialogue: {
+      'GET /api/v1/hf/accounts/opened': success(true),
       'POST /api/v1/hf/orders/multi': success([
         { orderId: 'o1', success: true },
         { success: false, failMsg: 'Exceeded the access frequency' },
@@ -294,6 +295,11 @@ testAdapter(kucoin, credentials, markets, {
       { id: 'o1', status: 'closed', average: 9 },
       { id: 'o2', status: 'canceled' },
     ],
+  },
+  'stops are listed only while they wait': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', undefined, undefined, { trigger: true }),
+    dialogue: {},
+    throws: new BadRequest('kucoin fetchOrdersByStatus() can only fetch untriggered stop orders'),
   },
   "the exchange's own word for isolated margin leads to the orders of that margin": {
     call: (exchange) =>

@@ -9,6 +9,7 @@ const bullet = {
 };
 
 export const probeFixture: ProbeFixture = {
+  answers: { 'GET hf/accounts/opened': { code: '200000', data: false } },
   settings: { options: { uta: false } },
   variants: { unified: { settings: { options: { uta: true } } } },
   ownNames: ['postOnly', 'reduceOnly', 'timeInForce'],
