@@ -1,6 +1,5 @@
 import { EARLIEST } from './exchange/calls/pages.ts';
-import { listIn } from './exchange/calls/historyReader.ts';
-import type { ListCall } from './exchange/transport/listCalls.ts';
+import { listIn, type ListCall } from './exchange/transport/listCalls.ts';
 import type { Dict, Int } from './records.ts';
 import { parse8601 } from './support/time.ts';
 
@@ -13,7 +12,7 @@ export const holdsOwnRecords = (operation: string): boolean => !isOfOthers.test(
 /** Where nobody knows how long a full page is, a multiple of this looks like one. */
 const USUAL_STEP = 50;
 
-const isTimeKey = /time|date|created|updated|^ts$|_at$|At$/;
+const isTimeKey = /[Tt]ime|[Dd]ate|[Tt]icks|created|updated|^ts$|_at$|At$/;
 
 interface Terms {
   since: number;

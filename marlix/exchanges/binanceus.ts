@@ -169,6 +169,8 @@ export const binanceusDescription = {
     },
     /** The other groups stay the parent's, and get no request that carries the key. */
     foreignDomain: 'binance.com',
+    // That of the parent is another company's.
+    demo: undefined,
     www: 'https://www.binance.us',
     doc: 'https://docs.binance.us',
     fees: 'https://www.binance.us/fees',

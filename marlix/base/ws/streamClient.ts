@@ -8,9 +8,12 @@ import {
   RequestTimeout,
 } from '../errors.ts';
 import type { Dict } from '../records.ts';
+import { wasTurnedAway } from '../refusals.ts';
 import type { Throttler } from '../throttler.ts';
 import type { LiveBook } from './bookUpdates.ts';
+import type { RecordCache } from './cache.ts';
 import { Deferred } from './deferred.ts';
+import type { Stream } from './feeds.ts';
 import { decodeFrame } from './frames.ts';
 import { readableUrl } from './readableUrl.ts';
 import { TopicTable } from './topicTable.ts';
@@ -73,9 +76,13 @@ export class StreamClient {
   requests = new Map<string, string>();
   /** By that hash, the messages of those that have gone out. */
   sentRequests = new Map<string, unknown>();
+  /** False once the user closes the connection. */
+  takesRequests = true;
   /** Those under way and those that have succeeded. */
   logins = new Map<string, Deferred>();
   snapshots = new Map<string, Snapshot>();
+  /** What it has brought of the account, by stream. */
+  lists = new Map<Stream, RecordCache>();
   /** By hash. */
   books = new Map<string, LiveBook>();
 
@@ -378,7 +385,8 @@ export class StreamClient {
 }
 
 function asUnanswered(error: unknown): unknown {
-  if (error instanceof OperationFailed) return error;
+  // What was turned away was another message.
+  if (error instanceof OperationFailed && !wasTurnedAway(error)) return error;
   const reason = error instanceof Error ? error.message : String(error);
   const text = `the request was not answered, and may have been carried out: ${reason}`;
   return new NetworkError(text, { cause: error });

@@ -128,7 +128,7 @@ test('pages are no longer than the exchange gives them, and join without gaps', 
   expect(times(await exchange.fetchDeposits(undefined, 1, 20, { paginate: true, until: 8 }))).toEqual([
     1, 2, 3, 4, 5, 6, 7, 8,
   ]);
-  expect(exchange.asked.map(({ count, end }) => [count, end])).toContainEqual([4, 4]);
+  expect(exchange.asked.map(({ count, end }) => [count, end])).toContainEqual([4, 5]);
 });
 
 test('own records that cannot be read back to their start raise an error, all other lists come as ever', async () => {

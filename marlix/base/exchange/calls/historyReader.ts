@@ -2,6 +2,7 @@ import type { Dict, Int } from '../../records.ts';
 import { isDictionary } from '../../support/index.ts';
 import { prop } from '../../support/readers.ts';
 import { parse8601 } from '../../support/time.ts';
+import { listIn } from '../transport/listCalls.ts';
 import type { ListRule, Turning } from './pages.ts';
 
 const DAY = 86_400_000;
@@ -257,24 +258,6 @@ const endsOf = (times: number[]) =>
     ([oldest, newest], time) => [Math.min(oldest, time), Math.max(newest, time)],
     [Infinity, -Infinity],
   );
-
-/**
- * The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too, and so is one of
- * nothing but lists, as those of several markets. A single entry with a `total` may hold the page.
- */
-export function listIn(answer: unknown, depth = 0): unknown[] {
-  if (Array.isArray(answer)) {
-    const inner =
-      answer.length === 1 && prop(answer[0], 'total') !== undefined ? listIn(answer[0], depth) : [];
-    return inner.length > 0 ? inner : answer;
-  }
-  if (!isDictionary(answer) || depth > 3) return [];
-  const values = Object.values(answer);
-  const lists = values.map((value) => listIn(value, depth + 1));
-  if (values.length > 1 && values.every(isDictionary)) lists.push(values);
-  if (values.length > 1 && values.every(Array.isArray)) lists.push(values.flat());
-  return lists.reduce((longest, list) => (list.length > longest.length ? list : longest), []);
-}
 
 /** How many records the exchange has given, before others were left out. */
 const lengthOf = ({ answers, records }: Page) =>

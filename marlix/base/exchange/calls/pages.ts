@@ -1,7 +1,14 @@
 import { UnsubscribeError } from '../../errors.ts';
 import type { Dict, Int, OHLCV, Order, Str } from '../../records.ts';
 import { secondsToWaitAfter, wasTurnedAway } from '../../refusals.ts';
-import { asListCall, keepCall, keepOwnEnd, listCallOf } from '../transport/listCalls.ts';
+import {
+  asListCall,
+  keepCall,
+  keepOwnEnd,
+  listCallOf,
+  listIn,
+  type ListCall,
+} from '../transport/listCalls.ts';
 import { isPatient } from '../transport/turns.ts';
 import type { Key } from '../../support/readers.ts';
 import { Deferred } from '../../ws/deferred.ts';
@@ -264,8 +271,10 @@ export class PagesLink extends DerivativesLink {
       const isRepeated = isSamePage(page, pages.at(-1));
       if (!isRepeated) pages.push(page);
       const goesOn = !isRepeated && page.length > 0 && moveOn(page);
-      // Where even the second page is the first one, none was turned.
-      if (listCall) listCall.turning = isRepeated && call === 2 ? undefined : { calls, hasEnded: !goesOn };
+      // Where even the second page is the first one, none was turned. And a page that holds nothing but other records is no
+      // end, though nobody knows how to go on from it.
+      const isStuck = (isRepeated && call === 2) || (page.length === 0 && hasRecords(listCall));
+      if (listCall) listCall.turning = isStuck ? undefined : { calls, hasEnded: !goesOn };
       if (!goesOn) break;
     }
     return pages.flat();
@@ -292,6 +301,10 @@ export class PagesLink extends DerivativesLink {
     return this.toArray(await (this as Dict)[method](...values));
   }
 }
+
+/** Whether the exchange has given any, wanted or not. */
+const hasRecords = (call: ListCall | undefined) =>
+  (call?.answers ?? []).some((answer) => listIn(answer).length > 0);
 
 const endsOf = (list: any[]) => JSON.stringify([list[0], list.at(-1), list.length]);
 

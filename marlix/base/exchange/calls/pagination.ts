@@ -1,6 +1,7 @@
 import { ArgumentsRequired, BadRequest } from '../../errors.ts';
 import type { Dict, Int, Str } from '../../records.ts';
-import { wasTurnedAway } from '../../refusals.ts';
+import { secondsToWaitAfter, wasTurnedAway } from '../../refusals.ts';
+import { holdsOwnRecords } from '../../cutLists.ts';
 import type { Key } from '../../support/readers.ts';
 import { listCallOf } from '../transport/listCalls.ts';
 import { patientParams } from '../transport/turns.ts';
@@ -44,13 +45,17 @@ export class PaginationLink extends HistoriesLink {
     const timeKey = timeKeyOf(method);
     const until = this.safeIntegerN(query, ['until', 'untill', 'till']);
     let time = isForward ? since : undefined;
+    // Of own records that share a moment, some may stand on the next page: it begins with that moment again.
+    const isOverlapping = since !== undefined && isUnique && holdsOwnRecords(method);
     const records = await this.collectPages(
       'Dynamic',
       method,
       paging,
       () => {
         const isFollowing = !isForward && time !== undefined;
-        const range = isFollowing ? { ...this.omit(query, 'untill', 'till'), until: time! - 1 } : query;
+        const range = isFollowing
+          ? { ...this.omit(query, 'untill', 'till'), until: time! - (isOverlapping ? 0 : 1) }
+          : query;
         return this.fetchPage(method, symbol, timeframe, isForward ? time : undefined, pageSize, range);
       },
       (page) => {
@@ -62,6 +67,8 @@ export class PaginationLink extends HistoriesLink {
       },
       () => (time === undefined ? '' : ` timestamp ${time}`),
     );
+    const turning = listCallOf([params])?.turning;
+    if (turning && isForward) turning.hasEnded = true;
     const unique = isUnique ? this.removeRepeatedElementsFromArray(records) : records;
     return this.cutPages(this.sortBy(unique, timeKey), since, limit, timeKey, params) as ListOf<Method>;
   }
@@ -123,7 +130,8 @@ export class PaginationLink extends HistoriesLink {
           hasNews = true;
         } catch (error) {
           const isFirst = refusal === undefined;
-          refusal ??= error;
+          // Of several that were on their way, one may tell of a ban.
+          if (isFirst || secondsToWaitAfter(error, 1) > secondsToWaitAfter(refusal, 1)) refusal = error;
           if (isFirst && !wasTurnedAway(error)) throw error;
         }
       };

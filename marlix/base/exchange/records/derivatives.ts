@@ -61,7 +61,7 @@ export class DerivativesLink extends FundsLink {
     const contractSize =
       this.safeDecimal(liquidation, 'contractSize') ?? this.safeDecimal(market, 'contractSize');
     const price = this.safeDecimal(liquidation, 'price');
-    const size = price === undefined ? undefined : Precise.stringMul(contracts, contractSize);
+    const size = Precise.stringMul(contracts, contractSize);
     let baseValue = this.safeDecimal(liquidation, 'baseValue');
     let quoteValue = this.safeDecimal(liquidation, 'quoteValue');
     if (baseValue === undefined && quoteValue === undefined && this.hasInversePrice(market)) {
@@ -69,7 +69,7 @@ export class DerivativesLink extends FundsLink {
       quoteValue = size;
       baseValue = Precise.stringDiv(size, price);
     } else {
-      baseValue ??= size;
+      baseValue ??= price === undefined ? undefined : size;
       quoteValue ??= Precise.stringMul(baseValue, price);
     }
     liquidation.contracts = this.parseNumber(contracts);

@@ -22,8 +22,9 @@ export class AnswersLink extends SubscriptionsLink {
     const answer = this.#expectAnswer(client, hash, [id], `request ${id}`);
     // An order whose caller has been told of a failure must not go out after all.
     const buildIfWanted = async () => {
-      const message = answer.isSettled ? undefined : await build(id);
-      if (answer.isSettled) return undefined;
+      const isWanted = () => client.takesRequests && !answer.isSettled;
+      const message = isWanted() ? await build(id) : undefined;
+      if (!isWanted()) return undefined;
       client.sentRequests.set(hash, message);
       return message;
     };

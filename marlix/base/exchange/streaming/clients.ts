@@ -126,9 +126,9 @@ export class ClientsLink extends OpenCallsLink {
 
   /** Ends all connections and timers; with `clean` also forgets what they and the REST requests have brought. */
   async close(clean = false): Promise<void> {
+    await this.sleep(0);
     // Who has sent an order hears that it may have been placed, before all calls end.
-    do await this.sleep(0);
-    while (this.#endSentRequests());
+    if (this.#endSentRequests()) await this.sleep(0);
     this.endStreaming();
     const clients = Object.values(this.clients);
     for (const client of clients) {
@@ -260,10 +260,11 @@ export class ClientsLink extends OpenCallsLink {
     this.#handshakes.clear();
   }
 
+  /** Tells whether there were any. Others do not go out any more: a program may try again at once. */
   #endSentRequests(): boolean {
-    const error = this.closedByUser();
-    const ended = Object.values(this.clients).filter((client) => client.failSentRequests(error));
-    return ended.length > 0;
+    const clients = Object.values(this.clients);
+    for (const client of clients) client.takesRequests = false;
+    return clients.filter((client) => client.failSentRequests(this.closedByUser())).length > 0;
   }
 
   #sendPlainly(client: StreamClient, message: unknown): void {

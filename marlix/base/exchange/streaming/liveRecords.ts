@@ -94,7 +94,8 @@ export class LiveRecordsLink extends LiveBooksLink {
         continue;
       const cache = kind === 'trades' ? this.#tradesOf(symbol) : this.#listOf(kind);
       cache.append(record);
-      const read = isPublic || kind === stream ? cache : this.#listOfAccount(stream, kind, cache.at(-1)!);
+      const isOfAll = isPublic || (kind === stream && !this.newUpdates);
+      const read = isOfAll ? cache : this.#listOfAccount(client, stream, kind, cache.at(-1)!);
       woken.set(hash, read);
       if (kind !== 'trades' || client.topics.feeds.has(stream)) woken.set(stream, read);
     }
@@ -287,11 +288,16 @@ export class LiveRecordsLink extends LiveBooksLink {
     return new CacheClass(this.#size(...options));
   }
 
-  /** The list of one account, with this record: who watches another one must not read it there. */
-  #listOfAccount(stream: Stream, kind: ListKind, record: Dict): RecordCache {
-    let list = this.listsOfAccounts.get(stream);
-    if (!list) this.listsOfAccounts.set(stream, (list = this.#newList(kind)));
-    list.append(record);
+  /**
+   * The list of one account, with this record: who watches another one must not read it there. Where the stream does not
+   * name its account, each has a connection of its own.
+   */
+  #listOfAccount(client: StreamClient, stream: Stream, kind: ListKind, record: Dict): RecordCache {
+    const held: Map<Stream, RecordCache> = kind === stream ? client.lists : this.listsOfAccounts;
+    let list = held.get(stream);
+    if (!list) held.set(stream, (list = this.#newList(kind)));
+    if (list instanceof SymbolIdCache) list.replace(record);
+    else list.append(record);
     return list;
   }
 

@@ -232,8 +232,12 @@ export class SubscriptionsLink extends ClientsLink {
     const isSecond = client.futures[hash]?.isRacedFor ?? false;
     feed.isShared ||= isSecond;
     if (!unread.has(hash)) return;
-    this.runLater(feed.isShared && !isSecond ? SHARING_MS : 0, () => {
-      if (unread.has(hash)) client.resolve(unread.get(hash), hash);
+    const isFirst = feed.isShared && !isSecond;
+    this.runLater(isFirst ? SHARING_MS : 0, () => {
+      if (!unread.has(hash)) return;
+      // Nobody else has come.
+      if (isFirst) feed.isShared = false;
+      client.resolve(unread.get(hash), hash);
     });
   }
 
@@ -341,6 +345,7 @@ export class SubscriptionsLink extends ClientsLink {
     } else if (!this.#runs((other) => other.stream === stream)) {
       this.forgetSnapshots((key) => key === stream);
       this.listsOfAccounts.delete(stream);
+      for (const { lists } of Object.values(this.clients)) lists.delete(stream);
       if (topic === 'balance') {
         const account = variantOf(stream);
         this.balance = account === undefined ? {} : this.omit(this.balance, account);

@@ -1,5 +1,6 @@
 import type { Dict, Int } from '../../records.ts';
-import { safeInteger2 } from '../../support/readers.ts';
+import { isDictionary } from '../../support/index.ts';
+import { prop, safeInteger2 } from '../../support/readers.ts';
 
 /** The entry of `params` that names their call of a list operation. Being a symbol, it is copied with them and never sent. */
 const callMark = Symbol('list call');
@@ -73,3 +74,21 @@ export function withoutUnreadEnd(request: Dict): Dict {
 
 /** The end of the wanted range, in epoch milliseconds. */
 export const endOf = (params: Dict): Int => safeInteger2(params, 'until', 'till');
+
+/**
+ * The longest list of an answer. A dictionary of nothing but records, keyed by their ids, is one, too, and so is one of
+ * nothing but lists, as those of several markets. A single entry with a `total` may hold the page.
+ */
+export function listIn(answer: unknown, depth = 0): unknown[] {
+  if (Array.isArray(answer)) {
+    const inner =
+      answer.length === 1 && prop(answer[0], 'total') !== undefined ? listIn(answer[0], depth) : [];
+    return inner.length > 0 ? inner : answer;
+  }
+  if (!isDictionary(answer) || depth > 3) return [];
+  const values = Object.values(answer);
+  const lists = values.map((value) => listIn(value, depth + 1));
+  if (values.length > 1 && values.every(isDictionary)) lists.push(values);
+  if (values.length > 1 && values.every(Array.isArray)) lists.push(values.flat());
+  return lists.reduce((longest, list) => (list.length > longest.length ? list : longest), []);
+}

@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest';
-import { AuthenticationError } from '../../../../marlix/base/errors.ts';
+import { AuthenticationError, RateLimitExceeded } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { failureOf, inTurn, now, reply, testStreams, type Step } from '../../streamingHarness.ts';
 import { venue } from '../../venue.ts';
@@ -177,17 +177,26 @@ testStreams(venue, credentials, markets, {
   'close() leaves open what became of an order that has gone out, and ends all other calls': {
     call: async (exchange) => {
       await exchange.watchTrades(BTC);
-      const cancelled = failureOf(exchange.cancelOrderWs('1'));
+      const tryToCancel = () => failureOf(exchange.cancelOrderWs('1'));
+      // The program tries again at once, which must not go out any more.
+      const cancelled = (async () => [await tryToCancel(), await tryToCancel()])();
       await exchange.watchTrades(BTC);
       const update = failureOf(exchange.watchTrades(BTC));
       await exchange.close();
-      return [await cancelled, await update];
+      return [...(await cancelled), await update];
     },
     streams: { [url]: [sub('trades:BTCEUR'), trade(0), login, ok, cancel('1'), trade(1)] },
     returns: [
       'NetworkError: the request was not answered, and may have been carried out: venue closedByUser',
       'ExchangeClosedByUser: venue closedByUser',
+      'ExchangeClosedByUser: venue closedByUser',
     ],
+  },
+  'who is turned away by a message that names no request leaves open what became of an order': {
+    call: (exchange) => failureOf(exchange.cancelOrderWs('1')),
+    settings: { exceptions: { exact: { busy: RateLimitExceeded } } },
+    streams: { [url]: [login, ok, cancel('1'), { gets: { error: 'busy' } }] },
+    returns: 'NetworkError: the request was not answered, and may have been carried out: venue busy',
   },
   'callers share one listen key, which is renewed; when that fails they hear of it and get a new one': {
     call: async (exchange) => {

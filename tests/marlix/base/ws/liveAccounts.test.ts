@@ -111,7 +111,7 @@ testStreams(venue, credentials, markets, {
       await exchange.watchOrders();
       const next = exchange.watchOrders();
       await exchange.sleep(0);
-      exchange.client(url).resolve(exchange.orders, 'orders');
+      exchange.client(url).resolve(exchange.client(url).lists.get('orders'), 'orders');
       await exchange.sleep(0);
       void exchange.client(url).send('go on');
       const news = await next;
@@ -247,18 +247,24 @@ test.each<[name: string, update: Position[], terms: Dict, heard: string]>([
   expect(cache.hashmap[BTC].long.entryPrice).toBe(heard.includes('BTC long 0') ? undefined : 5);
 });
 
-/** Watches orders of one account, where the test hands in what the stream brings. */
+/** Watches orders, where the test hands in what the streams bring. */
 function watchingOrders() {
-  const { exchange, client } = unconnected();
-  client.connect = () => client.connected;
-  const watch = async (stream: 'orders' | `orders/${string}` = 'orders') => {
-    const subscribe = (feeds: Feed[]) => exchange.subscribeTopics(url, named(feeds), () => undefined);
+  const { exchange } = unconnected();
+  const clientOf = (address: string) => {
+    const client = exchange.client(address);
+    client.connect = () => client.connected;
+    return client;
+  };
+  const watch = async (stream: OrderStream = 'orders', address = url) => {
+    clientOf(address);
+    const subscribe = (feeds: Feed[]) => exchange.subscribeTopics(address, named(feeds), () => undefined);
     return ids(await exchange.watchRecords<Order>(stream, undefined, undefined, undefined, subscribe));
   };
-  const bring = (id: string, stream: 'orders' | `orders/${string}` = 'orders') =>
-    exchange.keepRecords(client, stream, [{ id, symbol: BTC }]);
+  const bring = (id: string, stream: OrderStream = 'orders', address = url) =>
+    exchange.keepRecords(clientOf(address), stream, [{ id, symbol: BTC }]);
   return { exchange, watch, bring };
 }
+type OrderStream = 'orders' | `orders/${string}`;
 const named = (feeds: Feed[]) => feeds.map((feed) => ({ ...feed, name: feed.hash }));
 
 test('two loops with the same call both get what came while they were busy', async () => {
@@ -273,16 +279,25 @@ test('two loops with the same call both get what came while they were busy', asy
   expect(await Promise.all([early, watch()])).toEqual(['b', 'b']);
 });
 
-test('a loop for one account takes nothing from the loop for another, and all orders stand in one list', async () => {
+test.each<[one: [OrderStream, string], other: [OrderStream, string]]>([
+  [
+    ['orders/spot', url],
+    ['orders/swap', url],
+  ],
+  [
+    ['orders', url],
+    ['orders', keyed],
+  ],
+])('a loop for %j takes nothing from the loop for %j, and one list has all orders', async (one, other) => {
   const { exchange, watch, bring } = watchingOrders();
-  const first = [watch('orders/spot'), watch('orders/swap')];
+  const first = [watch(...one), watch(...other)];
   await exchange.sleep(1);
-  bring('a', 'orders/spot');
-  bring('b', 'orders/swap');
+  bring('a', ...one);
+  bring('b', ...other);
   expect(await Promise.all(first)).toEqual(['a', 'b']);
-  bring('c', 'orders/spot');
-  bring('d', 'orders/swap');
-  expect([await watch('orders/swap'), await watch('orders/spot')]).toEqual(['d', 'c']);
+  bring('c', ...one);
+  bring('d', ...other);
+  expect([await watch(...other), await watch(...one)]).toEqual(['d', 'c']);
   expect(ids(exchange.orders)).toBe('a,b,c,d');
 });
 
