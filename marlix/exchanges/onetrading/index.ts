@@ -275,7 +275,19 @@ export class onetrading extends OnetradingApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const market = this.market(symbol);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this.privatePostAccountOrders(request);
+    return this.requireOrderId(this.parseOrder(response, this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const upperType = type.toUpperCase();
     const { is_post_only, time_in_force, ...terms } = params;
     terms.timeInForce = this.parseTimeInForce(time_in_force) ?? terms.timeInForce;
@@ -300,8 +312,8 @@ export class onetrading extends OnetradingApi {
         `${this.id} createOrder() requires a triggerPrice param for ${type} orders`,
       );
     }
-    const request = {
-      instrument_code: market.id,
+    return {
+      instrument_code: this.marketId(symbol),
       type: trigger === undefined ? upperType : 'STOP',
       side: side.toUpperCase(),
       amount: this.amountToPrecision(symbol, amount),
@@ -309,9 +321,8 @@ export class onetrading extends OnetradingApi {
       trigger_price: this.priceToPrecision(symbol, trigger),
       client_id: clientOrderId ?? client_id,
       time_in_force: this.translate(ownTimesInForce, isPostOnly ? 'PO' : (timeInForce ?? 'GTC')),
+      ...others,
     };
-    const response = await this.privatePostAccountOrders({ ...request, ...others });
-    return this.requireOrderId(this.parseOrder(response, market));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
