@@ -97,7 +97,7 @@ export class cryptomus extends CryptomusApi {
       rateLimit: 100,
       orderRules: { types: 'any' },
       listRules: {
-        fetchCanceledAndClosedOrders: { most: PAGE_SIZE, picks: 'since until' },
+        fetchCanceledAndClosedOrders: { most: PAGE_SIZE, picks: 'since until', turns: { offset: 'offset' } },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchTrades: { most: Infinity, picks: 'until' },
       },
