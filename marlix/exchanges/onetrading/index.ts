@@ -177,6 +177,18 @@ export class onetrading extends OnetradingApi {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    if (since !== undefined && this.wantsPages('fetchOHLCV', params)) {
+      // A request may span 5000 candles, and counts both its ends.
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        4999,
+      );
+    }
     const [period, unit] = this.getSupportedMapping(timeframe, this.timeframes).split('/');
     const { start, end, query } = this.candleWindow(timeframe, since, limit, params, { defaultLimit: 1500 });
     const request = {
