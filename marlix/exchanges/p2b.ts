@@ -102,7 +102,7 @@ export class p2b extends P2bApi {
         // It is not told by which of their times orders are chosen.
         fetchClosedOrders: { ...ofDays, ofChanges: true },
         fetchMyTrades: ofDays,
-        fetchOHLCV: { most: 500, picks: 'since until' },
+        fetchOHLCV: { most: 500, picks: 'since until', turns },
         fetchOpenOrders: { most: 100, picks: 'since until' },
         fetchOrderTrades: { most: 100, picks: 'since until', turns },
         fetchTrades: { most: 100, picks: 'since until' },
