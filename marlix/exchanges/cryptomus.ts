@@ -97,7 +97,7 @@ export class cryptomus extends CryptomusApi {
       rateLimit: 100,
       orderRules: { types: 'any' },
       listRules: {
-        fetchCanceledAndClosedOrders: { most: PAGE_SIZE, picks: 'since until' },
+        fetchCanceledAndClosedOrders: { most: PAGE_SIZE, picks: 'since until', turns: { offset: 'offset' } },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchTrades: { most: Infinity, picks: 'until' },
       },
@@ -288,7 +288,22 @@ export class cryptomus extends CryptomusApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const market = this.market(symbol);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response =
+      type === 'limit'
+        ? await this.privatePostV2UserApiExchangeOrders(request)
+        : await this.privatePostV2UserApiExchangeOrdersMarket(request);
+    return this.requireOrderId(this.parseOrder(response, this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const isLimit = type === 'limit';
     if (!isLimit && type !== 'market') {
       throw new ArgumentsRequired(`${this.id} createOrder() requires a type parameter (limit or market)`);
@@ -301,8 +316,8 @@ export class cryptomus extends CryptomusApi {
       !isLimit && side === 'buy'
         ? this.marketBuyCost(amount, price, rest, { refusal: PRICE_REQUIRED })
         : [undefined, rest];
-    const request = {
-      market: market.id,
+    return {
+      market: this.marketId(symbol),
       direction: side,
       tag: 'marlix',
       client_order_id: clientOrderId,
@@ -311,10 +326,6 @@ export class cryptomus extends CryptomusApi {
       price: isLimit ? this.numberToString(price) : undefined,
       ...this.refuseUnreadParameters('createOrder', others),
     };
-    const response = isLimit
-      ? await this.privatePostV2UserApiExchangeOrders(request)
-      : await this.privatePostV2UserApiExchangeOrdersMarket(request);
-    return this.requireOrderId(this.parseOrder(response, market));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -354,15 +354,35 @@ export class independentreserve extends IndependentreserveApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const market = this.market(symbol);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response =
+      type === 'limit'
+        ? await this.privatePostPlaceLimitOrder(request)
+        : await this.privatePostPlaceMarketOrder(request);
+    const order = {
+      info: response,
+      id: this.safeString(response, 'OrderGuid'),
+      clientOrderId: this.safeString(response, 'ClientId'),
+    };
+    return this.requireOrderId(this.safeOrder(order, this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const isLimit = type === 'limit';
     const { clientOrderId, ...rest } = params;
     const ownNames = Object.hasOwn(timesInForce, params.timeInForce) ? ['timeInForce'] : [];
     const query = this.refuseUnreadParameters('createOrder', rest, ...ownNames);
     this.checkRequiredArgument('createOrder', amount, 'amount');
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
-    const request = {
-      ...this.pairOf(market),
+    return {
+      ...this.pairOf(this.market(symbol)),
       orderType: this.capitalize(type) + (side === 'sell' ? 'Offer' : 'Bid'),
       price: isLimit ? price : undefined,
       volume: amount,
@@ -371,15 +391,6 @@ export class independentreserve extends IndependentreserveApi {
       clientId: clientOrderId,
       ...query,
     };
-    const response = isLimit
-      ? await this.privatePostPlaceLimitOrder(request)
-      : await this.privatePostPlaceMarketOrder(request);
-    const order = {
-      info: response,
-      id: this.safeString(response, 'OrderGuid'),
-      clientOrderId: this.safeString(response, 'ClientId'),
-    };
-    return this.requireOrderId(this.safeOrder(order, market));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

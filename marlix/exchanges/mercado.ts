@@ -205,6 +205,17 @@ export class mercado extends MercadoApi {
   override async fetchOHLCV(symbol: string, timeframe = '15m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    if (since !== undefined && this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        1000,
+      );
+    }
     const terms = { defaultLimit: 100, inSeconds: true };
     const { start, end, count, query } = this.candleWindow(timeframe, since, limit, params, terms);
     const request = {

@@ -102,7 +102,7 @@ export class p2b extends P2bApi {
         // It is not told by which of their times orders are chosen.
         fetchClosedOrders: { ...ofDays, ofChanges: true },
         fetchMyTrades: ofDays,
-        fetchOHLCV: { most: 500, picks: 'since until' },
+        fetchOHLCV: { most: 500, picks: 'since until', turns },
         fetchOpenOrders: { most: 100, picks: 'since until' },
         fetchOrderTrades: { most: 100, picks: 'since until', turns },
         fetchTrades: { most: 100, picks: 'since until' },
@@ -288,18 +288,31 @@ export class p2b extends P2bApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
+    const response = await this.privatePostOrderNew(
+      this.createOrderRequest(symbol, type, side, amount, price, params),
+    );
+    return this.requireOrderId(this.parseOrder(this.recordOf(response.result), this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const market = this.market(symbol);
     if (type !== 'limit')
       throw new BadRequest(`${this.id} createOrder () can only accept orders with type "limit"`);
     this.checkOrderArguments(market, type, side, amount, price);
-    const response = await this.privatePostOrderNew({
+    return {
       market: market.id,
       side,
       amount: this.amountToPrecision(symbol, amount),
       price: this.priceToPrecision(symbol, price),
       ...this.refuseUnreadParameters('createOrder', params),
-    });
-    return this.requireOrderId(this.parseOrder(this.recordOf(response.result), market));
+    };
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -186,19 +186,32 @@ export class paymium extends PaymiumApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
+    const response = await this.privatePostUserOrders(
+      this.createOrderRequest(symbol, type, side, amount, price, params),
+    );
+    return this.requireOrderId(
+      this.safeOrder({ info: response, id: this.safeString(response, 'uuid') }, this.market(symbol)),
+    );
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const market = this.market(symbol);
     this.checkOrderArguments(market, type, side, amount, price);
-    const response = await this.privatePostUserOrders({
+    return {
       type: `${this.capitalize(type)}Order`,
       currency: market.id,
       direction: side,
       amount,
       price: type === 'market' ? undefined : price,
       ...this.refuseUnreadParameters('createOrder', params),
-    });
-    return this.requireOrderId(
-      this.safeOrder({ info: response, id: this.safeString(response, 'uuid') }, market),
-    );
+    };
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

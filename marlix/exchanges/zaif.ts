@@ -231,17 +231,33 @@ export class zaif extends ZaifApi {
     price?: Num,
     params: Dict = {},
   ) {
-    if (type !== 'limit') throw new ExchangeError(`${this.id} createOrder() allows limit orders only`);
     await this.loadMarkets();
     const market = this.market(symbol);
-    this.checkOrderArguments(market, type, side, amount, price);
-    const request = { currency_pair: market.id, action: side === 'buy' ? 'bid' : 'ask', amount, price };
-    const response = await this.privatePostTrade({
-      ...request,
-      ...this.refuseUnreadParameters('createOrder', params),
-    });
+    const response = await this.privatePostTrade(
+      this.createOrderRequest(symbol, type, side, amount, price, params),
+    );
     const id = this.safeString(response.return, 'order_id');
     return this.requireOrderId(this.safeOrder({ info: response, id, symbol: market.symbol }, market));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
+    if (type !== 'limit') throw new ExchangeError(`${this.id} createOrder() allows limit orders only`);
+    const market = this.market(symbol);
+    this.checkOrderArguments(market, type, side, amount, price);
+    return {
+      currency_pair: market.id,
+      action: side === 'buy' ? 'bid' : 'ask',
+      amount,
+      price,
+      ...this.refuseUnreadParameters('createOrder', params),
+    };
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

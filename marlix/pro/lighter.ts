@@ -1,6 +1,5 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import { NotSupported } from '../base/errors.ts';
-import { Precise } from '../base/precise.ts';
 import type { Dict, Int, Liquidation, Market, Order, Str, Strings, Trade } from '../base/records.ts';
 import { RecordCache } from '../base/ws/cache.ts';
 import type { Ending, Feed, Stream, Topic } from '../base/ws/feeds.ts';
@@ -19,9 +18,6 @@ const handlers = [
   ['account_orders:', 'handleOrders'],
   ['account_all_orders:', 'handleOrders'],
 ] as const;
-
-/** Fee rates are told in millionths. */
-const FEE_UNIT = '1000000';
 
 /** Lighter streams all over one connection. Orders and spot balances need the token of an API key. */
 export class lighter extends lighterRest {
@@ -324,14 +320,13 @@ export class lighter extends lighterRest {
       account && ['bid', 'ask'].find((name) => this.safeString(raw, `${name}_account_id`) === account);
     if (!party) return this.safeTrade(terms, market);
     const role = (raw.is_maker_ask === true) === (party === 'ask') ? 'maker' : 'taker';
-    const rate = Precise.stringDiv(this.safeString(raw, `${role}_fee`, '0'), FEE_UNIT);
     return this.safeTrade(
       {
         ...terms,
         order: this.safeString(raw, `${party}_id`),
         side: party === 'bid' ? 'buy' : 'sell',
         takerOrMaker: role,
-        fee: { cost: Precise.stringMul(terms.cost, rate), currency: 'USDC', rate },
+        fee: this.feeOfTrade(raw, role),
       },
       market,
     );

@@ -18,6 +18,7 @@ const listRules = {
   fetchFundingHistory: timeless,
   fetchFundingRateHistory: { ...timeless, most: 10000, page: 10000 },
   fetchMyTrades: { most: 1000, days: Infinity, turns },
+  fetchOHLCV: { days: Infinity, unit: 1000 },
   // It takes no limit.
   fetchOpenOrders: { most: Infinity, picks: 'until' },
   fetchOrders: timeless,

@@ -149,6 +149,8 @@ export class BackpackMarketData extends BackpackCore {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    // A part of a history is chosen by its range alone.
+    const most = this.isPartOfHistory(params) ? undefined : limit;
     const [wantedEnd, { price, ...others }] = this.handleOptionAndParams(params, 'fetchOHLCV', 'until');
     const { start, count, until, query } = this.candleWindow(
       timeframe,
@@ -168,7 +170,7 @@ export class BackpackMarketData extends BackpackCore {
       priceType: price && this.capitalize(price),
       ...query,
     });
-    return this.parseOHLCVs(response, market, timeframe, since, since === undefined ? count : limit);
+    return this.parseOHLCVs(response, market, timeframe, since, since === undefined ? count : most);
   }
 
   override parseOHLCV(raw: Dict, market?: Market): OHLCV {

@@ -334,6 +334,11 @@ export class bigone extends BigoneApi {
     const market = this.market(symbol);
     if (market.contract)
       throw new NotSupported(`${this.id} fetchOHLCV () can only fetch ohlcvs for spot markets`);
+    if (since !== undefined && this.wantsPages('fetchOHLCV', params)) {
+      // One more than is wanted, for the exchange may count the end, too.
+      const terms = { ...params, limit: 500 };
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, terms, 499);
+    }
     const [until, query] = this.handleParamInteger(params, 'until');
     const count = limit ?? (since !== undefined && until !== undefined ? 500 : 100);
     const reach = since === undefined ? Infinity : since + count * this.parseTimeframe(timeframe) * 1000;

@@ -221,7 +221,22 @@ export class coinmate extends CoinmateApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const market = this.market(symbol);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const kind = type === 'limit' ? 'Limit' : 'Instant';
+    const response = await this[`privatePost${side === 'buy' ? 'Buy' : 'Sell'}${kind}`](request);
+    return this.requireOrderId(
+      this.safeOrder({ info: response, id: this.safeString(response, 'data') }, this.market(symbol)),
+    );
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const isLimit = type === 'limit';
     const isBuy = side === 'buy';
     const query = this.refuseUnreadParameters('createOrder', params);
@@ -232,16 +247,12 @@ export class coinmate extends CoinmateApi {
         `${this.id} createOrder() takes no price with a market buy: its amount is the sum to spend, in the quote currency`,
       );
     }
-    const request = {
-      currencyPair: market.id,
+    return {
+      currencyPair: this.marketId(symbol),
       [isBuy && !isLimit ? 'total' : 'amount']: this.amountToPrecision(symbol, amount),
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
+      ...query,
     };
-    const method = `privatePost${isBuy ? 'Buy' : 'Sell'}${isLimit ? 'Limit' : 'Instant'}` as const;
-    const response = await this[method]({ ...request, ...query });
-    return this.requireOrderId(
-      this.safeOrder({ info: response, id: this.safeString(response, 'data') }, market),
-    );
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

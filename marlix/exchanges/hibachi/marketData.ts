@@ -137,7 +137,9 @@ export class HibachiMarketData extends HibachiCore {
       toMs,
     };
     const response = await this.publicGetMarketDataKlines({ ...request, ...query });
-    return this.parseOHLCVs(response.klines, market, timeframe, since, limit);
+    // A part of a history is chosen by its range alone.
+    const most = this.isPartOfHistory(params) ? undefined : limit;
+    return this.parseOHLCVs(response.klines, market, timeframe, since, most);
   }
 
   override parseOHLCV(raw: Dict, market?: Market): OHLCV {

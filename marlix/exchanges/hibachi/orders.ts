@@ -129,12 +129,15 @@ export class HibachiOrders extends HibachiOrderRequests {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = {
+    const terms = {
       contractId: market?.numericId,
       startTime: since && Math.floor(since / 1000),
       limit,
     };
-    const response = await this.privateGetTradeAccountTrades(this.withAccount({ ...request, ...params }));
+    const [request, query] = this.isPartOfHistory(params)
+      ? this.handleUntilOption('endTime', terms, params, 0.001)
+      : [terms, params];
+    const response = await this.privateGetTradeAccountTrades(this.withAccount({ ...request, ...query }));
     return this.parseTrades(response.trades, market, since, limit);
   }
 

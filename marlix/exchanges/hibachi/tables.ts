@@ -51,9 +51,16 @@ export const NETWORK = 'ARBITRUM';
 
 /** These answers hold all there is. */
 const whole = { most: Infinity, picks: 'until' };
+const newest = { most: 100, picks: 'since until' };
 export const listRules = {
-  fetchTrades: { most: 100, picks: 'since until' },
-  fetchMyTrades: { most: 100, picks: 'since until' },
+  fetchTrades: newest,
+  fetchMyTrades: {
+    ...newest,
+    days: Infinity,
+    unit: 1000,
+    turns: { cursor: 'maxJournalId', from: 'id' },
+  },
+  fetchOHLCV: { days: Infinity },
   fetchFundingRateHistory: { most: 100, picks: 'since' },
   fetchOpenOrders: whole,
   fetchDeposits: whole,

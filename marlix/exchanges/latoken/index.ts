@@ -291,13 +291,26 @@ export class latoken extends LatokenApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this[`privatePostAuth${request.stopPrice ? 'StopOrder' : 'Order'}Place`](request);
+    return this.requireOrderId(this.parseOrder(response, this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const market = this.market(symbol);
     const { triggerPrice, stopPrice, clientOrderId, ...rest } = params;
     this.checkRequiredArgument('createOrder', amount, 'amount');
     if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     else this.refuseUnsentPrice('createOrder', type, price);
     const trigger = this.priceToPrecision(symbol, (triggerPrice ?? stopPrice) as Num);
-    const request = {
+    return {
       baseCurrency: market.baseId,
       quoteCurrency: market.quoteId,
       side: side.toUpperCase(),
@@ -310,8 +323,6 @@ export class latoken extends LatokenApi {
       stopPrice: trigger,
       ...this.refuseUnreadParameters('createOrder', rest),
     };
-    const response = await this[`privatePostAuth${trigger ? 'StopOrder' : 'Order'}Place`](request);
-    return this.requireOrderId(this.parseOrder(response, market));
   }
 
   /** The word that tells the endpoints for trigger orders from the others. */

@@ -32,7 +32,7 @@ export class LighterCore extends LighterApi {
       quoteJsonNumbers: false,
       orderRules: { idParameters: { cancelOrder: ['clientOrderId', 'client_order_index'] } },
       listRules: {
-        fetchClosedOrders: { most: MOST_ENTRIES, picks: 'since until' },
+        fetchClosedOrders: { most: MOST_ENTRIES, picks: 'since until', turns: byCursor('next_cursor') },
         fetchMyTrades: { most: MOST_ENTRIES, picks: 'since', turns: byCursor('next_cursor') },
         fetchDeposits: payments,
         fetchOpenOrders: ofAnyLength,

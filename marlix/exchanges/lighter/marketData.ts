@@ -48,6 +48,10 @@ export class LighterMarketData extends LighterMarkets {
 
   override async fetchOHLCV(symbol: string, timeframe = '1h', since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOHLCV', symbol);
+    if (since !== undefined && this.wantsPages('fetchOHLCV', params)) {
+      // A request gives 500 candles at most, and counts both its ends.
+      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 499);
+    }
     const { start, end, until, query } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: 100,
     });

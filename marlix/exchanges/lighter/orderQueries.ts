@@ -1,9 +1,12 @@
 import { BadRequest } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Str, Trade } from '../../base/records.ts';
 import { clientIdNames } from './orderRequests.ts';
 import { LighterOrders } from './orders.ts';
 
 const PAGE_SIZE = 50;
+/** Fee rates are told in millionths. */
+const FEE_UNIT = '1000000';
 const SHORTEST_COUNTDOWN_MS = 300_000;
 const LONGEST_COUNTDOWN_MS = 1_296_000_000;
 
@@ -107,6 +110,7 @@ export class LighterOrderQueries extends LighterOrders {
       account && ['ask', 'bid'].find((name) => this.safeString(raw, `${name}_account_id`) === account);
     const isMakerAsk = this.safeBool(raw, 'is_maker_ask');
     const role = isMakerAsk === (party === 'ask') ? 'maker' : 'taker';
+    const isRoleKnown = Boolean(party) && isMakerAsk !== undefined;
     return this.safeTrade(
       {
         id: this.safeString(raw, 'trade_id'),
@@ -115,13 +119,19 @@ export class LighterOrderQueries extends LighterOrders {
         symbol: own.symbol,
         type: this.safeString(raw, 'type'),
         side: party && (party === 'ask' ? 'sell' : 'buy'),
-        takerOrMaker: party && isMakerAsk !== undefined ? role : undefined,
+        takerOrMaker: isRoleKnown ? role : undefined,
         price: this.safeString(raw, 'price'),
         amount: this.safeString(raw, 'size'),
         cost: this.safeString(raw, 'usd_amount'),
+        fee: isRoleKnown ? this.feeOfTrade(raw, role) : undefined,
         info: raw,
       },
       own,
     );
+  }
+
+  protected feeOfTrade(raw: Dict, role: string) {
+    const rate = Precise.stringDiv(this.safeString(raw, `${role}_fee`, '0'), FEE_UNIT);
+    return { cost: Precise.stringMul(this.safeString(raw, 'usd_amount'), rate), currency: 'USDC', rate };
   }
 }

@@ -135,7 +135,9 @@ export class NdaxMarketData extends NdaxCore {
     const market = this.market(symbol);
     const [until, query] = this.handleParamInteger2(params, 'until', 'till');
     const latest = until ?? this.milliseconds();
-    const count = limit ?? (since === undefined && until !== undefined ? USUAL_CANDLES : undefined);
+    // A part of a history is chosen by its range alone.
+    const most = this.isPartOfHistory(params) ? undefined : limit;
+    const count = most ?? (since === undefined && until !== undefined ? USUAL_CANDLES : undefined);
     const span = count && count * this.parseTimeframe(timeframe) * 1000;
     const start = since ?? (span ? latest - span : undefined);
     const request = {
@@ -148,7 +150,7 @@ export class NdaxMarketData extends NdaxCore {
       }),
     };
     const response = await this.publicGetGetTickerHistory({ ...request, ...query });
-    return this.parseOHLCVs(response, market, timeframe, since, limit);
+    return this.parseOHLCVs(response, market, timeframe, since, most);
   }
 
   override parseOHLCV(row: unknown[], market?: Market): OHLCV {

@@ -126,6 +126,7 @@ export const listRules = {
   fetchOrders: wholeSince,
   fetchOpenOrders: ofAnyLength,
   fetchMyTrades: wholeSince,
+  fetchOHLCV: { days: Infinity, unit: 1000 },
   fetchTrades: { usual: 200, picks: 'since until' },
   fetchLedger: { usual: 1000, picks: 'code since until' },
   fetchDeposits: ofAnyLength,

@@ -174,6 +174,17 @@ export class novadax extends NovadaxApi {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    if (since !== undefined && this.wantsPages('fetchOHLCV', params)) {
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        3000,
+      );
+    }
     const terms = { defaultLimit: 3000, inSeconds: true };
     const { start, end, count, query } = this.candleWindow(timeframe, since, limit, params, terms);
     const request = {

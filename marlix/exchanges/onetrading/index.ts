@@ -177,6 +177,18 @@ export class onetrading extends OnetradingApi {
   override async fetchOHLCV(symbol: string, timeframe = '1m', since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    if (since !== undefined && this.wantsPages('fetchOHLCV', params)) {
+      // A request may span 5000 candles, and counts both its ends.
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        4999,
+      );
+    }
     const [period, unit] = this.getSupportedMapping(timeframe, this.timeframes).split('/');
     const { start, end, query } = this.candleWindow(timeframe, since, limit, params, { defaultLimit: 1500 });
     const request = {
@@ -275,7 +287,19 @@ export class onetrading extends OnetradingApi {
     params: Dict = {},
   ) {
     await this.loadMarkets();
-    const market = this.market(symbol);
+    const request = this.createOrderRequest(symbol, type, side, amount, price, params);
+    const response = await this.privatePostAccountOrders(request);
+    return this.requireOrderId(this.parseOrder(response, this.market(symbol)));
+  }
+
+  createOrderRequest(
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Dict {
     const upperType = type.toUpperCase();
     const { is_post_only, time_in_force, ...terms } = params;
     terms.timeInForce = this.parseTimeInForce(time_in_force) ?? terms.timeInForce;
@@ -300,8 +324,8 @@ export class onetrading extends OnetradingApi {
         `${this.id} createOrder() requires a triggerPrice param for ${type} orders`,
       );
     }
-    const request = {
-      instrument_code: market.id,
+    return {
+      instrument_code: this.marketId(symbol),
       type: trigger === undefined ? upperType : 'STOP',
       side: side.toUpperCase(),
       amount: this.amountToPrecision(symbol, amount),
@@ -309,9 +333,8 @@ export class onetrading extends OnetradingApi {
       trigger_price: this.priceToPrecision(symbol, trigger),
       client_id: clientOrderId ?? client_id,
       time_in_force: this.translate(ownTimesInForce, isPostOnly ? 'PO' : (timeInForce ?? 'GTC')),
+      ...others,
     };
-    const response = await this.privatePostAccountOrders({ ...request, ...others });
-    return this.requireOrderId(this.parseOrder(response, market));
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -92,8 +92,10 @@ export class ParadexMarketData extends ParadexMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [until, { price, ...query }] = this.handleParamInteger2(params, 'until', 'till');
-    const span = this.parseTimeframe(timeframe) * 1000 * ((limit ?? 100) + 1) - 1;
-    const isCounted = since !== undefined && limit !== undefined;
+    // A part of a history is chosen by its range alone.
+    const most = this.isPartOfHistory(params) ? undefined : limit;
+    const span = this.parseTimeframe(timeframe) * 1000 * ((most ?? 100) + 1) - 1;
+    const isCounted = since !== undefined && most !== undefined;
     const end = isCounted ? Math.min(since + span, until ?? Infinity) : (until ?? this.milliseconds());
     const response = await this.publicGetMarketsKlines({
       resolution: this.translate(this.timeframes, timeframe),
@@ -103,7 +105,7 @@ export class ParadexMarketData extends ParadexMarkets {
       end_at: end,
       ...query,
     });
-    return this.parseOHLCVs(this.safeList(response, 'results'), market, timeframe, since, limit);
+    return this.parseOHLCVs(this.safeList(response, 'results'), market, timeframe, since, most);
   }
 
   override async fetchOpenInterest(symbol: string, params: Dict = {}) {

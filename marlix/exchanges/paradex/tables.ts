@@ -175,6 +175,7 @@ const ofAllKinds = { ...history, picks: 'kind' };
 /** Nobody tells whether they are chosen by their creation. */
 const orders = { ...history, ofChanges: true };
 export const listRules = {
+  fetchOHLCV: { days: Infinity },
   fetchTrades: { ...history, most: 1000 },
   fetchFundingRateHistory: history,
   fetchOpenOrders: { most: Infinity, picks: 'until' },

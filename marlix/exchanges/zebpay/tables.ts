@@ -102,6 +102,7 @@ export const positionSides = { buy: 'long', sell: 'short' };
 export const listRules = {
   fetchOpenOrders: { usual: 100, picks: 'since until' },
   fetchMyTrades: { usual: 100, picks: 'symbol since until' },
+  fetchOHLCV: { days: Infinity, page: 100 },
   fetchTrades: { usual: 200, picks: 'since until' },
 };
 

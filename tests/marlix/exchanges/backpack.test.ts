@@ -21,6 +21,7 @@ const pkcs8Head = Buffer.from('302e020100300506032b657004220420', 'hex');
 const key = createPrivateKey({ key: Buffer.concat([pkcs8Head, seed]), format: 'der', type: 'pkcs8' });
 const signatureOf = (text: string, window = 5000) =>
   sign(null, Buffer.from(`${text}&timestamp=${now}&window=${window}`), key).toString('base64');
+const second = Math.floor(now / 1000);
 const pair = { baseSymbol: 'SOL', quoteSymbol: 'USDC', orderBookState: 'Open' };
 
 testAdapter(backpack, credentials, undefined, {
@@ -185,6 +186,13 @@ testAdapter(backpack, credentials, markets, {
       ],
     },
     returns: [[Date.UTC(2025, 0, 1), 1, 4, 0.5, 2, 7]],
+  },
+  'a whole history of them is asked for by its range': {
+    call: (exchange) => exchange.fetchOHLCV('SOL/USDC', '1h', now, 1, { paginate: true }),
+    dialogue: {
+      [`GET /api/v1/klines?endTime=${second}&interval=1h&startTime=${second - 1}&symbol=SOL_USDC`]: [],
+    },
+    returns: [],
   },
   'the time may be a bare number': {
     call: (exchange) => exchange.fetchTime(),

@@ -24,6 +24,9 @@ function tokenOf(nonce: string): string {
 }
 
 const ok = (data: unknown) => ({ code: 0, data });
+const MINUTE = 60_000;
+const candlesUntil = (time: number) =>
+  `GET /api/v3/asset_pairs/BTC-USDT/candles?period=min1&limit=500&time=${encodeURIComponent(new Date(time).toISOString())}`;
 const sent = { asset_pair_name: 'BTC-USDT', side: 'BID' };
 const addresses = ok([
   { chain: 'Ethereum', value: '0xabc', memo: '' },
@@ -259,6 +262,14 @@ testAdapter(bigone, credentials, markets, {
       'GET /api/v3/asset_pairs/BTC-USDT/candles?period=min1&limit=500&time=1970-01-01T00%3A01%3A00.000Z': ok(
         [],
       ),
+    },
+  },
+  'pages of them leave no gap, whether or not the end is counted': {
+    call: (exchange) =>
+      exchange.fetchOHLCV('BTC/USDT', '1m', now - 600 * MINUTE, undefined, { paginate: true }),
+    dialogue: {
+      [candlesUntil(now - 101 * MINUTE)]: ok([]),
+      [candlesUntil(now + 398 * MINUTE - 1)]: ok([]),
     },
   },
   'a deposit address is that of the network asked for, else of the default one': {

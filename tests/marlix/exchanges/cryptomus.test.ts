@@ -6,7 +6,7 @@ import {
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { cryptomus } from '../../../marlix/exchanges/cryptomus.ts';
-import { inTurn, outcomeOf, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, outcomeOf, reply, testAdapter } from '../harness.ts';
 
 const credentials = { uid: 'user', secret: 'secret' };
 const markets = [{ id: 'BTC_USDT', symbol: 'BTC/USDT' }];
@@ -25,6 +25,9 @@ const openOrders = Array.from({ length: 120 }, (_, place) => ({
   filledValue: '0',
   stopLossPrice: '101',
 }));
+
+/** It was placed so many seconds ago. */
+const pastOrder = (age: number) => ({ id: `o${age}`, createdAt: new Date(now - age * 1000).toISOString() });
 
 const outcomes: [answer: object, outcome: unknown][] = [
   [{ code: 6 }, InsufficientFunds],
@@ -157,6 +160,19 @@ testAdapter(cryptomus, credentials, markets, {
       },
     },
     returns: [{ id: 'o1', status: 'closed', price: 100, fee: { cost: 0.3, currency: 'USDT' } }],
+  },
+  'a whole history of orders is read back from the newest': {
+    call: (exchange) =>
+      exchange.fetchCanceledAndClosedOrders('BTC/USDT', now - 9000, undefined, { paginate: true }),
+    dialogue: {
+      'GET /v2/user-api/exchange/orders/history?market=BTC_USDT&limit=100': {
+        result: [1, 2, 3, 4, 5].map(pastOrder),
+      },
+      'GET /v2/user-api/exchange/orders/history?market=BTC_USDT&limit=100&offset=5': {
+        result: [pastOrder(6), pastOrder(10)],
+      },
+    },
+    returns: [6, 5, 4, 3, 2, 1].map((age) => ({ id: `o${age}` })),
   },
   'a code, a message or a number as state is a failure, unless the state is 0': {
     call: async (exchange) => {

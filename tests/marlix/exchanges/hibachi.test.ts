@@ -9,7 +9,7 @@ import {
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { hibachi } from '../../../marlix/exchanges/hibachi/index.ts';
-import { now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', accountId: '128', privateKey: `${'k'.repeat(43)}=` };
 const signed = (...fields: string[]) =>
@@ -18,9 +18,12 @@ const signed = (...fields: string[]) =>
     .digest('hex');
 const hex = (value: number, bytes = 8) => value.toString(16).padStart(bytes * 2, '0');
 
+const second = Math.floor(now / 1000);
 const symbol = 'BTC/USDT:USDT';
 const info = { underlyingDecimals: 10, settlementDecimals: 6 };
 const markets = [{ symbol, id: 'BTC/USDT-P', numericId: 2, info }];
+/** It began so many minutes ago. */
+const candle = (age: number) => ({ timestamp: second - age * 60 });
 const address = 'ab12'.repeat(10);
 const refused = (throws: Error, call: (exchange: hibachi) => unknown) => ({ call, dialogue: {}, throws });
 
@@ -143,15 +146,31 @@ testAdapter(hibachi, credentials, markets, {
     call: async (exchange) => {
       await exchange.fetchMyTrades(symbol, 5500, 7);
       await exchange.fetchMyTrades(symbol, undefined, 700);
+      await exchange.fetchMyTrades(symbol, now, 7, { paginate: true });
       await exchange.fetchFundingRateHistory(symbol, 5500, 7, { until: 9000 });
       await exchange.fetchFundingRateHistory(symbol, undefined, 7);
     },
     dialogue: {
       'GET /trade/account/trades?accountId=128&contractId=2&startTime=5&limit=100': { trades: [] },
       'GET /trade/account/trades?accountId=128&contractId=2&limit=100': { trades: [] },
+      [`GET /trade/account/trades?accountId=128&contractId=2&startTime=${second - 1}&limit=100&endTime=${second}`]:
+        { trades: [] },
       'GET /market/data/funding-rates?symbol=BTC%2FUSDT-P&startTime=5&limit=100&endTime=9': { data: [] },
       'GET /market/data/funding-rates?symbol=BTC%2FUSDT-P&limit=7': { data: [] },
     },
+  },
+  'a whole history of candles goes on behind an answer that was cut': {
+    call: async (exchange) => {
+      const candles = await exchange.fetchOHLCV(symbol, '1m', now - 600_000, undefined, { paginate: true });
+      return candles.map(([time]) => time);
+    },
+    dialogue: {
+      'GET /market/data/klines?*': inTurn(
+        { klines: [5, 4, 3, 2, 1].map(candle) },
+        { klines: [7, 6, 5].map(candle) },
+      ),
+    },
+    returns: [7, 6, 5, 4, 3, 2, 1].map((age) => (second - age * 60) * 1000),
   },
   'the signature covers no trigger price': refused(new NotSupported(), (exchange) =>
     exchange.createOrder(symbol, 'limit', 'buy', 1, 100, { stopPrice: 95 }),

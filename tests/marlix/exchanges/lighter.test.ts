@@ -41,6 +41,9 @@ const catalogue = {
     ],
   },
 };
+const MINUTE = 60_000;
+const candlesBetween = (start: number, end: number) =>
+  `GET /api/v1/candles?market_id=0&count_back=0&resolution=1m&start_timestamp=${start}&end_timestamp=${end}`;
 const nextNonces = (...nonces: number[]) => ({
   'GET /api/v1/nextNonce?account_index=7&api_key_index=254': inTurn(...nonces.map((nonce) => ({ nonce }))),
 });
@@ -241,12 +244,43 @@ testAdapter(lighter, withApiKey(), undefined, {
       ...catalogue,
       'GET /api/v1/trades?sort_by=timestamp&limit=100&account_index=8&market_id=0': {
         trades: [
-          { market_id: 0, ask_account_id: 1, bid_account_id: 8, ask_id: 10, bid_id: 11, is_maker_ask: false },
+          {
+            market_id: 0,
+            ask_account_id: 1,
+            bid_account_id: 8,
+            ask_id: 10,
+            bid_id: 11,
+            is_maker_ask: false,
+            usd_amount: '3000',
+            taker_fee: 200,
+            maker_fee: 20,
+          },
         ],
       },
     },
     headers: { authorization: `token:${Math.floor(now / 1000) + 28800}:5:8` },
-    returns: [{ symbol, side: 'buy', order: '11', takerOrMaker: 'maker' }],
+    returns: [
+      { symbol, side: 'buy', order: '11', takerOrMaker: 'maker', fee: { cost: 0.06, currency: 'USDC' } },
+    ],
+  },
+  'whole histories of past orders and of candles come page by page': {
+    call: async (exchange) => [
+      await exchange.fetchClosedOrders(symbol, now - 9000, undefined, { paginate: true }),
+      await exchange.fetchOHLCV(symbol, '1m', now - 500 * MINUTE, undefined, { paginate: true }),
+    ],
+    dialogue: {
+      ...catalogue,
+      'GET /api/v1/accountInactiveOrders?market_id=0&account_index=7&limit=100': {
+        next_cursor: 'c2',
+        orders: [{ order_id: '2', timestamp: Math.floor(now / 1000) - 1 }],
+      },
+      'GET /api/v1/accountInactiveOrders?market_id=0&account_index=7&limit=100&cursor=c2': {
+        orders: [{ order_id: '1', timestamp: Math.floor(now / 1000) - 2 }],
+      },
+      [candlesBetween(now - 500 * MINUTE, now - MINUTE)]: {},
+      [candlesBetween(now - MINUTE - 1, now + 498 * MINUTE - 1)]: {},
+    },
+    returns: [[{ id: '1' }, { id: '2' }], []],
   },
   'money moves in units of its currency, from swap as from perp': {
     call: async (exchange) => {

@@ -9,6 +9,9 @@ const markets = [
   { id: 'BRLXRP', symbol: 'XRP/BRL' },
 ];
 const seconds = Math.floor(now / 1000);
+/** Those of 1000 hours. */
+const candlesFrom = (from: number) =>
+  `GET https://api.mercadobitcoin.net/api/v4/candles?resolution=1h&symbol=BTC-BRL&from=${from}&to=${from + 3_600_000}`;
 const answer = (response_data: unknown) => ({ 'POST /tapi/v3/': { response_data } });
 const form = (method: string, fields: string) => `tapi_method=${method}&tapi_nonce=${seconds}&${fields}`;
 const orderBody = form('place_sell_order', 'coin_pair=BRLBTC&limit_price=10.13&quantity=2');
@@ -121,6 +124,15 @@ testAdapter(mercado, credentials, markets, {
       },
     },
     returns: [[1000, 1, 4, 0.5, 2, 7]],
+  },
+  'and page by page': {
+    call: (exchange) =>
+      exchange.fetchOHLCV('BTC/BRL', '1h', now - 1500 * 3_600_000, undefined, { paginate: true }),
+    dialogue: {
+      [candlesFrom(seconds - 1500 * 3600)]: {},
+      [candlesFrom(seconds - 500 * 3600)]: {},
+    },
+    returns: [],
   },
   'a withdrawal has ten decimals': {
     call: (exchange) => exchange.withdraw('XRP', 0.1, 'rabc', '77', { tx_fee: '1' }),

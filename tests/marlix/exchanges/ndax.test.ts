@@ -187,11 +187,14 @@ testAdapter(ndax, credentials, markets, {
     call: async (exchange) => {
       await exchange.fetchOrders('BTC/CAD', 5000, 3);
       await exchange.fetchOHLCV('BTC/CAD', '1m', undefined, 5, { until: 600_000 });
+      await exchange.fetchOHLCV('BTC/CAD', '1m', now - 600_000, 5, { paginate: true });
     },
     dialogue: {
       ...accounts,
       'GET /AP/GetOrdersHistory?omsId=1&AccountId=7&InstrumentId=1&StartTimeStamp=5': [],
       'GET /AP/GetTickerHistory?omsId=1&InstrumentId=1&Interval=60&FromDate=1970-01-01%2000%3A05%3A00&ToDate=1970-01-01%2000%3A10%3A00':
+        [],
+      'GET /AP/GetTickerHistory?omsId=1&InstrumentId=1&Interval=60&FromDate=2025-01-02%2002%3A54%3A04&ToDate=2025-01-02%2003%3A04%3A05':
         [],
     },
   },

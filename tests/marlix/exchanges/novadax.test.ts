@@ -19,6 +19,10 @@ const signed = (...lines: string[]) => ({
     .update([...lines, now].join('\n'))
     .digest('hex'),
 });
+const second = Math.floor(now / 1000);
+/** Those of 3000 minutes. */
+const candlesFrom = (from: number) =>
+  `GET /v1/market/kline/history?symbol=BTC_BRL&unit=ONE_MIN&from=${from}&to=${from + 180_000}`;
 const closed = 'FILLED%2CCANCELED%2CREJECTED%2CPARTIAL_CANCELED%2CPARTIAL_REJECTED';
 const placed = { 'POST /v1/orders/create': ok({ id: '7' }) };
 const orderBody =
@@ -112,6 +116,15 @@ testAdapter(novadax, credentials, markets, {
     },
     headers: signed('GET', '/v1/orders/list', `limit=10&status=${closed}&symbol=BTC_BRL`),
     returns: [{ status: 'closed', cost: 20, average: 10 }, { status: 'canceled' }, { status: 'canceled' }],
+  },
+  'candles come page by page': {
+    call: (exchange) =>
+      exchange.fetchOHLCV('BTC/BRL', '1m', now - 4000 * 60_000, undefined, { paginate: true }),
+    dialogue: {
+      [candlesFrom(second - 4000 * 60)]: ok([]),
+      [candlesFrom(second - 1000 * 60)]: ok([]),
+    },
+    returns: [],
   },
   'a transfer to the main account names the other one, and its amount is not rounded': {
     call: (exchange) => exchange.transfer('BRL', 1.006, 'CA1', 'main'),

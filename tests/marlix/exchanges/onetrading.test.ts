@@ -98,6 +98,15 @@ testAdapter(onetrading, credentials, markets, {
       [Date.UTC(2025, 0, 1, 6), undefined, undefined, undefined, 3, undefined],
     ],
   },
+  'with more than a request may span, they come page by page': {
+    call: (exchange) =>
+      exchange.fetchOHLCV('BTC/EUR', '1h', now - 5000 * 3_600_000, undefined, { paginate: true }),
+    dialogue: {
+      'GET /fast/v1/candlesticks/BTC_EUR?*from=2024-06-07T19*to=2025-01-02T02*': {},
+      'GET /fast/v1/candlesticks/BTC_EUR?*from=2025-01-02T02*': {},
+    },
+    returns: [],
+  },
   'a limit order with a trigger becomes a stop order': {
     call: (exchange) =>
       exchange.createOrder('BTC/EUR', 'limit', 'buy', 1, 100, { triggerPrice: 95, clientOrderId: 'c1' }),

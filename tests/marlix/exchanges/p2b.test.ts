@@ -118,6 +118,23 @@ testAdapter(p2b, credentials, [{ id: 'BTC_USDT', symbol: 'BTC/USDT' }], {
     },
     returns: [{ id: '1' }, { id: '2' }],
   },
+  'a whole history of candles is read back from the newest': {
+    call: async (exchange) => {
+      const candles = await exchange.fetchOHLCV('BTC/USDT', '1m', now - 400_000, undefined, {
+        paginate: true,
+      });
+      return candles.map(([time]) => time);
+    },
+    dialogue: {
+      'GET /api/v2/public/market/kline?market=BTC_USDT&interval=1m&limit=500': {
+        result: [5, 4, 3, 2, 1].map((age) => [seconds - age * 60]),
+      },
+      'GET /api/v2/public/market/kline?market=BTC_USDT&interval=1m&limit=500&offset=5': {
+        result: [7, 6].map((age) => [seconds - age * 60]),
+      },
+    },
+    returns: [6, 5, 4, 3, 2, 1].map((age) => (seconds - age * 60) * 1000),
+  },
   'those of several markets are cut together': {
     call: (exchange) => exchange.fetchClosedOrders(undefined, undefined, 2),
     dialogue: {

@@ -232,6 +232,15 @@ testAdapter(paradex, loggedIn, markets, {
       headers: ['Accept', 'Authorization', 'Content-Type'],
     },
   },
+  'a whole history of candles is asked for by its range': {
+    call: (exchange) => exchange.fetchOHLCV(symbol, '1m', now - 600_000, 5, { paginate: true }),
+    dialogue: {
+      [`GET /v1/markets/klines?resolution=1&symbol=BTC-USD-PERP&start_at=${now - 600_001}&end_at=${now}`]: {
+        results: [],
+      },
+    },
+    returns: [],
+  },
   'deposits of one currency are found behind a page without any': {
     call: (exchange) => exchange.fetchDeposits('USDC', undefined, undefined, { paginate: true }),
     dialogue: {

@@ -205,6 +205,13 @@ testAdapter(zebpay, credentials, markets, {
       [1800000000000, 2, 4, 1, 2, 7],
     ],
   },
+  'a whole history of them needs no end': {
+    call: (exchange) => exchange.fetchOHLCV(spot, '4h', now - 9, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /api/v2/market/klines?symbol=BTC-INR&interval=240&startTime=${now - 10}&endTime=${now}`]: ok([]),
+    },
+    returns: [],
+  },
   'the futures wallet may be keyed by currency, and open swap orders may stand under items': {
     call: async (exchange) => [
       await exchange.fetchBalance({ type: 'swap' }),

@@ -378,11 +378,15 @@ export class EmulationLink extends DestinationsLink {
   }
 
   /** Raises what `createOrder` would raise before it sends anything, where its request is built apart. */
-  protected async checkNewOrder(...order: Parameters<EmulationLink['createOrder']>): Promise<void> {
+  protected async checkNewOrder(
+    ...[symbol, type, side, amount, price, params]: Parameters<EmulationLink['createOrder']>
+  ): Promise<void> {
     await this.loadMarkets();
     const { createOrderRequest } = this as Dict;
-    if (createOrderRequest) createOrderRequest.apply(this, order);
-    else this.requirePrice('editOrder', order[1], order[4]);
+    // Some adapters would send a price of null, and only the exchange refuse it.
+    const known = price ?? undefined;
+    if (createOrderRequest) createOrderRequest.call(this, symbol, type, side, amount, known, params);
+    else this.requirePrice('editOrder', type, known);
   }
 
   /** The failure of a new order that was to take the place of one that is gone. */
