@@ -422,9 +422,7 @@ export class HtxOrderQueries extends HtxMarketData {
       },
       orderMarket,
     );
-    // The order that a triggered stop has placed may still rest in the book: nobody knows what it fills.
-    const isTriggered = isInverseConditional && status === 'closed';
-    return isTriggered ? { ...order, filled: undefined, remaining: undefined, cost: undefined } : order;
+    return isInverseConditional && status === 'closed' ? this.withoutFill(order) : order;
   }
 
   /** The code for which an entry of a batch was refused; linear markets have one for those that were accepted too. */

@@ -1,4 +1,4 @@
-// Addresses with their tag behind a colon: alpaca, coinex and hollaex.
+// Addresses with their tag behind a colon: alpaca, blockchaincom, coinex and hollaex.
 import type { Str } from '../../base/records.ts';
 
 /** The addresses of these chains begin with a name and a colon of their own. */
