@@ -83,7 +83,7 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const terms: Dict = Object.fromEntries(names.map((word, place) => [word, values[place] ?? undefined]));
       const { since, limit } = terms;
       const until = endOf(params);
-      const { most, usual, least, picks, page = most } = ruleOf(this, name, isOfBase);
+      const { most, usual, least, picks, page } = ruleOf(this, name, isOfBase);
       const isOnePage = isGiven(limit) && namesPlace(this, params);
       const isWhole = !isOnePage && isGiven(since) && this.wantsPages(name, params);
       const mustReachBack = isWhole && holdsOwnRecords(name) && page !== Infinity;
@@ -107,7 +107,8 @@ export function guardLists(prototype: Dict, base: Dict): void {
           const gap = reasonOfGap(call, answer, {
             since,
             now: this.milliseconds(),
-            most,
+            // An adapter that names no length gets all that the exchange gives by itself, which may be a page.
+            most: most === Infinity ? undefined : most,
             asked: terms.limit,
           });
           if (gap) throw new BadRequest(`${this.id} ${name}() ${gap}`);
