@@ -204,12 +204,19 @@ export class KucoinCore extends KucoinApi {
     return this.safeBool(this.options, 'uta', false);
   }
 
-  /** Whether an operation goes to the unified account: the caller, the options or the account itself decide. */
-  protected async handleUtaAndParams(methodName: string, params: Dict): Promise<[boolean, Dict]> {
+  /**
+   * Whether an operation goes to the unified account: the caller, the options or the account itself decide. What is known
+   * to be of contracts does not depend on how spot is traded, and does not fail where nobody tells that.
+   */
+  protected async handleUtaAndParams(
+    methodName: string,
+    params: Dict,
+    type = 'spot',
+  ): Promise<[boolean, Dict]> {
     const [given, rest] = this.handleOptionAndParams(params, methodName, 'uta');
     const isUta = given ?? (await this.isUTAEnabled());
     // Markets of another instance do not tell it.
-    if (!isUta) await this.loadMigrationStatus();
+    if (!isUta && isSpotType(type)) await this.loadMigrationStatus();
     return [isUta, rest];
   }
 

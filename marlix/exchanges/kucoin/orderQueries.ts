@@ -31,9 +31,11 @@ const marginModesOfTrades = { MARGIN_TRADE: 'cross', MARGIN_ISOLATED_TRADE: 'iso
 export class KucoinOrderQueries extends KucoinOrderRecords {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const [isUta, afterUta] = await this.handleUtaAndParams('cancelOrder', params);
+    const market = this.marketOrNull(symbol);
+    const [type] = this.handleMarketTypeAndParams('cancelOrder', market, params);
+    const [isUta, afterUta] = await this.handleUtaAndParams('cancelOrder', params, type);
     if (isUta) return this.cancelUtaOrder(id, symbol, afterUta);
-    const [type, query] = this.handleMarketTypeAndParams('cancelOrder', this.marketOrNull(symbol), afterUta);
+    const [, query] = this.handleMarketTypeAndParams('cancelOrder', market, afterUta);
     return isSpotType(type)
       ? this.cancelSpotOrder(id, symbol, query)
       : this.cancelContractOrder(id, symbol, query);
@@ -130,9 +132,11 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
 
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const [isUta, afterUta] = await this.handleUtaAndParams('cancelAllOrders', params);
+    const market = this.marketOrNull(symbol);
+    const [type] = this.handleMarketTypeAndParams('cancelOrder', market, params);
+    const [isUta, afterUta] = await this.handleUtaAndParams('cancelAllOrders', params, type);
     if (isUta) return this.cancelAllUtaOrders(symbol, afterUta);
-    const [type, query] = this.handleMarketTypeAndParams('cancelOrder', this.marketOrNull(symbol), afterUta);
+    const [, query] = this.handleMarketTypeAndParams('cancelOrder', market, afterUta);
     return isSpotType(type)
       ? this.cancelAllSpotOrders(symbol, query)
       : this.cancelAllContractOrders(symbol, query);
@@ -213,11 +217,12 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
   /** Classic accounts have batches for contracts alone; there spot orders go through the unified endpoint too. */
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const [isUta, afterUta] = await this.handleUtaAndParams('cancelOrders', params);
+    const market = this.marketOrNull(symbol);
+    const type = market?.type ?? 'contract';
+    const [isUta, afterUta] = await this.handleUtaAndParams('cancelOrders', params, type);
     const [isTrigger, query] = this.handleTriggerAndParams(afterUta);
     const clientIds: string[] = [this.safeValue2(query, 'clientOrderIds', 'clientOids', [])].flat();
     const rest = this.omit(query, 'clientOrderIds', 'clientOids');
-    const market = this.marketOrNull(symbol);
     if (market === undefined && isUta) {
       throw new ArgumentsRequired(`${this.id} cancelOrders() requires a symbol argument for uta endpoint`);
     }

@@ -37,7 +37,7 @@ export class KucoinOrders extends KucoinOrderQueries {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const [isUta, query] = await this.handleUtaAndParams('createOrder', params);
+    const [isUta, query] = await this.handleUtaAndParams('createOrder', params, market.type);
     if (isUta) return this.createUtaOrder(symbol, type, side, amount, price, query);
     if (market.spot) return this.createSpotOrder(symbol, type, side, amount, price, query);
     if (market.contract) return this.createContractOrder(symbol, type, side, amount, price, query);

@@ -280,6 +280,24 @@ testAdapter(kucoin, credentials, markets, {
     body: { orderIdsList: ['o1'] },
     returns: [{ id: 'o1' }],
   },
+  'orders of contracts do not wait for what is asked about spot': {
+    call: async (exchange) => [
+      await exchange.createOrder('BTC/USDT:USDT', 'limit', 'buy', 2, 9),
+      await exchange.cancelOrder('o1', 'BTC/USDT:USDT'),
+      ...(await exchange.cancelOrders(['o1'])),
+      ...(await exchange.cancelAllOrders(undefined, { type: 'swap' })),
+    ],
+    settings: { options: { uta: false } },
+    dialogue: {
+      'POST https://api-futures.kucoin.com/api/v1/orders': placed,
+      'DELETE https://api-futures.kucoin.com/api/v1/orders/o1': success({ cancelledOrderIds: ['o1'] }),
+      'DELETE https://api-futures.kucoin.com/api/v1/orders/multi-cancel': success([
+        { orderId: 'o1', code: '200' },
+      ]),
+      'DELETE https://api-futures.kucoin.com/api/v1/orders': success({ cancelledOrderIds: ['o1'] }),
+    },
+    returns: [{ id: 'o1' }, { id: 'o1' }, { id: 'o1' }, {}],
+  },
   'closed high-frequency orders are limited, and an empty stop makes no stop order': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', undefined, 5),
     settings: highFrequency,
