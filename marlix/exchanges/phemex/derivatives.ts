@@ -92,14 +92,16 @@ export class PhemexDerivatives extends PhemexPositions {
    * first second page is asked for both ways.
    */
   private async askForLaterPage(ask: (offset: number) => Promise<any[]>, { offset, limit }: Dict) {
-    const { fundingOffsets } = this.options;
-    if (fundingOffsets) return ask(fundingOffsets === 'pages' ? Math.ceil(offset / limit) : offset);
+    const { recordsPerOffset } = this.options;
+    if (recordsPerOffset) return ask(Math.ceil(offset / Math.min(recordsPerOffset, limit)));
     const afterOne = await ask(1);
     const afterAll = await ask(offset);
     // Behind a single record, most of the first page comes again, and the first record of the next one.
     const next = this.json(afterAll[0]);
     const countsRecords = afterAll.length > 0 && afterOne.some((raw) => this.json(raw) === next);
-    if (afterOne.length >= limit) this.options.fundingOffsets = countsRecords ? 'records' : 'pages';
+    // Pages may be shorter than was asked for.
+    const pageLength = offset < limit ? offset : Infinity;
+    if (afterOne.length >= offset) this.options.recordsPerOffset = countsRecords ? 1 : pageLength;
     return countsRecords ? afterAll : afterOne;
   }
 

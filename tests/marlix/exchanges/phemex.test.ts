@@ -47,14 +47,14 @@ const spotOrders = (start: number, end: number) =>
 const spotOrder = (orderID: string, age: number) => ({ orderID, createTimeNs: `${now - age}000000` });
 
 /** Funding that was paid on a swap: a page of three payments, and those of so many milliseconds ago. */
-const fundingFees = (offset = '') =>
-  `GET /api-data/g-futures/funding-fees?symbol=BTCUSDT&limit=3${offset && `&offset=${offset}`}`;
+const fundingFees = (offset = '', limit = 3) =>
+  `GET /api-data/g-futures/funding-fees?symbol=BTCUSDT&limit=${limit}${offset && `&offset=${offset}`}`;
 const feesPaid = (...ages: number[]) =>
   ages.map((age) => ({ symbol: 'BTCUSDT', currency: 'USDT', execFeeRv: `${age}`, createTime: now - age }));
-const allFundingFees = (exchange: phemex) =>
-  exchange.fetchFundingHistory('BTC/USDT:USDT', now - 9, undefined, {
+const allFundingFees = (exchange: phemex, maxEntriesPerRequest = 3) =>
+  exchange.fetchFundingHistory('BTC/USDT:USDT', now - 99, undefined, {
     paginate: true,
-    maxEntriesPerRequest: 3,
+    maxEntriesPerRequest,
   });
 const sevenFees = [-7, -6, -5, -4, -3, -2, -1].map((amount) => ({ amount }));
 
@@ -470,6 +470,16 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
       [fundingFees('2')]: feesPaid(7),
     },
     returns: sevenFees,
+  },
+  'also where pages are shorter than was asked for': {
+    call: (exchange) => allFundingFees(exchange, 8),
+    dialogue: {
+      [fundingFees('', 8)]: feesPaid(1, 2, 3, 4, 5),
+      [fundingFees('1', 8)]: feesPaid(6, 7, 8, 9, 10),
+      [fundingFees('5', 8)]: [],
+      [fundingFees('2', 8)]: feesPaid(11),
+    },
+    returns: { length: 11 },
   },
   'a transfer between users has the text of the answer as its id': {
     call: (exchange) => exchange.transfer('BTC', 0.5, '11', '22'),
