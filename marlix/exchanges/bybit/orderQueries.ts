@@ -89,10 +89,10 @@ export class BybitOrderQueries extends BybitOrders {
   }
 
   /** The open orders show those of all lists. But an entry and its stop may share a client id. */
-  private furtherLists({ category, orderFilter, orderId }: Dict, params: Dict): string[] {
+  private furtherLists({ category, orderFilter, orderLinkId }: Dict, params: Dict): string[] {
     if (category !== 'spot' || givenParameters(params).orderFilter !== undefined) return [];
     if (orderFilter !== 'Order') return spotTriggerFilters.slice(1);
-    return orderId === undefined ? [] : spotTriggerFilters;
+    return orderLinkId === undefined ? spotTriggerFilters : [];
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
