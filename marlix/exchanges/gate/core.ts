@@ -319,7 +319,8 @@ export class GateCore extends GateApi {
   /** Orders and amendments on spot also wait for those of the same pair. */
   protected override async awaitTurn(cost: number, params: Params, path = ''): Promise<void> {
     await super.awaitTurn(cost, params, path);
-    if (!path.includes('orders')) return;
+    // Amendments of contracts name a pair, too.
+    if (!path.includes('orders') || path.includes('{settle}')) return;
     // Queries and cancels name neither an amount nor a price.
     const orders = this.recordsOf([params].flat()).filter(
       ({ amount, price }) => (amount ?? price) !== undefined,

@@ -39,6 +39,8 @@ export class KrakenfuturesCore extends KrakenfuturesApi {
         fetchFundingRateHistory: { most: Infinity, picks: 'until' },
         // Only an end can be chosen, and the fills of all markets come.
         fetchMyTrades: { page: 100, turns: { cursor: 'lastFillTime', from: 'fillTime', time: 'fillTime' } },
+        // All that were named come at once.
+        fetchOrders: { page: Infinity },
         fetchTrades: { days: Infinity },
       },
       listPlaces: ['continuation_token'],

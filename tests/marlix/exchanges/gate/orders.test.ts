@@ -572,9 +572,11 @@ afterEach(() => void vi.useRealTimers());
 test('one spot market gets 10 orders and amendments a second; cancels and other markets do not wait', async () => {
   vi.useFakeTimers();
   const exchange = new gate(credentials);
-  const symbols = ['BTC/USDT', 'ETH/USDT'];
+  const symbols = ['BTC/USDT', 'ETH/USDT', swap];
   exchange.setMarkets(
-    symbols.map((symbol) => completeMarket({ id: symbol.replace('/', '_'), symbol }, exchange)),
+    symbols.map((symbol) =>
+      completeMarket({ id: symbol.split(':')[0]!.replace('/', '_'), symbol }, exchange),
+    ),
   );
   const sent: string[] = [];
   exchange.fetch = async (address, method) => {
@@ -588,9 +590,10 @@ test('one spot market gets 10 orders and amendments a second; cancels and other 
     exchange.createOrder('BTC/USDT', ...order),
     exchange.cancelOrder('1', 'BTC/USDT'),
     exchange.createOrder('ETH/USDT', ...order),
+    exchange.editOrder('1', swap, ...order),
   ];
   await vi.advanceTimersByTimeAsync(900);
-  expect(sent).toEqual([...Array(9).fill('POST'), 'PATCH BTC_USDT', 'DELETE BTC_USDT', 'POST']);
+  expect(sent).toEqual([...Array(9).fill('POST'), 'PATCH BTC_USDT', 'DELETE BTC_USDT', 'POST', 'PUT']);
   await vi.advanceTimersByTimeAsync(300);
   expect(sent).toHaveLength(calls.length);
 });
