@@ -1,4 +1,4 @@
-import type { Dict, Num, Order, OrderRequest, OrderSide, OrderType } from '../../base/records.ts';
+import type { Dict, Num, Order, OrderRequest, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { BitgetOrderRequests } from './orderRequests.ts';
 
 const placeMethods = {
@@ -67,6 +67,7 @@ export class BitgetOrders extends BitgetOrderRequests {
     const marginMode =
       this.marginModeOfBatch('createOrders', entries) ?? this.handleMarginModeAndParams('createOrder')[0];
     const route = this.routeOf('createOrders', market, { ...params, marginMode });
+    const ownNames = new Set<Str>();
     const requests = entries.map(({ type, side, amount, price, params: own }) => {
       const [triggers] = this.handleTriggers(own, 'callbackRatio');
       const { stopLoss, takeProfit }: Dict = own;
@@ -76,8 +77,11 @@ export class BitgetOrders extends BitgetOrderRequests {
       if (route.isUta) return this.createUtaOrderRequest(market.symbol, type, side, amount, price, own);
       const terms = { ...own, marginMode };
       const request = this.createOrderRequest(market.symbol, type, side, amount, price, terms);
+      if (request.clientOid !== undefined) return request;
       // By this, the answer tells which order was refused.
-      return { ...request, clientOid: request.clientOid ?? this.uuid22() };
+      const clientOid = this.uuid22();
+      ownNames.add(clientOid);
+      return { ...request, clientOid };
     });
     const ofContracts = !market.spot && {
       marginMode: marginMode === 'isolated' ? 'isolated' : 'crossed',
@@ -89,7 +93,11 @@ export class BitgetOrders extends BitgetOrderRequests {
       route.isUta ? requests : { symbol: market.id, orderList: requests, ...ofContracts },
     );
     const results = this.parseResults(response, market);
-    return this.requireOrderIds(route.isUta ? results : this.inOrderOf(requests, results));
+    // A failure that leaves the outcome open repeats the name, too: one that nobody else knows is no proof.
+    this.requireOrderIds(
+      results.filter(({ id, status, clientOrderId }) => id || status || !ownNames.has(clientOrderId)),
+    );
+    return route.isUta ? results : this.inOrderOf(requests, results);
   }
 
   /** The classic account lists refused orders apart. */

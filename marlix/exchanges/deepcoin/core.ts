@@ -178,8 +178,8 @@ export class DeepcoinCore extends DeepcoinApi {
   }
 
   /**
-   * Only status 200 with the code "0" is a success, and even then its data may tell of a failure. That of one order of a
-   * list is no failure of the call.
+   * Only status 200 with the code "0" is a success, and even then its data may tell of a failure. Where one order of a list
+   * was refused for certain, that is no failure of the call.
    */
   override handleErrors(
     httpCode: number,
@@ -192,9 +192,11 @@ export class DeepcoinCore extends DeepcoinApi {
   ) {
     const data = this.safeDict(response, 'data');
     const code = this.safeString(response, 'code');
-    const entries = this.safeRecords(data, 'errorList').filter(
-      (entry) => !(url.endsWith('/batch-cancel-order') && this.safeText(entry, 'orderSysId')),
-    );
+    const isTold = (entry: Dict) =>
+      url.endsWith('/batch-cancel-order') &&
+      this.safeText(entry, 'orderSysId') !== undefined &&
+      this.statusOfRefusal(entry) === 'rejected';
+    const entries = this.safeRecords(data, 'errorList').filter((entry) => !isTold(entry));
     const ofEntries = entries.map((entry) => this.safeText(entry, 'errorCode'));
     const subCodes = [this.safeStringN(data, ['sCode', 'errorCode', 'retCode']), ...ofEntries];
     const failures = subCodes.filter((subCode) => subCode !== undefined && subCode !== '0');

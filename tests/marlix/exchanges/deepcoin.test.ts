@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto';
 import {
   ArgumentsRequired,
   BadResponse,
+  ExchangeNotAvailable,
   InsufficientFunds,
   InvalidAddress,
   NotSupported,
@@ -173,6 +174,15 @@ testAdapter(deepcoin, credentials, markets, {
     },
     body: { OrderSysIDs: ['o1', 'o2'] },
     returns: [{ id: 'o1', symbol: swap, status: 'rejected' }],
+  },
+  'an order of a list that may still be open raises: the answer names none that were cancelled': {
+    call: (exchange) => exchange.cancelOrders(['o1', 'o2'], swap),
+    dialogue: {
+      'POST /deepcoin/trade/batch-cancel-order': ok({
+        errorList: [{ orderSysId: 'o1', errorCode: 9, errorMsg: 'System busy, please try again later' }],
+      }),
+    },
+    throws: new ExchangeNotAvailable(),
   },
   'one side of a market cannot be closed without naming its position': {
     call: async (exchange) => {

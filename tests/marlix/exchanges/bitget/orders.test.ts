@@ -1,6 +1,7 @@
 import {
   ArgumentsRequired,
   BadRequest,
+  BadResponse,
   InsufficientFunds,
   InvalidOrder,
   NotSupported,
@@ -342,6 +343,19 @@ testAdapter(bitget, credentials, markets, {
     },
     body: /"clientOid":"entry".*"clientOid":"stop".*"clientOid":"[0-9a-f]{22}"/,
     returns: [{ clientOrderId: 'entry', status: 'rejected' }, { id: '2' }, { id: '3' }],
+  },
+  'a batch whose outcome is open raises, though its answer repeats the client id that was made up for it': {
+    call: (exchange) => {
+      exchange.uuid22 = () => 'ours';
+      return exchange.createOrders([limitBuy]);
+    },
+    dialogue: {
+      'POST /api/v2/spot/trade/batch-orders': ok({
+        successList: [],
+        failureList: [{ orderId: null, clientOid: 'ours', errorMsg: 'System busy, please try again later' }],
+      }),
+    },
+    throws: new BadResponse(),
   },
   'a unified batch tells a refusal by the code of the entry, and no status where the outcome is open': {
     call: (exchange) => exchange.cancelUtaOrders(['1', '2', '3'], swap),
