@@ -49,14 +49,15 @@ export class BitstampFunds extends BitstampOrders {
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const start = this.startOfCaller(params, since);
-    const age = start === undefined ? Infinity : Math.ceil((this.milliseconds() - start) / 1000);
-    if (this.isPartOfHistory(params) && age > LONGEST_TIMEDELTA) {
+    const ageOf = (time: Int) =>
+      time === undefined ? Infinity : Math.ceil((this.milliseconds() - time) / 1000);
+    if (this.isPartOfHistory(params) && ageOf(this.startOfCaller(params, since)) > LONGEST_TIMEDELTA) {
       throw new BadRequest(
         `${this.id} fetchWithdrawals() reaches back 578 days: use fetchDepositsWithdrawals() for older ones`,
       );
     }
-    const timedelta = Math.min(age, LONGEST_TIMEDELTA);
+    // The parts of a history have no start here: counted back from when the request arrives, it would come too late.
+    const timedelta = Math.min(ageOf(since), LONGEST_TIMEDELTA);
     const response = await this.privatePostWithdrawalRequests({ timedelta, ...params });
     // The `type` of such a request is not that of a movement.
     const withdrawals = this.parseEach(response, (raw) => this.parseTransaction(raw), { type: 'withdrawal' });

@@ -416,7 +416,7 @@ export class blockchaincom extends BlockchaincomApi {
     const type = id && (this.safeText(raw, 'depositId') ? 'deposit' : 'withdrawal');
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
     const fee = type === 'withdrawal' ? this.safeNumber(raw, 'fee') : undefined;
-    const address = this.safeString(raw, 'address');
+    const [address, tag] = splitTaggedAddress(this.safeString(raw, 'address'));
     return this.withDatetimes({
       id,
       txid: this.safeString(raw, 'txhash'),
@@ -426,6 +426,8 @@ export class blockchaincom extends BlockchaincomApi {
       amount: this.safeNumber(raw, 'amount'),
       address,
       addressTo: address,
+      tag,
+      tagTo: tag,
       status: this.parseTransactionState(this.safeString(raw, 'state')),
       fee: fee === undefined ? undefined : { currency: code, cost: fee },
       info: raw,

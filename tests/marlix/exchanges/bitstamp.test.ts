@@ -261,12 +261,14 @@ testAdapter(bitstamp, credentials, markets, {
   'withdrawals are asked for by seconds, within the longest span': {
     call: async (exchange) => {
       await exchange.fetchWithdrawals(undefined, now - 7_200_000);
-      return exchange.fetchWithdrawals(undefined, 1);
+      await exchange.fetchWithdrawals(undefined, 1);
+      return exchange.fetchWithdrawals(undefined, now - 7_200_000, undefined, { paginate: true });
     },
     dialogue: {
       'POST /api/v2/withdrawal-requests/': inTurn(
         reply({ expects: { body: 'timedelta=7200' }, body: [] }),
         reply({ expects: { body: 'timedelta=50000000' }, body: [] }),
+        reply({ expects: { body: 'timedelta=50000000&limit=1000&offset=0' }, body: [] }),
       ),
     },
   },

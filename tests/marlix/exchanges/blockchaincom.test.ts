@@ -138,11 +138,16 @@ testAdapter(blockchaincom, credentials, markets, {
     call: async (exchange) => [
       await exchange.fetchDepositAddress('XLM'),
       await exchange.fetchDepositAddress('XLM'),
+      await exchange.fetchDeposit('d1'),
     ],
-    dialogue: { 'POST /v3/exchange/deposits/XLM': inTurn({ address: 'wallet:7' }, { address: 'wallet' }) },
+    dialogue: {
+      'POST /v3/exchange/deposits/XLM': inTurn({ address: 'wallet:7' }, { address: 'wallet' }),
+      'GET /v3/exchange/deposits/d1': { depositId: 'd1', address: 'wallet:7' },
+    },
     returns: [
       { address: 'wallet', tag: '7' },
       { address: 'wallet', tag: undefined },
+      { address: 'wallet', tag: '7' },
     ],
   },
   'an answer without one raises': {
