@@ -97,8 +97,6 @@ const transactionStatuses = {
 };
 
 const ofAnyLength = { least: Infinity, most: Infinity, picks: 'until' };
-/** It may be cut, and nobody tells where. */
-const ofUnknownLength = { least: Infinity, usual: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitbnsApi extends Endpoints<typeof api> {}
@@ -116,11 +114,11 @@ export class bitbns extends BitbnsApi {
       certified: false,
       hostname: 'bitbns.com',
       listRules: {
-        fetchDeposits: ofUnknownLength,
-        fetchMyTrades: ofUnknownLength,
+        fetchDeposits: ofAnyLength,
+        fetchMyTrades: ofAnyLength,
         fetchOpenOrders: ofAnyLength,
         fetchTrades: ofAnyLength,
-        fetchWithdrawals: ofUnknownLength,
+        fetchWithdrawals: ofAnyLength,
       },
       has: {
         ...supports(`

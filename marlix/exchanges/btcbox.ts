@@ -43,8 +43,6 @@ const orderStatuses = {
 const USUAL_SYMBOL = 'BTC/JPY';
 
 const ofAnyLength = { most: Infinity, picks: 'until' };
-/** It may be cut, and nobody tells where. */
-const ofUnknownLength = { usual: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BtcboxApi extends Endpoints<typeof api> {}
@@ -62,7 +60,7 @@ export class btcbox extends BtcboxApi {
       orderRules: { types: ['limit'] },
       listRules: {
         fetchOpenOrders: ofAnyLength,
-        fetchOrders: ofUnknownLength,
+        fetchOrders: ofAnyLength,
         fetchTrades: ofAnyLength,
       },
       has: {

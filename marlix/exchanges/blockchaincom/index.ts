@@ -29,8 +29,6 @@ import { api, features, networks, orderStates, stopTypes, tradingFees, transacti
 const triggerKeys = ['triggerPrice', 'stopPx', 'stopPrice'];
 
 const ofAnyLength = { most: Infinity, picks: 'until' };
-/** It may be cut, and nobody tells where. */
-const ofUnknownLength = { usual: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BlockchaincomApi extends Endpoints<typeof api> {}
@@ -49,12 +47,12 @@ export class blockchaincom extends BlockchaincomApi {
       pro: true,
       orderRules: { types: 'any' },
       listRules: {
-        fetchCanceledOrders: ofUnknownLength,
-        fetchClosedOrders: ofUnknownLength,
-        fetchDeposits: ofUnknownLength,
+        fetchCanceledOrders: ofAnyLength,
+        fetchClosedOrders: ofAnyLength,
+        fetchDeposits: ofAnyLength,
         fetchMyTrades: { most: 1000, picks: 'since until' },
         fetchOpenOrders: ofAnyLength,
-        fetchWithdrawals: ofUnknownLength,
+        fetchWithdrawals: ofAnyLength,
       },
       has: {
         ...spotOnly(),

@@ -25,8 +25,6 @@ const bookSizes = [5, 10, 15, 16];
 const tradeSizes = [10, 50, 100, 150, 200];
 
 const ofAnyLength = { most: Infinity, picks: 'until' };
-/** It may be cut, and nobody tells where. */
-const ofUnknownLength = { usual: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoinoneApi extends Endpoints<typeof api> {}
@@ -44,7 +42,7 @@ export class coinone extends CoinoneApi {
       pro: true,
       orderRules: { types: 'any' },
       listRules: {
-        fetchMyTrades: ofUnknownLength,
+        fetchMyTrades: ofAnyLength,
         fetchOpenOrders: ofAnyLength,
         fetchTrades: { most: 200, picks: 'since until' },
       },

@@ -76,7 +76,10 @@ export interface Turning {
 
 /** What an exchange leaves to us when it gives a list. */
 export interface ListRule {
-  /** The largest page, of any kind of market; `Infinity` where the list always comes whole. */
+  /**
+   * The largest page, of any kind of market; `Infinity` where the exchange is told no length, and gives all, or a page of
+   * its own.
+   */
   most?: number;
   /** Where nobody knows that: the page that comes without a limit. Longer ones may be asked for. */
   usual?: number;
