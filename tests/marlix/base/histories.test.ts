@@ -347,6 +347,14 @@ test('records that show their last change are found by the time when they were m
   expect(await exchange.fetchDeposits('A', start, undefined, all)).toHaveLength(30);
 });
 
+test('old orders that have changed last do not hide newer ones behind them', async () => {
+  const exchange = build({ newestFirst: true });
+  const old = { timestamp: start - day, symbol: 'A', lastUpdateTimestamp: now };
+  const changed = Array.from({ length: 25 }, (_, index) => ({ ...old, id: `${5000 + index}` }));
+  exchange.records = [...history.slice(-5), ...changed];
+  expect(await exchange.fetchLedger(undefined, start, undefined, all)).toHaveLength(5);
+});
+
 test('moments that are full of other records, one after the other, are no end', async () => {
   const exchange = build({ newestFirst: true });
   exchange.listRules = { fetchMyTrades: { most: 20, days: 7, turns: { offset: 'offset' } } };

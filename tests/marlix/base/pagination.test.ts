@@ -176,6 +176,28 @@ test('the deterministic engine refuses a range that is too long, and asks after 
   expect(archive.calls.slice(4).map(({ since }) => Math.round(since / minute))).toEqual([1, 2, 1, 1]);
 });
 
+test('the deterministic engine begins at the start where the limit allows it, unless nothing is there', async () => {
+  const archive = new Archive();
+  const fetch = (limit?: number) =>
+    archive.fetchPaginatedCallDeterministic(
+      'fetchOHLCV',
+      'X',
+      minute,
+      limit,
+      '1m',
+      { paginationCalls: 2 },
+      3,
+    );
+  expect((await fetch(2)).map(([time]) => time)).toEqual([minute, 2 * minute]);
+  expect(archive.calls.map(({ since }) => since)).toEqual([minute, 4 * minute - 1]);
+  expect((await fetch())[0]![0]).toBeGreaterThan(1e12);
+  // The market is younger.
+  const newest = archive.fetchOHLCV.bind(archive);
+  archive.fetchOHLCV = async (symbol, timeframe, since = 0, ...terms) =>
+    since < 1e12 ? [] : newest(symbol, timeframe, since, ...terms);
+  expect((await fetch(2))[0]![0]).toBeGreaterThan(1e12);
+});
+
 test('only what really repeats is removed', () => {
   const archive = new Archive();
   const records = [

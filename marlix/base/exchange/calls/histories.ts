@@ -64,6 +64,8 @@ export class HistoriesLink extends PagesLink {
       until,
       limit: wanted,
       timeOf: (record) => Number(prop(record, timeKey)) || 0,
+      changeOf: ({ lastUpdateTimestamp = 0, lastTradeTimestamp = 0 }) =>
+        Math.max(lastUpdateTimestamp, lastTradeTimestamp),
       keyOf: (record) => keyOf(method, record),
       fail: (reason) => new BadRequest(`${this.id} ${method}() ${reason}`),
     });

@@ -34,6 +34,8 @@ export interface HistoryTerms {
   pageSize: number;
   rule: ListRule;
   timeOf: (record: any) => number;
+  /** When it has last changed, if that is told: a list may begin with what has changed last. */
+  changeOf: (record: any) => number;
   /** What tells a record from all others. */
   keyOf: (record: any) => string;
   ask: (since: Int, until: number, place: Dict) => Promise<Page>;
@@ -149,7 +151,7 @@ export class HistoryReader {
 
   /** Turns the pages of the whole list, or those of a moment. */
   async #turnPages(turns: Turning, moment?: number): Promise<boolean> {
-    const { since, until, calls, pageSize, rule, ask, timeOf, fail } = this.#terms;
+    const { since, until, calls, pageSize, rule, ask, timeOf, changeOf, fail } = this.#terms;
     const { unit = 1 } = rule;
     const isOfMoment = moment !== undefined;
     const leadsByTime = turns.isOnward || (turns.time !== undefined && turns.time === turns.from);
@@ -174,7 +176,9 @@ export class HistoryReader {
       this.#add(page.records);
       const times = page.records.map(timeOf);
       const [oldest, newest] = endsOf(times);
-      const latest = turns.time ? timeIn(prop(list[0], turns.time)) : newest;
+      const latest = turns.time
+        ? timeIn(prop(list[0], turns.time))
+        : Math.max(newest, endsOf(page.records.map(changeOf))[1]);
       const isPast = turns.isOnward ? oldest > until : latest < since;
       // Without a start, a moment is followed by all that is older, which the adapter cuts away.
       if ((times.length > 0 || rule.endsOnly || turns.time) && isPast) break;

@@ -98,19 +98,24 @@ export class PaginationLink extends HistoriesLink {
     }
     const step = length - 1;
     const farthest = until === undefined ? now - calls * length - 1 : until - calls * step;
-    let start = since !== undefined && until !== undefined ? since : Math.max(farthest, since ?? EARLIEST);
-    const asks: ((patience: Dict) => Promise<any[]>)[] = [];
-    while (asks.length < calls && start < Math.min(until ?? now, now)) {
-      const from = start;
-      const range =
-        until === undefined ? query : { ...this.omit(query, 'till'), until: Math.min(until, from + step) };
-      asks.push((patience) =>
-        this.safeDeterministicCall(method, symbol, from, pageSize, timeframe, { ...range, ...patience }),
-      );
-      start += step;
-    }
+    const newest = since !== undefined && until !== undefined ? since : Math.max(farthest, since ?? EARLIEST);
+    const end = Math.min(until ?? now, now);
     const retries = this.handleOptionAndParams(query, method, 'maxRetries', 3)[0];
-    const records = this.removeRepeatedElementsFromArray((await this.askForAll(asks, retries)).flat());
+    const readFrom = async (first: number) => {
+      const asks: ((patience: Dict) => Promise<any[]>)[] = [];
+      for (let start = first; asks.length < calls && (start < end || start === first); start += step) {
+        const range =
+          until === undefined ? query : { ...this.omit(query, 'till'), until: Math.min(until, start + step) };
+        asks.push((patience) =>
+          this.safeDeterministicCall(method, symbol, start, pageSize, timeframe, { ...range, ...patience }),
+        );
+      }
+      return this.removeRepeatedElementsFromArray((await this.askForAll(asks, retries)).flat());
+    };
+    // So few records fit into the pages from the start on, unless the market is younger.
+    const isFew = (this.limitOfCaller(params, limit) ?? Infinity) <= calls * pageSize;
+    let records = isFew && since !== undefined && since < newest ? await readFrom(since) : [];
+    if (records.length === 0 && newest <= end) records = await readFrom(newest);
     return this.cutPages(records, since, limit, timeKeyOf(method), params) as ListOf<Method>;
   }
 
