@@ -30,9 +30,9 @@ export function reasonOfGap(
   { since, now, most, asked }: Terms,
 ): string | undefined {
   if (turning?.hasEnded) return undefined;
+  // Where more have come than were asked for, they were not cut off there.
   const isFull = ({ length }: unknown[]) =>
-    length > 0 &&
-    (length >= (most ?? asked ?? Infinity) || (most === undefined && length % USUAL_STEP === 0));
+    length > 0 && (most === undefined ? length === asked || length % USUAL_STEP === 0 : length >= most);
   const reachesBack = (list: unknown[]) => {
     const times = list.map((raw) => newestTimeIn(raw, now)).filter((time) => time !== undefined);
     // Records without names for their values, for instance.

@@ -8,6 +8,9 @@ import { api, exceptions, features, options } from './tables.ts';
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
 
 const host = 'https://api.bydfi.com/api';
+
+/** A range covers a week at most. Nobody tells by which of their times these records are chosen. */
+const weeksOfChanges = { days: 7, ofChanges: true };
 const timeframes = ['1m', '3m', '5m', '15m', '30m', '1h', '2h', '4h', '6h', '12h', '1d'];
 
 /** The settings that travel under their own names, with their usual values. */
@@ -29,16 +32,16 @@ export class BydfiCore extends BydfiApi {
       pro: true,
       orderRules: { types: 'any' },
       listRules: {
-        fetchCanceledAndClosedOrders: { most: 500, picks: 'since' },
-        fetchDeposits: { most: 50, picks: 'since' },
-        fetchMyTrades: { most: 500, picks: 'since' },
+        fetchCanceledAndClosedOrders: { most: 500, picks: 'since', ...weeksOfChanges },
+        fetchDeposits: { most: 50, picks: 'since', ...weeksOfChanges },
+        fetchMyTrades: { most: 500, picks: 'since', days: 7 },
         fetchOHLCV: { most: 500 },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
-        fetchPositionHistory: { most: 500, picks: 'since' },
-        fetchPositionsHistory: { most: 500, picks: 'symbols since' },
+        fetchPositionHistory: { most: 500, picks: 'since', ...weeksOfChanges },
+        fetchPositionsHistory: { most: 500, picks: 'symbols since', ...weeksOfChanges },
         fetchTrades: { most: 1000, picks: 'since until' },
-        fetchTransfers: { most: 50, picks: 'since' },
-        fetchWithdrawals: { most: 50, picks: 'since' },
+        fetchTransfers: { most: 50, picks: 'since', days: Infinity },
+        fetchWithdrawals: { most: 50, picks: 'since', ...weeksOfChanges },
       },
       has: {
         ...supports(`

@@ -117,7 +117,8 @@ export class BydfiFunds extends BydfiPositions {
     const endpoint =
       type === 'deposit' ? 'privateGetV1SpotDepositRecords' : 'privateGetV1SpotWithdrawRecords';
     const response = await this[endpoint](request);
-    return this.parseTransactions(response.data, currency, since, limit, { type });
+    const start = this.startOfCaller(params, since);
+    return this.parseTransactions(response.data, currency, start, limit, { type });
   }
 
   parseTransactionStatus(status: Str): Str {

@@ -146,7 +146,8 @@ export class BydfiOrders extends BydfiOrderRequests {
     const market = this.marketOrNull(symbol);
     const request = this.historyRequest(methodName, market, since, limit, params);
     const response = await this.privateGetV1FapiTradeHistoryOrder(request);
-    return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
+    const start = this.startOfCaller(params, since);
+    return this.parseOrders(this.safeList(response, 'data'), market, start, limit);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

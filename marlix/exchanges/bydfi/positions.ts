@@ -33,7 +33,8 @@ export class BydfiPositions extends BydfiOrders {
     await this.loadMarkets();
     const request = this.historyRequest('fetchPositionsHistory', undefined, since, limit, params);
     const response = await this.privateGetV1FapiTradePositionHistory(request);
-    return this.filterBySinceLimit(this.parsePositions(response.data, symbols), since, limit);
+    const start = this.startOfCaller(params, since);
+    return this.filterBySinceLimit(this.parsePositions(response.data, symbols), start, limit);
   }
 
   override async fetchPositionHistory(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {

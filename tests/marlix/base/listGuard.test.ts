@@ -13,6 +13,7 @@ const history = [1, 2, 3, 4, 5, 6, 7, 8, 9].map((time) => ({
 class venue extends Exchange {
   [endpoint: string]: any;
   asked: Dict[] = [];
+  records = history;
 
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
@@ -39,7 +40,7 @@ class venue extends Exchange {
 
   override async fetch() {
     const { since, count = 3, end = 9 } = this.asked.at(-1)!;
-    const records = history.filter(({ timestamp }) => timestamp >= (since ?? 0) && timestamp <= end);
+    const records = this.records.filter(({ timestamp }) => timestamp >= (since ?? 0) && timestamp <= end);
     return since === undefined ? records.slice(-count) : records.slice(0, count);
   }
 
@@ -144,6 +145,14 @@ test('own records that cannot be read back to their start raise an error, all ot
   expect(times(await exchange.fetchTrades('A/B', 1, undefined, all))).toEqual([5, 6, 7, 8, 9]);
   exchange.listRules = { fetchLedger: { usual: 6, page: Infinity } };
   expect(times(await exchange.fetchLedger('A', 2, 6, all))).toEqual([3, 5, 7]);
+});
+
+test('a page that is longer than was asked for is not cut off, and one that is full of a single moment is', async () => {
+  const exchange = new venue();
+  exchange.records = [1, 2, 5, 5, 5, 5, 5, 8, 9].map((time, id) => ({ ...history[time - 1]!, id }));
+  const all = { paginate: true };
+  expect(times(await exchange.fetchTransfers(undefined, 3, 2, { ...all, count: 7 }))).toEqual([5, 5]);
+  await expect(exchange.fetchDeposits(undefined, 1, undefined, all)).rejects.toThrow('does not reach back');
 });
 
 test('orders of one state are picked out of all pages, and cut to the limit after that', async () => {

@@ -87,6 +87,15 @@ testAdapter(bydfi, credentials, markets, {
     },
     returns: [{ side: undefined, type: 'liquidation', cost: 2, fee: { cost: 0.1, currency: 'USDT' } }],
   },
+  'a whole history goes on behind a quiet week, and has old orders that changed later': {
+    call: (exchange) =>
+      exchange.fetchCanceledAndClosedOrders(symbol, now - 1.5 * WEEK_MS, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /api/v1/fapi/trade/history_order?*startTime=${now - 1.5 * WEEK_MS - 1}*`]: ok([]),
+      'GET /api/v1/fapi/trade/history_order?*': ok([{ orderId: '1', createTime: now - 1.4 * WEEK_MS }]),
+    },
+    returns: [{ id: '1' }],
+  },
   'a body is sorted and signed; the code is the proof of a transfer': {
     call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'swap'),
     dialogue: { 'POST /api/v1/account/transfer': ok(null) },

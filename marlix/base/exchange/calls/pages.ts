@@ -274,9 +274,9 @@ export class PagesLink extends DerivativesLink {
       const isRepeated = isSamePage(page, pages.at(-1));
       if (!isRepeated) pages.push(page);
       const goesOn = !isRepeated && page.length > 0 && moveOn(page);
-      // Where even the second page is the first one, none was turned. And a page that holds nothing but other records is no
-      // end, though nobody knows how to go on from it.
-      const isStuck = (isRepeated && call === 2) || (page.length === 0 && hasRecords(listCall));
+      // A page that comes again may end where the exchange does not go on, and one that holds nothing but other records is
+      // no end either, though nobody knows how to go on from it.
+      const isStuck = isRepeated || (page.length === 0 && hasRecords(listCall));
       if (listCall) listCall.turning = isStuck ? undefined : { calls, hasEnded: !goesOn };
       if (!goesOn) break;
     }

@@ -72,7 +72,10 @@ export class LiveRecordsLink extends LiveBooksLink {
     this.tellEnd(feeds);
     for (;;) {
       const cache = await promiseOf(subscribe(feeds));
-      const records = this.newEntries(cache, wanted, since, limit, terms?.givesAll);
+      // Those that an earlier connection has brought are kept, too.
+      const isOfAll = terms?.givesAll && stream in lists;
+      const kept = isOfAll ? this.#listOf(stream as ListKind) : cache;
+      const records = this.newEntries(kept, wanted, since, limit, terms?.givesAll);
       this.noteReading(feeds, cache);
       if (records.length > 0 || limit === 0) return records;
     }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { AuthenticationError } from '../../../../marlix/base/errors.ts';
 import type { Dict, Order, Position, Trade } from '../../../../marlix/base/records.ts';
 import type { Feed } from '../../../../marlix/base/ws/feeds.ts';
 import { failureOf, inTurn, reply, testStreams } from '../../streamingHarness.ts';
@@ -255,10 +256,10 @@ function watchingOrders() {
     client.connect = () => client.connected;
     return client;
   };
-  const watch = async (stream: OrderStream = 'orders', address = url) => {
+  const watch = async (stream: OrderStream = 'orders', address = url, terms?: { givesAll: boolean }) => {
     clientOf(address);
     const subscribe = (feeds: Feed[]) => exchange.subscribeTopics(address, named(feeds), () => undefined);
-    return ids(await exchange.watchRecords<Order>(stream, undefined, undefined, undefined, subscribe));
+    return ids(await exchange.watchRecords<Order>(stream, undefined, undefined, undefined, subscribe, terms));
   };
   const bring = (id: string, stream: OrderStream = 'orders', address = url) =>
     exchange.keepRecords(clientOf(address), stream, [{ id, symbol: BTC }]);
@@ -277,6 +278,20 @@ test('two loops with the same call both get what came while they were busy', asy
   const early = watch();
   await exchange.sleep(5);
   expect(await Promise.all([early, watch()])).toEqual(['b', 'b']);
+});
+
+test('who watches all that is kept gets what an earlier connection has brought, too', async () => {
+  const { exchange, watch, bring } = watchingOrders();
+  for (const [id, kept] of [
+    ['a', 'a'],
+    ['b', 'a,b'],
+  ] as const) {
+    const all = watch('orders', url, { givesAll: true });
+    await exchange.sleep(1);
+    bring(id);
+    expect(await all).toBe(kept);
+    exchange.client(url).end(new AuthenticationError('login'));
+  }
 });
 
 test.each<[one: [OrderStream, string], other: [OrderStream, string]]>([
