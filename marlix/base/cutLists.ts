@@ -1,7 +1,6 @@
 import { EARLIEST } from './exchange/calls/pages.ts';
-import { listIn, type ListCall } from './exchange/transport/listCalls.ts';
+import { listIn, timeIn, type ListCall } from './exchange/transport/listCalls.ts';
 import type { Dict, Int } from './records.ts';
-import { parse8601 } from './support/time.ts';
 
 /** What belongs to the market or to a single order. All other lists hold what the account has done. */
 const isOfOthers =
@@ -52,16 +51,8 @@ function newestTimeIn(raw: unknown, now: number): Int {
   if (typeof raw !== 'object' || raw === null) return undefined;
   const times = Object.entries(raw).flatMap(([name, value]) => {
     if (typeof value === 'object') return newestTimeIn(value, now) ?? [];
-    const time = isTimeKey.test(name) ? inMilliseconds(value) : 0;
+    const time = isTimeKey.test(name) ? timeIn(value) : 0;
     return time >= EARLIEST && time <= now ? time : [];
   });
   return times.length > 0 ? Math.max(...times) : undefined;
-}
-
-function inMilliseconds(value: unknown): number {
-  const written = parse8601(value);
-  if (written !== undefined) return written;
-  let time = Number(value);
-  while (time > 1e14) time /= 1000;
-  return time < 1e11 ? time * 1000 : time;
 }

@@ -145,6 +145,10 @@ test('own records that cannot be read back to their start raise an error, all ot
   expect(times(await exchange.fetchTrades('A/B', 1, undefined, all))).toEqual([5, 6, 7, 8, 9]);
   exchange.listRules = { fetchLedger: { usual: 6, page: Infinity } };
   expect(times(await exchange.fetchLedger('A', 2, 6, all))).toEqual([3, 5, 7]);
+  // A time without an end tells nothing.
+  const endless = new venue();
+  endless.fetch = async () => history.slice(-6).map((record) => ({ ...record, expireTime: 'Infinity' }));
+  await expect(endless.fetchLedger('A', 2, undefined, all)).rejects.toThrow('gives a single page');
 });
 
 test('a page that is longer than was asked for is not cut off, and one that is full of a single moment is', async () => {

@@ -1,8 +1,7 @@
 import type { Dict, Int } from '../../records.ts';
 import { isDictionary } from '../../support/index.ts';
 import { prop } from '../../support/readers.ts';
-import { parse8601 } from '../../support/time.ts';
-import { listIn } from '../transport/listCalls.ts';
+import { listIn, timeIn } from '../transport/listCalls.ts';
 import type { ListRule, Turning } from './pages.ts';
 
 const DAY = 86_400_000;
@@ -253,8 +252,6 @@ export const textOf = (record: any): string =>
 // Some exchanges leave out an end of the range, or drop the fractions of a second.
 const before = (time: number, unit: number) => (Math.floor(time / unit) - 1) * unit;
 const after = (time: number, unit: number) => (Math.floor(time / unit) + 1) * unit;
-
-const timeIn = (value: unknown) => parse8601(value) ?? Number(value);
 
 /** The oldest and the newest. A list that comes all at once may be too long for `Math.min`. */
 const endsOf = (times: number[]) =>

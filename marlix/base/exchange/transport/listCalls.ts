@@ -1,6 +1,7 @@
 import type { Dict, Int } from '../../records.ts';
 import { isDictionary } from '../../support/index.ts';
 import { prop, safeInteger2 } from '../../support/readers.ts';
+import { parse8601 } from '../../support/time.ts';
 
 /** The entry of `params` that names their call of a list operation. Being a symbol, it is copied with them and never sent. */
 const callMark = Symbol('list call');
@@ -91,4 +92,14 @@ export function listIn(answer: unknown, depth = 0): unknown[] {
   if (values.length > 1 && values.every(isDictionary)) lists.push(values);
   if (values.length > 1 && values.every(Array.isArray)) lists.push(values.flat());
   return lists.reduce((longest, list) => (list.length > longest.length ? list : longest), []);
+}
+
+/** The time that a record of an exchange tells, in epoch milliseconds, whatever its form and unit. */
+export function timeIn(value: unknown): number {
+  const written = parse8601(value);
+  if (written !== undefined) return written;
+  const time = Number(value);
+  if (time > 1e17) return time / 1e6;
+  if (time > 1e14) return time / 1e3;
+  return time < 1e11 ? time * 1e3 : time;
 }
