@@ -6,6 +6,7 @@ import type { Feed, MarketFeed } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { toobit as toobitRest } from '../exchanges/toobit/index.ts';
+import { TRIGGERED } from '../exchanges/toobit/orders.ts';
 import { sideOf, timeframes } from '../protocols/toobit/records.ts';
 import { loadBalance } from '../protocols/streams/letteredEvents.ts';
 import {
@@ -310,8 +311,8 @@ export class toobit extends toobitRest {
       cost: this.safeString(raw, 'Z'),
       fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeText(raw, 'N')) },
     };
-    const [status, filled] = [this.safeString(raw, 'X'), this.safeString(raw, 'z')];
-    return this.withKnownFill(this.safeOrder(order, own), status, filled);
+    const parsed = this.safeOrder(order, own);
+    return raw.X === TRIGGERED ? this.withoutFill(parsed, this.safeString(raw, 'z')) : parsed;
   }
 
   handleMyTrade(client: StreamClient, event: Dict) {

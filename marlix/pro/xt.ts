@@ -6,6 +6,7 @@ import type { Ending, Feed, Stream, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic, RequestId } from '../base/ws/topicTable.ts';
 import { xt as xtRest } from '../exchanges/xt/index.ts';
+import { TRIGGERED } from '../exchanges/xt/orders.ts';
 
 type Kind = 'spot' | 'contract';
 type Access = 'public' | 'private';
@@ -354,7 +355,7 @@ export class xt extends xtRest {
       },
       own,
     );
-    return this.withKnownFill(order, state, filled);
+    return state === TRIGGERED ? this.withoutFill(order, filled) : order;
   }
 
   /** The account of spot also tells of the one on margin. */

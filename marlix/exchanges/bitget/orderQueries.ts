@@ -552,10 +552,10 @@ export class BitgetOrderQueries extends BitgetFunds {
     return this.withToldFill(order, state);
   }
 
-  /** The order that a triggered stop has placed may still rest in the book. Only stops of contracts tell what it filled. */
+  /** Of the stops that have triggered, only those of contracts tell what was filled. */
   protected withToldFill(order: Order, state: Str): Order {
-    if (!triggeredStates.has(state) || this.omitZero(this.safeText(order.info, 'baseVolume'))) return order;
-    return this.withoutFill(order);
+    const told = this.safeText(order.info, 'baseVolume');
+    return triggeredStates.has(state) ? this.withoutFill(order, told) : order;
   }
 
   /** Of an order or a caller's parameters: a flag, or the exchange's "YES" and "NO" in any letter case. */

@@ -2,7 +2,8 @@ import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../
 import { orderTerms, sideOf } from '../../protocols/toobit/records.ts';
 import { ToobitOrderRequests } from './orderRequests.ts';
 
-const TRIGGERED = 'ORDER_FILLED';
+/** The state of a stop that has placed its order. */
+export const TRIGGERED = 'ORDER_FILLED';
 
 const orderStatuses = {
   PENDING_NEW: 'open',
@@ -62,13 +63,7 @@ export class ToobitOrders extends ToobitOrderRequests {
       },
       own,
     );
-    return this.withKnownFill(order, this.safeString(raw, 'status'), this.safeString(raw, 'executedQty'));
-  }
-
-  /** Of what a triggered stop has filled, 0 tells nothing. */
-  protected withKnownFill(order: Order, status: Str, filled: Str): Order {
-    if (status !== TRIGGERED || this.omitZero(filled)) return order;
-    return this.withoutFill(order);
+    return raw.status === TRIGGERED ? this.withoutFill(order, this.safeString(raw, 'executedQty')) : order;
   }
 
   parseOrderStatus(status: Str): Str {

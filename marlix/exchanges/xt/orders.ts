@@ -4,7 +4,8 @@ import { XtOrderRequests } from './orderRequests.ts';
 
 const creations = { plain: 'OrderCreate', plan: 'EntrustCreatePlan', profit: 'EntrustCreateProfit' } as const;
 
-const TRIGGERED = 'TRIGGERED';
+/** The state of a stop that has placed its order. */
+export const TRIGGERED = 'TRIGGERED';
 
 const orderStatuses = {
   NEW: 'open',
@@ -187,13 +188,7 @@ export class XtOrders extends XtOrderRequests {
       },
       own,
     );
-    return this.withKnownFill(order, state, filled);
-  }
-
-  /** Of what a triggered stop has filled, 0 tells nothing. */
-  protected withKnownFill(order: Order, state: Str, filled: Str): Order {
-    if (state !== TRIGGERED || this.omitZero(filled)) return order;
-    return this.withoutFill(order);
+    return state === TRIGGERED ? this.withoutFill(order, filled) : order;
   }
 
   parseOrderStatus(state: Str): Str {

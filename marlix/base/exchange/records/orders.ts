@@ -49,9 +49,10 @@ export class OrdersLink extends TradesLink {
 
   /**
    * The record of a stop that has triggered. The order that it has placed may still rest in the book, and only that one's
-   * own record tells what it fills.
+   * own record tells what it fills. Some exchanges tell it here, too; but a 0 says nothing.
    */
-  protected withoutFill(order: Order): Order {
+  protected withoutFill(order: Order, told?: Str): Order {
+    if (this.omitZero(told)) return order;
     return { ...order, filled: undefined, remaining: undefined, cost: undefined };
   }
 

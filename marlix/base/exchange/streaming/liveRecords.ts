@@ -73,10 +73,9 @@ export class LiveRecordsLink extends LiveBooksLink {
     for (;;) {
       const cache = await promiseOf(subscribe(feeds));
       // Those that an earlier connection has brought are kept, too.
-      const isOfAll = terms?.givesAll && stream in lists;
-      const kept = isOfAll ? this.#listOf(stream as ListKind) : cache;
+      const kept = terms?.givesAll && stream in lists ? this.#listOf(stream as ListKind) : cache;
       const records = this.newEntries(kept, wanted, since, limit, terms?.givesAll);
-      this.noteReading(feeds, cache);
+      if (!isApart) this.noteReading(feeds, cache);
       if (records.length > 0 || limit === 0) return records;
     }
   }
