@@ -1,4 +1,4 @@
-import { EARLIEST } from './exchange/calls/pages.ts';
+import { EARLIEST, type ListRule } from './exchange/calls/pages.ts';
 import { listIn, timeIn, type ListCall } from './exchange/transport/listCalls.ts';
 import type { Dict, Int } from './records.ts';
 
@@ -8,32 +8,41 @@ const isOfOthers =
 
 export const holdsOwnRecords = (operation: string): boolean => !isOfOthers.test(operation);
 
-/** Where nobody knows how long a full page is, a multiple of this looks like one. */
-const USUAL_STEP = 50;
+/** Where nobody knows how long a full page is, one of these looks like it. */
+const usualLengths = [50, 100, 200, 500, 1000];
 
 const isTimeKey = /[Tt]ime|[Dd]ate|[Tt]icks|created|updated|^ts$|_at$|At$/;
+/** Nothing has happened then. */
+const isExpiryKey = /expir/i;
 
 interface Terms {
   since: number;
   now: number;
   /** The length of the largest page, if that is known. */
   most: Int;
+  /** Else the usual length; a shorter page is whole. */
+  usual: number;
   /** How many records were asked for. */
   asked: Int;
+  reach: ListRule['reach'];
 }
 
 /** Why records may be missing between the start and those that came; nothing if none can be. */
 export function reasonOfGap(
   { answers = [], turning }: ListCall,
   records: Dict[],
-  { since, now, most, asked }: Terms,
+  { since, now, most, usual, asked, reach }: Terms,
 ): string | undefined {
   if (turning?.hasEnded) return undefined;
   // Where more have come than were asked for, they were not cut off there.
   const isFull = ({ length }: unknown[]) =>
-    length > 0 && (most === undefined ? length === asked || length % USUAL_STEP === 0 : length >= most);
+    length > 0 &&
+    (most === undefined
+      ? length === asked || (length >= usual && usualLengths.includes(length))
+      : length >= most);
   const reachesBack = (list: unknown[]) => {
-    const times = list.map((raw) => newestTimeIn(raw, now)).filter((time) => time !== undefined);
+    const telling = reach === 'last' ? list.slice(-1) : reach === 'wanted' ? [] : list;
+    const times = telling.map((raw) => newestTimeIn(raw, now)).filter((time) => time !== undefined);
     // Records without names for their values, for instance.
     const known = times.length > 0 ? times : records.map(({ timestamp }) => timestamp);
     return known.some((time) => time <= since);
@@ -51,7 +60,7 @@ function newestTimeIn(raw: unknown, now: number): Int {
   if (typeof raw !== 'object' || raw === null) return undefined;
   const times = Object.entries(raw).flatMap(([name, value]) => {
     if (typeof value === 'object') return newestTimeIn(value, now) ?? [];
-    const time = isTimeKey.test(name) ? timeIn(value) : 0;
+    const time = isTimeKey.test(name) && !isExpiryKey.test(name) ? timeIn(value) : 0;
     return time >= EARLIEST && time <= now ? time : [];
   });
   return times.length > 0 ? Math.max(...times) : undefined;

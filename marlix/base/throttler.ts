@@ -41,7 +41,7 @@ export class Throttler {
       ...config,
     };
     if (this.config.algorithm !== 'leakyBucket') {
-      this.config.maxWeight = this.config.windowSize / this.config.rateLimit!;
+      this.config.maxWeight ??= this.config.windowSize / this.config.rateLimit!;
     }
   }
 

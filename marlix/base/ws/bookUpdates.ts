@@ -48,7 +48,36 @@ export interface LiveBook {
   isLoading: boolean;
   /** How often it was started again, silently, without becoming whole. */
   restarts: number;
+  /** Where it began with a list of levels: how far that went on each side. */
+  reaches?: Reach[];
 }
+
+/** What a list of levels tells of a side: nothing of what lies behind its last price. */
+interface Reach {
+  side: OrderBook['asks'];
+  last: number;
+  /** The place of the level that must not lie there. */
+  place: number;
+}
+
+/** So many of the best levels are to be known; of a shorter list, a fifth. A list without so many is the whole side. */
+const KNOWN_LEVELS = 20;
+
+/** How far the list reaches that the book has just been filled with. */
+export const reachesOf = ({ asks, bids }: OrderBook): Reach[] =>
+  [asks, bids]
+    .filter(({ length }) => length >= KNOWN_LEVELS)
+    .map((side) => ({
+      side,
+      last: side.at(-1)![0],
+      place: Math.min(KNOWN_LEVELS, Math.floor(side.length / 5)) - 1,
+    }));
+
+/** Whether the price has gone so far that levels may be missing which the stream does not tell again. */
+export const isBehind = ({ side, last, place }: Reach): boolean => {
+  const price = side[place]?.[0];
+  return price === undefined || (side.side ? price < last : price > last);
+};
 
 /** How an update that spans these numbers stands to a book with that nonce; without numbers every one is the next. */
 export function followSequence(nonce: Int, first: Int, last: Int = first): Succession {

@@ -1,6 +1,6 @@
 import { openSocket } from '#platform';
 import { Deferred } from './deferred.ts';
-import { secretsIn } from './readableUrl.ts';
+import { secretsIn, urlToOpen } from './readableUrl.ts';
 import { StreamClient } from './streamClient.ts';
 
 /** The client that speaks WebSocket. */
@@ -36,7 +36,7 @@ export class WebSocketClient extends StreamClient {
       const cookies = Object.entries({ ...this.cookies, ...own.cookies }).map((pair) => pair.join('='));
       if (cookies.length > 0) options.headers.Cookie = cookies.join('; ');
       if (this.loadAgent) options.agent = await this.loadAgent();
-      if (!this.hasEnded) this.connection = openSocket(this.url, this.protocols, options, this);
+      if (!this.hasEnded) this.connection = openSocket(urlToOpen(this.url), this.protocols, options, this);
     } catch (error) {
       this.onError(error);
     }

@@ -4,7 +4,7 @@ import { ExchangeError, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
-import type { Dict, Int, Market, Str } from '../../base/records.ts';
+import type { Dict, Int, Str } from '../../base/records.ts';
 import { Throttler } from '../../base/throttler.ts';
 import { quoteLongIntegers } from '../../base/support/longIntegers.ts';
 import { weightOf } from '../../protocols/binance/requestWeights.ts';
@@ -94,6 +94,7 @@ export class KucoinCore extends KucoinApi {
         },
       },
       listRules,
+      contractName: /^[^-/]+$/,
       has: {
         ...supports(`
           spot margin swap addMargin borrowCrossMargin borrowIsolatedMargin cancelAllOrders cancelOrder
@@ -279,12 +280,6 @@ export class KucoinCore extends KucoinApi {
   ): number {
     const ofVersion = this.safeNumber(config, this.versionOf(group, method, path, params));
     return ofVersion ?? weightOf(config, params);
-  }
-
-  /** Contracts, whose ids have no dash, count with their size: once they are no longer listed, it is unknown. */
-  protected override worthOf(amount: Str, price: Str, market?: Market): Str {
-    const isUnlistedContract = market?.symbol !== undefined && !/[-/]/.test(market.symbol);
-    return isUnlistedContract ? undefined : super.worthOf(amount, price, market);
   }
 
   private versionOf(group: string, method: string, path: string, params: Params): string {

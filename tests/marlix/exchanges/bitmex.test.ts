@@ -2,10 +2,10 @@ import { createHmac } from 'node:crypto';
 import {
   ArgumentsRequired,
   BadRequest,
+  BadResponse,
   ExchangeError,
   ExchangeNotAvailable,
   InsufficientFunds,
-  InvalidAddress,
   NotSupported,
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
@@ -389,7 +389,7 @@ testAdapter(bitmex, credentials, undefined, {
   'a page is no deposit address': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),
     dialogue: { ...loading, 'GET /api/v1/user/depositAddressInformation*': '<p>Maintenance</p>' },
-    throws: new InvalidAddress(),
+    throws: new BadResponse(),
   },
   'an error is known by its text': {
     call: (exchange) => exchange.privatePostOrder(),

@@ -430,6 +430,8 @@ testStreams(binance, credentials, markets, {
         await idsOf(exchange.watchOrders(spot, undefined, undefined, cross)),
         await idsOf(exchange.watchMyTrades(undefined, undefined, undefined, isolated)),
         await failureOf(exchange.watchMyTrades(spot, undefined, undefined, cross)),
+        // Nobody has read yet what the last fill did to the order.
+        await failureOf(exchange.watchOrders(spot, undefined, undefined, cross)),
         await idsOf(exchange.watchOrders(spot, undefined, undefined, cross)),
         await failureOf(exchange.watchBalance({ type: 'margin' })),
         Object.keys(exchange.balance),
@@ -453,7 +455,15 @@ testStreams(binance, credentials, markets, {
       ],
       'wss://fstream.binance.com/private/ws/second': [{ gets: report({ x: 'CANCELED', X: 'CANCELED' }) }],
     },
-    returns: [['7'], ['2'], failure('AuthenticationError'), ['7'], failure('ExchangeError'), []],
+    returns: [
+      ['7'],
+      ['2'],
+      failure('AuthenticationError'),
+      failure('NetworkError'),
+      ['7'],
+      failure('ExchangeError'),
+      [],
+    ],
   },
   'futures calls share a listen key, which is prolonged; an expired one gives way to a new one': {
     settings: { options: { listenKeyRefreshRate: 60_000 } },

@@ -94,8 +94,12 @@ export class HistoryReader {
       // What is known already shows that the page begins there.
       const isJoined = isWithoutGaps && newest > start && records.some((record) => this.#has(record));
       const isOfMoment = end < after(start, unit);
-      // A moment with many records, but no wanted one, is rare: the exchange may have been told another range, or ignore it.
-      const isOdd = isOfMoment && !isWhole && times.length === 0;
+      // Such a moment is rare where no record is wanted, or where the list goes by changes, whose time the records need
+      // not tell: the exchange may have been told another range, or ignore it. Open orders that a call of its own brings
+      // come with every page, and are no sign of that.
+      const isOfOneAnswer = page.answers.length === 1 && listIn(page.answers[0]).length >= times.length;
+      const isDoubtful = times.length === 0 || (ofChanges && isOfOneAnswer);
+      const isOdd = isOfMoment && !isWhole && isDoubtful;
       if (isOdd && (await this.#comesAgain(page, start))) return false;
       if (isWhole || isJoined || isOfMoment) {
         isMixed ||= ofChanges && records.some((one) => timeOf(one) < start && !this.#found.has(keyOf(one)));
@@ -157,6 +161,8 @@ export class HistoryReader {
     const start = turns.isOnward ? since : undefined;
     const end = turns.isAlone ? Infinity : after(until, unit);
     const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, end];
+    // A moment may be a whole day, of which only the end is wanted: its pages can begin with the rest.
+    const oldestOfPages = isOfMoment ? Math.min(since, after(moment, unit) - unit) : since;
     let place: Dict | undefined = {};
     let first = '';
     const places = new Set<string>();
@@ -178,7 +184,7 @@ export class HistoryReader {
       const latest = turns.time
         ? timeIn(prop(list[0], turns.time))
         : Math.max(newest, endsOf(page.records.map(changeOf))[1]);
-      const isPast = turns.isOnward ? oldest > until : latest < since;
+      const isPast = turns.isOnward ? oldest > until : latest < oldestOfPages;
       // Without a start, a moment is followed by all that is older, which the adapter cuts away.
       if ((times.length > 0 || rule.endsOnly || turns.time) && isPast) break;
       const next: Dict | undefined = placeAfter(turns, place, page, this.#mayBeCut(page));
@@ -202,7 +208,9 @@ export class HistoryReader {
     const size = lengthOf(page);
     const isLongest = size > 0 && size >= this.#longestPage;
     this.#longestPage = Math.max(size, this.#longestPage);
-    return Math.max(size, page.records.length) >= pageSize || (isLongest && size % 5 === 0);
+    // Candles follow each other without gaps, so any number of them is as likely as another.
+    const step = Array.isArray(page.records[0]) && size >= 50 ? 50 : 5;
+    return Math.max(size, page.records.length) >= pageSize || (isLongest && size % step === 0);
   }
 
   #hasEnough(): boolean {

@@ -100,6 +100,11 @@ export interface ListRule {
    * where a single answer holds all that there are since a time.
    */
   page?: number;
+  /**
+   * Where other records stand among those that the page was cut to, which ones tell how far it reaches back: the "last"
+   * one alone, or only those that are "wanted".
+   */
+  reach?: 'last' | 'wanted';
   /** The exchange knows only the end of a range, and gives the newest records before it. */
   endsOnly?: boolean;
   /**

@@ -10,6 +10,11 @@ const optionId = /^[CP]-|-[CP]$/;
 export class MarketsLink extends MarketTermsLink {
   /** The form of an option's id. Options leave the exchange's lists when they expire, but not the user's history. */
   optionName: RegExp | undefined;
+  /**
+   * The form of the ids of contracts that do not count coins. They leave the lists, too, and nobody knows then how much
+   * one of them counts.
+   */
+  contractName: RegExp | undefined;
 
   /** The market of a unified symbol or an exchange id. */
   market(symbol: Str): Market {
@@ -173,6 +178,13 @@ export class MarketsLink extends MarketTermsLink {
    */
   safeNamedMarket(marketId: Str, market?: Market): Market {
     return this.safeMarket(marketId, marketId ? undefined : market);
+  }
+
+  /** Whether amounts count contracts that the exchange no longer lists. */
+  protected isOfUnknownSize(market?: Market): boolean {
+    if (market === undefined || market.spot || market.contractSize !== undefined) return false;
+    const isContract = market.contract || (this.contractName?.test(market.marketId ?? '') ?? false);
+    return isContract && this.markets?.[market.symbol] === undefined;
   }
 
   private marketOfParts(marketId: string, delimiter: string): Market {

@@ -56,8 +56,9 @@ export class FeesLink extends ParsingLink {
     return [fee ?? { cost: undefined, currency: undefined }, fees];
   }
 
-  /** What an amount is worth at a price; contracts count with their size. */
+  /** What an amount is worth at a price; contracts count with their size, and without one nobody can tell. */
   protected worthOf(amount: Str, price: Str, market?: Market): Str {
+    if (this.isOfUnknownSize(market)) return undefined;
     const contractSize = this.safeDecimal(market, 'contractSize');
     const quantity = contractSize === undefined ? amount : Precise.stringMul(amount, contractSize);
     return this.hasInversePrice(market)

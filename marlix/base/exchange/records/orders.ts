@@ -230,7 +230,7 @@ export class OrdersLink extends TradesLink {
   }
 
   private averagePrice(filled: Str, cost: Str, market?: Market): Str {
-    if (!Precise.stringGt(filled, '0')) return undefined;
+    if (!Precise.stringGt(filled, '0') || this.isOfUnknownSize(market)) return undefined;
     const quantity = Precise.stringMul(filled, this.safeDecimal(market, 'contractSize') ?? '1');
     return this.hasInversePrice(market)
       ? Precise.stringDiv(quantity, cost)

@@ -69,7 +69,7 @@ export class DescriptionLink {
   twofa: Str;
   /** The options that are masked like credentials, with all that they hold. */
   secretOptions: string[] = [];
-  private keptSecrets: unknown[] = [];
+  protected keptSecrets: unknown[] = [];
 
   enableRateLimit = true;
   rateLimit = 2000;
@@ -187,6 +187,10 @@ export class DescriptionLink {
   positions: any;
   liquidations: any;
   myLiquidations: any;
+  /**
+   * Settings of its connections, such as `keepAlive`; `window: { maxWeight, windowSize }` tells how many messages may go
+   * out on one within so many milliseconds.
+   */
   streaming: Dict = {};
   /** The timers that `close` ends, and whom it tells. */
   readonly #timers = new Map<ReturnType<typeof setTimeout>, ((error: Error) => void) | undefined>();

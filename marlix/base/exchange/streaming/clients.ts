@@ -280,14 +280,17 @@ export class ClientsLink extends OpenCallsLink {
       // A proxy that forwards requests one by one cannot carry a socket: it has to be a tunnel.
       return this.setProxyAgents(undefined, wsProxy || wssProxy, wsSocksProxy);
     };
+    // Some exchanges count the messages within a window, and cut off who sends more; the first ones wait for nothing.
+    const { window, ...streaming } = this.streaming;
+    const pace = { ...this.tokenBucket, ...(window && { algorithm: 'rollingWindow', ...window }) };
     const settings = this.deepExtend(
-      this.streaming,
+      streaming,
       {
         log: (...values: unknown[]) => this.log(...redact(this.redact(values), client.secrets)),
         ping: () => this.ping(client),
         verbose: this.verbose,
-        throttler: new Throttler(this.tokenBucket ?? {}),
-        requestThrottler: new Throttler(this.tokenBucket ?? {}),
+        throttler: new Throttler(pace),
+        requestThrottler: new Throttler(pace),
         loadAgent: isProxied ? loadAgent : undefined,
         options: { agent: url.startsWith('ws:') ? this.httpAgent : this.agent },
         decompressBinary: this.safeBool(this.options, 'decompressBinary', true),

@@ -81,7 +81,7 @@ export class LiveAccountsLink extends LiveRecordsLink {
     source?: AccountSource<Dict>,
   ): Promise<Balance> {
     const feeds = this.feedsOf(stream);
-    this.tellEnd(feeds);
+    if (source) this.tellEnd(feeds, source.url);
     const snapshot = this.#snapshotOf('Balance', stream, source, (client, loaded, storePushes) => {
       this.#storeBalance(stream, loaded, true);
       storePushes();
@@ -144,7 +144,7 @@ export class LiveAccountsLink extends LiveRecordsLink {
     await this.loadMarkets();
     const feeds = this.feedsOf(stream, symbols);
     const wanted = symbolsOf(feeds);
-    this.tellEnd(feeds);
+    if (source) this.tellEnd(feeds, source.url);
     const snapshot = this.#snapshotOf('Positions', stream, source, (client, loaded, storePushes) => {
       const changed = this.#storePositions(stream, loaded, { isComplete: true, covers: source?.covers });
       storePushes();

@@ -11,6 +11,8 @@ import type { Dict, Int, OrderBook as BookRecord, Str } from '../../records.ts';
 import type { Key } from '../../support/readers.ts';
 import {
   followSequence,
+  isBehind,
+  reachesOf,
   storeLevels,
   successionOf,
   type BookSnapshot,
@@ -236,7 +238,7 @@ export class LiveBooksLink extends StreamKeysLink {
         const snapshot = await (load ? load(query) : this.fetchRestOrderBookSafe(symbol, limit, query));
         if (isOver()) return;
         if (this.getCacheIndex(snapshot!, live.book.cache) >= 0) {
-          this.#change(client, live, () => this.#fill(client, live, snapshot!));
+          this.#change(client, live, () => this.#fill(client, live, snapshot!, true));
         } else if (++snapshots < tries && attempts?.spacingMs) {
           await pause(Math.max(0, askedAt + attempts.spacingMs - this.milliseconds()));
         }
@@ -337,6 +339,12 @@ export class LiveBooksLink extends StreamKeysLink {
     }
     if (outcome === 'gap') this.dropBook(client, stream, symbol);
     if (outcome !== 'next') return undefined;
+    if (live.reaches?.some(isBehind)) {
+      // As after a subscription: those who wait get the book that begins with a new list.
+      this.discardBook(client, hash);
+      this.#open(client, stream, symbol);
+      return undefined;
+    }
     live.isWhole = true;
     live.restarts = 0;
     if (kindOf(stream) !== 'orderbook') return live.book;
@@ -344,7 +352,7 @@ export class LiveBooksLink extends StreamKeysLink {
     return client.resolve(live.book, hash);
   }
 
-  #fill(client: StreamClient, live: LiveBook, snapshot: BookSnapshot): Succession {
+  #fill(client: StreamClient, live: LiveBook, snapshot: BookSnapshot, isAskedFor = false): Succession {
     const parked: BookUpdate[] = live.book.cache;
     const position = parked.length === 0 ? 0 : this.getCacheIndex(snapshot, parked);
     if (!live.isWhole) {
@@ -353,6 +361,9 @@ export class LiveBooksLink extends StreamKeysLink {
     }
     const book = live.book.reset({ symbol: live.symbol });
     if (position < 0 || !this.#apply(book, snapshot)) return 'gap';
+    // Of a book with a fixed depth, the stream tells each level that comes into it.
+    const hasFixedDepth = client.topics.feeds.get(live.hash)?.depth !== undefined;
+    live.reaches = isAskedFor && !hasFixedDepth ? reachesOf(book) : [];
     return parked.slice(position).some((update) => this.#advance(book, update) === 'gap') ? 'gap' : 'next';
   }
 

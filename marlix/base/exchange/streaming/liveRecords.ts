@@ -69,7 +69,6 @@ export class LiveRecordsLink extends LiveBooksLink {
     const feeds =
       isApart && !terms?.orAll ? this.marketFeedsOf(stream, symbols) : this.feedsOf(stream, symbols);
     const wanted = isApart ? undefined : symbolsOf(feeds);
-    this.tellEnd(feeds);
     for (;;) {
       const cache = await promiseOf(subscribe(feeds));
       // Those that an earlier connection has brought are kept, too.

@@ -32,7 +32,7 @@ export class OpenCallsLink extends OrderWrappersLink {
     for (const name of Object.keys(this.has).filter((operation) => streamed.test(operation))) {
       if (prototype[name] === base[name]) continue;
       wrapOperation(prototype, name, streamed, function (this: OpenCallsLink, operation, values) {
-        return this.#run(operation, values, name.startsWith('watch'));
+        return this.#run(operation, values, /^(watch|fetch)/.test(name));
       });
     }
   }
@@ -54,7 +54,7 @@ export class OpenCallsLink extends OrderWrappersLink {
     for (const { end } of calls) end(this.closedByUser());
   }
 
-  #run(operation: Function, values: unknown[], isWatching: boolean): Promise<unknown> {
+  #run(operation: Function, values: unknown[], onlyAsks: boolean): Promise<unknown> {
     const outcome: PromiseLike<unknown> = this.#comingToRest
       ? this.#comingToRest.then(() => this.#runUnlessClosed(operation, values))
       : operation.apply(this, values);
@@ -70,8 +70,8 @@ export class OpenCallsLink extends OrderWrappersLink {
         },
         (error) => {
           this.#forget(call);
-          // Who only watches has nothing to look after, though it may have asked for a snapshot.
-          reject(isWatching && error?.cause instanceof ExchangeClosedByUser ? error.cause : error);
+          // Who changes nothing has nothing to look after.
+          reject(onlyAsks && error?.cause instanceof ExchangeClosedByUser ? error.cause : error);
         },
       );
     });

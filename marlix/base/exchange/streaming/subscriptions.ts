@@ -1,11 +1,13 @@
 import {
   ArgumentsRequired,
+  ExchangeClosedByUser,
   NetworkError,
   NotSupported,
   RequestTimeout,
   UnsubscribeError,
 } from '../../errors.ts';
 import type { Str } from '../../records.ts';
+import { readableUrl } from '../../ws/readableUrl.ts';
 import { Deferred } from '../../ws/deferred.ts';
 import {
   candlesKey,
@@ -53,8 +55,8 @@ interface Leaving extends Sending {
 /** What is subscribed for whom: a topic goes out once per connection, and ends with the last feed that it serves. */
 export class SubscriptionsLink extends ClientsLink {
   readonly #lastRequestIds = new Map<string, number>();
-  /** By feed, what ended it while nobody waited. */
-  readonly #untoldEnds = new Map<string, unknown>();
+  /** By feed and line, what ended it while nobody waited. */
+  readonly #untoldEnds = new Map<string, Map<string, unknown>>();
 
   /** 1, 2, 3 ...: one count for the instance, or for each scope, such as a URL. */
   nextRequestId(scope = ''): number {
@@ -102,6 +104,12 @@ export class SubscriptionsLink extends ClientsLink {
     { perMessage }: Sending = {},
   ): Deferred {
     if (topics.length === 0) return this.nothingToWatch();
+    const end = this.#untoldEnds.size > 0 && this.#endOf(topics, url);
+    if (end) {
+      const ended = new Deferred();
+      ended.reject(end);
+      return ended;
+    }
     const client = this.client(url);
     // As a rule a call finds its one topic running.
     if (
@@ -151,21 +159,26 @@ export class SubscriptionsLink extends ClientsLink {
 
   /**
    * What happens to an account between two connections comes on neither. So who watches it hears once that the
-   * connection has ended, also if nobody waited then.
+   * connection has ended, also if nobody waited then. Loops with the same feed may have a line each.
    */
-  protected tellEnd(feeds: readonly Feed[]): void {
-    const [hash] = feeds.map((feed) => feed.hash).filter((each) => this.#untoldEnds.has(each));
-    if (hash === undefined) return;
-    const error = this.#untoldEnds.get(hash);
-    for (const feed of feeds) this.#untoldEnds.delete(feed.hash);
-    throw error;
+  protected tellEnd(feeds: readonly Feed[], url: string): void {
+    const end = this.#endOf(feeds, url);
+    if (end) throw end;
   }
 
   protected override afterClientEnd(client: StreamClient, error: unknown): void {
     super.afterClientEnd(client, error);
-    // What else ends a connection is no gap in the network: it is told to who waits.
-    if (!(error instanceof NetworkError)) return;
-    for (const hash of client.unheard) this.#untoldEnds.set(hash, error);
+    if (error instanceof ExchangeClosedByUser) return;
+    // What else ends a connection is no gap in the network: it is told to who waits, unless something unread is lost.
+    const isGap = error instanceof NetworkError;
+    const untold = client.unheard.filter((hash) => isGap || client.topics.unread.has(hash));
+    if (untold.length === 0) return;
+    const text = `${this.id} ${client.address} has ended, and what it had brought was not read yet`;
+    const end = isGap ? error : new NetworkError(text, { cause: error });
+    for (const hash of untold) {
+      const ends = this.#untoldEnds.get(hash) ?? new Map();
+      this.#untoldEnds.set(hash, ends.set(this.#lineOf(client.url), end));
+    }
   }
 
   protected override endStreaming(): void {
@@ -246,6 +259,28 @@ export class SubscriptionsLink extends ClientsLink {
     for (const { topics } of Object.values(this.clients)) {
       if (topics.unread.size > 0) for (const { hash } of feeds) topics.noteReading(hash, result);
     }
+  }
+
+  /** What ended one of the feeds on this line, for its one listener. */
+  #endOf(feeds: readonly { hash: string }[], url: string): unknown {
+    const hashes = feeds.map(({ hash }) => hash).filter((hash) => this.#untoldEnds.has(hash));
+    if (hashes.length === 0) return undefined;
+    const line = this.#lineOf(url);
+    let end: unknown;
+    for (const hash of hashes) {
+      const ends = this.#untoldEnds.get(hash)!;
+      end ??= ends.get(line);
+      ends.delete(line);
+      if (ends.size === 0) this.#untoldEnds.delete(hash);
+    }
+    return end;
+  }
+
+  /** The address without what changes from one connection to the next, such as a key. */
+  #lineOf(url: string): string {
+    const kept = this.keptSecrets.filter((secret) => typeof secret === 'string');
+    const address = kept.reduce((rest, secret) => rest.replaceAll(secret, '***'), url);
+    return readableUrl(address).replace(/\?.*/s, '');
   }
 
   #isMissing({ topics }: StreamClient, topic: Topic): boolean {

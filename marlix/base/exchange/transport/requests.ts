@@ -40,6 +40,13 @@ type Group = string | string[];
 /** What no header can hold: a key with such a character was not copied right. */
 const unsendable = /[^\t -~\u0080-\u00ff]/;
 
+/** The entry of `params` that asks for a page. Being a symbol, it is never sent. */
+const pageMark = Symbol('page');
+
+/** Some things stand only on the exchange's website. */
+const isOfWebsite = (api: Group, params: Params): boolean =>
+  String(api).startsWith('web') || (params as any)?.[pageMark] !== undefined;
+
 /** No encoding hides these: an address takes them for a step in place or upward. */
 const dotSegment = /(^|\/)\.\.?(\/|$)/;
 
@@ -78,7 +85,7 @@ export class RequestsLink extends TurnsLink {
       if (this.enableRateLimit) {
         await this.awaitTurn(this.calculateRateLimiterCost(api, method, path, params, config), params, path);
       }
-      return await this.sendRepeatedly(path, params, passage, (request) => {
+      return await this.sendRepeatedly(path, api, params, passage, (request) => {
         this.refuseUnwanted(params);
         return this.sign(path, api, method, request, headers, body);
       });
@@ -90,6 +97,7 @@ export class RequestsLink extends TurnsLink {
   /** General settings never repeat what moves money or may have placed an order: only the call itself may ask for that. */
   private async sendRepeatedly(
     path: string,
+    api: Group,
     params: Params,
     { mayMoveMoney, mayRepeatAfter }: Passage,
     sign: (request: Params) => SignedRequest,
@@ -107,7 +115,8 @@ export class RequestsLink extends TurnsLink {
         const signed = sign(request);
         this.setLastRequest(signed);
         const response = await this.fetch(signed.url, signed.method, signed.headers, signed.body);
-        if (mayMoveMoney()) this.refuseWebPage(response, `${signed.method ?? 'GET'} ${signed.url}`);
+        if (!isOfWebsite(api, params))
+          this.refuseWebPage(response, `${signed.method ?? 'GET'} ${signed.url}`, mayMoveMoney());
         noteAnswer(params, response);
         return response;
       } catch (error) {
@@ -269,7 +278,7 @@ export class RequestsLink extends TurnsLink {
   private async askRepeatedly(endpointMethod: string, calls: number): Promise<any> {
     for (let call = 1; ; call++) {
       try {
-        return await (this as Dict)[endpointMethod](harmlessParams());
+        return await (this as Dict)[endpointMethod]({ ...harmlessParams(), [pageMark]: true });
       } catch (error) {
         if (call >= calls) throw error;
       }

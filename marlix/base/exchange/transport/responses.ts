@@ -80,12 +80,11 @@ export class ResponsesLink extends EndpointsLink {
     throw new FailureClass(this.statusMessage(status, statusText, url, method, body));
   }
 
-  /** A page, such as a notice of maintenance, would else pass for an order that was placed or a payment that was made. */
-  protected refuseWebPage(response: unknown, request: string): void {
+  /** A page, such as a notice of maintenance, would else pass for an empty list, or for an order that was placed. */
+  protected refuseWebPage(response: unknown, request: string, mayHaveActed = true): void {
     if (typeof response !== 'string' || !/^\s*</.test(response)) return;
-    throw new BadResponse(
-      `${this.id} got a page instead of an answer. The request may have been carried out: ${request} ${response}`,
-    );
+    const warning = mayHaveActed ? '. The request may have been carried out' : '';
+    throw new BadResponse(`${this.id} got a page instead of an answer${warning}: ${request} ${response}`);
   }
 
   getResponseHeaders(response: HttpResponse): { [name: string]: string } {

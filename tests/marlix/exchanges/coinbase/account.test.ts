@@ -240,7 +240,9 @@ testAdapter(coinbase, credentials, markets, {
       },
       'GET /v2/accounts?limit=100&starting_after=w1': '<html></html>',
     },
-    throws: new BadResponse('coinbase got no accounts in return'),
+    throws: new BadResponse(
+      'coinbase got a page instead of an answer: GET https://api.coinbase.com/v2/accounts?limit=100&starting_after=w1 <html></html>',
+    ),
   },
   'the type of account may be set for all calls': {
     settings: { options: { defaultType: 'future' } },
