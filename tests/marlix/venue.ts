@@ -19,7 +19,8 @@ export class venue extends Exchange {
       has: supports(`
         ws watchBalance watchBidsAsks watchOHLCV watchOrderBook watchOrderBookForSymbols watchOrders watchPositions
         watchTicker watchTickers watchTrades watchTradesForSymbols unWatchOrderBook unWatchTicker unWatchTickers
-        unWatchTrades unWatchTradesForSymbols createOrderWs cancelOrderWs cancelAllOrdersWs`),
+        unWatchTrades unWatchTradesForSymbols createOrderWs cancelOrderWs cancelAllOrdersWs
+        fetchOpenOrdersWs`),
       urls: { api: { rest: 'https://venue.test', ws: 'wss://venue.test/stream' } },
       api: { rest: { get: ['balance', 'depth', 'positions'], post: ['key'], put: ['key'] } },
       options: { watchBalance: { fetchBalanceSnapshot: false, awaitBalanceSnapshot: false } },
@@ -112,6 +113,10 @@ export class venue extends Exchange {
 
   override async cancelOrderWs(id: string) {
     return this.safeOrder(await this.command({ cancel: id }));
+  }
+
+  override async fetchOpenOrdersWs() {
+    return [this.safeOrder(await this.command({ list: 'open' }))];
   }
 
   override async cancelAllOrdersWs(symbol?: Str) {

@@ -383,6 +383,34 @@ test('a crowded moment is read on by its cursor, and nothing older with it', asy
   exchange.habits.isOpen = true;
   await expect(exchange.fetchMyTrades('A', start, undefined, all)).rejects.toThrow(/more records at/);
 });
+
+test('a day whose pages begin before the start is read to its end', async () => {
+  const exchange = build();
+  exchange.listRules = { fetchMyTrades: { most: 20, days: 7, unit: day, turns: { offset: 'offset' } } };
+  const midnight = Math.floor(start / day) * day;
+  exchange.records = Array.from({ length: 70 }, (_, index) => ({
+    id: String(1000 + index),
+    timestamp: midnight + index * 600_000,
+    symbol: 'A',
+  }));
+  const rest = exchange.records.slice(45);
+  expect(ids(await exchange.fetchMyTrades('A', rest[0]!.timestamp, undefined, all))).toEqual(ids(rest));
+});
+
+test('candles are asked for once, whatever their number ends with', async () => {
+  const exchange = build({ most: 1000 });
+  exchange.listRules = { fetchOHLCV: { most: 1000, days: 7 } };
+  exchange.records = Array.from({ length: 75 }, (_, index) => ({
+    id: String(1000 + index),
+    timestamp: now - (75 - index) * 3_600_000,
+    symbol: 'A',
+  }));
+  expect(await exchange.fetchOHLCV('A', '1h', now - 3 * day - 3_600_000 * 3, undefined, all)).toHaveLength(
+    75,
+  );
+  expect(exchange.asked).toHaveLength(1);
+});
+
 test.each([{}, { isTurned: true }])(
   'a list that knows only a start is read on by its times: %j',
   async (habits) => {
@@ -414,6 +442,10 @@ test('a moment with more records than a page holds is told, and so is a list tha
   });
   await expect(ofOwnRange).rejects.toThrow('gives a single page');
   expect(own.asked.length).toBeLessThan(100);
+  // Also where a list goes by changes, whose time its records do not tell.
+  const changing = build({ newestFirst: true, ignoresTimes: true });
+  await expect(changing.fetchDeposits('A', start, undefined, all)).rejects.toThrow('gives a single page');
+  expect(changing.asked.length).toBeLessThan(100);
   // Also where it holds only other records, and has a cursor.
   const foreign = build({ newestFirst: true, ignoresTimes: true });
   foreign.listRules = { fetchMyTrades: { most: 20, days: 7, turns: { offset: 'offset' } } };

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { NotSupported } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
+import type { ListRule } from '../../../marlix/base/exchange/calls/pages.ts';
 import type { Dict, Int, Str } from '../../../marlix/base/records.ts';
 
 const history = [1, 2, 3, 4, 5, 6, 7, 8, 9].map((time) => ({
@@ -149,6 +150,32 @@ test('own records that cannot be read back to their start raise an error, all ot
   const endless = new venue();
   endless.fetch = async () => history.slice(-6).map((record) => ({ ...record, expireTime: 'Infinity' }));
   await expect(endless.fetchLedger('A', 2, undefined, all)).rejects.toThrow('gives a single page');
+});
+
+const day = 86_400_000;
+const newest = Date.parse('2020-01-01');
+const start = newest - 1000 * day;
+/** So many records, the newest first. */
+const daily = (count: number): Dict[] =>
+  Array.from({ length: count }, (_, index) => ({ currency: 'A', timestamp: newest - index * day }));
+const older = { currency: 'B', timestamp: start };
+
+test.each<[string, ListRule, Dict[], boolean]>([
+  ['a length at which many exchanges cut', {}, daily(200), false],
+  ['any other length', {}, daily(150), true],
+  ['less than a usual page', { usual: 500 }, daily(200), true],
+  ['a usual page', { usual: 500 }, daily(500), false],
+  ['a full page with a record from before the start', {}, [older, ...daily(99)], true],
+  ['one whose last record alone tells that', { reach: 'last' }, [older, ...daily(99)], false],
+  ['one whose wanted records alone tell that', { reach: 'wanted' }, [older, ...daily(99)], false],
+  ['an old record that has expired since', {}, [{ ...older, expire_date: '2019-12-01' }, ...daily(99)], true],
+])('whether a page is whole, or reaches back: %s', async (_, rule, records, isWhole) => {
+  const exchange = new venue();
+  exchange.listRules = { fetchLedger: rule };
+  exchange.fetch = async () => records as typeof history;
+  const outcome = exchange.fetchLedger('A', start, undefined, { paginate: true });
+  if (isWhole) expect(await outcome).not.toHaveLength(0);
+  else await expect(outcome).rejects.toThrow('gives a single page');
 });
 
 test('a page that is longer than was asked for is not cut off, and one that is full of a single moment is', async () => {

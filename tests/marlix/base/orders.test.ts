@@ -22,13 +22,14 @@ class Shop extends Exchange {
   }
 }
 
-const shop = new Shop({ options: { timeInForce: { IOC: 'immediate' } } });
+const shop = new Shop({ options: { timeInForce: { IOC: 'immediate' } }, contractName: /^PERP-/ });
 const fills = [
   { i: '2', t: 2000, s: 'buy', q: '2', c: '210', f: { currency: 'USDT', cost: '0.2' } },
   { i: '1', t: 1000, s: 'buy', q: '1', c: '100', f: { currency: 'USDT', cost: '0.1' } },
 ];
 const linear = { symbol: 'A/B:B', contractSize: 0.1, linear: true } as Market;
 const inverse = { symbol: 'A/B:A', contractSize: 10, inverse: true } as Market;
+const unlisted = (marketId: string) => ({ symbol: marketId, marketId }) as unknown as Market;
 
 test.each<[string, Dict, Dict, Market?]>([
   ['what remains', { amount: '10', filled: '4' }, { remaining: 6 }],
@@ -47,6 +48,24 @@ test.each<[string, Dict, Dict, Market?]>([
     { filled: '2', average: '0.05' },
     { cost: 1 },
     { ...inverse, option: true },
+  ],
+  [
+    'the cost of a pair that is no longer listed',
+    { filled: '2', average: '50' },
+    { cost: 100 },
+    unlisted('A-B'),
+  ],
+  [
+    'no cost of contracts whose size nobody knows any more',
+    { filled: '2', average: '50' },
+    { cost: undefined },
+    unlisted('PERP-A'),
+  ],
+  [
+    'no average from what such contracts have cost',
+    { filled: '2', cost: '10' },
+    { cost: 10, average: undefined },
+    unlisted('PERP-A'),
   ],
   ['the average of inverse contracts', { filled: '100', cost: '0.05' }, { average: 20000 }, inverse],
   [

@@ -114,6 +114,13 @@ testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
       'venue got a page instead of an answer. The request may have been carried out: POST https://api.venue.test/me/order 200 <html>Maintenance',
     ),
   },
+  'nor for an empty list': {
+    call: call('privateGetBalance'),
+    dialogue: { 'GET /me/balance*': '<html>Maintenance' },
+    throws: new errors.BadResponse(
+      'venue got a page instead of an answer: GET https://api.venue.test/me/balance?api_key=***&signature=*** <html>Maintenance',
+    ),
+  },
   'an adapter can let a failed status pass': {
     call: time,
     dialogue: { 'GET /time': reply({ status: 500, body: { ignored: true } }) },

@@ -27,6 +27,7 @@ test.each<[string, Partial<ThrottlerConfig>, (number | undefined)[], number[]]>(
   ['without a rate limit one step fills the balance', leaky(0), [1, 1, 1], [0, 1, 1]],
   ['a coarse delay rounds the wait up', { ...leaky(100), delay: 0.03 }, [1, 1], [0, 120]],
   ['a window takes its whole weight at once', rolling, [1, 2, 1, 1, 2], [0, 0, 0, 1000, 1000]],
+  ['a window may tell its weight', { ...rolling, maxWeight: 2 }, [1, 1, 1, 1], [0, 0, 1000, 1000]],
   ['a costly head keeps cheaper requests behind it', rolling, [2, 3, 1], [0, 1000, 1000]],
   ['a request above the whole weight goes alone', rolling, [1, 9, 1], [0, 1000, 2000]],
 ])('%s', async (_, config, costs, expected) => {

@@ -181,12 +181,27 @@ testStreams(venue, credentials, markets, {
       // The program tries again at once, which must not go out any more.
       const cancelled = (async () => [await tryToCancel(), await tryToCancel()])();
       await exchange.watchTrades(BTC);
+      // Nothing comes of a question.
+      const question = failureOf(exchange.fetchOpenOrdersWs());
+      await exchange.watchTrades(BTC);
       const update = failureOf(exchange.watchTrades(BTC));
       await exchange.close();
-      return [...(await cancelled), await update];
+      return [await question, ...(await cancelled), await update];
     },
-    streams: { [url]: [sub('trades:BTCEUR'), trade(0), login, ok, cancel('1'), trade(1)] },
+    streams: {
+      [url]: [
+        sub('trades:BTCEUR'),
+        trade(0),
+        login,
+        ok,
+        cancel('1'),
+        trade(1),
+        sends({ list: 'open' }),
+        trade(2),
+      ],
+    },
     returns: [
+      'ExchangeClosedByUser: venue closedByUser',
       'NetworkError: the request was not answered, and may have been carried out: venue closedByUser',
       'ExchangeClosedByUser: venue closedByUser',
       'ExchangeClosedByUser: venue closedByUser',

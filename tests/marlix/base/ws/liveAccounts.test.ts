@@ -59,6 +59,29 @@ testStreams(venue, credentials, markets, {
     },
     returns: ['a', 'NetworkError: connection closed by remote server, closing code 1006', 'b'],
   },
+  'of two lines with the same orders, each tells its own drop to its own loop': {
+    call: async (exchange) => {
+      const feeds = exchange.feedsOf('orders');
+      const watch = (line: string) => {
+        const topics = feeds.map((feed) => ({ ...feed, name: line }));
+        const call = () => exchange.subscribeTopics(`${url}/${line}?key=${Math.random()}`, topics);
+        return exchange
+          .watchRecords('orders', undefined, undefined, undefined, call)
+          .then(ids, ({ name }) => name);
+      };
+      const seen = [await watch('a'), await watch('b')];
+      while (Object.keys(exchange.clients).length > 0) await exchange.sleep(1);
+      for (const line of ['a', 'b', 'a', 'b']) seen.push(await watch(line));
+      return seen;
+    },
+    streams: Object.fromEntries(
+      ['a', 'b'].map((line) => [
+        `${url}/${line}?*`,
+        [orders({ id: `${line}1`, symbol: BTC }), { closes: 1006 }, orders({ id: `${line}2`, symbol: BTC })],
+      ]),
+    ),
+    returns: ['a1', 'b1', 'NetworkError', 'NetworkError', 'a2', 'b2'],
+  },
   'a drop before close() is not told after it': {
     call: async (exchange) => {
       const first = await exchange.watchOrders();

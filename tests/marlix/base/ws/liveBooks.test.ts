@@ -13,6 +13,9 @@ const frame =
     gets: { market, [kind]: { first: last, last, bids: levels(bids), ...more } },
   });
 const [book, change] = [frame('book'), frame('change')];
+/** So many levels from 100 down. */
+const steps = (count: number, size = 1) =>
+  Array.from({ length: count }, (_, i) => `${100 - i}x${size}`).join();
 const depth = (last: number, bids = '') => ({ last, bids: levels(bids) });
 const books = sub('book:BTCEUR');
 const startsWith = (text: string) => expect.stringMatching(`^${text}`);
@@ -189,6 +192,24 @@ testStreams(venue, credentials, markets, {
     dialogue: { 'GET /depth': inTurn(depth(5, '99x1'), depth(7, '97x1')) },
     streams: { [url]: [books, ok, { after: 'GET /depth' }, change(8, '96x1')] },
     returns: ['99x1', '97x1,96x1'],
+  },
+  'a book whose price leaves the list that it began with begins with a new one': {
+    call: (exchange) => watch(exchange, 3, 2),
+    settings: loaded({}),
+    dialogue: { 'GET /depth': inTurn(depth(5, steps(20)), depth(7, '83x1,82x1,50x1')) },
+    streams: {
+      [url]: [
+        books,
+        ok,
+        { after: 'GET /depth' },
+        change(6, steps(16, 0)),
+        // Behind the list, where the stream has told no other level.
+        change(7, '84x0,60x1'),
+        { after: 'GET /depth' },
+        change(8, '83x0'),
+      ],
+    },
+    returns: ['100x1,99x1', '84x1,83x1', '83x1,82x1'],
   },
   'updates and the snapshot of a lost connection do not count on the next': {
     call: (exchange) => watch(exchange, 2),
