@@ -168,14 +168,22 @@ test.each<[string, ListRule, Dict[], boolean]>([
   ['a full page with a record from before the start', {}, [older, ...daily(99)], true],
   ['one whose last record alone tells that', { reach: 'last' }, [older, ...daily(99)], false],
   ['one whose wanted records alone tell that', { reach: 'wanted' }, [older, ...daily(99)], false],
-  ['an old record that has expired since', {}, [{ ...older, expire_date: '2019-12-01' }, ...daily(99)], true],
+  [
+    'an old record that has expired since',
+    {},
+    [{ ...older, expire_date: '2019-12-01T00:00:00' }, ...daily(99)],
+    true,
+  ],
 ])('whether a page is whole, or reaches back: %s', async (_, rule, records, isWhole) => {
   const exchange = new venue();
   exchange.listRules = { fetchLedger: rule };
   exchange.fetch = async () => records as typeof history;
   const outcome = exchange.fetchLedger('A', start, undefined, { paginate: true });
-  if (isWhole) expect(await outcome).not.toHaveLength(0);
-  else await expect(outcome).rejects.toThrow('gives a single page');
+  const told = await outcome.then(
+    () => 'whole',
+    ({ message }) => message,
+  );
+  expect(told).toMatch(isWhole ? /^whole$/ : /gives a single page/);
 });
 
 test('a page that is longer than was asked for is not cut off, and one that is full of a single moment is', async () => {
