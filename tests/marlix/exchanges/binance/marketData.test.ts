@@ -203,6 +203,11 @@ testAdapter(binance, credentials, markets, {
     },
     returns: [{ percentage: -1.62 }, { percentage: -1.62 }, { percentage: -1.62 }, { percentage: -1.62 }],
   },
+  'the trade of an option that is not loaded has its cost': {
+    call: (exchange) => exchange.fetchTrades('BTC/USDT:USDT-241227-60000-C'),
+    dialogue: { 'GET /eapi/v1/trades?symbol=BTC-241227-60000-C': [{ price: '10', qty: '0.5', side: 1 }] },
+    returns: [{ amount: 0.5, cost: 5 }],
+  },
   "a trade has its taker's side, and the sale of an option no negative amount": {
     call: async (exchange) => [
       ...(await exchange.fetchTrades(linear, 1000, 2000)),
