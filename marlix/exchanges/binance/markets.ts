@@ -227,11 +227,6 @@ export class BinanceMarkets extends BinanceRouting {
       contractSize: undefined,
     });
   }
-
-  /** Options that are not loaded, which is usual, count coins. */
-  protected override isOfUnknownSize(market?: Market): boolean {
-    return !market?.option && super.isOfUnknownSize(market);
-  }
 }
 
 function marketTypeOf(raw: Dict, date: number | undefined): MarketType {
