@@ -46,7 +46,8 @@ export class toobit extends toobitRest {
         ws watchBalance watchMyTrades watchOHLCV watchOHLCVForSymbols watchOrderBook watchOrderBookForSymbols
         watchOrders watchPositions watchTicker watchTickers watchTrades watchTradesForSymbols`),
       urls: { api: { ws: { common: 'wss://stream.toobit.com' } } },
-      streaming: { keepAlive: 295_000 },
+      // Five messages a second may go out, pings included.
+      streaming: { keepAlive: 60_000, window: { maxWeight: 4, windowSize: 1200 } },
       options: {
         ws: { timeframes, watchOrderBookForSymbols: { channel: 'depth' }, listenKeyRefreshRate: 1_200_000 },
       },

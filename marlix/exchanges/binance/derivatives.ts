@@ -329,7 +329,7 @@ export class BinanceDerivatives extends BinanceLeverage {
       lastPrice: this.safeNumber(raw, 'lastPrice'),
       underlyingPrice: this.safeNumber(raw, 'exercisePrice'),
       change: this.safeNumber(raw, 'priceChange'),
-      percentage: this.safeNumber(raw, 'priceChangePercent'),
+      percentage: this.parseNumber(Precise.stringMul(this.safeString(raw, 'priceChangePercent'), '100')),
       baseVolume: this.safeNumber(raw, 'volume'),
     });
   }

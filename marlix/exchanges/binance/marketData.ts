@@ -229,6 +229,8 @@ export class BinanceMarketData extends BinanceBalance {
     const vwap = this.safeString(raw, 'weightedAvgPrice');
     // Inverse contracts count their `volume` in contracts.
     const coins = this.safeText(raw, 'baseVolume');
+    const change = this.safeString(raw, 'priceChangePercent');
+    const isOfOption = market?.option || raw.strikePrice !== undefined;
     const ticker = {
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, kind),
       timestamp: this.safeInteger2(raw, 'closeTime', 'time'),
@@ -243,7 +245,7 @@ export class BinanceMarketData extends BinanceBalance {
       last: this.safeString(raw, 'lastPrice'),
       previousClose: this.safeString(raw, 'prevClosePrice'),
       change: this.safeString(raw, 'priceChange'),
-      percentage: this.safeString(raw, 'priceChangePercent'),
+      percentage: isOfOption ? Precise.stringMul(change, '100') : change,
       baseVolume: coins ?? this.safeString(raw, 'volume'),
       quoteVolume: coins ? Precise.stringMul(coins, vwap) : this.safeString2(raw, 'quoteVolume', 'amount'),
       markPrice: this.safeString(raw, 'markPrice'),

@@ -8,7 +8,7 @@ import {
   parseRiskEntry,
   type LeverageBrackets,
 } from '../../protocols/binance/bracketPositions.ts';
-import type { EndpointName } from './core.ts';
+import { optionName, type EndpointName } from './core.ts';
 import { BinanceLedger } from './ledger.ts';
 import type { FuturesAccount, Routes } from './routing.ts';
 
@@ -40,12 +40,14 @@ const brackets: Routes<FuturesAccount> = {
 /** Open positions, and the brackets from which their margins follow. */
 export class BinancePositions extends BinanceLedger {
   /**
-   * Linear ones, unless the first symbol or `params.subType` is inverse. `params.method` chooses the source:
-   * "positionRisk", "account" or "option".
+   * Linear ones, unless the first symbol or `params.subType` is inverse, or the first symbol or `params.type` means
+   * options. `params.method` chooses the source: "positionRisk", "account" or "option".
    */
   override async fetchPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
     const usual = this.safeString(this.options, 'fetchPositions', 'positionRisk');
-    const [method, query] = this.handleOptionAndParams(params, 'fetchPositions', 'method', usual);
+    const meansOptions = params.type === 'option' || optionName.test(symbols?.[0] ?? '');
+    const terms = meansOptions ? { ...params, method: params.method ?? 'option' } : params;
+    const [method, query] = this.handleOptionAndParams(terms, 'fetchPositions', 'method', usual);
     if (method === 'positionRisk') return this.fetchPositionsRisk(symbols, query);
     if (method === 'account') return this.fetchAccountPositions(symbols, query);
     if (method === 'option') return this.fetchOptionPositions(symbols, query);
@@ -140,12 +142,13 @@ export class BinancePositions extends BinanceLedger {
   }
 
   async fetchOptionPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
+    const { type, ...query } = params;
     await this.loadMarkets();
     const [market, ...others] = this.marketsForSymbols(symbols) ?? [];
     if (others.length > 0) {
       throw new BadRequest(`${this.id} fetchPositions() symbols argument cannot contain more than 1 symbol`);
     }
-    const response = await this.eapiPrivateGetPosition({ symbol: market?.id, ...params });
+    const response = await this.eapiPrivateGetPosition({ symbol: market?.id, ...query });
     const positions = this.recordsOf(response).map((raw) => this.parseOptionPosition(raw, market));
     return this.positionsOf(positions, symbols);
   }
@@ -185,11 +188,12 @@ export class BinancePositions extends BinanceLedger {
   }
 
   override parseMarketLeverageTiers(raw: Dict, market?: Market): LeverageTier[] {
-    const { symbol, quote } = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, 'contract');
+    const own = this.safeMarket(this.safeString(raw, 'symbol'), market, undefined, 'contract');
     return this.safeRecords(raw, 'brackets').map((bracket) => ({
       tier: this.safeNumber(bracket, 'bracket'),
-      symbol,
-      currency: quote,
+      symbol: own.symbol,
+      // The limits of inverse contracts count coins.
+      currency: own.inverse ? own.base : own.quote,
       minNotional: this.safeNumber2(bracket, 'notionalFloor', 'qtyFloor'),
       maxNotional: this.safeNumber2(bracket, 'notionalCap', 'qtyCap'),
       maintenanceMarginRate: this.safeNumber(bracket, 'maintMarginRatio'),

@@ -3,7 +3,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, AuthenticationError, BadRequest } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { Dict, Int } from '../../base/records.ts';
+import type { Dict, Int, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorNames } from './errors.ts';
 import { features } from './features.ts';
@@ -20,6 +20,8 @@ const WINDOW_SPAN = 7 * DAY;
 
 const LOGIN_PATH = 'v1/users/hmac/login';
 const pageSizes = [5, 25, 50, 100];
+const authorizationOf = (token: Str) => `Bearer ${token}`;
+
 const successCodes = ['0', '1001'];
 
 /** Histories begin with the newest records, with a start too. */
@@ -114,10 +116,15 @@ export class BullishCore extends BullishApi {
     return token;
   }
 
-  /** The token in use, or a new one when that has expired. */
+  /** The token in use, or a new one when that has expired. Calls that start together share a login. */
   async handleToken(params: Dict = {}): Promise<string> {
     const expires = this.safeInteger(this.options, 'tokenExpires', 0);
-    return this.token && this.milliseconds() <= expires ? this.token : this.signIn();
+    if (this.token && this.milliseconds() <= expires) return this.token;
+    return this.setUpOnce(
+      'login',
+      () => this.signIn(),
+      () => false,
+    );
   }
 
   protected async loadMarketsAndToken(): Promise<void> {
@@ -178,7 +185,7 @@ export class BullishCore extends BullishApi {
       'BX-TIMESTAMP': timestamp,
       'BX-NONCE': nonce,
       'BX-SIGNATURE': this.hmac(signed, this.secret!, this.sha256),
-      ...(isLogin ? { 'BX-PUBLIC-KEY': this.apiKey } : { Authorization: `Bearer ${this.token}` }),
+      ...(isLogin ? { 'BX-PUBLIC-KEY': this.apiKey } : { Authorization: authorizationOf(this.token) }),
     });
     if (method === 'GET') return { url: this.withQuery(url, fields), method, headers: headersOf(payload) };
 
@@ -190,6 +197,15 @@ export class BullishCore extends BullishApi {
       ...(rateLimitToken && { 'BX-RATELIMIT-TOKEN': rateLimitToken }),
     };
     return { url, method, body, headers };
+  }
+
+  /** A session ends early when the user's address changes: the next call logs in again. */
+  override handleErrors(...answer: Parameters<BullishApi['handleErrors']>): unknown {
+    const [status, , , , , , , requestHeaders] = answer;
+    // By the time of a late refusal, there may be a new token.
+    const isOfToken = requestHeaders?.Authorization === authorizationOf(this.token);
+    if (status === 401 && isOfToken) this.options.tokenExpires = 0;
+    return super.handleErrors(...answer);
   }
 
   override checkResponse(response: Dict, message: string) {

@@ -50,6 +50,7 @@ export class HashkeyCore extends HashkeyApi {
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId'] } },
       listRules,
+      contractName: /-PERPETUAL$/,
       has: {
         ...supports(`
           spot swap cancelAllOrders cancelOrder cancelOrders createMarketBuyOrderWithCost createMarketOrder

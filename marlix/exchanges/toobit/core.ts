@@ -44,6 +44,7 @@ export class ToobitCore extends ToobitApi {
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId'] } },
       listPlaces: ['orderId'],
       listRules,
+      contractName: /-(SWAP|PERP)-/,
       has: {
         ...supports(`
           spot swap cancelAllOrders cancelOrder cancelOrders createOrder fetchBalance fetchBidsAsks

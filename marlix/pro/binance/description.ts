@@ -53,7 +53,7 @@ export const streamDescription = {
     test: addresses('stream.testnet.binance.vision', 'ws-api.testnet.binance.vision', futuresTestnet),
     demo: addresses('demo-stream.binance.com', 'demo-ws-api.binance.com', futuresTestnet),
   },
-  streaming: { keepAlive: 180_000 },
+  streaming: { keepAlive: 60_000 },
   options: {
     returnRateLimits: false,
     /** Over so many connections the market streams are spread. */

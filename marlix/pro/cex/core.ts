@@ -3,6 +3,7 @@ import { AuthenticationError, ExchangeError } from '../../base/errors.ts';
 import type { Dict, Market, Str } from '../../base/records.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { cex as cexRest } from '../../exchanges/cex/index.ts';
+import { replyToPing } from '../../protocols/streams/pingReply.ts';
 
 /** First link: description, the login, requests and their answers. */
 export class CexStreamCore extends cexRest {
@@ -31,6 +32,11 @@ export class CexStreamCore extends cexRest {
       const signature = this.hmac(timestamp + this.apiKey, this.secret!, this.sha256).toUpperCase();
       return { e: 'auth', auth: { key: this.apiKey, signature, timestamp }, ...params };
     });
+  }
+
+  /** After a quiet while the exchange asks whether a client that has logged in is still there. */
+  handlePing(client: StreamClient) {
+    replyToPing(this, client, { e: 'pong' });
   }
 
   handleAuthenticationMessage(client: StreamClient) {

@@ -4,6 +4,7 @@ import { CexStreamOrders } from './orders.ts';
 
 /** By a frame's event. Others, such as "connected" and "ohlcv24", tell nothing that is kept. */
 const handlers = {
+  ping: 'handlePing',
   auth: 'handleAuthenticationMessage',
   tick: 'handleTicker',
   ticker: 'handleTicker',

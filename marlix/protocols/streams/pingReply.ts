@@ -1,4 +1,4 @@
-// The answer to a ping of the exchange: apex, ascendex, bitrue, hashkey and lbank.
+// The answer to a ping of the exchange: apex, ascendex, bitrue, cex, hashkey and lbank.
 import { NetworkError } from '../../base/errors.ts';
 import type { Exchange } from '../../base/exchange.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';

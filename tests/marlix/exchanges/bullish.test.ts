@@ -125,6 +125,27 @@ testAdapter(bullish, signedIn, markets, {
     dialogue: { 'GET /trading-api/v1/users/hmac/login': { token: 't1' } },
     returns: ['t0', 't1'],
   },
+  'once a token was refused, calls that start together log in once; a late refusal of it ends nothing': {
+    call: async (exchange) => {
+      const refusal = await exchange.fetchBalance().catch((error) => error.constructor);
+      await Promise.all([exchange.fetchBalance(), exchange.fetchBalance()]);
+      exchange.handleErrors(401, '', '', 'GET', {}, '', undefined, { Authorization: 'Bearer t0' });
+      return [refusal, await exchange.handleToken()];
+    },
+    dialogue: {
+      'GET /trading-api/v1/accounts/asset?tradingAccountId=1': inTurn(
+        reply({ status: 401 }),
+        reply({ expects: { headers: { authorization: 'Bearer t1' } }, body: [] }),
+        [],
+      ),
+      // A second login would have another nonce.
+      'GET /trading-api/v1/users/hmac/login': reply({
+        expects: { headers: { 'bx-nonce': `${now * 1000 + 1}` } },
+        body: { token: 't1' },
+      }),
+    },
+    returns: [AuthenticationError, 't1'],
+  },
   'a path is signed with its placeholders': {
     call: (exchange) => exchange.fetchOrder('5'),
     dialogue: {

@@ -15,6 +15,8 @@ const time = `recvWindow=5000&timestamp=${now}`;
 const signatureOf = (text: string) => createHmac('sha256', 'secret').update(text).digest('hex');
 const form = (fields: string) => `${fields}&${time}&signature=${signatureOf(`${fields}&${time}`)}`;
 
+const filled = (symbol: string) => ({ symbol, status: 'FILLED', avgPrice: '100', executedQty: '2' });
+
 testAdapter(toobit, credentials, undefined, {
   'one answer brings currencies and markets, and a contract is named by its coin': {
     call: async (exchange) => ({ ...(await exchange.loadMarkets()), USDT: exchange.currency('USDT') }),
@@ -85,6 +87,17 @@ testAdapter(toobit, credentials, undefined, {
 });
 
 testAdapter(toobit, credentials, markets, {
+  'a contract that is no longer listed tells no cost, a pair does': {
+    call: async (exchange) => [
+      ...(await exchange.fetchClosedOrders(undefined, undefined, undefined, { type: 'swap' })),
+      ...(await exchange.fetchOrders()),
+    ],
+    dialogue: {
+      'GET /api/v1/futures/historyOrders?*': ['BTC-SWAP-USDT', 'OLD-SWAP-USDT', 'OLD-PERP-REV'].map(filled),
+      'GET /api/v1/spot/tradeOrders?*': [filled('OLDUSDT')],
+    },
+    returns: [{ cost: 200 }, { cost: undefined }, { cost: undefined }, { cost: 200 }],
+  },
   'each page of candles names both its ends, and none that is still to come': {
     call: (exchange) => exchange.fetchOHLCV(spot, '1m', now - 70_000_000, undefined, { paginate: true }),
     dialogue: {

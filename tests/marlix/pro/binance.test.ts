@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
-import { OrderNotFillable } from '../../../marlix/base/errors.ts';
+import { OrderNotFillable, RequestTimeout } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { binance } from '../../../marlix/pro/binance/index.ts';
 import { binancecoinm } from '../../../marlix/pro/binancecoinm.ts';
@@ -107,6 +107,15 @@ const sizesOf = async (call: Promise<Dict[]>) =>
   (await call).map(({ side, contracts }) => `${side} ${contracts}`);
 
 testStreams(binance, credentials, markets, {
+  'a connection that answers no pings ends within minutes': {
+    call: (exchange) => {
+      const trades = exchange.watchTrades(spot);
+      exchange.client(spotAt(0)).onPong = () => {};
+      return trades;
+    },
+    streams: { [spotAt(0)]: [subscribes(1, 'btcusdt@trade'), { passes: 240_000 }] },
+    throws: new RequestTimeout(),
+  },
   'a spot book joins a full snapshot whatever the limit, and starts afresh after a gap': {
     call: async (exchange) => [
       await bidsOf(exchange.watchOrderBook(spot, 1)),

@@ -61,6 +61,20 @@ testStreams(cex, { apiKey: 'key', secret: 'secret' }, markets, {
     returns: [['100 1', '99 2'], ['99 2'], 'InvalidNonce: cex watchOrderBook() skipped a message', ['90 1']],
   },
 
+  'a ping of the exchange is answered': {
+    call: (exchange) => exchange.watchBalance(),
+    streams: {
+      [url]: [
+        ...loggedIn,
+        asks('get-balance', '2', {}),
+        { gets: { e: 'ping', time: now } },
+        { sends: { e: 'pong' } },
+        { gets: { e: 'get-balance', oid: '2', data: { balance: { BTC: '1' } }, ok: 'ok' } },
+      ],
+    },
+    returns: { BTC: { free: 1 } },
+  },
+
   'a refused login is tried again, and each call for a ticker or the balance asks anew': {
     call: async (exchange) => [
       await failureOf(exchange.watchTicker('BTC/USD')),

@@ -178,6 +178,25 @@ testStreams(hashkey, { apiKey: 'key', secret: 'secret' }, markets, {
     ],
   },
 
+  'nobody knows what a fill has cost in a contract that is not listed': {
+    call: (exchange) => exchange.watchMyTrades(),
+    dialogue: { [newKey]: { listenKey: 'k1' } },
+    streams: {
+      [account('k1')]: [
+        {
+          gets: ['BTCUSDT-PERPETUAL', 'NEWUSDT-PERPETUAL', 'NEWUSDT'].map((s) => ({
+            e: 'ticketInfo',
+            s,
+            T: s,
+            p: '100',
+            q: '30',
+          })),
+        },
+      ],
+    },
+    returns: [{ cost: 3 }, { cost: undefined }, { cost: 3000 }],
+  },
+
   'the snapshot of a balance lies under what was pushed meanwhile, and the accounts stay apart': {
     call: async (exchange) => [
       await exchange.watchBalance(),

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { toobit } from '../../../marlix/pro/toobit.ts';
@@ -89,13 +90,39 @@ testStreams(toobit, { apiKey: 'key', secret: 'secret' }, markets, {
     ],
   },
 
+  'four messages go out at once, the next one only when the exchange takes it': {
+    settings: { enableRateLimit: true },
+    call: async (exchange) => {
+      const calls = [
+        exchange.watchTicker(spot),
+        exchange.watchTicker(swap),
+        exchange.watchTrades(spot),
+        exchange.watchTrades(swap),
+        exchange.watchOrderBook(spot),
+      ];
+      const ticker = await Promise.race(calls);
+      await sleep(200);
+      return ticker;
+    },
+    streams: {
+      [quotes]: [
+        subscribes('realtimes'),
+        subscribes('realtimes', { symbol: 'BTC-SWAP-USDT' }),
+        subscribes('trade'),
+        subscribes('trade', { symbol: 'BTC-SWAP-USDT' }),
+        push('realtimes', [{ s: 'BTCUSDT', c: '100' }]),
+      ],
+    },
+    returns: { last: 100 },
+  },
+
   'answered pings keep the connection': {
     call: (exchange) => exchange.watchTicker(spot),
     streams: {
       [quotes]: [
         subscribes('realtimes'),
         ...[1, 2, 3, 4].flatMap(() => [
-          { passes: 295_000 },
+          { passes: 60_000 },
           { sends: { ping: expect.any(Number) } },
           { gets: ({ ping }: Dict) => ({ pong: ping }) },
         ]),

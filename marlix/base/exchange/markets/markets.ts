@@ -183,7 +183,9 @@ export class MarketsLink extends MarketTermsLink {
   /** Whether amounts count contracts that the exchange no longer lists. */
   protected isOfUnknownSize(market?: Market): boolean {
     if (market === undefined || market.spot || market.contractSize !== undefined) return false;
-    const isContract = market.contract || (this.contractName?.test(market.marketId ?? '') ?? false);
+    const isNamed = this.contractName?.test(market.marketId ?? market.id ?? '') ?? false;
+    // Most options count one coin.
+    const isContract = isNamed || (market.contract && !market.option);
     return isContract && this.markets?.[market.symbol] === undefined;
   }
 

@@ -28,6 +28,8 @@ const short = {
 };
 const long = { symbol: 'BTCUSD_PERP', positionAmt: '10', entryPrice: '50000', notionalValue: '0.02' };
 
+const heldOption = { symbol: 'BTC-250328-60000-C', side: 'SHORT', quantity: '-2' };
+
 const forced = { avgPrice: '90', executedQty: '2' };
 
 const owed = { totalWalletBalance: '12', crossMarginBorrowed: '6', crossMarginInterest: '0.5' };
@@ -346,6 +348,32 @@ testAdapter(binance, credentials, markets, {
       [signed('GET /eapi/v1/position', 'symbol=BTC-250328-60000-C')]: [{ side: 'SHORT', quantity: '-2' }],
     },
     returns: { symbol: option, side: 'short', contracts: 2 },
+  },
+  'options are asked for by symbol or type, unless the caller names the source': {
+    settings: { options: { leverageBrackets: { [linear]: [['0', '0.005']] } } },
+    call: async (exchange) => [
+      ...(await exchange.fetchPositions([option])),
+      ...(await exchange.fetchPositions(undefined, { type: 'option' })),
+      ...(await exchange.fetchPositions([option], { method: 'account' })),
+    ],
+    dialogue: {
+      [signed('GET /eapi/v1/position', 'symbol=BTC-250328-60000-C')]: [heldOption],
+      [signed('GET /eapi/v1/position')]: [heldOption],
+      [signed('GET /fapi/v3/account')]: {},
+    },
+    returns: [
+      { symbol: option, contracts: 2 },
+      { symbol: option, contracts: 2 },
+    ],
+  },
+  'the tiers of linear contracts end at quote money, those of inverse ones at coins': {
+    call: (exchange) =>
+      Promise.all([linear, inverse].map((symbol) => exchange.fetchMarketLeverageTiers(symbol))),
+    dialogue: {
+      [signed('GET /fapi/v1/leverageBracket')]: [{ symbol: 'BTCUSDT', brackets: [{ notionalCap: 50000 }] }],
+      [signed('GET /dapi/v2/leverageBracket')]: [{ symbol: 'BTCUSD_PERP', brackets: [{ qtyCap: 50 }] }],
+    },
+    returns: [[{ maxNotional: 50000, currency: 'USDT' }], [{ maxNotional: 50, currency: 'BTC' }]],
   },
   'of a liquidation, each side of the futures tells one value, and 0 for the other': {
     call: async (exchange) => [

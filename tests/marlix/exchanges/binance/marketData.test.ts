@@ -1,6 +1,6 @@
 import { BadSymbol } from '../../../../marlix/base/errors.ts';
 import { binance } from '../../../../marlix/exchanges/binance/index.ts';
-import { now, testAdapter } from '../../harness.ts';
+import { inTurn, now, testAdapter } from '../../harness.ts';
 import { credentials, inverse, linear, markets, option, signed, spot } from './samples.ts';
 
 const pair = { baseAsset: 'BTC', quoteAsset: 'USDT', status: 'TRADING' };
@@ -10,6 +10,12 @@ const filters = [
   { filterType: 'MARKET_LOT_SIZE', minQty: '0', maxQty: '80' },
   { filterType: 'NOTIONAL', minNotional: '5', maxNotional: '9000000' },
 ];
+const optionTicker = {
+  symbol: 'BTC-250328-60000-C',
+  priceChangePercent: '-0.0162',
+  lastPrice: '1000',
+  strikePrice: '60000',
+};
 const future = { ...pair, marginAsset: 'USDT', contractType: 'CURRENT_QUARTER', pricePrecision: 1 };
 
 testAdapter(binance, credentials, undefined, {
@@ -182,6 +188,25 @@ testAdapter(binance, credentials, markets, {
       },
     },
     returns: 6,
+  },
+  'the change of an option is told in percent, as everywhere': {
+    call: async (exchange) => [
+      await exchange.fetchTicker(option),
+      (await exchange.fetchTickers([option]))[option],
+      await exchange.fetchOption(option),
+      await exchange.fetchTicker(linear),
+    ],
+    dialogue: {
+      'GET /eapi/v1/ticker?symbol=BTC-250328-60000-C': inTurn([optionTicker], [optionTicker]),
+      'GET /eapi/v1/ticker': [optionTicker],
+      'GET /fapi/v1/ticker/24hr?symbol=BTCUSDT': { symbol: 'BTCUSDT', priceChangePercent: '-1.62' },
+    },
+    returns: [{ percentage: -1.62 }, { percentage: -1.62 }, { percentage: -1.62 }, { percentage: -1.62 }],
+  },
+  'the trade of an option that is not loaded has its cost': {
+    call: (exchange) => exchange.fetchTrades('BTC/USDT:USDT-241227-60000-C'),
+    dialogue: { 'GET /eapi/v1/trades?symbol=BTC-241227-60000-C': [{ price: '10', qty: '0.5', side: 1 }] },
+    returns: [{ amount: 0.5, cost: 5 }],
   },
   "a trade has its taker's side, and the sale of an option no negative amount": {
     call: async (exchange) => [
