@@ -64,7 +64,6 @@ export class bingx extends bingxRest {
         },
         test: { ws: { linear: 'wss://vst-open-api-ws.{hostname}/swap-market' } },
       },
-      streaming: { keepAlive: 1_800_000 },
       options: {
         /** A key lasts for an hour. */
         listenKeyRefreshRate: 3_540_000,
@@ -327,7 +326,8 @@ export class bingx extends bingxRest {
       change: this.safeString(raw, 'p'),
       // The volume of an inverse swap counts contracts.
       baseVolume: this.safeString(raw, market.inverse ? 'm' : 'v'),
-      quoteVolume: this.safeString(raw, 'q'),
+      // Of linear swaps the exchange tells only a ten-thousandth of the turnover.
+      quoteVolume: market.linear ? undefined : this.safeString(raw, 'q'),
       info: raw,
     };
     return this.safeTicker(ticker, market);
@@ -343,10 +343,12 @@ export class bingx extends bingxRest {
     const { dataType, data } = message;
     if (!this.isDictionary(data)) return;
     const market = this.marketOn(client, data.symbol ?? marketIdOf(dataType));
+    const level = data.bids?.[0] ?? data.asks?.[0];
     this.replaceBook(client, 'orderbook', market.symbol, {
       bids: data.bids,
       asks: data.asks,
-      keys: market.inverse ? ['p', 'a'] : [0, 1],
+      // Inverse swaps are documented with pairs and with records.
+      keys: this.isDictionary(level) ? ['p', 'a'] : [0, 1],
       timestamp: this.safeInteger2(data, 'timestamp', 'ts') ?? this.safeInteger2(message, 'timestamp', 'ts'),
       nonce: this.safeInteger(data, 'lastUpdateId'),
     });

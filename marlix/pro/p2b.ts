@@ -7,8 +7,7 @@ import {
   joinMarketSet,
   keepCandleRows,
   keepPushedTrades,
-  subscribeByMethod,
-  subscribeCandleRows,
+  subscribeApart,
   watchTickersOfSet,
 } from '../protocols/streams/methodCalls.ts';
 
@@ -23,7 +22,7 @@ const handlers = {
 const CANDLES = 'kline.subscribe';
 const USUAL_DEPTH = 100;
 
-/** p2b streams only public data, all over one connection. */
+/** p2b streams only public data. A connection may hold only one subscription of candles, and one of a book. */
 export class p2b extends p2bRest {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
@@ -65,10 +64,8 @@ export class p2b extends p2bRest {
   }
 
   override async watchTradesForSymbols(symbols: string[], since?: Int, limit?: Int, params: Dict = {}) {
-    await this.loadMarkets();
-    const ids = this.marketIds(this.marketSymbols(symbols, undefined, false, true, true));
     return this.watchRecords('trades', symbols, since, limit, (feeds) =>
-      subscribeByMethod(this, feeds, 'deals.subscribe', ids, params),
+      joinMarketSet(this, feeds, { method: 'deals.subscribe' }, params),
     );
   }
 
@@ -78,15 +75,15 @@ export class p2b extends p2bRest {
       throw new BadRequest(`${this.id} watchOHLCV cannot take a timeframe of ${timeframe}`);
     }
     return this.watchCandles('ohlcv', symbol, timeframe, since, limit, ([feed]) =>
-      subscribeCandleRows(this, feed!, CANDLES, seconds, params),
+      subscribeApart(this, feed!, CANDLES, [feed!.market.id, seconds], params),
     );
   }
 
   /** `limit` tells the exchange how deep to send, the parameter `interval` by what step to group the prices. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-    return this.watchBooks('orderbook', symbol, limit, (feeds) => {
-      const values = [feeds[0]!.market.id, limit ?? USUAL_DEPTH, this.safeString(params, 'interval', '0')];
-      return subscribeByMethod(this, feeds, 'depth.subscribe', values, params);
+    return this.watchBooks('orderbook', symbol, limit, ([feed]) => {
+      const values = [feed!.market.id, limit ?? USUAL_DEPTH, this.safeString(params, 'interval', '0')];
+      return subscribeApart(this, feed!, 'depth.subscribe', values, params);
     });
   }
 

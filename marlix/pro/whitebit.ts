@@ -11,8 +11,8 @@ import {
   joinMarketSet,
   keepCandleRows,
   keepPushedTrades,
+  subscribeApart,
   subscribeByMethod,
-  subscribeCandleRows,
   watchTickersOfSet,
 } from '../protocols/streams/methodCalls.ts';
 
@@ -66,7 +66,10 @@ const CANDLES = 'candles_subscribe';
 const USUAL_DEPTH = 10;
 const depths = [1, 5, 10, 20, 30, 50, 100];
 
-/** WhiteBit streams everything over one connection; the private streams log in with a token from the REST side. */
+/**
+ * WhiteBit streams everything over one connection, but each subscription of candles, which would end the one before it.
+ * The private streams log in with a token from the REST side.
+ */
 export class whitebit extends whitebitRest {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
@@ -77,6 +80,8 @@ export class whitebit extends whitebitRest {
         ...lacks('watchTradesForSymbols'),
       },
       urls: { api: { ws: 'wss://api.whitebit.com/ws' } },
+      // The exchange takes 200 requests a minute on a connection, pings among them.
+      streaming: { window: { maxWeight: 190, windowSize: 60_000 } },
       options: { timeframes, watchOrderBook: { priceInterval: 0 } },
       exceptions: { ws: { exact: errorTable({ BadRequest: '1 2 4', AuthenticationError: '6' }) } },
     });
@@ -102,11 +107,12 @@ export class whitebit extends whitebitRest {
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const { priceInterval, ...rest } = params;
     const interval = this.numberToString(priceInterval ?? this.options.watchOrderBook?.priceInterval ?? '0');
-    return this.watchBooks('orderbook', symbol, limit, (feeds) => {
-      // The last value keeps the books of the other markets running.
+    return this.watchBooks('orderbook', symbol, limit, ([feed]) => {
+      // Levels that fall below the ordered depth are not removed by any update.
       const depth = this.findNearestCeiling(depths, limit ?? USUAL_DEPTH);
-      const values = [feeds[0]!.market.id, depth, interval, true];
-      return subscribeByMethod(this, feeds, 'depth_subscribe', values, rest);
+      // The last value keeps the books of the other markets running.
+      const values = [feed!.market.id, depth, interval, true];
+      return subscribeByMethod(this, [{ ...feed!, depth }], 'depth_subscribe', values, rest);
     });
   }
 
@@ -116,7 +122,7 @@ export class whitebit extends whitebitRest {
       throw new BadRequest(`${this.id} watchOHLCV() does not support the timeframe ${timeframe}`);
     }
     return this.watchCandles('ohlcv', symbol, timeframe, since, limit, ([feed]) =>
-      subscribeCandleRows(this, feed!, CANDLES, seconds, params),
+      subscribeApart(this, feed!, CANDLES, [feed!.market.id, seconds], params),
     );
   }
 

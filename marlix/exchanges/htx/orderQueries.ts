@@ -172,6 +172,12 @@ export class HtxOrderQueries extends HtxMarketData {
       const request = { ...ids, contract_code: market.id, margin_mode: marginMode };
       return this.contractPrivateGetV5TradeOrder({ ...request, ...query });
     }
+    // The look-up knows the plain orders alone, and would tell a stop that waits as gone.
+    if (condition) {
+      throw new NotSupported(
+        `${this.id} fetchOrder() cannot look up an order that waits in inverse markets: fetchOpenOrders() and fetchOrders() list them with the same parameter`,
+      );
+    }
     const request = { ...ids, ...this.contractField(market), ...rest };
     if (type === 'future') return this.contractPrivatePostApiV1ContractOrderInfo(request);
     if (type === 'swap') return this.contractPrivatePostSwapApiV1SwapOrderInfo(request);
@@ -332,13 +338,15 @@ export class HtxOrderQueries extends HtxMarketData {
     return this.parseOrders(rawOrders, market, since, isTurned ? undefined : limit);
   }
 
+  /** Orders on margin rest in accounts of their own; that of isolated margin belongs to a market. */
   private async readOpenSpotOrders(market: Market | undefined, limit: Int, params: Dict): Promise<Dict[]> {
+    const [marginMode, query] = this.handleMarginModeAndParams('fetchOpenOrders', params);
     const pageSize = Math.min(limit ?? 500, 500);
     const request = {
       symbol: market?.id,
-      'account-id': await this.fetchAccountIdByType('spot', undefined, undefined, params),
+      'account-id': await this.fetchAccountIdByType('spot', marginMode, market?.symbol, query),
       size: pageSize,
-      ...this.omit(params, 'account-id'),
+      ...this.omit(query, 'account-id'),
     };
     return this.followPages({ pageSize, limit }, async (_, last) => {
       const position = last && { from: this.recordId(last), direct: 'next' };

@@ -105,9 +105,10 @@ export class HtxOrders extends HtxOrderRequests {
     } else response = await this.contractPrivatePostApiV1ContractBatchorder({ orders_data: requests });
     const { data } = response;
     // Those of inverse contracts name their place in the batch.
+    const placeOf = (raw: Dict) => this.safeInteger(raw, 'index', 0);
     const results = Array.isArray(data)
       ? data
-      : this.sortBy([...(data?.success ?? []), ...(data?.errors ?? [])], 'index');
+      : [...(data?.success ?? []), ...(data?.errors ?? [])].toSorted((a, b) => placeOf(a) - placeOf(b));
     return this.requireOrderIds(this.parseOrders(results, market));
   }
 

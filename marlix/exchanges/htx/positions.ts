@@ -104,7 +104,7 @@ export class HtxPositions extends HtxCancel {
       notional: this.parseNumber(notional),
       markPrice: this.safeNumber(raw, 'mark_price'),
       lastPrice: this.parseNumber(lastPrice),
-      liquidationPrice: this.safeNumber(raw, 'liquidation_price'),
+      liquidationPrice: this.safeNumber2(raw, 'liquidation_price', 'liq_px'),
       initialMargin: this.parseNumber(initialMargin),
       initialMarginPercentage: this.parseNumber(Precise.stringDiv(initialMargin, notional)),
       maintenanceMargin: this.parseNumber(maintenanceMargin),

@@ -101,6 +101,12 @@ export class WeexOrderQueries extends WeexBalance {
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     const scope = await this.scopeOf('fetchOrder', symbol, params);
+    // The look-up knows the plain orders alone, and would tell a stop that waits as gone.
+    if (!scope.isSpot && this.handleTriggerAndParams(scope.query)[0]) {
+      throw new NotSupported(
+        `${this.id} fetchOrder() cannot look up a trigger order: fetchOpenOrders() lists those that wait with trigger: true`,
+      );
+    }
     const { clientOrderId, ...query } = scope.query;
     if (!id && !clientOrderId) {
       const lacking = scope.isSpot ? 'or clientOrderId parameter for spot markets' : 'for non-spot markets';

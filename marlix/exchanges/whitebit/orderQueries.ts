@@ -11,13 +11,15 @@ export class WhitebitOrderQueries extends WhitebitOrders {
     return this.requireOrderId(this.parseOrder(this.recordOf(response), market), 'cancelOrder');
   }
 
-  /** The orders of one kind: on swaps, on spot markets, or with the parameter `isMargin` on margin. */
+  /** The orders of one kind: on swaps, on spot markets, or with the parameter `marginMode` or `isMargin` on margin. */
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type, others] = this.handleMarketTypeAndParams('cancelAllOrders', market, params);
-    const [isMargin, query] = this.handleOptionAndParams(others, 'cancelAllOrders', 'isMargin', false);
-    const kind = this.safeString({ spot: isMargin ? 'margin' : 'spot', swap: 'futures' }, type);
+    const [marginMode, afterMode] = this.handleMarginModeAndParams('cancelAllOrders', others);
+    const [isMargin, query] = this.handleOptionAndParams(afterMode, 'cancelAllOrders', 'isMargin', false);
+    const ofSpot = isMargin || marginMode !== undefined ? 'margin' : 'spot';
+    const kind = this.safeString({ spot: ofSpot, swap: 'futures' }, type);
     if (kind === undefined)
       throw new NotSupported(`${this.id} cancelAllOrders() does not support ${type} type`);
     const response = await this.v4PrivatePostOrderCancelAll({ market: market?.id, type: [kind], ...query });

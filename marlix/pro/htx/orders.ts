@@ -182,7 +182,7 @@ export class HtxStreamOrders extends HtxStreamMarketData {
   handleMyTrade(client: StreamClient, { data }: Dict) {
     if (this.safeString(data, 'tradeId') === undefined) return;
     const trade = this.parseWsTrade(data);
-    if (this.markets?.[trade.symbol!]) this.keepRecords(client, 'myTrades', [trade]);
+    if (trade.symbol !== undefined) this.keepRecords(client, 'myTrades', [trade]);
   }
 
   handleLinearTrades(client: StreamClient, message: Dict) {

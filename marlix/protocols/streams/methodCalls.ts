@@ -1,7 +1,8 @@
 // Streams that are asked for with { id, method, params } and push a list `params`: p2b and whitebit.
 import type { Exchange } from '../../base/exchange.ts';
-import type { Dict, Strings, Ticker } from '../../base/records.ts';
-import type { CandleFeed, Feed, MarketFeed, Stream } from '../../base/ws/feeds.ts';
+import type { Dict, Int, Strings, Ticker } from '../../base/records.ts';
+import type { Feed, MarketFeed, Stream } from '../../base/ws/feeds.ts';
+import { urlApart } from '../../base/ws/readableUrl.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 
 /** A subscription that names all the markets of its kind each time. */
@@ -18,18 +19,37 @@ const nameOf = (method: string, marketId = '') => `${method} ${marketId}`;
 /** Calls the method with these values, unless all the feeds are running. */
 export function subscribeByMethod(
   exchange: Exchange,
-  feeds: (Feed & { only?: string })[],
+  feeds: (Feed & { depth?: Int })[],
   method: string,
   values: unknown[],
   params: Dict,
+  url: string = exchange.urls.api.ws,
 ) {
   const topics = feeds.map((feed) => ({ ...feed, name: nameOf(method, feed.market?.id) }));
-  return exchange.subscribeTopics(exchange.urls.api.ws, topics, (_added, id) => ({
+  return exchange.subscribeTopics(url, topics, (_added, id) => ({
     id,
     method,
     params: values,
     ...params,
   }));
+}
+
+/** The same on a connection of its own, where the next call of the method would end this subscription. */
+export function subscribeApart(
+  exchange: Exchange,
+  feed: MarketFeed,
+  method: string,
+  values: unknown[],
+  params: Dict,
+) {
+  return subscribeByMethod(
+    exchange,
+    [feed],
+    method,
+    values,
+    params,
+    urlApart(exchange.urls.api.ws, feed.hash),
+  );
 }
 
 /** Adds the feeds' markets to the set, and sends all that it holds. */
@@ -56,19 +76,7 @@ export async function watchTickersOfSet(
   return exchange.filterByArrayTickers<Ticker>(exchange.tickers, 'symbol', exchange.marketSymbols(symbols));
 }
 
-/** A candle does not tell its interval, so a market can have only one on a connection. */
-export function subscribeCandleRows(
-  exchange: Exchange,
-  feed: CandleFeed,
-  method: string,
-  seconds: number,
-  params: Dict,
-) {
-  const feeds = [{ ...feed, only: feed.timeframe }];
-  return subscribeByMethod(exchange, feeds, method, [feed.market.id, seconds], params);
-}
-
-/** Each row names its market; its timeframe is the one that `method` has subscribed. */
+/** Each row names its market; its timeframe is the one that `method` has subscribed on this connection. */
 export function keepCandleRows(exchange: Exchange, client: StreamClient, method: string, rows: unknown[]) {
   for (const row of rows) {
     const topic = client.subscriptions[nameOf(method, exchange.safeString(row, 7))];

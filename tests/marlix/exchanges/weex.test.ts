@@ -134,6 +134,11 @@ testAdapter(weex, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
+  'and one that waits is not looked for among them, and told as gone': {
+    call: (exchange) => exchange.fetchOrder('1', swap, { trigger: true }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'candles of swaps since a time come from the history, and a later end asks for no others': {
     call: (exchange) => exchange.fetchOHLCV(swap, '1m', 60_000, 2, { until: 6_000_000 }),
     dialogue: {

@@ -150,6 +150,12 @@ testAdapter(whitebit, credentials, markets, {
     body: bodyOf('order/cancel/all', { nonce: String(now + 1), market: 'BTC_PERP', type: ['futures'] }),
     returns: [[], BadResponse],
   },
+  'the margin mode chooses the orders on margin, as for a new order': {
+    call: (exchange) => exchange.cancelAllOrders(spot, { marginMode: 'cross' }),
+    dialogue: { 'POST /api/v4/order/cancel/all': [] },
+    body: bodyOf('order/cancel/all', { market: 'BTC_USDT', type: ['margin'] }),
+    returns: [],
+  },
   'past orders keep their own status': {
     call: (exchange) => exchange.fetchClosedOrders(),
     dialogue: {

@@ -38,6 +38,26 @@ testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
     },
     returns: { baseVolume: 6.1, quoteVolume: 600 },
   },
+  'that of a linear swap is told in coins, but not in money': {
+    call: (exchange) => exchange.watchTicker(linear),
+    streams: {
+      [linearUrl]: [
+        sends('BTC-USDT@ticker', 'sub'),
+        push('BTC-USDT@ticker', { s: 'BTC-USDT', C: T, c: '121621.7', v: '17030.6463', q: '210028.10' }),
+      ],
+    },
+    returns: { baseVolume: 17_030.6463, quoteVolume: undefined },
+  },
+  'the levels of an inverse swap may come as pairs': {
+    call: async (exchange) => [...(await exchange.watchOrderBook(inverse)).asks],
+    streams: {
+      [inverseUrl]: [
+        sends('BTC-USD@depth100', 'sub'),
+        push('BTC-USD@depth100', { bids: [], asks: [['100', '1']] }),
+      ],
+    },
+    returns: [[100, 1]],
+  },
   'each frame replaces the book, and its end reaches those who wait': {
     call: async (exchange) => [
       [...(await exchange.watchOrderBook(inverse)).bids],

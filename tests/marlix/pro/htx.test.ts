@@ -222,6 +222,23 @@ testStreams(htx, { apiKey: 'key', secret: 'secret', accounts }, markets, {
       [{ id: '9', type: 'limit', takerOrMaker: 'maker', fee: { cost: 0.1, currency: 'USDT' } }],
     ],
   },
+  'a fill in a market that is newer than the list is told under the id of the exchange': {
+    call: (exchange) => exchange.watchMyTrades(),
+    streams: {
+      [spotPrivate]: [
+        ...spotLoggedIn(spotPrivate),
+        spotSubscribes('trade.clearing#*#0'),
+        spotPush('trade.clearing#newusdt#0', { tradeId: 8, tradePrice: '7', tradeVolume: '2' }),
+        spotPush('trade.clearing#newusdt#0', {
+          symbol: 'newusdt',
+          tradeId: 9,
+          tradePrice: '7',
+          tradeVolume: '2',
+        }),
+      ],
+    },
+    returns: [{ id: '9', symbol: 'newusdt', amount: 2 }],
+  },
   'a spot market buy counts in quote money': {
     call: async (exchange) =>
       (await exchange.watchOrders(pair)).map(({ status, cost, filled }) => [status, cost, filled]),

@@ -67,23 +67,53 @@ testStreams(p2b, {}, markets, {
     ],
   },
 
-  'a market has one timeframe, of the four that there are': {
+  'candles and books have a connection each, on which they go on; candles have one of four timeframes': {
     call: async (exchange) => [
       await failureOf(exchange.watchOHLCV('BTC/USDT', '5m')),
       await exchange.watchOHLCV('BTC/USDT'),
-      await failureOf(exchange.watchOHLCV('BTC/USDT', '1h')),
+      await exchange.watchOHLCV('BTC/USDT', '1h'),
+      await bidsOf(exchange.watchOrderBook('BTC/USDT')),
+      await failureOf(exchange.watchOrderBook('ETH/USDT')),
     ],
     streams: {
       [url]: [
+        { opens: {} },
         subscribes('kline', 'BTC_USDT', 900),
         push('kline', [900, '1', '2', '4', '0.5', '9', '18', 'BTC_USDT']),
+        { opens: {} },
+        subscribes('kline', 'BTC_USDT', 3600),
+        push('kline', [3600, '1', '2', '4', '0.5', '9', '18', 'BTC_USDT']),
+        { opens: {} },
+        subscribes('depth', 'BTC_USDT', 100, '0'),
+        depth('100 1'),
+        { opens: {} },
+        subscribes('depth', 'ETH_USDT', 100, '0'),
+        { closes: 1000 },
       ],
     },
     returns: [
       'BadRequest: p2b watchOHLCV cannot take a timeframe of 5m',
       [[900_000, 1, 4, 0.5, 2, 9]],
-      expect.stringMatching(/^NotSupported/),
+      [[3_600_000, 1, 4, 0.5, 2, 9]],
+      ['100 1'],
+      expect.stringMatching(/^NetworkError/),
     ],
+  },
+
+  'every subscription of trades names all markets that are watched': {
+    call: async (exchange) => [
+      await exchange.watchTrades('BTC/USDT'),
+      await exchange.watchTrades('ETH/USDT'),
+    ],
+    streams: {
+      [url]: [
+        subscribes('deals', 'BTC_USDT'),
+        push('deals', 'BTC_USDT', [{ id: 6, time: 5.5, price: '100', amount: '2', type: 'buy' }]),
+        subscribes('deals', 'BTC_USDT', 'ETH_USDT'),
+        push('deals', 'ETH_USDT', [{ id: 7, time: 5.5, price: '10', amount: '2', type: 'sell' }]),
+      ],
+    },
+    returns: [[{ id: '6' }], [{ id: '7' }]],
   },
 
   'answered pings keep the connection until the trades come': {

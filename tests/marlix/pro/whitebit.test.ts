@@ -79,22 +79,48 @@ testStreams(whitebit, credentials, markets, {
     ],
   },
 
-  'a market has one timeframe': {
+  'a book keeps no more levels than were ordered, for those that fall below are not removed': {
+    call: async (exchange) => {
+      const bids = [];
+      for (let frame = 0; frame < 3; frame++) bids.push(await bidsOf(exchange.watchOrderBook('BTC/USDT', 1)));
+      return bids;
+    },
+    streams: {
+      [url]: [
+        calls(0, 'depth_subscribe', 'BTC_USDT', 1, '0', true),
+        depth(true, '100 1'),
+        depth(false, '101 2'),
+        depth(false, '101 0', '99 3'),
+      ],
+    },
+    returns: [['100 1'], ['101 2'], ['99 3']],
+  },
+
+  'candles of each market and timeframe have a connection of their own, on which they go on': {
     call: async (exchange) => [
       await failureOf(exchange.watchOHLCV('BTC/USDT', '3m')),
       await exchange.watchOHLCV('BTC/USDT', '1h'),
-      await failureOf(exchange.watchOHLCV('BTC/USDT', '1m')),
+      await exchange.watchOHLCV('BTC/USDT', '1m'),
+      await exchange.watchOHLCV('ETH/USDT', '1h'),
     ],
     streams: {
       [url]: [
+        { opens: {} },
         calls(0, 'candles_subscribe', 'BTC_USDT', 3600),
         push('candles', [3600, '1', '2', '4', '0.5', '9', '18', 'BTC_USDT']),
+        { opens: {} },
+        calls(1, 'candles_subscribe', 'BTC_USDT', 60),
+        push('candles', [60, '2', '2', '4', '0.5', '9', '18', 'BTC_USDT']),
+        { opens: {} },
+        calls(2, 'candles_subscribe', 'ETH_USDT', 3600),
+        push('candles', [3600, '3', '2', '4', '0.5', '9', '18', 'ETH_USDT']),
       ],
     },
     returns: [
       expect.stringMatching(/^BadRequest/),
       [[3_600_000, 1, 4, 0.5, 2, 9]],
-      expect.stringMatching(/^NotSupported/),
+      [[60_000, 2, 4, 0.5, 2, 9]],
+      [[3_600_000, 3, 4, 0.5, 2, 9]],
     ],
   },
 

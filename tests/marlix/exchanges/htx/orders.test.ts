@@ -182,6 +182,26 @@ testAdapter(htx, settings, markets, {
     },
     returns: [{ status: 'rejected', symbol: 'BTC/USD:BTC' }, { id: '8' }, { status: undefined }],
   },
+  'a batch of ten keeps its order': {
+    call: async (exchange) => {
+      const order = {
+        symbol: 'BTC/USD:BTC',
+        type: 'limit',
+        side: 'buy',
+        price: 100,
+        params: { offset: 'open' },
+      };
+      const orders = await exchange.createOrders(Array.from({ length: 10 }, () => ({ ...order, amount: 1 })));
+      return orders.map(({ id, status }) => id ?? status);
+    },
+    dialogue: {
+      'POST /swap-api/v1/swap_batchorder?*': ok({
+        errors: [{ index: 2, err_code: 1047, err_msg: 'Insufficient margin' }],
+        success: [1, 3, 4, 5, 6, 7, 8, 9, 10].map((index) => ({ order_id: 20 + index, index })),
+      }),
+    },
+    returns: ['21', 'rejected', '23', '24', '25', '26', '27', '28', '29', '30'],
+  },
   'a spot batch with one refusal': {
     call: (exchange) =>
       exchange.createOrders([{ symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 100 }]),
@@ -362,6 +382,21 @@ testAdapter(htx, settings, markets, {
     },
     returns: ['7', '8', '6'],
   },
+  'orders on margin rest in the account that has placed them': {
+    call: async (exchange) => {
+      const open = [];
+      for (const marginMode of [undefined, 'cross', 'isolated'])
+        open.push(...(await exchange.fetchOpenOrders('BTC/USDT', undefined, undefined, { marginMode })));
+      return open.map(({ id }) => id);
+    },
+    dialogue: Object.fromEntries(
+      ['2', '3', '4'].map((account) => [
+        `GET /v1/order/openOrders?*account-id=${account}&size=500&symbol=btcusdt&*`,
+        ok([{ id: account, symbol: 'btcusdt' }]),
+      ]),
+    ),
+    returns: ['2', '3', '4'],
+  },
   'the fee of a contract order': {
     call: (exchange) => exchange.fetchOrder('8', 'BTC/USD:BTC'),
     dialogue: {
@@ -370,6 +405,27 @@ testAdapter(htx, settings, markets, {
       ]),
     },
     returns: { side: 'buy', status: 'closed', fee: { cost: 0.5, currency: 'BTC' } },
+  },
+  'an inverse order that waits is not looked for among the others, and told as gone': {
+    call: (exchange) =>
+      Promise.all(
+        ['trigger', 'stopLossTakeProfit', 'trailing'].map(
+          async (flag) =>
+            (await outcomeOf(() => exchange.fetchOrder('8', 'BTC/USD:BTC', { [flag]: true }))).error
+              ?.constructor,
+        ),
+      ),
+    dialogue: {},
+    returns: [NotSupported, NotSupported, NotSupported],
+  },
+  'where an inverse position is liquidated': {
+    call: (exchange) => exchange.fetchPositions(['BTC/USD:BTC']),
+    dialogue: {
+      'POST /swap-api/v1/swap_position_info?*': ok([
+        { contract_code: 'BTC-USD', volume: 2, direction: 'buy', liq_px: 40.5 },
+      ]),
+    },
+    returns: [{ side: 'long', liquidationPrice: 40.5 }],
   },
   'a position of an inverse contract': {
     call: (exchange) => exchange.fetchPosition('BTC/USD:BTC'),
