@@ -33,6 +33,7 @@ export class CoinbaseCore extends CoinbaseApi {
       headers: { 'CB-VERSION': '2018-05-30' },
       precisionMode: TICK_SIZE,
       listRules,
+      contractName: /-CDE$/,
       has: {
         ...supports(`
           CORS spot cancelOrder cancelOrders closePosition createConvertTrade createDepositAddress

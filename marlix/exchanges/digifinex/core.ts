@@ -43,6 +43,7 @@ export class DigifinexCore extends DigifinexApi {
       version: 'v3',
       rateLimit: 900,
       listPlaces: ['from'],
+      contractName: /PERP$/,
       listRules: {
         // No document tells whether orders are chosen by their start or by their end.
         fetchOrders: { most: 100, picks: 'since until', ...ofPairs, ofChanges: true },
