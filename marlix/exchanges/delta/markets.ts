@@ -1,12 +1,9 @@
 import { BadSymbol } from '../../base/errors.ts';
-import type { Currency, Dict, Market, Markets, Num, Str } from '../../base/records.ts';
+import type { Currency, Dict, Market, Markets, Str } from '../../base/records.ts';
 import { DeltaCore, optionName } from './core.ts';
 
 /** BTC/USDT:USDT-250328-60000-C, with the year first */
 const optionSymbol = /^(?<base>[^/]+)\/[^-]+-(?<date>\d{6})-(?<strike>[^-]+)-(?<letter>[CP])$/;
-
-/** How many coins an option counts, where those that are listed do not tell. */
-const optionSizes = { BTC: 0.001 };
 
 const reversedDate = (date: string) => date.slice(4) + date.slice(2, 4) + date.slice(0, 2);
 
@@ -140,14 +137,9 @@ export class DeltaMarkets extends DeltaCore {
       baseId: base,
       quoteId: 'USDT',
       settleId: 'USDT',
-      contractSize: this.optionSizeOf(base!),
+      // That of other coins is not known.
+      contractSize: base === 'BTC' ? 0.001 : undefined,
     });
-  }
-
-  /** Options of one coin have one size. */
-  private optionSizeOf(base: string): Num {
-    const listed = Object.values(this.markets ?? {}).find((market) => market.option && market.base === base);
-    return listed?.contractSize ?? this.safeNumber(optionSizes, base);
   }
 
   /** An expired option has no number, and a request without one would hold for all products. */

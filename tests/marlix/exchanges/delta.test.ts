@@ -9,10 +9,12 @@ const markets = [
   { id: 'BTCUSDT', numericId: 139, symbol: 'BTC/USDT:USDT', info: { spot_index: { symbol: '.DEXBTUSDT' } } },
 ];
 const expired = 'BTC/USDT:USDT-240329-60000-C';
-const unlisted = ['GONEUSDT', 'BTCUSDT_29Mar', 'C-BTC-60000-290324', 'GONE_USDT'].map((product_symbol) => ({
-  product_symbol,
-}));
-const costs = [{ cost: undefined }, { cost: undefined }, { cost: 0.5 }, { cost: 500 }];
+const unlisted = ['GONEUSDT', 'BTCUSDT_29Mar', 'C-BTC-60000-290324', 'GONE_USDT', 'C-ETH-3000-290324'].map(
+  (product_symbol) => ({
+    product_symbol,
+  }),
+);
+const costs = [undefined, undefined, 0.5, 500, undefined].map((cost) => ({ cost }));
 const seconds = Math.floor(now / 1000);
 const signed = (method: string, rest: string) => ({
   'api-key': 'key',
