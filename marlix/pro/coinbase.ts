@@ -48,6 +48,8 @@ export class coinbase extends coinbaseRest {
           fetchOpenOrdersWs fetchOrderWs fetchTradesWs watchBalance watchMyTrades watchOHLCV`),
       },
       urls: { api: { ws: 'wss://advanced-trade-ws.coinbase.com' } },
+      // It takes 8 messages a second.
+      streaming: { window: { maxWeight: 8, windowSize: 1500 } },
       options: {
         tradesLimit: 1000,
         ordersLimit: 1000,

@@ -36,6 +36,8 @@ export class deribit extends deribitRest {
         api: { ws: 'wss://www.deribit.com/ws/api/v2' },
         test: { ws: 'wss://test.deribit.com/ws/api/v2' },
       },
+      // A subscription costs 3,000 of 30,000 credits, and 10,000 come back in a second.
+      streaming: { window: { maxWeight: 10, windowSize: 3300 } },
       options: {
         ws: { timeframes: rest.timeframes },
         watchTradesForSymbols: { interval: USUAL_INTERVAL },

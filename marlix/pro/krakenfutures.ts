@@ -327,7 +327,8 @@ export class krakenfutures extends krakenfuturesRest {
     if (message.is_cancel !== true || !held) return undefined;
     const isFilled = message.reason === 'full_fill';
     const amounts = isFilled && { filled: held.amount, remaining: 0, cost: undefined };
-    return this.safeOrder({ ...held, status: statusOf(message), ...amounts }, this.markets?.[held.symbol!]);
+    const market = this.markets?.[held.symbol!] ?? this.safeMarket(held.symbol);
+    return this.safeOrder({ ...held, status: statusOf(message), ...amounts }, market);
   }
 
   /** Reads an order, or a frame that holds one. "qty" is what remains. */

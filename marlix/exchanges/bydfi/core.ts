@@ -31,6 +31,8 @@ export class BydfiCore extends BydfiApi {
       rateLimit: 50,
       pro: true,
       orderRules: { types: 'any' },
+      // Nothing else is traded here.
+      contractName: /./,
       listRules: {
         fetchCanceledAndClosedOrders: { most: 500, picks: 'since', ...weeksOfChanges },
         fetchDeposits: { most: 50, picks: 'since', ...weeksOfChanges },

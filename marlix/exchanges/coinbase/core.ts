@@ -33,6 +33,8 @@ export class CoinbaseCore extends CoinbaseApi {
       headers: { 'CB-VERSION': '2018-05-30' },
       precisionMode: TICK_SIZE,
       listRules,
+      // Dated futures; perpetuals, such as BTC-PERP-INTX, count coins.
+      contractName: /-CDE$/,
       has: {
         ...supports(`
           CORS spot cancelOrder cancelOrders closePosition createConvertTrade createDepositAddress

@@ -19,7 +19,20 @@ export class CoinbaseMarkets extends CoinbaseCore {
     ]);
     const markets = [...this.parseProducts({ ...products, fee_tier: summary?.fee_tier }), ...futures.flat()];
     // Perpetual futures stand in both lists of futures.
-    return Object.values(this.indexBy(markets, 'id'));
+    return this.withOwnSymbols(Object.values(this.indexBy(markets, 'id')));
+  }
+
+  /**
+   * Some coins have a small and a large contract for the same day, such as 5 and 100 SOL. The smallest keeps the symbol,
+   * and the id of a larger one is its symbol.
+   */
+  private withOwnSymbols(markets: Market[]): Market[] {
+    const sizeOf = (market: Market) => Number(this.safeString(market, 'contractSize', 'Infinity'));
+    const largestFirst = markets.toSorted((a, b) => sizeOf(b) - sizeOf(a));
+    const smallest: Dict = this.indexBy(largestFirst, 'symbol');
+    return markets.map((market) =>
+      market.contract && smallest[market.symbol] !== market ? { ...market, symbol: market.id } : market,
+    );
   }
 
   /** The other markets stay usable while a list of futures fails. */

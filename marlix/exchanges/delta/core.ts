@@ -84,6 +84,8 @@ export class DeltaCore extends DeltaApi {
       rateLimit: 300,
       userAgent: this.userAgents.chrome39,
       optionName,
+      // A pair is called like BTC_USDT, and a dated future like BTCUSDT_29Mar.
+      contractName: /^[^_]+$|_\d/,
       orderRules: { types: 'any' },
       listRules,
       has: {

@@ -53,7 +53,7 @@ export class DeltaDerivatives extends DeltaPositions {
       baseVolume: this.safeString(raw, 'oi_value'),
       quoteVolume: this.safeString(raw, 'oi_value_usd'),
       openInterestAmount: this.safeString(raw, 'oi_contracts'),
-      openInterestValue: this.safeString(raw, 'oi'),
+      openInterestValue: this.safeString(raw, 'oi_value_usd'),
       timestamp: this.timeOf(raw),
       info: raw,
     });

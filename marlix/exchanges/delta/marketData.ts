@@ -84,7 +84,7 @@ export class DeltaMarketData extends DeltaMarkets {
 
   override parseTrade(raw: Dict, market?: Market): Trade {
     const marketId = this.safeString(raw.product, 'symbol') ?? this.safeString(raw, 'product_symbol');
-    const own = this.safeMarket(marketId, market);
+    const own = this.safeNamedMarket(marketId, market);
     const settleId = this.safeString(raw, 'settling_asset_symbol');
     const settle = this.settleCodeOf(raw.product) ?? this.safeCurrencyCode(settleId);
     const commission = this.safeText(raw, 'commission');

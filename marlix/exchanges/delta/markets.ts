@@ -137,6 +137,8 @@ export class DeltaMarkets extends DeltaCore {
       baseId: base,
       quoteId: 'USDT',
       settleId: 'USDT',
+      // That of other coins is not known.
+      contractSize: base === 'BTC' ? 0.001 : undefined,
     });
   }
 

@@ -115,14 +115,15 @@ export class DeltaOrders extends DeltaMarketData {
 
   override parseOrder(raw: Dict, market?: Market): Order {
     const productId = this.safeString(raw, 'product_id', '');
-    const own: Market | undefined = this.safeValue(this.options.marketsByNumericId, productId, market);
+    const listed: Market | undefined = this.safeValue(this.options.marketsByNumericId, productId, market);
+    const own = listed ?? this.unlistedMarket(raw, productId);
     const commission = this.safeText(raw, 'paid_commission');
     return this.safeOrder(
       {
         id: this.safeString(raw, 'id'),
         clientOrderId: this.safeString(raw, 'client_order_id'),
         timestamp: this.parse8601(raw.created_at) ?? this.timeOf(raw, 'created_at'),
-        symbol: own?.symbol ?? productId,
+        symbol: listed?.symbol ?? productId,
         type: this.safeString(raw, 'order_type')?.replace('_order', ''),
         side: this.safeString(raw, 'side'),
         price: this.safeString(raw, 'limit_price'),
@@ -130,11 +131,19 @@ export class DeltaOrders extends DeltaMarketData {
         remaining: this.safeString(raw, 'unfilled_size'),
         average: this.safeString(raw, 'average_fill_price'),
         status: this.parseOrderStatus(this.safeString(raw, 'state')),
-        fee: commission && { cost: commission, currency: this.settleCodeOf(own?.info) },
+        fee: commission && { cost: commission, currency: this.settleCodeOf(own.info) },
         info: raw,
       },
       own,
     );
+  }
+
+  /** A past order may name its contract by a number only, which does not tell how much one of them counts. */
+  private unlistedMarket(raw: Dict, symbol: string): Market {
+    const marketId = this.safeText(raw, 'product_symbol');
+    return marketId
+      ? this.safeMarket(marketId)
+      : this.safeMarketStructure({ symbol, contract: symbol !== '' });
   }
 
   parseOrderStatus(state: Str): Str {

@@ -70,6 +70,8 @@ export class DeribitCore extends DeribitApi {
       rateLimit: 50,
       pro: true,
       optionName,
+      // Inverse ones count dollars, the others coins.
+      contractName: /^[^_-]+-(PERPETUAL$|FS-|\d+[A-Z]{3}\d+$)/,
       orderRules: {
         types: ['limit', 'market', 'stop_limit', 'stop_market', 'take_limit', 'take_market', 'trailing_stop'],
       },

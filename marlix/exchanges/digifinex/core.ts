@@ -43,6 +43,8 @@ export class DigifinexCore extends DigifinexApi {
       version: 'v3',
       rateLimit: 900,
       listPlaces: ['from'],
+      // BTCUSDTPERP or BTC2-MOVE-20220909, where a pair is called like BTC_USDT.
+      contractName: /^[^_]+$/,
       listRules: {
         // No document tells whether orders are chosen by their start or by their end.
         fetchOrders: { most: 100, picks: 'since until', ...ofPairs, ofChanges: true },

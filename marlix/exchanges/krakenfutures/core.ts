@@ -44,6 +44,8 @@ export class KrakenfuturesCore extends KrakenfuturesApi {
         fetchTrades: { days: Infinity },
       },
       listPlaces: ['continuation_token'],
+      // Inverse ones count dollars, the others coins.
+      contractName: /^[fp]i_/i,
       moneyOperations: ['transferOut'],
       has: {
         ...supports(`

@@ -1,3 +1,4 @@
+import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Leverage, LeverageTier, Market, Position, Str, Strings } from '../../base/records.ts';
 import { KrakenfuturesFunds } from './funds.ts';
@@ -54,6 +55,11 @@ export class KrakenfuturesPositions extends KrakenfuturesFunds {
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
+    if (params.marginMode === 'cross') {
+      throw new NotSupported(
+        `${this.id} setLeverage() would make the margin isolated: there is no leverage for cross margin`,
+      );
+    }
     await this.loadMarkets();
     const request = { maxLeverage: leverage, symbol: this.marketId(symbol).toUpperCase() };
     return this.privatePutLeveragepreferences({ ...request, ...params });

@@ -87,6 +87,19 @@ testAdapter(bydfi, credentials, markets, {
     },
     returns: [{ side: undefined, type: 'liquidation', cost: 2, fee: { cost: 0.1, currency: 'USDT' } }],
   },
+  'nobody knows the cost of a contract that is no longer listed': {
+    call: async (exchange) => [await exchange.fetchMyTrades(), await exchange.fetchCanceledAndClosedOrders()],
+    dialogue: {
+      'GET /api/v1/fapi/trade/history_trade?*': ok([
+        { symbol: 'GONE-USDT', orderId: '1', dealPrice: '50', dealVolume: '2' },
+      ]),
+      'GET /api/v1/fapi/trade/history_order?*': ok([
+        { symbol: 'GONE-USDT', orderId: '1', avgPrice: '50', executedQty: '2' },
+        { symbol: 'BTC-USDT', orderId: '2', avgPrice: '50', executedQty: '2' },
+      ]),
+    },
+    returns: [[{ amount: 2, cost: undefined }], [{ filled: 2, cost: undefined }, { cost: 1 }]],
+  },
   'a whole history goes on behind a quiet week, and has old orders that changed later': {
     call: (exchange) =>
       exchange.fetchCanceledAndClosedOrders(symbol, now - 1.5 * WEEK_MS, undefined, { paginate: true }),

@@ -9,6 +9,12 @@ const markets = [
   { id: 'BTCUSDT', numericId: 139, symbol: 'BTC/USDT:USDT', info: { spot_index: { symbol: '.DEXBTUSDT' } } },
 ];
 const expired = 'BTC/USDT:USDT-240329-60000-C';
+const unlisted = ['GONEUSDT', 'BTCUSDT_29Mar', 'C-BTC-60000-290324', 'GONE_USDT', 'C-ETH-3000-290324'].map(
+  (product_symbol) => ({
+    product_symbol,
+  }),
+);
+const costs = [undefined, undefined, 0.5, 500, undefined].map((cost) => ({ cost }));
 const seconds = Math.floor(now / 1000);
 const signed = (method: string, rest: string) => ({
   'api-key': 'key',
@@ -96,6 +102,40 @@ testAdapter(delta, credentials, markets, {
       { symbol: 'BTC/USDT:USDT', timestamp: 1700000000001 },
       { symbol: '77', timestamp: Date.UTC(2024, 0, 1) },
     ],
+  },
+  'nobody knows the cost of a contract that is no longer listed, but that of an option or a pair': {
+    call: async (exchange) => [
+      await exchange.fetchClosedOrders(),
+      await exchange.fetchMyTrades(),
+      await exchange.fetchMyTrades(expired),
+    ],
+    dialogue: {
+      'GET /v2/orders/history': {
+        result: [{}, ...unlisted].map((record) => ({
+          ...record,
+          product_id: 77,
+          size: 10,
+          unfilled_size: 0,
+          average_fill_price: '50',
+        })),
+      },
+      'GET /v2/fills': { result: unlisted.map((record) => ({ ...record, size: 10, price: '50' })) },
+      'GET /v2/fills?page_size=50': {
+        result: unlisted.map((record) => ({ ...record, size: 10, price: '50' })),
+      },
+    },
+    returns: [
+      [{ symbol: '77', cost: undefined }, ...costs],
+      costs,
+      [{ symbol: expired, amount: 10, cost: 0.5 }],
+    ],
+  },
+  'open interest is told in contracts and in dollars': {
+    call: (exchange) => exchange.fetchOpenInterest('BTC/USDT:USDT'),
+    dialogue: {
+      'GET /v2/tickers/BTCUSDT': { result: { oi: '15000', oi_contracts: '15000', oi_value_usd: '1050000' } },
+    },
+    returns: { openInterestAmount: 15_000, openInterestValue: 1_050_000 },
   },
   'an edit keeps the fraction of a spot amount': {
     call: (exchange) => exchange.editOrder('7', 'BTC/USDT', 'limit', 'buy', 1.5),

@@ -31,6 +31,10 @@ const markets = [
 ];
 const placed = { result: { order: { order_id: 'o1' }, trades: [] } };
 const HOUR = 3_600_000;
+const unlisted = ['BTC-27OCT23', 'BTC-FS-27OCT23_PERP', 'XRP_USDC-27OCT23', 'GONE_USDC'].map(
+  (instrument_name) => ({ instrument_name }),
+);
+const costs = [{ cost: undefined }, { cost: undefined }, { cost: 50_000 }, { cost: 50_000 }];
 
 function authorization(address: string, nonce: number) {
   const signature = createHmac('sha256', 'secret')
@@ -181,6 +185,21 @@ testAdapter(deribit, credentials, markets, {
       { symbol: option, cost: 0.1 },
       { symbol: 'BTC/USD:BTC-240405-60000-P', price: undefined, cost: 0 },
     ],
+  },
+  'nobody knows the cost of an inverse contract that is no longer listed; others count coins': {
+    call: async (exchange) => [
+      await exchange.fetchClosedOrders(undefined, undefined, undefined, { historical: true }),
+      await exchange.fetchMyTrades(undefined, undefined, undefined, { historical: true }),
+    ],
+    dialogue: {
+      'GET /api/v2/private/get_order_history_by_currency?*': {
+        result: unlisted.map((record) => ({ ...record, filled_amount: 1000, average_price: 50 })),
+      },
+      'GET /api/v2/private/get_user_trades_by_currency?*': {
+        result: { trades: unlisted.map((record) => ({ ...record, amount: 1000, price: 50 })) },
+      },
+    },
+    returns: [costs, costs],
   },
   'an expired option that is settled in USDC is asked for by its id': {
     call: (exchange) =>

@@ -200,6 +200,23 @@ testAdapter(digifinex, credentials, markets, {
       [{ symbol: 'GONE_USDT', side: 'sell', type: 'market', timestamp: 2000, status: 'canceled' }],
     ],
   },
+  'nobody knows the cost of a swap that is no longer listed, but that of a pair': {
+    call: async (exchange) => [
+      await exchange.fetchMyTrades(undefined, undefined, undefined, { type: 'swap' }),
+      await exchange.fetchMyTrades(),
+    ],
+    dialogue: {
+      'GET /swap/v2/trade/history_trades': {
+        code: 0,
+        data: [{ trade_id: 't1', instrument_id: 'GONEUSDTPERP', price: '50', size: '2' }],
+      },
+      'GET /v3/spot/mytrades?market=spot': {
+        code: 0,
+        list: [{ id: 't2', symbol: 'GONE_USDT', price: '50', amount: '2' }],
+      },
+    },
+    returns: [[{ amount: 2, cost: undefined }], [{ cost: 100 }]],
+  },
   'closed orders are picked out of the last ones up to a time; those of swaps come in pages': {
     call: async (exchange) => [
       await exchange.fetchClosedOrders('BTC/USDT', undefined, 1, { until: 259_204_500 }),

@@ -223,6 +223,11 @@ testAdapter(krakenfutures, credentials, markets, {
     },
     returns: { symbol: linear, longLeverage: 3 },
   },
+  'a leverage would make the margin isolated, and is not set for cross margin': {
+    call: (exchange) => exchange.setLeverage(5, linear, { marginMode: 'cross' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'a batch is signed as its body, and tells by their tags what became of its orders': {
     call: (exchange) =>
       exchange.createOrders([
@@ -287,6 +292,21 @@ testAdapter(krakenfutures, credentials, markets, {
       },
     },
     returns: [{ id: 'f1', amount: 200, cost: 2, fee: { cost: 0.001, currency: 'BTC' } }],
+  },
+  'nobody knows the cost of an inverse contract that is no longer listed; others count coins': {
+    call: (exchange) => exchange.fetchMyTrades(),
+    dialogue: {
+      [`GET ${api}/fills`]: {
+        fills: ['FI_XBTUSD_231027', 'fi_xbtusd_231027', 'FF_XBTUSD_231027'].map((symbol, fill_id) => ({
+          fill_id,
+          symbol,
+          size: 2,
+          price: 50000,
+          fillType: 'taker',
+        })),
+      },
+    },
+    returns: [{ amount: 2, cost: undefined }, { cost: undefined }, { cost: 100_000 }],
   },
   'a history of fills is read back through those of all markets, and none of a moment is lost': {
     call: async (exchange) =>

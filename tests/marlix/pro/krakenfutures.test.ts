@@ -138,6 +138,22 @@ testStreams(krakenfutures, { apiKey: 'key', secret: btoa('secret') }, markets, {
     ],
   },
 
+  'the cost of a contract that is not listed stays unknown when its order ends': {
+    call: async (exchange) => [
+      await ordersOf(exchange.watchOrders()),
+      await ordersOf(exchange.watchOrders()),
+    ],
+    streams: {
+      [stream]: [
+        ...challenged,
+        listens('open_orders'),
+        { gets: { feed: 'open_orders_snapshot', orders: [order('o1', 1, 'FI_XBTUSD_271231')] } },
+        { gets: { feed: 'open_orders', order_id: 'o1', is_cancel: true, reason: 'full_fill' } },
+      ],
+    },
+    returns: [['o1 open 1 of 5 for undefined'], ['o1 closed 5 of 5 for undefined']],
+  },
+
   'an inverse fill costs coins, and a position that turns leaves no old side': {
     call: async (exchange) => [
       await exchange.watchMyTrades(inverse),

@@ -47,6 +47,16 @@ const future = {
     contract_expiry_type: 'EXPIRING',
   },
 };
+const twin = (name: string, contract_size: string, contract_root_unit = 'SOL') => ({
+  ...future,
+  product_id: `${name}-29MAY26-CDE`,
+  future_product_details: {
+    contract_root_unit,
+    contract_size,
+    contract_expiry: '2026-05-29T15:00:00Z',
+    contract_expiry_type: 'EXPIRING',
+  },
+});
 const perpetual = {
   ...future,
   product_id: 'BTC-PERP-INTX',
@@ -115,6 +125,29 @@ testAdapter(coinbase, credentials, undefined, {
         'BTC/USD': { last: 60000, open: 48000, percentage: 25 },
         'BTC/USD:USD-250328': { last: 61000 },
       },
+    },
+  },
+  'of two futures of a coin for one day, the smaller one keeps the symbol': {
+    call: async (exchange) => (await exchange.loadMarkets(), exchange.markets_by_id),
+    settings: { apiKey: undefined, secret: undefined },
+    dialogue: {
+      ...currencyRequests,
+      [`GET ${products}`]: { products: [] },
+      ...futures,
+      [`GET ${products}?product_type=FUTURE`]: {
+        products: [
+          twin('SOL', '5'),
+          twin('SLC', '100'),
+          twin('XRL', '10000', 'XRP'),
+          twin('XRP', '500', 'XRP'),
+        ],
+      },
+    },
+    returns: {
+      'SOL-29MAY26-CDE': [{ symbol: 'SOL/USD:USD-260529' }],
+      'SLC-29MAY26-CDE': [{ symbol: 'SLC-29MAY26-CDE', base: 'SOL', contractSize: 100 }],
+      'XRL-29MAY26-CDE': [{ symbol: 'XRL-29MAY26-CDE' }],
+      'XRP-29MAY26-CDE': [{ symbol: 'XRP/USD:USD-260529', contractSize: 500 }],
     },
   },
   'a new address has its tag and network': {

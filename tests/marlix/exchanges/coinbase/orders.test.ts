@@ -232,6 +232,23 @@ testAdapter(coinbase, credentials, markets, {
       { amount: 2, cost: 100, price: 50, side: 'buy', takerOrMaker: undefined, fee: { currency: 'USD' } },
     ],
   },
+  'nobody knows the cost of a contract that is no longer listed, but that of a pair': {
+    call: (exchange) => exchange.fetchClosedOrders(),
+    dialogue: {
+      'GET /api/v3/brokerage/orders/historical/batch?*': {
+        orders: ['BIT-27OCT23-CDE', 'GONE-USD', 'GONE-PERP-INTX'].map((product_id) => ({
+          product_id,
+          filled_size: '2',
+          average_filled_price: '50',
+        })),
+      },
+    },
+    returns: [
+      { symbol: 'BIT-27OCT23-CDE', filled: 2, average: 50, cost: undefined },
+      { symbol: 'GONE/USD', cost: 100 },
+      { symbol: 'GONE-PERP-INTX', cost: 100 },
+    ],
+  },
   'a purchase outside the book tells its price by its cost': {
     call: (exchange) => exchange.fetchMyBuys(undefined, undefined, undefined, { accountId: 'a1' }),
     dialogue: {
