@@ -384,7 +384,7 @@ export class xt extends xtRest {
   /** The account also tells of markets that are newer than the list. */
   private marketOfAccount(client: StreamClient, raw: Dict): Market | undefined {
     const id = this.safeStringLower2(raw, 's', 'symbol');
-    return this.marketOn(client, raw) ?? (id ? this.unlistedMarket(id, kindOn(client)) : undefined);
+    return id ? this.marketOfKind(id, kindOn(client)) : undefined;
   }
 
   /** The market of a record, if the connection's kind has one of that id. */

@@ -208,23 +208,15 @@ export class XtCore extends XtApi {
   /** The market of an id. Without a given market, a record that has one of the keys is of spot. */
   protected marketOfRecord(id: Str, market: Market | undefined, raw: Dict, spotKeys: string[]): Market {
     const isSpot = market?.spot ?? spotKeys.some((key) => raw[key] !== undefined);
-    return this.marketOfKind(id, isSpot ? 'spot' : 'contract', market, '_');
+    return this.safeMarket(id, market, '_', isSpot ? 'spot' : 'contract');
   }
 
-  /** Spot and contracts share their ids: one of the other kind is not meant, even if only that is still listed. */
+  /** Spot and contracts share their ids: one of the other kind is not meant, even if only that is listed. */
   protected marketOfKind(id: Str, kind: Kind, market?: Market, delimiter?: Str): Market {
-    const sameId: Market[] = this.safeList(this.markets_by_id, id ?? '', []);
-    const isListed = sameId.some((candidate) => candidate[kind]);
-    const isUnknownPair = kind === 'spot' && sameId.length === 0;
-    if (!id || market || isListed || isUnknownPair) return this.safeMarket(id, market, delimiter, kind);
-    return this.unlistedMarket(id, kind);
-  }
-
-  /** A contract has no size here, for nobody knows it. */
-  protected unlistedMarket(id: string, kind: Kind): Market {
-    const [other] = this.safeList(this.markets_by_id, id, []);
-    const pair = other && `${other.base}/${other.quote}`;
-    const symbol = pair && kind === 'contract' ? `${pair}:${other.quote}` : (pair ?? id);
-    return this.safeMarketStructure({ symbol, spot: kind === 'spot', contract: kind === 'contract' });
+    const found = this.safeMarket(id, market, delimiter, kind);
+    if (!id || market || found[kind]) return found;
+    const own = found.type === undefined ? found : this.safeMarketStructure({ symbol: id });
+    // Nobody knows the size of a contract that is not listed.
+    return kind === 'contract' ? { ...own, contract: true } : own;
   }
 }

@@ -257,12 +257,12 @@ testAdapter(xt, credentials, markets, {
       }),
     },
     returns: [
-      { symbol: 'ETH/USDT:USDT', amount: 2, cost: undefined },
-      { symbol: 'old_usdt', cost: undefined },
+      { symbol: 'eth_usdt', amount: 2, cost: undefined },
+      { symbol: 'OLD/USDT', cost: undefined },
       { symbol: swap, cost: 20 },
-      { symbol: 'ETH/USDT:USDT', filled: 2, cost: undefined },
-      { symbol: 'SOL/USDT', cost: 200 },
-      { symbol: 'SOL/USDT', cost: 200 },
+      { symbol: 'eth_usdt', filled: 2, cost: undefined },
+      { symbol: 'sol_usdt', cost: 200 },
+      { symbol: 'sol_usdt', cost: 200 },
     ],
   },
   'what a triggered order fills is only known where the exchange tells it': {

@@ -172,7 +172,7 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
     returns: [
-      [{ id: '8', symbol: 'ETH/USDT:USDT', filled: 2, cost: undefined }],
+      [{ id: '8', symbol: 'eth_usdt', filled: 2, cost: undefined }],
       [{ order: '8', symbol: 'new_usdt', amount: 2, cost: undefined }],
       [{ id: '7', symbol: 'new_usdt', cost: 200 }],
     ],
