@@ -24,6 +24,9 @@ function familyOf({ swap, settle }: Market): Family {
 const LOGIN_VALID_SECONDS = 120;
 const USUAL_VALUE_SCALE = 8;
 
+/** All pairs have these scales, but for the values of some coins. */
+const scalesOfSpot = { spot: true, priceScale: 8, ratioScale: 8, valueScale: USUAL_VALUE_SCALE };
+
 /** Phemex streams everything over one connection. A frame is known by the keys that it has. */
 export class phemex extends phemexRest {
   override describe(): Dict {
@@ -152,7 +155,7 @@ export class phemex extends phemexRest {
     if (message.kline || message.kline_p) return this.handleOHLCV(client, message);
     if (message.book || message.orderbook_p) return this.handleOrderBook(client, message);
     const orders = message.orders ?? message.orders_p;
-    if (orders) this.handleOrders(client, orders);
+    if (orders) this.handleOrders(client, orders, !message.orders);
     if (message.accounts_p) this.handleBalance('perpetual', client, message.accounts_p);
     if (message.accounts) this.handleBalance('swap', client, message.accounts);
     if (message.wallets) this.handleBalance('spot', client, message.wallets);
@@ -264,20 +267,21 @@ export class phemex extends phemexRest {
   }
 
   /** The spot account lists its orders and fills apart. An entry of a swap account is an order, and may be a fill too. */
-  handleOrders(client: StreamClient, orders: Dict | Dict[]) {
+  handleOrders(client: StreamClient, orders: Dict | Dict[], isPlain = false) {
     if (Array.isArray(orders)) {
       const entries = this.recordsOf(orders);
       this.handleMyTrades(
         client,
         entries.filter((raw) => this.isFill(raw)),
+        isPlain,
       );
-      const parsed = entries.map((raw) => this.parseWSSwapOrder(raw));
-      return this.keepByFamily(client, 'orders', parsed);
+      return this.keepByFamily(client, 'orders', entries, isPlain, (raw, market) =>
+        this.parseWSSwapOrder(raw, market),
+      );
     }
-    this.handleMyTrades(client, this.safeRecords(orders, 'fills'));
+    this.handleMyTrades(client, this.safeRecords(orders, 'fills'), isPlain);
     const entries = ['open', 'closed'].flatMap((list) => this.safeRecords(orders, list));
-    const parsed = entries.map((raw) => this.parseOrder(raw));
-    this.keepByFamily(client, 'orders', parsed);
+    this.keepByFamily(client, 'orders', entries, isPlain, (raw, market) => this.parseOrder(raw, market));
   }
 
   private isFill(raw: Dict): boolean {
@@ -286,22 +290,43 @@ export class phemex extends phemexRest {
   }
 
   /** In the stream, a swap with plain numbers may name its amount as the other swaps do. */
-  handleMyTrades(client: StreamClient, fills: Dict[]) {
-    const trades = fills.map((raw) => ({
-      ...this.parseTrade({ execQtyRq: raw.execQty, ...raw }),
+  handleMyTrades(client: StreamClient, fills: Dict[], isPlain = false) {
+    this.keepByFamily(client, 'myTrades', fills, isPlain, (raw, market) => ({
+      ...this.parseTrade({ execQtyRq: raw.execQty, ...raw, symbol: undefined }, market),
       info: raw,
     }));
-    this.keepByFamily(client, 'myTrades', trades);
   }
 
-  private keepByFamily(client: StreamClient, kind: 'orders' | 'myTrades', records: (Order | Trade)[]) {
+  private keepByFamily(
+    client: StreamClient,
+    kind: 'orders' | 'myTrades',
+    entries: Dict[],
+    isPlain: boolean,
+    parse: (raw: Dict, market: Market) => Order | Trade,
+  ) {
     for (const family of Object.keys(families)) {
-      const own = records.filter(({ symbol }) => {
-        const market = this.markets?.[symbol!];
-        return market !== undefined && familyOf(market) === family;
+      const own = entries.flatMap((raw) => {
+        const market = this.marketOfEntry(raw, isPlain);
+        return market && familyOf(market) === family ? parse(raw, market) : [];
       });
       this.keepRecords(client, `${kind}/${family}`, own);
     }
+  }
+
+  /** Of a market that is newer than the list, we know what its whole family has in common. */
+  private marketOfEntry(raw: Dict, isPlain: boolean): Market | undefined {
+    const id = this.safeText(raw, 'symbol');
+    if (id === undefined) return undefined;
+    const known = this.safeList(this.markets_by_id, id)?.[0];
+    if (known) return known;
+    const named = { id, symbol: id };
+    if (!isPlain && id.startsWith('s')) {
+      const { valueScale } = this.safeCurrency(this.safeString(raw, 'baseCurrency'));
+      return this.safeMarketStructure({ ...named, ...scalesOfSpot, ...(valueScale && { valueScale }) });
+    }
+    const settle = this.safeCurrencyCode(this.safeString(raw, 'currency'));
+    const terms = isPlain ? { settle: settle ?? 'USDT', contractSize: 1 } : { settle };
+    return this.safeMarketStructure({ ...named, swap: true, contract: true, ...terms });
   }
 
   parseWSSwapOrder(raw: Dict, market?: Market): Order {

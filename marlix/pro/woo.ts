@@ -367,7 +367,7 @@ export class woo extends wooRest {
   /** One report, or a list of them. */
   handleOrderUpdate(client: StreamClient, { topic, data }: Dict) {
     for (const report of this.recordsOf([data].flat())) {
-      if (refusals.includes(Number(report.mt)) || !this.safeList(this.markets_by_id, report.s)) continue;
+      if (refusals.includes(Number(report.mt)) || !this.safeText(report, 's')) continue;
       if (Number(report.tid) > 0) this.keepRecords(client, 'myTrades', [this.parseWsTrade(report)]);
       this.handleOrder(client, report, topic === 'executionreport' ? 'orders' : 'orders/algo');
     }

@@ -5,10 +5,10 @@ import type { BookSnapshot, BookUpdate } from '../base/ws/bookUpdates.ts';
 import type { Ending, Feed, Stream, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic, RequestId } from '../base/ws/topicTable.ts';
+import type { Kind } from '../exchanges/xt/core.ts';
 import { xt as xtRest } from '../exchanges/xt/index.ts';
 import { TRIGGERED } from '../exchanges/xt/orders.ts';
 
-type Kind = 'spot' | 'contract';
 type Access = 'public' | 'private';
 
 const paths = {
@@ -32,6 +32,9 @@ const handlers = {
 
 /** As milliseconds this is in 1973, so a smaller time is one in seconds. */
 const EARLIEST_MS = 1e11;
+
+/** Of a pair. The stream tells only what changes, so a book knows nothing behind the levels that it begins with. */
+const DEEPEST_BOOK = 500;
 
 const tokenRefusals = ['invalid_listen_key', 'token expire'];
 
@@ -129,10 +132,10 @@ export class xt extends xtRest {
 
   /** The parameter `levels` asks for the channel of that depth. */
   override async watchOrderBook(symbol: string, limit?: Int, { levels, ...rest }: Dict = {}) {
-    const source = { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 25) };
-    const snapshot = levels ? 'always' : source;
+    const delay = this.handleOption('watchOrderBook', 'snapshotDelay', 25);
     return this.watchBooks('orderbook', symbol, limit, ([feed]) => {
-      const { id } = feed!.market;
+      const { id, spot } = feed!.market;
+      const snapshot = levels ? 'always' : { delay, limit: spot ? DEEPEST_BOOK : undefined };
       const name = levels ? `depth@${id},${levels}` : `depth_update@${id}`;
       return this.subscribe(name, 'public', 'watchOrderBook', [{ ...feed!, snapshot }], rest);
     });
@@ -281,19 +284,19 @@ export class xt extends xtRest {
   }
 
   handleTrade(client: StreamClient, { data }: Dict) {
-    this.keepRecords(client, 'trades', this.tradesOn(client, data));
+    this.keepRecords(client, 'trades', this.tradesOf(data, this.marketOn(client, data)));
   }
 
   handleMyTrades(client: StreamClient, { data }: Dict) {
-    this.keepRecords(client, `myTrades/${kindOn(client)}`, this.tradesOn(client, data));
+    const trades = this.tradesOf(data, this.marketOfAccount(client, data));
+    this.keepRecords(client, `myTrades/${kindOn(client)}`, trades);
   }
 
-  /** A trade may name its market in capitals. */
-  private tradesOn(client: StreamClient, raw: Dict): Trade[] {
-    const market = this.marketOn(client, raw);
+  /** A trade may name its market in capitals, or one that is newer than the list. */
+  private tradesOf(raw: Dict, market?: Market): Trade[] {
     if (!market) return [];
     const t = this.timeOf(raw, 't', 'time', 'timestamp');
-    return [{ ...this.parseTrade({ ...raw, s: market.id, t }, market), info: raw }];
+    return [{ ...this.parseTrade({ ...raw, s: undefined, symbol: undefined, t }, market), info: raw }];
   }
 
   /** Contracts tell the times of the account in seconds. */
@@ -326,13 +329,13 @@ export class xt extends xtRest {
   }
 
   handleOrder(client: StreamClient, { data }: Dict) {
-    const market = this.marketOn(client, data);
+    const market = this.marketOfAccount(client, data);
     if (market) this.keepRecords(client, `orders/${kindOn(client)}`, [this.parseWsOrder(data, market)]);
   }
 
   /** Spot has the short keys, contracts have the long ones. */
   override parseWsOrder(raw: Dict, market?: Market): Order {
-    const own = this.marketOfRecord(this.safeString2(raw, 's', 'symbol'), market, raw, ['s']);
+    const own = market ?? this.marketOfRecord(this.safeString2(raw, 's', 'symbol'), undefined, raw, ['s']);
     const fee = this.safeText(raw, 'f');
     const filled = this.safeString2(raw, 'eq', 'executedQty');
     const state = this.safeString2(raw, 'st', 'state');
@@ -376,6 +379,12 @@ export class xt extends xtRest {
     const market =
       this.marketOn(client, data) ?? (id && this.safeMarket(id, undefined, undefined, 'contract'));
     if (market) this.keepPositions(client, 'positions', [this.parsePosition(data, market)]);
+  }
+
+  /** The account also tells of markets that are newer than the list. */
+  private marketOfAccount(client: StreamClient, raw: Dict): Market | undefined {
+    const id = this.safeStringLower2(raw, 's', 'symbol');
+    return id ? this.marketOfKind(id, kindOn(client)) : undefined;
   }
 
   /** The market of a record, if the connection's kind has one of that id. */

@@ -123,8 +123,8 @@ export class PhemexPositions extends PhemexFunds {
   }
 
   /**
-   * A leverage of 0 or less means cross margin. In hedge mode pass `hedged`, or `longLeverageRr` and `shortLeverageRr`
-   * for sides that differ.
+   * Makes the margin isolated, or cross with the parameter `marginMode: 'cross'` or a leverage of 0 or less. In hedge
+   * mode pass `hedged`, or `longLeverageRr` and `shortLeverageRr` for sides that differ.
    */
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
@@ -133,15 +133,16 @@ export class PhemexPositions extends PhemexFunds {
     }
     await this.loadMarkets();
     const market = this.market(symbol);
-    const { hedged, ...others } = params;
+    const [marginMode, { hedged, ...others }] = this.handleMarginModeAndParams('setLeverage', params);
+    const signed = (size: string | number) => (marginMode === 'cross' ? -Math.abs(Number(size)) : size);
     if (!this.hasPlainNumbers(market)) {
-      return this.privatePutPositionsLeverage({ symbol: market.id, leverage, ...others });
+      return this.privatePutPositionsLeverage({ symbol: market.id, leverage: signed(leverage), ...others });
     }
     const { longLeverageRr: long, shortLeverageRr: short, ...query } = others;
     const leverages =
       hedged === true || this.valueIsDefined(long ?? short)
-        ? { longLeverageRr: long ?? leverage, shortLeverageRr: short ?? leverage }
-        : { leverageRr: leverage };
+        ? { longLeverageRr: signed(long ?? leverage), shortLeverageRr: signed(short ?? leverage) }
+        : { leverageRr: signed(leverage) };
     return this.privatePutGPositionsLeverage({ symbol: market.id, ...leverages, ...query });
   }
 
@@ -229,10 +230,14 @@ export class PhemexPositions extends PhemexFunds {
       currency: own.settle,
       minNotional: index === 0 ? 0 : this.safeInteger(tiers[index - 1], 'limit'),
       maxNotional: this.safeInteger(tier, 'limit'),
-      // The rate stays the exchange's own text, with whatever unit that names.
-      maintenanceMarginRate: this.safeText(tier, 'maintenanceMargin') as Num,
+      maintenanceMarginRate: this.parseRate(this.safeText(tier, 'maintenanceMargin')),
       info: tier,
     }));
+  }
+
+  /** "0.5%" as 0.005 */
+  private parseRate(text: Str): Num {
+    return this.parseNumber(text?.endsWith('%') ? Precise.stringDiv(text.slice(0, -1), '100') : text);
   }
 }
 

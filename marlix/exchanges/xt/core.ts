@@ -16,6 +16,7 @@ export class XtApi extends Exchange {}
 /** A family of endpoints, as it stands in the names of their operations. */
 export type ContractFamily = 'Linear' | 'Inverse';
 export type Family = 'Spot' | ContractFamily;
+export type Kind = 'spot' | 'contract';
 
 const timeframes = '1m 5m 15m 30m 1h 2h 4h 6h 8h 1d 3d 1w 1M'.split(' ');
 
@@ -208,5 +209,14 @@ export class XtCore extends XtApi {
   protected marketOfRecord(id: Str, market: Market | undefined, raw: Dict, spotKeys: string[]): Market {
     const isSpot = market?.spot ?? spotKeys.some((key) => raw[key] !== undefined);
     return this.safeMarket(id, market, '_', isSpot ? 'spot' : 'contract');
+  }
+
+  /** Spot and contracts share their ids: one of the other kind is not meant, even if only that is listed. */
+  protected marketOfKind(id: Str, kind: Kind, market?: Market, delimiter?: Str): Market {
+    const found = this.safeMarket(id, market, delimiter, kind);
+    if (!id || market || found[kind]) return found;
+    const own = found.type === undefined ? found : this.safeMarketStructure({ symbol: id });
+    // Nobody knows the size of a contract that is not listed.
+    return kind === 'contract' ? { ...own, contract: true } : own;
   }
 }

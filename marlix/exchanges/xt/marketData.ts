@@ -152,11 +152,9 @@ export class XtMarketData extends XtMarkets {
   }
 
   override parseTrade(raw: Dict, market?: Market): Trade {
-    const own = this.marketOfRecord(this.safeString2(raw, 's', 'symbol'), market, raw, [
-      'b',
-      'bizType',
-      'oi',
-    ]);
+    const isSpot = market?.spot ?? ['b', 'bizType', 'oi'].some((key) => raw[key] !== undefined);
+    const id = this.safeString2(raw, 's', 'symbol');
+    const own = this.marketOfKind(id, isSpot ? 'spot' : 'contract', market, '_');
     return this.safeTrade(
       {
         id: this.safeStringN(raw, ['i', 'tradeId', 'execId']),

@@ -146,12 +146,7 @@ export class XtOrders extends XtOrderRequests {
 
   override parseOrder(raw: Dict, market?: Market): Order {
     const isContract = market?.contract ?? (raw.result !== undefined || raw.positionSide !== undefined);
-    const own = this.safeMarket(
-      this.safeString(raw, 'symbol'),
-      market,
-      undefined,
-      isContract ? 'contract' : 'spot',
-    );
+    const own = this.marketOfKind(this.safeString(raw, 'symbol'), isContract ? 'contract' : 'spot', market);
     // In place of an id, `result` may only say yes or no.
     const idKeys = ['orderId', 'result', 'cancelId', 'entrustId', 'profitId'].filter(
       (key) => typeof raw[key] !== 'boolean',

@@ -21,11 +21,16 @@ export class OrderlyMarketData extends OrderlyCore {
 
   override parseMarket(raw: Dict): Market {
     const id = this.safeString(raw, 'symbol');
-    const { baseId, quoteId } = partsOfMarketId(id);
+    const { baseId, quoteId, builder } = partsOfMarketId(id);
     return this.buildMarket({
       id,
       baseId,
       quoteId,
+      // Builders list coins that the network and others list, too.
+      ...(builder && {
+        baseId: `${baseId}_${builder}`,
+        base: `${this.safeCurrencyCode(baseId)}-${builder.toUpperCase()}`,
+      }),
       settleId: quoteId,
       contractSize: 1,
       precision: { amount: this.safeNumber(raw, 'base_tick'), price: this.safeNumber(raw, 'quote_tick') },

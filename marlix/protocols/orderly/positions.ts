@@ -39,10 +39,13 @@ export class OrderlyPositions extends OrderlyFunds {
     });
   }
 
+  /** Without the parameter `marginMode`, that of cross margin. */
   override async fetchLeverage(symbol: string, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.v1PrivateGetClientLeverage({ symbol: market.id, ...params });
+    const [marginMode, query] = this.handleMarginModeAndParams('fetchLeverage', params);
+    const request = { symbol: market.id, margin_mode: this.encodeMarginMode(marginMode) };
+    const response = await this.v1PrivateGetClientLeverage({ ...request, ...query });
     return this.parseLeverage(this.recordOf(response.data), market);
   }
 
@@ -57,16 +60,21 @@ export class OrderlyPositions extends OrderlyFunds {
     };
   }
 
-  /** `leverage` is a factor from 1 to 100. Without a symbol it holds for all markets. */
+  /**
+   * `leverage` is a factor from 1 to 100. Without a symbol it holds for all markets, and without the parameter
+   * `marginMode` for cross margin.
+   */
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
     if (leverage < 1 || leverage > 100) {
       throw new BadRequest(`${this.id} leverage should be between 1 and 100`);
     }
+    const [marginMode, query] = this.handleMarginModeAndParams('setLeverage', params);
     return this.v1PrivatePostClientLeverages({
       symbol: this.marketOrNull(symbol)?.id,
       leverage,
-      ...params,
+      margin_mode: this.encodeMarginMode(marginMode),
+      ...query,
     });
   }
 }

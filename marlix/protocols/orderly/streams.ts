@@ -325,7 +325,7 @@ export function withOrderlyStreams<Venue extends typeof OrderlyVenue>(
     /** One report, or a list of them. */
     handleOrderUpdate(client: StreamClient, { topic, data }: Dict) {
       for (const report of this.recordsOf([data].flat())) {
-        if (!this.safeList(this.markets_by_id, report.symbol)) continue;
+        if (!this.safeText(report, 'symbol')) continue;
         if (this.omitZero(this.safeString(report, 'tradeId'))) this.handleMyTrade(client, report);
         this.handleOrder(client, report, topic);
       }

@@ -47,10 +47,10 @@ export const takeClientId = (params: Dict): [clientOrderId: Str, params: Dict] =
   omit(params, clientIdNames),
 ];
 
-/** "PERP_BTC_USDC" */
-export function partsOfMarketId(id: Str): { kind: Str; baseId: Str; quoteId: Str } {
-  const [kind, baseId, quoteId] = id?.split('_') ?? [];
-  return { kind, baseId, quoteId };
+/** "PERP_BTC_USDC", and behind it the name of a builder whose market it is: "PERP_BTC_USDC_woofi_pro" */
+export function partsOfMarketId(id: Str): { kind: Str; baseId: Str; quoteId: Str; builder: Str } {
+  const [kind, baseId, quoteId, ...name] = id?.split('_') ?? [];
+  return { kind, baseId, quoteId, builder: name.join('_') || undefined };
 }
 
 export function readSystemStatus(response: Dict): ExchangeStatus {

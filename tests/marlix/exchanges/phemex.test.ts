@@ -27,7 +27,13 @@ const markets = [
   { id: 'BTCUSDT', symbol: 'BTC/USDT:USDT', ...scales },
   { id: 'BTCUSDC', symbol: 'BTC/USDC:USDC', ...scales },
   { id: 'BTCUSD', symbol: 'BTC/USD:BTC', ...scales, priceScale: 4 },
-  { id: 'ETHUSD', symbol: 'ETH/USD:USD', ...scales, priceScale: 4 },
+  {
+    id: 'ETHUSD',
+    symbol: 'ETH/USD:USD',
+    ...scales,
+    priceScale: 4,
+    info: { riskLimits: [{ limit: 100, maintenanceMargin: '0.5%' }] },
+  },
 ];
 
 const expiry = String(Math.floor(now / 1000) + 60);
@@ -418,6 +424,31 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
     call: (exchange) => exchange.setMarginMode('isolated', 'BTC/USD:BTC', { leverage: 0.5 }),
     dialogue: {},
     throws: new ArgumentsRequired(),
+  },
+  'a leverage for cross margin goes out below zero': {
+    call: async (exchange) => {
+      await exchange.setLeverage(5, 'BTC/USD:BTC', { marginMode: 'cross' });
+      await exchange.setLeverage(5, 'BTC/USDT:USDT', { marginMode: 'cross' });
+      await exchange.setLeverage(5, 'BTC/USDT:USDT', {
+        marginMode: 'cross',
+        hedged: true,
+        longLeverageRr: '9',
+      });
+      await exchange.setLeverage(5, 'BTC/USDT:USDT', { marginMode: 'isolated' });
+    },
+    dialogue: {
+      'PUT /positions/leverage?symbol=BTCUSD&leverage=-5': { code: 0 },
+      'PUT /g-positions/leverage?symbol=BTCUSDT&leverageRr=-5': { code: 0 },
+      'PUT /g-positions/leverage?symbol=BTCUSDT&longLeverageRr=-9&shortLeverageRr=-5': { code: 0 },
+      'PUT /g-positions/leverage?symbol=BTCUSDT&leverageRr=5': { code: 0 },
+    },
+  },
+  'the rates of the tiers are numbers': {
+    call: (exchange) => exchange.fetchLeverageTiers(['ETH/USD:USD']),
+    dialogue: {
+      'GET /exchange/public/cfg/v2/products': { code: 0, data: { riskLimits: [{ symbol: 'ETHUSD' }] } },
+    },
+    returns: { 'ETH/USD:USD': [{ maxNotional: 100, maintenanceMarginRate: 0.005 }] },
   },
   'a margin is signed both in the query and in the body': {
     call: (exchange) => exchange.setMargin('BTC/USD:BTC', 0.1),

@@ -89,6 +89,20 @@ testAdapter(woofipro, credentials, undefined, {
       { USDC: { fee: 1, precision: 1e-6, networks: { Arbitrum: { id: '42161' } } } },
     ],
   },
+  'the market of a builder has his name in its symbol, also once its coin is known': {
+    call: async (exchange) => {
+      await exchange.loadMarkets();
+      return exchange.loadMarkets(true);
+    },
+    dialogue: {
+      ...namedCatalogue,
+      'GET /v1/public/info': rows({ symbol: id }, { symbol: `${id}_woofi_pro` }),
+    },
+    returns: {
+      [symbol]: { id, base: 'BTC' },
+      'BTC-WOOFI_PRO/USDC:USDC': { id: `${id}_woofi_pro`, base: 'BTC-WOOFI_PRO', swap: true },
+    },
+  },
   'a withdrawal is signed by the wallet, in millionths': {
     call: (exchange) =>
       exchange.withdraw('usdc', 25.5, wallet, undefined, { chainId: 42161, network: 'Arbitrum' }),
@@ -335,6 +349,18 @@ testAdapter(woofipro, credentials, markets, {
     call: (exchange) => exchange.setLeverage(100, symbol),
     dialogue: { 'POST /v1/client/leverages': ok({}) },
     body: { symbol: id, leverage: 100 },
+  },
+  'or for one of its two margins, and is read for it': {
+    call: async (exchange) => [
+      await exchange.fetchLeverage(symbol, { marginMode: 'isolated' }),
+      await exchange.setLeverage(5, symbol, { marginMode: 'isolated' }),
+    ],
+    dialogue: {
+      [`GET /v1/client/leverage?margin_mode=ISOLATED&symbol=${id}`]: ok({ leverage: 3 }),
+      'POST /v1/client/leverages': ok({}),
+    },
+    body: { symbol: id, leverage: 5, margin_mode: 'ISOLATED' },
+    returns: [{ longLeverage: 3 }, {}],
   },
   'a short position has a size and a worth above zero, and gains when the price falls': {
     call: (exchange) => exchange.fetchPositions(),

@@ -42,6 +42,8 @@ const markets = [
   { id: 'btc_usdt', symbol: spot },
   { id: 'btc_usdt', symbol: swap, contractSize: 0.1 },
   { id: 'btc_usd_250328', symbol: future },
+  { id: 'eth_usdt', symbol: 'ETH/USDT' },
+  { id: 'sol_usdt', symbol: 'SOL/USDT:USDT', contractSize: 0.1 },
 ];
 
 const contract = {
@@ -227,6 +229,41 @@ testAdapter(xt, credentials, markets, {
     },
     headers: contractSigned('/future/trade/v1/order/list#size=5&state=UNFINISHED&symbol=btc_usdt'),
     returns: [{ symbol: swap, amount: 10, filled: 4, remaining: 6, cost: 40 }],
+  },
+  'a contract that is no longer listed has no known cost, and a pair does, whatever else has its id': {
+    call: async (exchange) => [
+      ...(await exchange.fetchMyTrades(undefined, undefined, undefined, { type: 'swap' })),
+      ...(await exchange.fetchClosedOrders(undefined, undefined, undefined, { type: 'swap' })),
+      ...(await exchange.fetchMyTrades()),
+      ...(await exchange.fetchClosedOrders()),
+    ],
+    dialogue: {
+      'GET /future/trade/v1/order/trade-list': ofContracts({
+        items: ['eth_usdt', 'old_usdt', 'btc_usdt'].map((name, timestamp) => ({
+          symbol: name,
+          timestamp: timestamp + 1,
+          price: '100',
+          quantity: '2',
+        })),
+      }),
+      'GET /future/trade/v1/order/list?state=FILLED': ofContracts({
+        items: [{ symbol: 'eth_usdt', positionSide: 'LONG', avgPrice: '100', executedQty: '2' }],
+      }),
+      'GET /v4/trade?bizType=SPOT': ofSpot({
+        items: [{ symbol: 'sol_usdt', bizType: 'SPOT', price: '100', quantity: '2' }],
+      }),
+      'GET /v4/history-order?bizType=SPOT&state=FILLED': ofSpot({
+        items: [{ symbol: 'sol_usdt', avgPrice: '100', executedQty: '2' }],
+      }),
+    },
+    returns: [
+      { symbol: 'eth_usdt', amount: 2, cost: undefined },
+      { symbol: 'OLD/USDT', cost: undefined },
+      { symbol: swap, cost: 20 },
+      { symbol: 'eth_usdt', filled: 2, cost: undefined },
+      { symbol: 'sol_usdt', cost: 200 },
+      { symbol: 'sol_usdt', cost: 200 },
+    ],
   },
   'what a triggered order fills is only known where the exchange tells it': {
     call: (exchange) => exchange.fetchClosedOrders(swap, undefined, undefined, { trigger: true }),

@@ -175,6 +175,51 @@ testStreams(phemex, { apiKey: 'key', secret: 'secret' }, markets, {
     ],
   },
 
+  'the accounts also tell of markets that are newer than the list, each in the numbers of its family': {
+    call: (exchange) =>
+      Promise.all([
+        exchange.watchOrders(undefined, undefined, undefined, { settle: 'USDT' }),
+        exchange.watchMyTrades(undefined, undefined, undefined, { settle: 'USDT' }),
+        exchange.watchMyTrades(),
+        exchange.watchOrders(undefined, undefined, undefined, { type: 'swap' }),
+      ]),
+    streams: {
+      [url]: [
+        login(1),
+        confirmed,
+        ...['aop_p', 'wo', 'aop'].map((channel) => subscribes(seconds, channel)),
+        { gets: { orders_p: [{ ...swapOrder, symbol: undefined, orderID: 'o0' }] } },
+        {
+          gets: {
+            orders_p: [
+              {
+                ...swapOrder,
+                symbol: 'NEWUSDT',
+                orderID: 'o1',
+                action: 'New',
+                execID: 'e1',
+                execPriceRp: '99',
+                execQty: '2',
+              },
+            ],
+          },
+        },
+        {
+          gets: {
+            orders: { fills: [{ symbol: 'sNEWUSDT', execID: 'e2', execBaseQtyEv: 5e7, execPriceEp: 2e8 }] },
+          },
+        },
+        { gets: { orders: [{ symbol: 'NEWUSD', orderID: 'o3', orderQty: 3, priceEp: 5 }] } },
+      ],
+    },
+    returns: [
+      [{ id: 'o1', symbol: 'NEWUSDT', price: 100, amount: 2 }],
+      [{ id: 'e1', symbol: 'NEWUSDT', price: 99, amount: 2, cost: 198 }],
+      [{ id: 'e2', symbol: 'sNEWUSDT', price: 2, amount: 0.5, cost: 1 }],
+      [{ id: 'o3', symbol: 'NEWUSD', amount: 3, price: undefined, cost: undefined }],
+    ],
+  },
+
   'an account that would never tell of the symbol is refused': {
     call: (exchange) =>
       Promise.all(

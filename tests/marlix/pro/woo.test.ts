@@ -192,6 +192,18 @@ testStreams(woo, { apiKey: 'key', secret: 'secret' }, markets, {
       [{ id: '8', order: '5', cost: 200, takerOrMaker: 'taker', fee: { cost: 0.2, currency: 'USDT' } }],
     ],
   },
+  'the account also tells of a market that is newer than the list': {
+    call: (exchange) => Promise.all([exchange.watchMyTrades(), exchange.watchOrders()]),
+    dialogue: opened,
+    streams: {
+      [account]: [
+        subscribes(1, 'executionreport'),
+        report({ s: undefined, oid: 4, tid: 6 }),
+        report({ s: 'PERP_NEW_USDT', tid: 7, epx: 100, esx: 2 }),
+      ],
+    },
+    returns: [[{ id: '7', symbol: 'PERP_NEW_USDT', cost: 200 }], [{ id: '5', symbol: 'PERP_NEW_USDT' }]],
+  },
   'algo orders come as a list under names of their own': {
     call: (exchange) => exchange.watchOrders(swap, undefined, undefined, { trigger: true }),
     dialogue: opened,

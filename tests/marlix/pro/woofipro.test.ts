@@ -98,6 +98,29 @@ testStreams(woofipro, credentials, markets, {
       { id: '9', type: 'limit', postOnly: true, reduceOnly: true },
     ],
   },
+  'the account also tells of a market that is newer than the list': {
+    call: (exchange) => Promise.all([exchange.watchMyTrades(), exchange.watchOrders()]),
+    streams: {
+      [account]: [
+        ...loggedIn,
+        subscribes(2, 'executionreport'),
+        push('executionreport', { orderId: 8, tradeId: 9 }),
+        push('executionreport', {
+          symbol: 'PERP_NEW_USDC',
+          orderId: 9,
+          status: 'FILLED',
+          quantity: 3,
+          tradeId: 10,
+          executedPrice: 90,
+          executedQuantity: 3,
+        }),
+      ],
+    },
+    returns: [
+      [{ id: '10', symbol: 'PERP_NEW_USDC', cost: 270 }],
+      [{ id: '9', symbol: 'PERP_NEW_USDC', amount: 3 }],
+    ],
+  },
   'a position of size 0 ends the one that was kept': {
     settings: { options: { watchPositions: { fetchPositionsSnapshot: false } } },
     call: async (exchange) => [

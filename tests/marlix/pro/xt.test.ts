@@ -45,7 +45,7 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
         await summaryOf(exchange.watchOrderBook(spot)),
         await failureOf(exchange.watchOrderBook(spot)),
       ],
-      dialogue: { [`GET /v4/public/depth?symbol=${s}`]: inTurn(depth(8), depth(13)) },
+      dialogue: { [`GET /v4/public/depth?limit=500&symbol=${s}`]: inTurn(depth(8), depth(13)) },
       streams: {
         [urls.spot]: [
           asks('subscribe', 0, updates),
@@ -148,6 +148,33 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
       expect.stringMatching(/^AuthenticationError/),
       [{ id: '2', type: 'limit', side: 'buy', status: 'open', remaining: 2, fee: { cost: 0.1 } }],
       [{ id: '7', order: '2', symbol: spot, side: 'buy', takerOrMaker: 'maker' }],
+    ],
+  },
+  'the accounts also tell of markets that are newer than the list, where a pair may have the same id': {
+    call: (exchange) =>
+      Promise.all([
+        exchange.watchOrders(undefined, undefined, undefined, { type: 'swap' }),
+        exchange.watchMyTrades(undefined, undefined, undefined, { type: 'swap' }),
+        exchange.watchMyTrades(),
+      ]),
+    dialogue: { ...listenKey, ...spotToken('token') },
+    streams: {
+      [urls.contractAccount]: [
+        asks('SUBSCRIBE', 0, 'order', { params: ['order@the-key'] }),
+        asks('SUBSCRIBE', 1, 'trade', { params: ['trade@the-key'] }),
+        push('order@the-key', { orderId: '7' }),
+        push('order@the-key', { symbol: 'eth_usdt', orderId: '8', avgPrice: '100', executedQty: '2' }),
+        push('trade@the-key', { symbol: 'new_usdt', orderId: '8', price: '100', quantity: '2' }),
+      ],
+      [urls.spotAccount]: [
+        asks('subscribe', 2, 'trade', { listenKey: 'token' }),
+        push('trade', { s: 'new_usdt', i: '7', p: '100', q: '2', b: true, tm: 2 }),
+      ],
+    },
+    returns: [
+      [{ id: '8', symbol: 'eth_usdt', filled: 2, cost: undefined }],
+      [{ order: '8', symbol: 'new_usdt', amount: 2, cost: undefined }],
+      [{ id: '7', symbol: 'new_usdt', cost: 200 }],
     ],
   },
   'spot and contracts keep their balances apart, and an account without positions still subscribes': {
