@@ -61,7 +61,7 @@ export class KucoinStreamBooks extends KucoinStreamMarketData {
     return { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 5), params: { uta } };
   }
 
-  /** The whole book, of which `fetchOrderBook` has the first levels: one that it lacks comes only when it changes. */
+  /** The whole book: a level that `fetchOrderBook` leaves out would come only when it changes. */
   private contractSource({ id, symbol }: Market): BookSource {
     const load = async (params: Dict) => {
       const { data } = await this.futuresPublicGetLevel2Snapshot({ symbol: id, ...params });
