@@ -17,6 +17,9 @@ const handlers = {
   positions: 'handlePositions',
 } as const;
 
+/** A message may have 4,096 bytes, and each argument takes some 60 of them. */
+const MOST_ARGUMENTS = 50;
+
 const addressesAt = (host: string) => ({
   ws: { swap: { public: `wss://${host}/ws/public`, private: `wss://${host}/ws/private` } },
 });
@@ -165,9 +168,9 @@ export class blofin extends blofinRest {
       const arg = { channel: channel + interval, instId: isPublic ? feed.market!.id : undefined };
       return { ...feed, arg, name: nameOf(arg) };
     });
-    return this.subscribeTopics(this.streamUrl(isPublic), topics, (added) =>
-      this.deepExtend(this.getSubscriptionRequest(added.map(({ arg }) => arg)), query),
-    );
+    const build = (added: typeof topics) =>
+      this.deepExtend(this.getSubscriptionRequest(added.map(({ arg }) => arg)), query);
+    return this.subscribeTopics(this.streamUrl(isPublic), topics, build, { perMessage: MOST_ARGUMENTS });
   }
 
   getSubscriptionRequest(args: Dict[]): Dict {

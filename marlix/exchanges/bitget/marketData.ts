@@ -304,14 +304,14 @@ export class BitgetMarketData extends BitgetMarkets {
     return { isHistory, startTime, endTime: Math.min(last, startTime + span), limit: historyCount };
   }
 
-  override parseOHLCV(row: any[], market?: Market): OHLCV {
+  override parseOHLCV(row: any[]): OHLCV {
     return [
       this.safeInteger(row, 0),
       this.safeNumber(row, 1),
       this.safeNumber(row, 2),
       this.safeNumber(row, 3),
       this.safeNumber(row, 4),
-      this.safeNumber(row, market?.inverse ? 6 : 5),
+      this.safeNumber(row, 5),
     ];
   }
 

@@ -228,12 +228,14 @@ export class BitgetOrderQueries extends BitgetFunds {
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOrder', symbol);
     const route = this.routeOf('fetchOrder', market, params);
-    this.checkMarketType('fetchOrder', this.placeOf(route, market.spot), market.type);
+    const place = this.placeOf(route, market.spot);
+    this.checkMarketType('fetchOrder', place, market.type);
     const { isTrigger, isTrailing } = this.waitingFlags(route.query);
-    // The look-up knows the plain orders alone, and would tell a stop that waits as gone.
-    if (isTrigger || isTrailing) {
+    // The look-up knows the plain orders alone, and would tell others that are open as gone.
+    if (isTrigger || isTrailing || isOnMargin(place)) {
+      const kind = isOnMargin(place) ? 'on margin' : 'that waits';
       throw new NotSupported(
-        `${this.id} fetchOrder() cannot look up an order that waits: fetchOpenOrders() and fetchCanceledAndClosedOrders() list them with the same parameter`,
+        `${this.id} fetchOrder() cannot look up an order ${kind}: fetchOpenOrders() and fetchCanceledAndClosedOrders() list them with the same parameter`,
       );
     }
     const [name, query] = this.handleOrderName(id, route.query);

@@ -54,6 +54,8 @@ export class BlofinCore extends BlofinApi {
         idParameters: { cancelOrder: ['clientOrderId'], cancelOrders: ['clientOrderId', 'tpslId'] },
       },
       listRules,
+      // Spot fills, whose instruments have such ids, too, are read without a market.
+      contractName: /-/,
       pageCursor: { received: 'oldestId', sent: 'after' },
       has: {
         ...supports(`

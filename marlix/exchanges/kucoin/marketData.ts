@@ -1,6 +1,6 @@
 import { BadRequest, ExchangeError } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Dict, Int, Market, OHLCV, Strings, Ticker } from '../../base/records.ts';
+import type { Dict, Int, Market, OHLCV, OrderBook, Strings, Ticker } from '../../base/records.ts';
 import { isSpotType } from './core.ts';
 import { KucoinMarkets } from './markets.ts';
 
@@ -227,10 +227,14 @@ export class KucoinMarketData extends KucoinMarkets {
       : isSpot
         ? await this.fetchSpotBook(level, limit, request)
         : await this.fetchContractBook(limit, request);
-    // Rows of single orders begin with the order's id.
+    return this.parseNumberedBook(data, market.symbol, level);
+  }
+
+  /** Rows of single orders, level 3, begin with the order's id. */
+  protected parseNumberedBook(data: Dict, symbol: string, level = 2): OrderBook {
     const [priceKey, amountKey, noKey] = [level - 2, level - 1, -1];
     const time = this.timeOf(data, 'time', 'ts');
-    const book = this.parseOrderBook(data, market.symbol, time, 'bids', 'asks', priceKey, amountKey, noKey);
+    const book = this.parseOrderBook(data, symbol, time, 'bids', 'asks', priceKey, amountKey, noKey);
     book.nonce = this.safeInteger(data, 'sequence');
     return book;
   }

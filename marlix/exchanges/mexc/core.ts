@@ -66,6 +66,7 @@ export class MexcCore extends MexcApi {
         idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] },
       },
       listRules,
+      contractName: /_/,
       has: {
         ...supports(`
           spot margin swap addMargin cancelAllOrders cancelOrder cancelOrders createDepositAddress

@@ -292,7 +292,7 @@ export class MexcOrderQueries extends MexcBalance {
     if (this.safeInteger(raw, 'code') !== undefined || errorMsg !== 'success') {
       return this.rejectedOrder(raw, market, id, clientOrderId);
     }
-    const orderMarket = this.safeMarket(this.safeString(raw, 'symbol'), market);
+    const orderMarket = this.safeNamedMarket(this.safeString(raw, 'symbol'), market);
     const rawType = this.safeString(raw, 'type');
     const state = this.safeString2(raw, 'status', 'state');
     const status = isTrigger ? this.translate(triggerOrderStatuses, state) : this.parseOrderStatus(state);

@@ -40,6 +40,9 @@ const errorCodes = errorTable({
 /** The products of the demo coins are streamed by the live host. */
 const demoCoinProducts = new Set(['SCOIN-FUTURES', 'SUSDT-FUTURES', 'SUSDC-FUTURES']);
 
+/** A message may have 4,096 bytes, and each argument takes some 80 of them. */
+const MOST_ARGUMENTS = 45;
+
 /** First link: description, addresses, the login, the messages that subscribe, and the answers to them. */
 export class BitgetStreamCore extends bitgetRest {
   override describe(): Dict {
@@ -54,6 +57,8 @@ export class BitgetStreamCore extends bitgetRest {
           watchOHLCVForSymbols`),
       },
       urls: { api: { ws: addressesAt('ws.bitget.com'), demo: addressesAt('wspap.bitget.com') } },
+      // Ten messages a second are taken, with the pings.
+      streaming: { window: { maxWeight: 9, windowSize: 1400 } },
       options: {
         tradesLimit: 1000,
         OHLCVLimit: 1000,
@@ -116,7 +121,7 @@ export class BitgetStreamCore extends bitgetRest {
 
   /** Only a new subscription brings a snapshot. */
   override onBookDropped(client: StreamClient, { arg }: HeldTopic) {
-    client.send(unsubscription(arg));
+    this.sendInTurn(client, () => unsubscription(arg)).catch((error) => client.onError(error));
   }
 
   async watchPrivate(feeds: Feed[], arg: Dict, params: Dict) {
@@ -128,11 +133,12 @@ export class BitgetStreamCore extends bitgetRest {
   }
 
   private subscribe(url: string, topics: ArgumentTopic[], params: Dict) {
-    return this.subscribeTopics(url, topics, (added) => ({
+    const build = (added: ArgumentTopic[]) => ({
       op: 'subscribe',
       args: added.map(({ arg }) => arg),
       ...params,
-    }));
+    });
+    return this.subscribeTopics(url, topics, build, { perMessage: MOST_ARGUMENTS });
   }
 
   private addressOf(socket: keyof ReturnType<typeof addressesAt>, { instType }: Dict): string {

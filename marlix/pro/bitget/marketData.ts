@@ -102,7 +102,7 @@ export class BitgetStreamMarketData extends BitgetStreamCore {
   handleOHLCV(client: StreamClient, message: Dict) {
     const market = this.marketOfFrame(message);
     const interval = message.arg.interval ?? channelOf(message.arg).replace(/^candle|utc$/g, '');
-    const candles = this.itemsOf(message.data).map((raw) => this.parseWsOHLCV(raw, market));
+    const candles = this.itemsOf(message.data).map((raw) => this.parseWsOHLCV(raw));
     this.keepCandles(
       client,
       'ohlcv',
@@ -112,14 +112,14 @@ export class BitgetStreamMarketData extends BitgetStreamCore {
     );
   }
 
-  override parseWsOHLCV(raw: Dict, market?: Market): OHLCV {
+  override parseWsOHLCV(raw: Dict): OHLCV {
     return [
       this.safeInteger2(raw, 0, 'start'),
       this.safeNumber2(raw, 1, 'open'),
       this.safeNumber2(raw, 2, 'high'),
       this.safeNumber2(raw, 3, 'low'),
       this.safeNumber2(raw, 4, 'close'),
-      this.safeNumber2(raw, market?.inverse ? 6 : 5, 'volume'),
+      this.safeNumber2(raw, 5, 'volume'),
     ];
   }
 

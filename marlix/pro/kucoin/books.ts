@@ -1,5 +1,5 @@
 import { ExchangeError } from '../../base/errors.ts';
-import type { Dict, Int } from '../../base/records.ts';
+import type { Dict, Int, Market } from '../../base/records.ts';
 import type { BookUpdate } from '../../base/ws/bookUpdates.ts';
 import type { BookSource, MarketFeed, Stream } from '../../base/ws/feeds.ts';
 import type { OrderBook } from '../../base/ws/orderBook.ts';
@@ -33,12 +33,12 @@ export class KucoinStreamBooks extends KucoinStreamMarketData {
       );
     }
     const subscribe = (feeds: MarketFeed[]) => {
-      const { contract } = feeds[0]!.market;
-      const [channel, rest] = this.bookChannel(contract, limit, params);
-      // A level that the snapshot lacks comes only when it changes, so the caller's limit may only make it deeper.
-      const depth = contract && limit === 100 ? limit : undefined;
-      const snapshot = channel.includes('Depth') ? 'always' : this.restSource(false, depth);
-      const books = feeds.map((feed) => ({ ...feed, snapshot }));
+      const [channel, rest] = this.bookChannel(feeds[0]!.market.contract, limit, params);
+      const snapshotOf = ({ market }: MarketFeed) => {
+        if (channel.includes('Depth')) return 'always';
+        return market.contract ? this.contractSource(market) : this.restSource(false);
+      };
+      const books = feeds.map((feed) => ({ ...feed, snapshot: snapshotOf(feed) }));
       return this.subscribeMultiple(channel, books, rest);
     };
     return this.watchBooks('orderbook', symbols, limit, subscribe, params);
@@ -57,8 +57,17 @@ export class KucoinStreamBooks extends KucoinStreamMarketData {
   }
 
   /** The snapshot comes from the interface that numbers the updates, whatever kind the account is of. */
-  private restSource(uta: boolean, limit?: Int): BookSource {
-    return { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 5), limit, params: { uta } };
+  private restSource(uta: boolean): BookSource {
+    return { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 5), params: { uta } };
+  }
+
+  /** The whole book: a level that `fetchOrderBook` leaves out would come only when it changes. */
+  private contractSource({ id, symbol }: Market): BookSource {
+    const load = async (params: Dict) => {
+      const { data } = await this.futuresPublicGetLevel2Snapshot({ symbol: id, ...params });
+      return this.parseNumberedBook(data, symbol);
+    };
+    return { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 5), load };
   }
 
   override async unWatchOrderBook(symbol: string, params: Dict = {}): Promise<unknown> {

@@ -15,6 +15,9 @@ const bulletRequests = {
   privateFutures: 'futuresPrivatePostBulletPrivate',
 } as const;
 
+/** So many topics may stand in one message. */
+const MOST_TOPICS = 100;
+
 type ConnectId = keyof typeof bulletRequests;
 
 /** A feed on a classic channel; `item` is what follows the colon in its topic. */
@@ -43,6 +46,8 @@ export class KucoinStreamCore extends kucoinRest {
           },
         },
       },
+      // A hundred messages in ten seconds are taken, with the pings.
+      streaming: { window: { maxWeight: 90, windowSize: 10_000 } },
       options: {
         utaTokenRefreshInterval: 86_400_000,
         tradesLimit: 1000,
@@ -110,10 +115,11 @@ export class KucoinStreamCore extends kucoinRest {
     return `${this.urls.api.ws.private}?token=${await this.authenticateUta()}`;
   }
 
-  /** Subscribes on a classic channel, with one message for all feeds. */
+  /** Subscribes on a classic channel, with one message for as many feeds as it may name. */
   subscribe(url: string, channel: string, feeds: ClassicFeed[], params: Dict) {
     const topics = feeds.map((feed) => ({ ...feed, channel, name: topicName(channel, [feed]) }));
-    return this.subscribeTopics(url, topics, (added, id) => classicMessage('subscribe', added, id, params));
+    const build = (added: typeof topics, id: RequestId) => classicMessage('subscribe', added, id, params);
+    return this.subscribeTopics(url, topics, build, { perMessage: MOST_TOPICS });
   }
 
   /** The same market by market; all go to the connection of the first. */
@@ -135,10 +141,11 @@ export class KucoinStreamCore extends kucoinRest {
   subscribePublicMultipleUta(feeds: MarketFeed[], channel: string, params: Dict) {
     const { market } = feeds[0]!;
     const topics = feeds.map((feed) => publicUtaTopic(feed, channel));
-    return this.subscribeTopics(this.publicUtaUrl(market), topics, (added, id) => {
+    const build = (added: typeof topics, id: RequestId) => {
       const symbols = added.map((topic) => topic.market.id);
       return { id, action: 'subscribe', channel, tradeType: tradeTypeOf(market), symbols, ...params };
-    });
+    };
+    return this.subscribeTopics(this.publicUtaUrl(market), topics, build, { perMessage: MOST_TOPICS });
   }
 
   /** `fields` names the channel and, where it has one, its market. */
@@ -173,6 +180,7 @@ export class KucoinStreamCore extends kucoinRest {
     return this.unsubscribeTopics(feeds, build, {
       where: (topic) => (isUta === undefined || isUta === 'fields' in topic) && (where?.(topic) ?? true),
       groupBy: ({ channel, name }) => channel ?? name,
+      perMessage: MOST_TOPICS,
     });
   }
 

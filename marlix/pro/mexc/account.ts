@@ -28,6 +28,9 @@ const orderStatuses = {
 const orderTypes = { 1: 'limit', 2: 'limit', 5: 'market', 100: 'limit', 101: 'limit', 102: 'limit' };
 const timesInForce = { 1: 'GTC', 2: 'PO', 3: 'IOC', 4: 'FOK', 5: 'GTC', 100: 'GTC', 101: 'GTC', 102: 'GTC' };
 
+/** The market does not always tell: it may be newer than the list. */
+const isOfContracts = ({ channel }: Dict) => String(channel).startsWith('push.');
+
 /** Balances, orders and own trades: those of pairs behind a listen key, those of contracts after a login. */
 export class MexcStreamAccount extends MexcStreamBooks {
   /** Gives the listen key. One in the option `listenKey` is taken out and serves first, until it is forgotten. */
@@ -110,8 +113,8 @@ export class MexcStreamAccount extends MexcStreamBooks {
   handleOrder(client: StreamClient, message: Dict) {
     const raw = this.safeDictN(message, ['d', 'data', 'privateOrders']);
     const market = this.marketOfFrame(message, raw);
-    if (raw === undefined || market.type === undefined) return;
-    const order = market.spot ? this.parseWsOrder(raw, market) : this.parseOrder(raw, market);
+    if (raw === undefined || market.symbol === undefined) return;
+    const order = isOfContracts(message) ? this.parseOrder(raw, market) : this.parseWsOrder(raw, market);
     this.keepRecords(client, 'orders', [order]);
   }
 
@@ -162,8 +165,8 @@ export class MexcStreamAccount extends MexcStreamBooks {
   handleMyTrade(client: StreamClient, message: Dict) {
     const raw = this.safeDictN(message, ['d', 'data', 'privateDeals']);
     const market = this.marketOfFrame(message, raw);
-    if (raw === undefined || market.type === undefined) return;
-    const trade = market.spot ? this.parseWsTrade(raw, market) : this.parseTrade(raw, market);
+    if (raw === undefined || market.symbol === undefined) return;
+    const trade = isOfContracts(message) ? this.parseTrade(raw, market) : this.parseWsTrade(raw, market);
     this.keepRecords(client, 'myTrades', [trade]);
   }
 }

@@ -4,6 +4,9 @@ import type { MarketFeed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { MexcStreamMarketData } from './marketData.ts';
 
+/** How many levels the book of a pair begins with; without a limit there would be a tenth. */
+const PAIR_LEVELS = 1000;
+
 /** Order books: the stream brings only changes, which join a snapshot over REST. */
 export class MexcStreamBooks extends MexcStreamMarketData {
   /** `frequency` is the pace of a pair's updates ("100ms"). */
@@ -15,7 +18,9 @@ export class MexcStreamBooks extends MexcStreamMarketData {
   private subscribeBook(feed: MarketFeed, params: Dict) {
     const [frequency, rest] = this.handleOptionAndParams(params, 'watchOrderBook', 'frequency', '100ms');
     const channelOf = (id: string) => `spot@public.aggre.depth.v3.api.pb@${frequency}@${id}`;
-    const topic = { ...feed, snapshot: { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 25) } };
+    const delay = this.handleOption('watchOrderBook', 'snapshotDelay', 25);
+    const limit = feed.market.spot ? PAIR_LEVELS : undefined;
+    const topic = { ...feed, snapshot: { delay, limit } };
     return this.watchMarket(topic, channelOf, 'sub.depth', rest);
   }
 

@@ -78,8 +78,9 @@ export class MexcStreamCore extends mexcRest {
     throw this.refusalError(`${this.id} ${this.json(message)}`);
   }
 
-  override ping() {
-    return { method: 'ping' };
+  /** Each interface knows its own letters alone. */
+  override ping({ url }: StreamClient) {
+    return { method: url === this.urls.api.ws.swap ? 'ping' : 'PING' };
   }
 
   /** The market that a frame names, else that of its record. */

@@ -362,6 +362,16 @@ testAdapter(blofin, credentials, markets, {
     },
     returns: [{ symbol: 'BTC/USDT', cost: 200, fee: { cost: 0.002, currency: 'BTC' } }],
   },
+  'the size of a contract that is no longer listed is unknown, and so is its cost': {
+    call: (exchange) => exchange.fetchMyTrades(),
+    dialogue: {
+      'GET /api/v1/trade/fills-history': ok([
+        { instId: 'BTC-USDT', fillPrice: '100', fillSize: '2', ts: '1' },
+        { instId: 'ABC-USDT', fillPrice: '100', fillSize: '2', ts: '2' },
+      ]),
+    },
+    returns: [{ cost: 0.2 }, { amount: 2, cost: undefined }],
+  },
   'a one-way position tells its side by its sign': {
     call: (exchange) => exchange.fetchPosition(symbol),
     dialogue: {

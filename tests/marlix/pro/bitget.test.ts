@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { crc32 } from 'node:zlib';
-import { expect } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { bitget } from '../../../marlix/pro/bitget/index.ts';
 import { credentials, markets, spot, swap, unified } from '../exchanges/bitget/fixtures.ts';
@@ -106,6 +107,16 @@ testStreams(bitget, credentials, markets, {
       { [spot]: { bid: 100, timestamp: 5 } },
       true,
     ],
+  },
+  'the candles of an inverse contract count coins': {
+    call: (exchange) => exchange.watchOHLCV('BTC/USD:BTC'),
+    streams: {
+      [open]: [
+        subscribes(classic('candle1m', 'COIN-FUTURES', 'BTCUSD')),
+        push(classic('candle1m', 'COIN-FUTURES', 'BTCUSD'), [['0', '1', '4', '1', '2', '0.057', '1539']]),
+      ],
+    },
+    returns: [[0, 1, 4, 1, 2, 0.057]],
   },
   'a refusal reaches the stream whose argument it repeats, and pings are answered in plain text': {
     call: (exchange) => Promise.all([failureOf(exchange.watchTrades(swap)), exchange.watchTrades(spot)]),
@@ -363,4 +374,31 @@ testStreams(bitget, credentials, markets, {
       ['long 3', 'short 0'],
     ],
   },
+});
+
+const many = Array.from({ length: 46 }, (_, place) => ({ id: `C${place}USDT`, symbol: `C${place}/USDT` }));
+const tickerOf = ({ id }: Dict) => classic('ticker', 'SPOT', id);
+
+testStreams(bitget, credentials, many, {
+  'a long list goes out in messages that the exchange takes': {
+    call: (exchange) => exchange.watchTickers(many.map(({ symbol }) => symbol)),
+    streams: {
+      [open]: [
+        { sends: { op: 'subscribe', args: many.slice(0, 45).map(tickerOf) } },
+        subscribes(tickerOf(many[45]!)),
+        push(tickerOf(many[45]!), [{ lastPr: '1' }]),
+      ],
+    },
+    returns: { 'C45/USDT': { last: 1 } },
+  },
+});
+
+test('nine messages go out at once, and the next one waits', async () => {
+  const { throttler } = new bitget().client(open);
+  const admitted = [];
+  for (let count = 0; count < 12; count++) void throttler!.throttle().then(() => admitted.push(count));
+  await vi.waitFor(() => expect(admitted.length).toBeGreaterThanOrEqual(9), 5000);
+  await sleep(100);
+  expect(admitted.length).toBe(9);
+  throttler!.clear();
 });

@@ -139,3 +139,23 @@ testStreams(blofin, credentials, markets, {
     returns: [['long 2'], ['long 0', 'short 1'], ['short 0']],
   },
 });
+
+const many = Array.from({ length: 51 }, (_, place) => ({
+  id: `C${place}-USDT`,
+  symbol: `C${place}/USDT:USDT`,
+}));
+const tickerOf = ({ id }: Dict) => ({ channel: 'tickers', instId: id });
+
+testStreams(blofin, credentials, many, {
+  'a long list goes out in messages that the exchange takes': {
+    call: (exchange) => exchange.watchTickers(many.map((market) => market.symbol)),
+    streams: {
+      [open]: [
+        { sends: { op: 'subscribe', args: many.slice(0, 50).map(tickerOf) } },
+        { sends: { op: 'subscribe', args: many.slice(50).map(tickerOf) } },
+        push('tickers', [{ instId: 'C50-USDT', last: '1' }]),
+      ],
+    },
+    returns: { 'C50/USDT:USDT': { last: 1 } },
+  },
+});

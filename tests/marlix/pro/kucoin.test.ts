@@ -1,4 +1,5 @@
-import { expect } from 'vitest';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { expect, test, vi } from 'vitest';
 import { BadRequest } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { kucoin } from '../../../marlix/pro/kucoin/index.ts';
@@ -106,13 +107,13 @@ testStreams(kucoin, credentials, markets, {
     ],
     dialogue: {
       ...publicFutures,
-      'GET /api/v1/level2/depth20?symbol=XBTUSDTM': inTurn(restBook(4, '100 1'), restBook(9, '90 1')),
+      'GET /api/v1/level2/snapshot?symbol=XBTUSDTM': inTurn(restBook(4, '100 1'), restBook(9, '90 1')),
     },
     streams: {
       [classic('publicFutures')]: [
         subscribes(1, '/contractMarket/level2:XBTUSDTM'),
         contractDelta(5, '99,buy,2'),
-        { after: 'GET /api/v1/level2/depth20?symbol=XBTUSDTM' },
+        { after: 'GET /api/v1/level2/snapshot?symbol=XBTUSDTM' },
         contractDelta(5, '1,buy,1'),
         contractDelta(9, '1,buy,1'),
       ],
@@ -455,4 +456,39 @@ testStreams(kucoinfutures, credentials, markets, {
       { id: 'a1', amount: 5 },
     ],
   },
+});
+
+const many = Array.from({ length: 101 }, (_, place) => ({ id: `C${place}-USDT`, symbol: `C${place}/USDT` }));
+const tradesOf = (some: typeof many) => `/market/match:${some.map(({ id }) => id).join()}`;
+
+testStreams(kucoin, credentials, many, {
+  'a long list goes out, and ends, in messages that the exchange takes': {
+    call: async (exchange) => {
+      const symbols = many.map(({ symbol }) => symbol);
+      return [await exchange.watchTradesForSymbols(symbols), await exchange.unWatchTradesForSymbols(symbols)];
+    },
+    dialogue: publicSpot,
+    streams: {
+      [classic('public')]: [
+        subscribes(1, tradesOf(many.slice(0, 100))),
+        subscribes(2, tradesOf(many.slice(100))),
+        push(tradesOf(many.slice(100)), 'trade.l3match', { symbol: 'C100-USDT', tradeId: 't1' }),
+        unsubscribes(3, tradesOf(many.slice(0, 100))),
+        acknowledged,
+        unsubscribes(4, tradesOf(many.slice(100))),
+        acknowledged,
+      ],
+    },
+    returns: [[{ id: 't1', symbol: 'C100/USDT' }], true],
+  },
+});
+
+test('ninety messages go out at once, and the next one waits', async () => {
+  const { throttler } = new kucoin().client(utaSpot);
+  const admitted = [];
+  for (let count = 0; count < 100; count++) void throttler!.throttle().then(() => admitted.push(count));
+  await vi.waitFor(() => expect(admitted.length).toBeGreaterThanOrEqual(90), 5000);
+  await sleep(100);
+  expect(admitted.length).toBe(90);
+  throttler!.clear();
 });

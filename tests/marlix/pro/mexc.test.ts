@@ -74,7 +74,7 @@ testStreams(mexc, { apiKey: 'key', secret: 'secret' }, markets, {
       await bookOf(exchange.watchOrderBook(pair)),
       await failureOf(exchange.watchOrderBook(pair)),
     ],
-    dialogue: { 'GET /api/v3/depth?symbol=BTCUSDT': snapshot(98) },
+    dialogue: { 'GET /api/v3/depth?symbol=BTCUSDT&limit=1000': snapshot(98) },
     streams: {
       [spot]: [
         subscribes(depth),
@@ -99,7 +99,7 @@ testStreams(mexc, { apiKey: 'key', secret: 'secret' }, markets, {
       await exchange.unWatchOrderBook(pair),
       Object.keys(exchange.orderbooks),
     ],
-    dialogue: { 'GET /api/v3/depth?symbol=BTCUSDT': inTurn(snapshot(2), snapshot(8)) },
+    dialogue: { 'GET /api/v3/depth?symbol=BTCUSDT&limit=1000': inTurn(snapshot(2), snapshot(8)) },
     streams: {
       [spot]: [
         subscribes(depth),
@@ -200,7 +200,7 @@ testStreams(mexc, { apiKey: 'key', secret: 'secret' }, markets, {
         subscribes(deals),
         ...[1, 2, 3, 4].flatMap(() => [
           { passes: 8000 },
-          { sends: { method: 'ping' } },
+          { sends: { method: 'PING' } },
           { gets: { msg: 'PONG' } },
         ]),
         push(deals, 314, { 2: 'event' }),
@@ -376,5 +376,52 @@ testStreams(mexc, { apiKey: 'key', secret: 'secret' }, markets, {
       [{ id: 'o1', symbol: swap, status: 'open', side: 'sell' }],
       [{ id: 't1', symbol: swap, amount: 2 }],
     ],
+  },
+  'orders and trades of a market that is newer than the list come under its id': {
+    call: async (exchange) => [
+      await exchange.watchOrders(),
+      await exchange.watchMyTrades(),
+      await exchange.watchOrders(undefined, undefined, undefined, { type: 'swap' }),
+      await exchange.watchMyTrades(undefined, undefined, undefined, { type: 'swap' }),
+    ],
+    dialogue: { 'POST /api/v3/userDataStream?*': inTurn({ listenKey: 'first' }) },
+    streams: {
+      [`${spot}?listenKey=first`]: [
+        subscribes(orders),
+        push(orders, 304, { 1: 'o1', 3: '100', 4: '3', 7: 2, 8: 1, 13: '1', 14: '99', 15: 3 }, ''),
+        push(orders, 304, { 1: 'o2', 3: '100', 4: '3', 7: 2, 8: 1, 13: '1', 14: '99', 15: 3 }, 'NEWUSDT'),
+        subscribes(ownDeals),
+        push(ownDeals, 306, { 1: '99', 2: '2', 4: 1, 7: 't1', 12: time }, 'NEWUSDT'),
+      ],
+      [edge]: [
+        login,
+        { gets: { channel: 'rs.login', data: 'success' } },
+        { gets: { channel: 'push.personal.order', data: { symbol: 'NEW_USDT', orderId: 'o3', side: 1 } } },
+        {
+          gets: {
+            channel: 'push.personal.order.deal',
+            data: { symbol: 'NEW_USDT', id: 't2', vol: 2, price: 99 },
+          },
+        },
+      ],
+    },
+    returns: [
+      [{ id: 'o2', symbol: 'NEWUSDT', side: 'buy', filled: 1, cost: 99 }],
+      [{ id: 't1', symbol: 'NEWUSDT', cost: 198 }],
+      [{ id: 'o3', symbol: 'NEW_USDT', side: 'buy' }],
+      [{ id: 't2', symbol: 'NEW_USDT', amount: 2, cost: undefined }],
+    ],
+  },
+  'contracts are pinged in small letters': {
+    call: (exchange) => exchange.watchTicker(swap),
+    streams: {
+      [edge]: [
+        asks('sub.ticker'),
+        { passes: 8000 },
+        { sends: { method: 'ping' } },
+        contract('push.ticker', { symbol: 'BTC_USDT', lastPrice: 100 }),
+      ],
+    },
+    returns: { last: 100 },
   },
 });

@@ -161,13 +161,13 @@ testAdapter(bitget, credentials, markets, {
     },
     returns: { [swap]: { last: 1, markPrice: 2 } },
   },
-  'recent candles of an inverse contract take their volume from the last column': {
+  'the volume of a recent candle counts coins, also that of an inverse contract': {
     call: (exchange) => exchange.fetchMarkOHLCV('BTC/USD:BTC', '1h'),
     dialogue: {
       'GET /api/v2/mix/market/candles?symbol=BTCUSD&granularity=1H&limit=1000&productType=COIN-FUTURES&kLineType=mark':
         ok([['1000', '1', '4', '0.5', '2', '7', '14']]),
     },
-    returns: [[1000, 1, 4, 0.5, 2, 14]],
+    returns: [[1000, 1, 4, 0.5, 2, 7]],
   },
   'old candles start at since and end 200 later': {
     call: (exchange) => exchange.fetchOHLCV(spot, '1m', now - 31 * DAY, 500),

@@ -62,6 +62,11 @@ const refusals: [name: string, call: (exchange: bitget) => unknown, error: Error
     new NotSupported(),
   ],
   [
+    'an order on margin, which is not among those of spot',
+    (e) => e.fetchOrder('1', spot, { marginMode: 'cross' }),
+    new NotSupported(),
+  ],
+  [
     'the executed ones of unified exits, which do not tell it',
     (e) => e.fetchClosedOrders(swap, undefined, undefined, { uta: true, trigger: true }),
     new NotSupported(),

@@ -272,6 +272,18 @@ testAdapter(mexc, credentials, markets, {
     headers: { signature: 'ffba5b8e1055597bfaf217a97a096b2bdafb3148b192cc8c2cbbf63e92b66d55' },
     returns: [{ id: 'o1', side: 'buy', status: 'closed', filled: 4, cost: 400, fee: { cost: 0.1 } }],
   },
+  'the size of a contract that is no longer listed is unknown, and so is its cost': {
+    call: (exchange) => exchange.fetchClosedOrders(undefined, undefined, undefined, { type: 'swap' }),
+    dialogue: {
+      'GET /api/v1/private/order/list/history_orders?states=3': {
+        success: true,
+        data: [
+          { orderId: 'o1', symbol: 'ABC_USDT', side: 1, state: 3, vol: 4, dealVol: 4, dealAvgPrice: 100 },
+        ],
+      },
+    },
+    returns: [{ symbol: 'ABC_USDT', filled: 4, average: 100, cost: undefined }],
+  },
   'closed spot orders cannot be asked for': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDT'),
     dialogue: {},
@@ -320,6 +332,16 @@ testAdapter(mexc, credentials, markets, {
       },
     },
     returns: [{ id: 'o1', status: 'open' }],
+  },
+  'an open order of a contract that is newer than the list is not one of the market that was asked for': {
+    call: (exchange) => exchange.fetchOpenOrders(swap),
+    dialogue: {
+      'GET /api/v1/private/order/list/open_orders?page_size=100': {
+        success: true,
+        data: [{ orderId: 'o1', symbol: 'NEW_USDT', state: 2, createTime: 1 }],
+      },
+    },
+    returns: [],
   },
   'one refused cancel of several': {
     call: (exchange) => exchange.cancelOrders(['1', '2'], swap),
