@@ -74,7 +74,10 @@ export class apex extends apexRest {
   override async watchOrderBookForSymbols(symbols: string[], limit?: Int, params: Dict = {}) {
     this.requireSymbols('watchOrderBookForSymbols', symbols);
     const depth = BOOK_DEPTHS.find((each) => each >= (limit ?? 0)) ?? BOOK_DEPTHS.at(-1);
-    const subscribe = (feeds: MarketFeed[]) => this.watchMarkets(`orderBook${depth}.H`, feeds, params);
+    const subscribe = (feeds: MarketFeed[]) => {
+      const ofDepth = feeds.map((feed) => ({ ...feed, depth }));
+      return this.watchMarkets(`orderBook${depth}.H`, ofDepth, params);
+    };
     return this.watchBooks('orderbook', symbols, limit, subscribe, params);
   }
 

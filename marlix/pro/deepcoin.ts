@@ -20,6 +20,7 @@ import { deepcoin as deepcoinRest } from '../exchanges/deepcoin/index.ts';
 
 const HOST = 'wss://stream.deepcoin.com';
 const RENEWAL_MS = 60_000;
+const BOOK_DEPTH = 25;
 
 const periods = {
   '1m': '1m',
@@ -100,7 +101,7 @@ export class deepcoin extends deepcoinRest {
 
   override watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) =>
-      this.watchPublic({ ...feed!, snapshot: 'pushed' }, '25', params, '_0.1');
+      this.watchPublic({ ...feed!, snapshot: 'pushed', depth: BOOK_DEPTH }, '25', params, '_0.1');
     return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 
@@ -253,6 +254,8 @@ export class deepcoin extends deepcoinRest {
 
   parseWsTicker(raw: Dict, market?: Market): Ticker {
     const own = this.marketOf(raw, market);
+    const volume = this.safeString(raw, 'V');
+    const turnover = this.safeString(raw, 'T');
     const ticker = {
       timestamp: this.safeInteger(raw, 'U'),
       high: this.safeString(raw, 'H'),
@@ -261,8 +264,9 @@ export class deepcoin extends deepcoinRest {
       last: this.safeString(raw, 'N'),
       bid: this.safeString(raw, 'BP1'),
       ask: this.safeString(raw, 'AP1'),
-      baseVolume: this.safeString(raw, own.inverse ? 'T' : 'V'),
-      quoteVolume: this.safeString(raw, own.inverse ? 'V' : 'T'),
+      baseVolume: own.inverse ? turnover : volume,
+      quoteVolume: own.inverse ? volume : turnover,
+      ...(own.linear && this.volumesOfContracts(volume, turnover, own)),
       info: raw,
     };
     return this.safeTicker(ticker, own);

@@ -1,7 +1,9 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import { ExchangeError } from '../base/errors.ts';
+import { Precise } from '../base/precise.ts';
 import type { Dict, Int, Market, Trade } from '../base/records.ts';
 import type { Feed, MarketFeed } from '../base/ws/feeds.ts';
+import type { OrderBook } from '../base/ws/orderBook.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { dydx as dydxRest } from '../exchanges/dydx/index.ts';
@@ -111,12 +113,38 @@ export class dydx extends dydxRest {
     const { type, id, contents } = message;
     const symbol = this.safeSymbol(id);
     const nonce = this.safeInteger(message, 'message_id');
-    const update = { bids: contents.bids?.map(asLevel), asks: contents.asks?.map(asLevel), nonce };
+    const update = {
+      bids: contents.bids?.map(asLevel),
+      asks: contents.asks?.map(asLevel),
+      textOf: () => String(nonce ?? 0),
+      nonce,
+    };
+    let book: OrderBook | undefined;
     if (type !== 'subscribed' && this.bookOf(client, 'orderbook', symbol)) {
-      this.updateBook(client, 'orderbook', symbol, update);
+      book = this.updateBook(client, 'orderbook', symbol, update);
     } else if (type !== 'channel_data' || !this.topicOf(client, 'orderbook', symbol)?.isRepeated) {
-      this.replaceBook(client, 'orderbook', symbol, update);
+      book = this.replaceBook(client, 'orderbook', symbol, update);
     }
+    if (book) this.uncross(book);
+  }
+
+  /**
+   * No place holds the one true book, so a bid may stand above an ask. The level that was told earlier goes; of two from
+   * one message, what is left of the larger one stays.
+   */
+  private uncross({ bids, asks }: OrderBook) {
+    while (bids.length > 0 && asks.length > 0 && bids[0]![0] >= asks[0]![0]) {
+      const [bidPrice, bidSize] = bids[0]!;
+      const [askPrice, askSize] = asks[0]!;
+      const lead = Number(bids.texts[0]) - Number(asks.texts[0]);
+      const gone = lead === 0 ? Math.min(bidSize, askSize) : lead < 0 ? bidSize : askSize;
+      if (lead <= 0) bids.store(bidPrice, this.difference(bidSize, gone));
+      if (lead >= 0) asks.store(askPrice, this.difference(askSize, gone));
+    }
+  }
+
+  private difference(size: number, gone: number): number {
+    return Number(Precise.stringSub(this.numberToString(size), this.numberToString(gone)));
   }
 
   /** Of a list of candles only the first counts. */

@@ -6,6 +6,7 @@ import type { StreamClient } from '../base/ws/streamClient.ts';
 import { exmo as exmoRest } from '../exchanges/exmo/index.ts';
 
 const HOST = 'wss://ws-api.exmo.com';
+const BOOK_DEPTH = 400;
 
 /** By what stands before the colon of a topic. */
 const handlers = {
@@ -60,8 +61,10 @@ export class exmo extends exmoRest {
   }
 
   override watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
-    const subscribe = (feeds: MarketFeed[]) =>
-      this.watchPublic('order_book_updates', feeds, this.omit(params, 'aggregation'));
+    const subscribe = (feeds: MarketFeed[]) => {
+      const ofDepth = feeds.map((feed) => ({ ...feed, depth: BOOK_DEPTH }));
+      return this.watchPublic('order_book_updates', ofDepth, this.omit(params, 'aggregation'));
+    };
     return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 

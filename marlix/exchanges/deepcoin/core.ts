@@ -107,6 +107,7 @@ export class DeepcoinCore extends DeepcoinApi {
       orderRules: { types: ['limit', 'market', 'post_only', 'ioc'] },
       listPlaces: ['index'],
       listRules,
+      contractName: /-SWAP$/,
       pageCursor: { received: 'oldestId', sent: 'after' },
       has: {
         ...supports(`

@@ -74,7 +74,8 @@ const ledgerTypes: { [type: string]: string } = {
 /** The longest range of public liquidations, in seconds. */
 const LONGEST_LIQUIDATIONS = 3600;
 
-const liquidationSides = { long: 'buy', short: 'sell' };
+/** A long position is closed by a sale. */
+const liquidationSides = { long: 'sell', short: 'buy' };
 
 /** Ledger, open interest, settlements and liquidations; and what options bring along. */
 export class GateHistory extends GateFunds {
@@ -229,7 +230,7 @@ export class GateHistory extends GateFunds {
     const size = this.safeString2(raw, 'size', 'settle_size');
     const contracts = Precise.stringAbs(Precise.stringSub(size, this.safeString(raw, 'left', '0')));
     const price = this.safeString2(raw, 'liq_price', 'fill_price');
-    const sideOfSize = Precise.stringGt(size, '0') ? 'buy' : Precise.stringLt(size, '0') ? 'sell' : undefined;
+    const sideOfSize = Precise.stringGt(size, '0') ? 'sell' : Precise.stringLt(size, '0') ? 'buy' : undefined;
     const liquidation = {
       info: raw,
       symbol: own.symbol,

@@ -10,6 +10,9 @@ import { errorCodes } from './errors.ts';
 import { features } from './features.ts';
 import { commonCurrencies, options, timeframes } from './options.ts';
 
+/** The answer holds all of a range. */
+const ofPayments = { page: Infinity };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface PoloniexApi extends Endpoints<typeof api> {}
 export class PoloniexApi extends Exchange {}
@@ -29,13 +32,17 @@ export class PoloniexCore extends PoloniexApi {
         idParameters: { cancelOrder: ['clientOrderId'] },
       },
       listPlaces: ['from'],
+      contractName: /^[^_]+_[^_]+_/,
       listRules: {
         // It is not said whether they are chosen by their creation or their last change.
         fetchClosedOrders: { most: 200, picks: 'since', days: 90, ofChanges: true },
+        fetchDeposits: ofPayments,
+        fetchDepositsWithdrawals: ofPayments,
         fetchMyTrades: { most: 1000, picks: 'since', days: 90 },
         fetchOHLCV: { most: 500 },
         fetchOpenOrders: { least: Infinity, most: Infinity, picks: 'until' },
         fetchTrades: { most: 1000, picks: 'since until' },
+        fetchWithdrawals: ofPayments,
       },
       has: {
         ...supports(`

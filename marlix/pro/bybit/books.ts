@@ -36,11 +36,7 @@ export class BybitStreamBooks extends BybitStreamMarketData {
     await this.loadMarkets();
     const limit = this.safeInteger(params, 'limit');
     const feeds = this.marketFeedsOf('orderbook', symbols);
-    return this.unWatchTopics(
-      feeds,
-      this.omit(params, 'limit'),
-      ({ levels }) => levels === (limit ?? levels),
-    );
+    return this.unWatchTopics(feeds, this.omit(params, 'limit'), ({ depth }) => depth === (limit ?? depth));
   }
 
   override async watchBidsAsks(symbols?: Strings, params: Dict = {}) {
@@ -49,10 +45,10 @@ export class BybitStreamBooks extends BybitStreamMarketData {
     );
   }
 
-  private watchLevels(methodName: string, feeds: MarketFeed[], levels: number, params: Dict) {
-    const terms = { levels, ...(levels === 1 && { snapshot: 'always' }) };
+  private watchLevels(methodName: string, feeds: MarketFeed[], depth: number, params: Dict) {
+    const terms = { depth, ...(depth === 1 && { snapshot: 'always' }) };
     const ofDepth = feeds.map((feed) => ({ ...feed, ...terms }));
-    return this.watchPublic(methodName, ofDepth, `orderbook.${levels}`, params);
+    return this.watchPublic(methodName, ofDepth, `orderbook.${depth}`, params);
   }
 
   handleOrderBook(client: StreamClient, { topic, type, data, ts }: Dict) {

@@ -4,6 +4,9 @@ import type { MarketFeed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { BybitStreamCore } from './core.ts';
 
+/** A liquidation names the side of the position; it is the other one on which that was closed. */
+const liquidationSides = { buy: 'sell', sell: 'buy' };
+
 /** Tickers, trades, candles and liquidations. */
 export class BybitStreamMarketData extends BybitStreamCore {
   /**
@@ -156,7 +159,7 @@ export class BybitStreamMarketData extends BybitStreamCore {
       symbol: own.symbol,
       contracts: this.safeString2(raw, 'size', 'v'),
       price: this.safeString2(raw, 'price', 'p'),
-      side: this.safeString2(raw, 'side', 'S')?.toLowerCase(),
+      side: this.translate(liquidationSides, this.safeStringLower2(raw, 'side', 'S')),
       timestamp: this.safeInteger2(raw, 'updatedTime', 'T'),
     };
     return this.safeLiquidation(liquidation, own);

@@ -6,7 +6,6 @@ import type { HeldTopic } from '../../base/ws/topicTable.ts';
 import { GateStreamMarketData } from './marketData.ts';
 
 const SPOT_BOOKS = 'spot.obu';
-const SPOT_DEPTH = 1000;
 
 /** The numbers of levels that updates can be had of. */
 const depths: { [type: string]: number[] } = {
@@ -31,7 +30,7 @@ export class GateStreamBooks extends GateStreamMarketData {
     const { channel, payload, ...rest } = { ...this.bookChannelOf(market, interval, depth), ...query };
     const delay = market.spot ? this.handleOption('watchOrderBook', 'snapshotDelay', 10) : 0;
     const start =
-      channel === SPOT_BOOKS ? { depth: SPOT_DEPTH } : { depth, snapshot: { delay, limit: depth } };
+      channel === SPOT_BOOKS ? { depth: levelsOf(payload) } : { depth, snapshot: { delay, limit: depth } };
     return this.subscribe(this.getUrlByMarket(market), channel, [{ ...feed, ...start, payload }], rest);
   }
 
@@ -91,3 +90,6 @@ export class GateStreamBooks extends GateStreamMarketData {
     };
   }
 }
+
+/** "ob.BTC_USDT.50" has 50 levels. */
+const levelsOf = ([name = '']: string[]) => Number(name.slice(name.lastIndexOf('.') + 1)) || undefined;

@@ -4,6 +4,8 @@ import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { BOOK_CHANNEL, PoloniexStreamCore } from './core.ts';
 
+const BOOK_DEPTH = 20;
+
 /** Tickers, trades, candles and order books. */
 export class PoloniexStreamMarketData extends PoloniexStreamCore {
   /** Without symbols, of all markets. */
@@ -87,7 +89,10 @@ export class PoloniexStreamMarketData extends PoloniexStreamCore {
     if (name !== BOOK_CHANNEL) {
       throw new NotSupported(`${this.id} watchOrderBook() supports only the channel ${BOOK_CHANNEL}`);
     }
-    const subscribe = (feeds: Feed[]) => this.subscribe('public', BOOK_CHANNEL, feeds, rest);
+    const subscribe = (feeds: Feed[]) => {
+      const ofDepth = feeds.map((feed) => ({ ...feed, depth: BOOK_DEPTH }));
+      return this.subscribe('public', BOOK_CHANNEL, ofDepth, rest);
+    };
     return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }
 

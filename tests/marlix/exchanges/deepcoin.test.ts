@@ -233,6 +233,16 @@ testAdapter(deepcoin, credentials, markets, {
     },
     returns: [{ id: '3' }, { id: '2' }],
   },
+  'nobody knows what a swap has cost that is no longer listed': {
+    call: (exchange) => exchange.fetchMyTrades(undefined, undefined, undefined, { type: 'swap' }),
+    dialogue: {
+      'GET /deepcoin/trade/fills?instType=SWAP': ok([
+        { instId: 'XYZ-USDT-SWAP', tradeId: '1', fillPx: '5', fillSz: '10', ts: '1' },
+        { instId: 'XYZ-USDT', tradeId: '2', fillPx: '5', fillSz: '10', ts: '2' },
+      ]),
+    },
+    returns: [{ amount: 10, cost: undefined }, { cost: 50 }],
+  },
   'what became of an order that waited shows in the time of its trigger, but not what was filled': {
     call: async (exchange) => {
       const orders = await exchange.fetchCanceledAndClosedOrders(swap, undefined, undefined, {

@@ -149,6 +149,17 @@ testAdapter(exmo, credentials, markets, {
     },
     returns: [{ id: '2', status: 'open', triggerPrice: undefined }],
   },
+  'fewer trades than were asked for are all': {
+    call: async (exchange) =>
+      (await exchange.fetchMyTrades('BTC/USD', 1000, undefined, { paginate: true })).length,
+    dialogue: {
+      'POST /v1.1/user_trades': {
+        BTC_USD: Array.from({ length: 50 }, (_, index) => ({ trade_id: index, date: 1_700_000_000 + index })),
+      },
+    },
+    body: form('pair=BTC_USD&limit=100&offset=0'),
+    returns: 50,
+  },
   'cancelled orders start at the first page, also from a time': {
     call: (exchange) => exchange.fetchCanceledOrders(undefined, 1000),
     dialogue: { 'POST /v1.1/user_cancelled_orders': [{ order_id: '1', pair: 'BTC_USD', created: 2 }] },

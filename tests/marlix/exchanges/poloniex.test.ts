@@ -210,6 +210,36 @@ testAdapter(poloniex, credentials, markets, {
     },
     returns: [{ id: 't1' }, { id: 't2' }],
   },
+  'nobody knows what a contract has cost that is no longer listed': {
+    call: (exchange) => exchange.fetchMyTrades(undefined, undefined, undefined, { type: 'swap' }),
+    dialogue: {
+      'GET /v3/trade/order/trades': {
+        data: [
+          { symbol: 'XYZ_USDT_PERP', trdId: '1', px: '5', qty: '10', cTime: 1 },
+          { symbol: 'BTC_USDT_PERP', trdId: '2', px: '5', qty: '10', cTime: 2 },
+        ],
+      },
+    },
+    returns: [
+      { symbol: 'XYZ_USDT_PERP', amount: 10, cost: undefined },
+      { symbol: 'BTC/USDT:USDT', cost: 50 },
+    ],
+  },
+  'payments come in one answer, however many they are': {
+    call: async (exchange) =>
+      (await exchange.fetchDeposits('USDT', now - 900 * day, undefined, { paginate: true })).length,
+    dialogue: {
+      'GET /wallets/activity?*': {
+        deposits: Array.from({ length: 100 }, (_, index) => ({
+          depositNumber: index,
+          currency: 'USDT',
+          amount: '1',
+          timestamp: Math.floor(now / 1000) - index,
+        })),
+      },
+    },
+    returns: 100,
+  },
   'a page of open contract orders is always a full one': {
     call: (exchange) => exchange.fetchOpenOrders('BTC/USDT:USDT', undefined, 1),
     dialogue: {

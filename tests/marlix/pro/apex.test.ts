@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { apex } from '../../../marlix/pro/apex.ts';
+import { bidsAfterChange, bidsDown } from '../bookWindow.ts';
 import { failureOf, now, testStreams } from '../streamingHarness.ts';
 
 const market = `wss://quote.omni.apex.exchange/realtime_public?v=2&timestamp=${now}`;
@@ -67,6 +68,18 @@ testStreams(apex, credentials, markets, {
       expect.stringMatching(/^BadResponse/),
       { bids: [[90, 1]], timestamp: 1735787045123 },
     ],
+  },
+
+  'a level that has fallen out of the 25 best does not stay': {
+    call: (exchange) => bidsAfterChange(() => exchange.watchOrderBook(btc)),
+    streams: {
+      [market]: [
+        subscribes('orderBook25.H.BTCUSDT'),
+        book('snapshot', ...bidsDown(25)),
+        book('delta', '1001 1'),
+      ],
+    },
+    returns: [25, 1001, 977],
   },
 
   'a book has 25 levels or 200, and ends where a change is missing; the first is not compared': {

@@ -5,6 +5,7 @@ import type { Dict } from '../../../marlix/base/records.ts';
 import { bybit } from '../../../marlix/pro/bybit/index.ts';
 import { bybiteu } from '../../../marlix/pro/bybiteu.ts';
 import { classic, credentials, listed, markets, unified } from '../exchanges/bybit/fixtures.ts';
+import { bidsAfterChange, bidsDown } from '../bookWindow.ts';
 import { failureOf, inTurn, now, testStreams } from '../streamingHarness.ts';
 
 const spot = 'wss://stream.bybit.com/v5/public/spot';
@@ -95,6 +96,17 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
     },
     returns: { symbol: 'BTC/USDT', bids: [[100, 2]], asks: [[101, 3]] },
   },
+  'a book keeps as many levels as were subscribed': {
+    call: (exchange) => bidsAfterChange(() => exchange.watchOrderBook(swap)),
+    streams: {
+      [linear]: [
+        subscribes(1, 'orderbook.50.BTCUSDT'),
+        book(50, 'snapshot', bidsDown(50)),
+        book(50, 'delta', ['1001 1']),
+      ],
+    },
+    returns: [50, 1001, 952],
+  },
   'a book that has missed a frame is unsubscribed, so that the next call gets a snapshot': {
     call: async (exchange) => [
       await bidsOf(exchange.watchOrderBook(swap)),
@@ -183,7 +195,7 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
     returns: [
       [{ id: 't1', symbol: 'BTC/USDT', side: 'sell', cost: 200, timestamp: ts }],
       [[ts, 1, 4, 1, 2, 5]],
-      [{ symbol: swap, side: 'buy', contracts: 1 }, { contracts: 2 }],
+      [{ symbol: swap, side: 'sell', contracts: 1 }, { contracts: 2 }],
     ],
   },
   'the options of one coin share a topic of trades, and a failed topic concerns those who wait for it': {

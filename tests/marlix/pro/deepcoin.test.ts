@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { deepcoin } from '../../../marlix/pro/deepcoin.ts';
+import { bidsAfterChange, bidsDown } from '../bookWindow.ts';
 import { failureOf, inTurn, now, testStreams } from '../streamingHarness.ts';
 
 const spot = '/streamlet/trade/public/spot?platform=api';
@@ -9,7 +10,7 @@ const account = (key: string) => `/v1/private?listenKey=${key}`;
 const [BTC, swap] = ['BTC/USDT', 'BTC/USDT:USDT'];
 const markets = [
   { id: 'BTC-USDT', symbol: BTC },
-  { id: 'BTC-USDT-SWAP', symbol: swap },
+  { id: 'BTC-USDT-SWAP', symbol: swap, contractSize: 0.001 },
 ];
 
 const sends = (Action: string, LocalNo: number, TopicID: string, filter: string) => ({
@@ -54,6 +55,23 @@ testStreams(deepcoin, { apiKey: 'key', secret: 'secret', password: 'password' },
       ],
     },
     returns: ['100,1 98,3', '98,3', '90,1', '91,2 90,1'],
+  },
+  'a level that has fallen out of the 25 best does not stay': {
+    call: (exchange) => bidsAfterChange(() => exchange.watchOrderBook(swap)),
+    streams: {
+      [swaps]: [sends('1', 1, '25', 'BTCUSDT_0.1'), book('f', 10, ...bidsDown(25)), book('i', 11, '1001 1')],
+    },
+    returns: [25, 1001, 977],
+  },
+  'the volume of a linear swap counts contracts': {
+    call: (exchange) => exchange.watchTicker(swap),
+    streams: {
+      [swaps]: [
+        sends('1', 1, '7', 'BTCUSDT'),
+        push('PO', [{ I: 'BTCUSDT', U: 1757642301089, N: 115482.9, V: 7688046, T: 885654450.392686 }]),
+      ],
+    },
+    returns: { baseVolume: 7688.046, quoteVolume: 885654450.392686 },
   },
   'an unsubscription repeats the number of its subscription, and may be refused': {
     call: async (exchange) => [

@@ -12,6 +12,9 @@ const push = (type: string, channel: string, contents?: Dict, id = 'BTC-USD') =>
 const firstBook = (price: string) =>
   push('subscribed', 'v4_orderbook', { bids: [{ price, size: '1' }], asks: [] });
 const change = (...bids: string[][]) => push('channel_data', 'v4_orderbook', { bids });
+const told = (message_id: number, type: string, contents: Dict) => ({
+  gets: { ...push(type, 'v4_orderbook', contents).gets, message_id },
+});
 const candle = (close: string) => ({
   startedAt: '1970-01-01T01:00:00Z',
   open: 1,
@@ -41,6 +44,40 @@ testStreams(dydx, {}, [{ id: 'BTC-USD', symbol }], {
       ],
     },
     returns: [true, '100,1', '99,2', true, '90,1'],
+  },
+  'of a bid and an ask that cross, the older one goes; two of one message take off each other': {
+    call: async (exchange) => {
+      const best = async () => {
+        const { bids, asks } = await exchange.watchOrderBook(symbol);
+        return [bids[0], asks[0]].join(' | ');
+      };
+      return [await best(), await best(), await best(), await best()];
+    },
+    streams: {
+      [url]: [
+        sends('subscribe', 'v4_orderbook'),
+        told(1, 'subscribed', {
+          bids: [
+            ['100', '1'],
+            ['99', '1'],
+          ],
+          asks: [
+            ['101', '2'],
+            ['110', '3'],
+          ],
+        }),
+        told(2, 'channel_data', { bids: [['102', '0.5']] }),
+        told(9, 'channel_data', { asks: [['100', '2']] }),
+        told(10, 'channel_data', {
+          bids: [['105', '0.3']],
+          asks: [
+            ['100', '0'],
+            ['105', '0.1'],
+          ],
+        }),
+      ],
+    },
+    returns: ['100,1 | 101,2', '102,0.5 | 110,3', '99,1 | 100,2', '105,0.2 | 110,3'],
   },
   'each timeframe has its own subscription': {
     call: (exchange) => Promise.all([exchange.watchOHLCV(symbol), exchange.watchOHLCV(symbol, '1h')]),

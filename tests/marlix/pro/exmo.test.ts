@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { exmo } from '../../../marlix/pro/exmo.ts';
+import { bidsAfterChange, bidsDown } from '../bookWindow.ts';
 import { failureOf, now, testStreams } from '../streamingHarness.ts';
 
 const [open, spot, margin] = ['/v1/public', '/v1/private', '/v1/margin/private'];
@@ -44,6 +45,17 @@ testStreams(exmo, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
     returns: ['100,1', '99,2'],
+  },
+  'a level that has fallen out of the 400 best does not stay': {
+    call: (exchange) => bidsAfterChange(() => exchange.watchOrderBook(BTC)),
+    streams: {
+      [open]: [
+        subscribes(books),
+        snapshot(books, { bid: bidsDown(400).map((level) => level.split(' ')), ask: [] }),
+        update(books, { bid: [['1001', '1', '1001']] }),
+      ],
+    },
+    returns: [400, 1001, 602],
   },
   'a refused subscription is tried again, and a call gets all tickers that are kept': {
     call: async (exchange) => {

@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
 import type { Dict, Position } from '../../../marlix/base/records.ts';
 import { gate } from '../../../marlix/pro/gate/index.ts';
+import { bidsAfterChange, bidsDown } from '../bookWindow.ts';
 import { failureOf, now, testStreams } from '../streamingHarness.ts';
 
 const spotUrl = 'wss://api.gateio.ws/ws/v4/';
@@ -45,6 +46,7 @@ const loggedIn = (type: string) => [login(type), answer({ result: { uid: '7' } }
 const updates = 'futures.order_book_update';
 const update = (U: number, u: number, p: string, s: number, more?: Dict) =>
   push(updates, { s: 'BTC_USDT', t: now, U, u, b: [{ p, s }], a: [], ...more });
+const levels = (side: string[]) => side.map((level) => level.split(' '));
 const obu = (u: number, b: string[][], more?: Dict) =>
   push('spot.obu', { s: 'ob.BTC_USDT.400', u, b, ...more });
 const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
@@ -78,6 +80,17 @@ testStreams(gate, credentials, markets, {
       ],
     },
     returns: [['99 1'], ['99 1', '98 2'], true],
+  },
+  'a spot book has as many levels as its channel says': {
+    call: (exchange) => bidsAfterChange(() => exchange.watchOrderBook(spot)),
+    streams: {
+      [spotUrl]: [
+        subscribes('spot.obu', 'ob.BTC_USDT.50'),
+        obu(10, levels(bidsDown(50)), { s: 'ob.BTC_USDT.50', full: true }),
+        obu(11, [['1001', '1']], { s: 'ob.BTC_USDT.50' }),
+      ],
+    },
+    returns: [50, 1001, 952],
   },
   'a spot book is given up at a gap, and only a new subscription brings the next': {
     call: async (exchange) => [

@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto';
 import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { poloniex } from '../../../marlix/pro/poloniex/index.ts';
+import { bidsAfterChange, bidsDown } from '../bookWindow.ts';
 import { failureOf, now, testStreams } from '../streamingHarness.ts';
 
 const open = 'wss://ws.poloniex.com/ws/public';
@@ -86,6 +87,18 @@ testStreams(poloniex, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
     returns: [['100 1', '99 2'], ['99 2', '98 3'], ['90 1'], expect.stringMatching(/^NotSupported/)],
+  },
+
+  'a level that has fallen out of the 20 best does not stay': {
+    call: (exchange) => bidsAfterChange(() => exchange.watchOrderBook('BTC/USDT')),
+    streams: {
+      [open]: [
+        subscribes('book_lv2', 'BTC_USDT'),
+        book('snapshot', ...bidsDown(20)),
+        book('update', '1001 1'),
+      ],
+    },
+    returns: [20, 1001, 982],
   },
 
   'after an error only what was not confirmed is subscribed again': {

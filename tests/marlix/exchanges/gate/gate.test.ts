@@ -604,7 +604,7 @@ testAdapter(gate, credentials, markets, {
         { contract: 'BTC_USDT', size: -10, left: -4, fill_price: '100', time: 1735787045 },
       ],
     },
-    returns: [{ contracts: 6, side: 'sell', quoteValue: 600 }],
+    returns: [{ contracts: 6, side: 'buy', quoteValue: 600 }],
   },
   'an inverse contract stands for dollars, and that of an option tells only the loss': {
     call: async (exchange) => [
@@ -620,8 +620,8 @@ testAdapter(gate, credentials, markets, {
       ],
     },
     returns: [
-      { baseValue: 0.3, quoteValue: 600 },
-      { baseValue: 2, quoteValue: 7 },
+      { baseValue: 0.3, quoteValue: 600, side: 'sell' },
+      { baseValue: 2, quoteValue: 7, side: 'sell' },
     ],
   },
   'the tiers of one market count in the currency that settles it': {
