@@ -110,8 +110,8 @@ export class bitflyer extends BitflyerApi {
         fetchDeposits: transfers,
         fetchMyTrades: byId,
         fetchOpenOrders: byTime,
-        // Later pages lack orders that are open, or were never executed.
-        fetchOrders: byTime,
+        // Later pages lack orders that are open, or were never executed. The open ones stand first, however old they are.
+        fetchOrders: { most: PAGE_SIZE, picks: 'since until', reach: 'last' },
         fetchTrades: byId,
         fetchWithdrawals: transfers,
       },
@@ -355,12 +355,12 @@ export class bitflyer extends BitflyerApi {
 
   override async fetchOrders(symbol?: Str, since?: Int, limit: Int = PAGE_SIZE, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOrders', symbol);
-    const response = await this.privateGetGetchildorders({
-      product_code: market.id,
-      count: limit,
-      ...params,
-    });
-    return this.parseOrders(response, market, since, limit);
+    // Longer pages than the usual one may be asked for.
+    const count = Math.max(limit, this.limitOfCaller(params, limit) ?? 0);
+    const response = await this.privateGetGetchildorders({ product_code: market.id, count, ...params });
+    // Open orders may come beside as many others as were asked for: of a whole list, none may be cut off.
+    const page = this.wantsPages('fetchOrders', params) ? undefined : count;
+    return this.parseOrders(response, market, since, page);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -371,7 +371,9 @@ export class bitflyer extends BitflyerApi {
     return this.fetchOrders(symbol, since, limit, { child_order_state: 'COMPLETED', ...params });
   }
 
+  /** By the exchange's id alone: it knows no other. */
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    this.checkRequiredArgument('fetchOrder', id, 'id');
     const market = await this.requiredMarket('fetchOrder', symbol);
     const request = { product_code: market.id, child_order_acceptance_id: id, ...params };
     const orders = this.parseOrders(await this.privateGetGetchildorders(request), market);
