@@ -111,7 +111,7 @@ export class bitflyer extends BitflyerApi {
         fetchMyTrades: byId,
         fetchOpenOrders: byTime,
         // Later pages lack orders that are open, or were never executed. The open ones stand first, however old they are.
-        fetchOrders: { most: PAGE_SIZE, picks: 'since until', reach: 'last' },
+        fetchOrders: { ...byTime, reach: 'last' as const },
         fetchTrades: byId,
         fetchWithdrawals: transfers,
       },
@@ -355,11 +355,13 @@ export class bitflyer extends BitflyerApi {
 
   override async fetchOrders(symbol?: Str, since?: Int, limit: Int = PAGE_SIZE, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOrders', symbol);
-    // Longer pages than the usual one may be asked for.
-    const count = Math.max(limit, this.limitOfCaller(params, limit) ?? 0);
-    const response = await this.privateGetGetchildorders({ product_code: market.id, count, ...params });
+    const response = await this.privateGetGetchildorders({
+      product_code: market.id,
+      count: limit,
+      ...params,
+    });
     // Open orders may come beside as many others as were asked for: of a whole list, none may be cut off.
-    const page = this.wantsPages('fetchOrders', params) ? undefined : count;
+    const page = this.wantsPages('fetchOrders', params) ? undefined : limit;
     return this.parseOrders(response, market, since, page);
   }
 
