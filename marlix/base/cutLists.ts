@@ -34,11 +34,11 @@ export function reasonOfGap(
   { since, now, most, usual, asked, reach }: Terms,
 ): string | undefined {
   if (turning?.hasEnded) return undefined;
-  // Where more have come than were asked for, they were not cut off there.
+  // Where more have come than were asked for, they were not cut off there, unless others stand among them.
   const isFull = ({ length }: unknown[]) =>
     length > 0 &&
     (most === undefined
-      ? length === asked || (length >= usual && usualLengths.includes(length))
+      ? length === asked || (length >= usual && (reach !== undefined || usualLengths.includes(length)))
       : length >= most);
   const reachesBack = (list: unknown[]) => {
     const telling = reach === 'last' ? list.slice(-1) : reach === 'wanted' ? [] : list;

@@ -110,8 +110,8 @@ export class bitflyer extends BitflyerApi {
         fetchDeposits: transfers,
         fetchMyTrades: byId,
         fetchOpenOrders: byTime,
-        // Later pages lack orders that are open, or were never executed.
-        fetchOrders: byTime,
+        // Later pages lack orders that are open, or were never executed. The open ones stand first, however old they are.
+        fetchOrders: { ...byTime, reach: 'last' as const },
         fetchTrades: byId,
         fetchWithdrawals: transfers,
       },
@@ -360,7 +360,9 @@ export class bitflyer extends BitflyerApi {
       count: limit,
       ...params,
     });
-    return this.parseOrders(response, market, since, limit);
+    // Open orders may come beside as many others as were asked for: of a whole list, none may be cut off.
+    const page = this.wantsPages('fetchOrders', params) ? undefined : limit;
+    return this.parseOrders(response, market, since, page);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -371,7 +373,9 @@ export class bitflyer extends BitflyerApi {
     return this.fetchOrders(symbol, since, limit, { child_order_state: 'COMPLETED', ...params });
   }
 
+  /** By the exchange's id alone: it knows no other. */
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    this.checkRequiredArgument('fetchOrder', id, 'id');
     const market = await this.requiredMarket('fetchOrder', symbol);
     const request = { product_code: market.id, child_order_acceptance_id: id, ...params };
     const orders = this.parseOrders(await this.privateGetGetchildorders(request), market);

@@ -307,7 +307,9 @@ export class coincheck extends CoincheckApi {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const response = await this.privateGetDepositMoney({ currency: currency?.id, limit, ...params });
-    return this.parseTransactions(response.deposits, currency, since, limit, { type: 'deposit' });
+    // More may come than were asked for: of a whole list, none may be cut off.
+    const page = this.wantsPages('fetchDeposits', params) ? undefined : limit;
+    return this.parseTransactions(response.deposits, currency, since, page, { type: 'deposit' });
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -141,7 +141,7 @@ export const options = {
 
 const MOST_ORDERS = 500;
 /** Transfers come all at once. */
-const ofAnyLength = { most: Infinity, picks: 'until' };
+const ofAnyLength = { most: Infinity, picks: 'until', page: Infinity };
 
 export const listRules = {
   fetchClosedOrders: { most: MOST_ORDERS, days: Infinity },

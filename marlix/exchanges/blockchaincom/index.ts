@@ -29,6 +29,10 @@ import { api, features, networks, orderStates, stopTypes, tradingFees, transacti
 const triggerKeys = ['triggerPrice', 'stopPx', 'stopPrice'];
 
 const ofAnyLength = { most: Infinity, picks: 'until' };
+/** Payments come all at once. */
+const payments = { ...ofAnyLength, page: Infinity };
+/** We always ask for so many. */
+const pastOrders = { ...ofAnyLength, usual: 100 };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BlockchaincomApi extends Endpoints<typeof api> {}
@@ -47,12 +51,12 @@ export class blockchaincom extends BlockchaincomApi {
       pro: true,
       orderRules: { types: 'any' },
       listRules: {
-        fetchCanceledOrders: ofAnyLength,
-        fetchClosedOrders: ofAnyLength,
-        fetchDeposits: ofAnyLength,
+        fetchCanceledOrders: pastOrders,
+        fetchClosedOrders: pastOrders,
+        fetchDeposits: payments,
         fetchMyTrades: { most: 1000, picks: 'since until' },
         fetchOpenOrders: ofAnyLength,
-        fetchWithdrawals: ofAnyLength,
+        fetchWithdrawals: payments,
       },
       has: {
         ...spotOnly(),

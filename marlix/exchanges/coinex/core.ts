@@ -52,6 +52,8 @@ export class CoinexCore extends CoinexApi {
         // It is not said whether they are chosen by their beginning or their end.
         fetchPositionHistory: { days: Infinity, page: 100, turns, ofChanges: true },
         fetchTransfers: { days: Infinity, page: 100, turns },
+        // One page, for a loan bears the time of its expiry: while pages are turned, a running one would be left out.
+        fetchBorrowInterest: { usual: 100 },
         fetchDeposits: { page: 100, turns },
         fetchWithdrawals: { page: 100, turns },
       },

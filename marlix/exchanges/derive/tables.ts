@@ -11,7 +11,7 @@ const turns = { page: 'page' };
 const trades = { most: 1000, picks: 'since', days: Infinity, turns };
 const orders = { most: 1000, picks: 'since until', turns };
 /** These answers hold all since the start. */
-const whole = { most: Infinity, picks: 'until' };
+const whole = { most: Infinity, picks: 'until', page: Infinity };
 export const listRules = {
   fetchTrades: trades,
   fetchMyTrades: trades,

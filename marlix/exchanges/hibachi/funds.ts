@@ -14,6 +14,7 @@ const transactionTypes = {
   'transfer-in': 'transfer',
   'transfer-out': 'transfer',
 };
+const typesOfPayments = { fetchDeposits: 'deposit', fetchWithdrawals: 'withdrawal' };
 const transactionStatuses = { pending: 'pending', claimable: 'pending', completed: 'ok', failed: 'canceled' };
 const otherAccountKeys = { 'transfer-in': 'srcAccountId', 'transfer-out': 'receivingAccountId' };
 
@@ -88,17 +89,26 @@ export class HibachiFunds extends HibachiBalance {
   }
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchTransactionsOf('deposit', code, since, limit, params);
+    return this.fetchTransactionsOf('fetchDeposits', code, since, limit, params);
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchTransactionsOf('withdrawal', code, since, limit, params);
+    return this.fetchTransactionsOf('fetchWithdrawals', code, since, limit, params);
   }
 
-  private async fetchTransactionsOf(type: string, code: Str, since: Int, limit: Int, params: Dict) {
+  private async fetchTransactionsOf(
+    methodName: keyof typeof typesOfPayments,
+    code: Str,
+    since: Int,
+    limit: Int,
+    params: Dict,
+  ) {
     const response = await this.privateGetCapitalHistory(this.withAccount(params));
-    const wanted = this.filterBy(this.safeRecords(response, 'transactions'), 'transactionType', type);
-    return this.parseTransactions(wanted, this.safeCurrency(code), since, limit);
+    const payments = this.safeRecords(response, 'transactions');
+    const wanted = this.filterBy(payments, 'transactionType', typesOfPayments[methodName]);
+    // Of a whole list, those from before its start are left out once they have shown that the answer reaches back to it.
+    const start = this.wantsPages(methodName, params) ? undefined : since;
+    return this.parseTransactions(wanted, this.safeCurrency(code), start, limit);
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {

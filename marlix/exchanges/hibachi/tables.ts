@@ -1,4 +1,5 @@
 import { errorTable } from '../../base/errorTable.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import { marketFeatures } from '../../base/features.ts';
 
 export const api = {
@@ -49,9 +50,11 @@ export const tradingFees = { tierBased: false, percentage: true, maker: 0.00015,
 export const COIN = 'USDT';
 export const NETWORK = 'ARBITRUM';
 
-/** These answers hold all there is. */
-const whole = { most: Infinity, picks: 'until' };
+/** No length can be asked for. */
+const ofAnyLength = { most: Infinity, picks: 'until' };
 const newest = { most: 100, picks: 'since until' };
+/** One answer holds the newest 100 of each kind, so those of another kind do not tell how far it reaches back. */
+const payments: ListRule = { ...newest, reach: 'wanted' };
 export const listRules = {
   fetchTrades: newest,
   fetchMyTrades: {
@@ -62,10 +65,10 @@ export const listRules = {
   },
   fetchOHLCV: { days: Infinity },
   fetchFundingRateHistory: { most: 100, picks: 'since' },
-  fetchOpenOrders: whole,
-  fetchDeposits: whole,
-  fetchWithdrawals: whole,
-  fetchLedger: whole,
+  fetchOpenOrders: ofAnyLength,
+  fetchDeposits: payments,
+  fetchWithdrawals: payments,
+  fetchLedger: ofAnyLength,
 };
 
 const ofContracts = { linear: { extends: 'default' }, inverse: undefined };

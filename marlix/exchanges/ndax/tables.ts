@@ -120,6 +120,8 @@ export const errorTexts = {
 };
 
 const ofAnyLength = { most: Infinity, picks: 'until' };
+/** They come all at once. */
+const payments = { ...ofAnyLength, page: Infinity };
 /** Since a time, all come at once. */
 const wholeSince = { usual: 1000, picks: 'until', page: Infinity };
 export const listRules = {
@@ -129,8 +131,8 @@ export const listRules = {
   fetchOHLCV: { days: Infinity, unit: 1000 },
   fetchTrades: { usual: 200, picks: 'since until' },
   fetchLedger: { usual: 1000, picks: 'code since until' },
-  fetchDeposits: ofAnyLength,
-  fetchWithdrawals: ofAnyLength,
+  fetchDeposits: payments,
+  fetchWithdrawals: payments,
 };
 
 export const features = spotOnlyFeatures({

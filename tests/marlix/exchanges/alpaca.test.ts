@@ -1,6 +1,6 @@
 import { BadSymbol, InsufficientFunds, NotSupported } from '../../../marlix/base/errors.ts';
 import { alpaca } from '../../../marlix/exchanges/alpaca/index.ts';
-import { reply, testAdapter } from '../harness.ts';
+import { now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [{ id: 'BTC/USD', symbol: 'BTC/USD' }];
@@ -200,6 +200,19 @@ testAdapter(alpaca, credentials, markets, {
       })),
     },
     returns: [{ id: 't2' }],
+  },
+  'deposits come all at once, however many they are': {
+    call: async (exchange) =>
+      (await exchange.fetchDeposits('BTC', now - 1000, undefined, { paginate: true })).length,
+    dialogue: {
+      'GET /v2/wallets/transfers': Array.from({ length: 50 }, (_, id) => ({
+        id: `t${id}`,
+        direction: 'INCOMING',
+        asset: 'BTC',
+        created_at: new Date(now - id).toISOString(),
+      })),
+    },
+    returns: 50,
   },
   'an error is known by its code first': {
     call: (exchange) => exchange.fetchBalance(),

@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { ArgumentsRequired, ExchangeError, OnMaintenance } from '../../../marlix/base/errors.ts';
+import { ArgumentsRequired, BadRequest, ExchangeError, OnMaintenance } from '../../../marlix/base/errors.ts';
 import { bitflyer } from '../../../marlix/exchanges/bitflyer.ts';
 import { now, testAdapter } from '../harness.ts';
 
@@ -9,6 +9,7 @@ const markets = [
   { id: 'FX_BTC_JPY', symbol: 'BTC/JPY:JPY' },
 ];
 const seconds = Math.floor(now / 1000);
+const day = 86_400_000;
 const signed = (text: string) => ({
   'access-key': 'key',
   'access-timestamp': `${seconds}`,
@@ -80,6 +81,21 @@ testAdapter(bitflyer, credentials, markets, {
       ],
     },
     returns: { id: 'JRF2', status: 'canceled', remaining: 1.5, price: 110, average: 100, cost: 50 },
+  },
+  'an id of the caller is none of the exchange': {
+    call: (exchange) => exchange.fetchOrder(undefined!, 'BTC/JPY', { clientOrderId: 'mine' }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
+  },
+  'an open order from before the start does not make a cut page look whole': {
+    call: (exchange) => exchange.fetchOrders('BTC/JPY', now - 1000 * day, undefined, { paginate: true }),
+    dialogue: {
+      'GET /v1/me/getchildorders?product_code=BTC_JPY&count=100': [2000, ...Array(100).keys()].map((age) => ({
+        child_order_acceptance_id: `JRF${age}`,
+        child_order_date: new Date(now - age * day).toISOString().slice(0, -1),
+      })),
+    },
+    throws: new BadRequest(),
   },
   'withdrawals are withdrawals, with a fee or without': {
     call: async (exchange) => [

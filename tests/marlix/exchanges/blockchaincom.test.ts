@@ -134,6 +134,23 @@ testAdapter(blockchaincom, credentials, markets, {
     },
     throws: new BadRequest(),
   },
+  'fifty orders are less than a page, and deposits come all at once': {
+    call: async (exchange) => [
+      (await exchange.fetchCanceledOrders(undefined, now - 1000, undefined, { paginate: true })).length,
+      (await exchange.fetchDeposits(undefined, now - 1000, undefined, { paginate: true })).length,
+    ],
+    dialogue: {
+      'GET /v3/exchange/orders?status=CANCELED&limit=100': Array.from({ length: 50 }, (_, id) => ({
+        exOrdId: id + 1,
+        timestamp: now - id,
+      })),
+      [`GET /v3/exchange/deposits?from=${now - 1000}`]: Array.from({ length: 100 }, (_, id) => ({
+        depositId: `d${id}`,
+        timestamp: now - id,
+      })),
+    },
+    returns: [50, 100],
+  },
   'a deposit address may have its tag behind it': {
     call: async (exchange) => [
       await exchange.fetchDepositAddress('XLM'),

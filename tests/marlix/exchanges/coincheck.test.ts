@@ -68,6 +68,20 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
+  'deposits that come beyond those that were asked for are not cut off': {
+    call: async (exchange) =>
+      (await exchange.fetchDeposits('BTC', now - 1000, undefined, { paginate: true })).length,
+    dialogue: {
+      'GET /api/deposit_money?currency=btc&limit=25': {
+        deposits: Array.from({ length: 30 }, (_, id) => ({
+          id,
+          currency: 'BTC',
+          created_at: new Date(now - id).toISOString(),
+        })),
+      },
+    },
+    returns: 30,
+  },
   'there is one ticker only': {
     call: (exchange) => exchange.fetchTicker('ETC/JPY'),
     dialogue: {},

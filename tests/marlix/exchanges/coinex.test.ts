@@ -393,6 +393,14 @@ testAdapter(coinex, credentials, markets, {
     },
     returns: [{ id: '1' }, { id: '2' }, { id: '3' }],
   },
+  'all loans are asked for, of which ten would come': {
+    call: (exchange) =>
+      exchange.fetchBorrowInterest('USDT', undefined, now - 1000, undefined, { paginate: true }),
+    dialogue: {
+      'GET /v2/assets/margin/borrow-history?limit=100': ok([{ ccy: 'USDT', expired_at: now + 1000 }]),
+    },
+    returns: [{ currency: 'USDT' }],
+  },
   'a leverage beyond the market is not sent': {
     call: (exchange) => exchange.setMarginMode('Cross', swap, { leverage: 200 }),
     dialogue: {},

@@ -276,6 +276,18 @@ testAdapter(derive, { ...keys, options }, markets, {
     },
     returns: [{ id: 't6' }],
   },
+  'deposits since a start come all at once, however many they are': {
+    call: async (exchange) =>
+      (await exchange.fetchDeposits('USDC', now - 1000, undefined, { paginate: true })).length,
+    dialogue: {
+      'POST /private/get_deposit_history': {
+        result: {
+          events: Array.from({ length: 100 }, (_, age) => ({ asset: 'USDC', timestamp: now - age })),
+        },
+      },
+    },
+    returns: 100,
+  },
   'a position below zero is short': {
     call: (exchange) => exchange.fetchPositions(),
     dialogue: {

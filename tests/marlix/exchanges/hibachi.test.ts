@@ -25,6 +25,11 @@ const markets = [{ symbol, id: 'BTC/USDT-P', numericId: 2, info }];
 /** It began so many minutes ago. */
 const candle = (age: number) => ({ timestamp: second - age * 60 });
 const address = 'ab12'.repeat(10);
+const payment = (transactionType: string, age: number) => ({ transactionType, timestamp: second - age });
+const transactions = [
+  payment('withdrawal', 200),
+  ...Array.from({ length: 100 }, (_, age) => payment('deposit', age)),
+];
 const refused = (throws: Error, call: (exchange: hibachi) => unknown) => ({ call, dialogue: {}, throws });
 
 testAdapter(hibachi, credentials, undefined, {
@@ -250,6 +255,18 @@ testAdapter(hibachi, credentials, markets, {
       },
     },
     returns: [{ id: '2' }],
+  },
+  'a hundred deposits are whole only if one of them is as old as the start': {
+    call: async (exchange) => {
+      const count = (age: number) =>
+        exchange.fetchDeposits('USDT', (second - age) * 1000, undefined, { paginate: true }).then(
+          ({ length }) => length,
+          ({ name }) => name,
+        );
+      return [await count(50), await count(150)];
+    },
+    dialogue: { 'GET /capital/history?accountId=128': inTurn({ transactions }, { transactions }) },
+    returns: [51, 'BadRequest'],
   },
   'the ledger joins payments and the results of trades': {
     call: (exchange) => exchange.fetchLedger(),

@@ -244,6 +244,18 @@ testAdapter(ndax, credentials, markets, {
     dialogue: { ...accounts, 'GET /AP/GetDeposits?*': JSON.stringify(JSON.stringify(deposits)) },
     returns: parsedDeposits,
   },
+  'deposits come all at once, however many they are': {
+    call: async (exchange) =>
+      (await exchange.fetchDeposits(undefined, now - 1000, undefined, { paginate: true })).length,
+    dialogue: {
+      ...accounts,
+      'GET /AP/GetDeposits?*': Array.from({ length: 100 }, (_, id) => ({
+        DepositId: id,
+        DepositInfo: `{"TimeSubmitted":${now - id}}`,
+      })),
+    },
+    returns: 100,
+  },
   'a withdrawal fills in the form of the exchange, whose other fields go back as they came': {
     settings: session,
     call: (exchange) => exchange.withdraw('BTC', 0.5, '1abc', '77'),
