@@ -402,7 +402,9 @@ export class independentreserve extends IndependentreserveApi {
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    return this.parseFoundOrder(await this.privatePostGetOrderDetails({ orderGuid: id, ...params }), market);
+    const { clientOrderId, ...query } = params;
+    const name = clientOrderId && !id ? { clientId: clientOrderId } : { orderGuid: id };
+    return this.parseFoundOrder(await this.privatePostGetOrderDetails({ ...name, ...query }), market);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

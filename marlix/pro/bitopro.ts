@@ -138,12 +138,16 @@ export class bitopro extends bitoproRest {
 
   handleMyTrade(client: StreamClient, message: Dict) {
     const trade = this.parseWsTrade(this.recordOf(message.data));
-    if (this.safeDict(this.markets, trade.symbol ?? '')) this.keepRecords(client, 'myTrades', [trade]);
+    if (trade.symbol) this.keepRecords(client, 'myTrades', [trade]);
   }
 
   /** Reads an own trade. */
   override parseWsTrade(raw: Dict, market?: Market): Trade {
-    const own = this.safeMarket(raw.base && `${raw.base}_${raw.quote}`.toLowerCase(), market, '_');
+    const own = this.safeMarket(
+      raw.base && raw.quote && `${raw.base}_${raw.quote}`.toLowerCase(),
+      market,
+      '_',
+    );
     const feeText = this.safeText(raw, 'fee');
     // Without a decimal point it counts hundred millionths.
     const fee = feeText?.includes('.') ? feeText : Precise.stringDiv(feeText, '100000000');

@@ -130,7 +130,7 @@ export class gemini extends geminiRest {
     this.checkRequiredCredentials();
     this.useHandshake(url, () => {
       const [request] = url.slice(this.streamUrl('').length).split('?');
-      const payload = this.stringToBase64(this.json({ request, nonce: this.nextNonce() }));
+      const payload = this.stringToBase64(this.json({ request, nonce: this.nonceOfRequest() }));
       const headers = {
         'X-GEMINI-APIKEY': this.apiKey!,
         'X-GEMINI-PAYLOAD': payload,

@@ -25,6 +25,8 @@ export class upbit extends upbitRest {
         ws watchBalance watchMyTrades watchOHLCV watchOrderBook watchOrders watchTicker watchTickers
         watchTrades watchTradesForSymbols`),
       urls: { api: { ws: 'wss://{hostname}/websocket/v1' } },
+      // It takes 5 messages in a second, and 100 in a minute.
+      streaming: { window: { maxWeight: 5, windowSize: 3100 } },
       options: { tradesLimit: 1000 },
     });
   }

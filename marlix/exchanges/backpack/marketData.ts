@@ -273,7 +273,7 @@ export class BackpackMarketData extends BackpackCore {
   override parseOpenInterest(raw: Dict, market?: Market): OpenInterest {
     return this.safeOpenInterest(
       {
-        openInterestValue: this.safeString(raw, 'openInterest'),
+        openInterestAmount: this.safeString(raw, 'openInterest'),
         timestamp: this.safeInteger(raw, 'timestamp'),
         info: raw,
       },

@@ -10,13 +10,14 @@ export class BitmartMarkets extends BitmartCore {
   override async fetchStatus(params: Dict = {}) {
     const [type, query] = this.handleMarketTypeAndParams('fetchStatus', undefined, params);
     const response = await this.publicGetSystemService(query);
-    const services = this.indexBy(this.safeRecords(response.data, 'service'), 'service_type');
-    const service = this.safeDict(services, type === 'swap' ? 'contract' : type);
-    const isWorking = this.safeInteger(service, 'status') === 2;
+    const services = this.safeRecords(response.data, 'service');
+    // Each entry is a maintenance: it waits (0), is under way (1), or is done (2).
+    const ofType = this.filterBy(services, 'service_type', type === 'swap' ? 'contract' : type);
+    const underWay = ofType.find((service) => this.safeInteger(service, 'status') === 1);
     return {
-      status: service && (isWorking ? 'ok' : 'maintenance'),
+      status: ofType.length > 0 ? (underWay ? 'maintenance' : 'ok') : undefined,
       updated: undefined,
-      eta: isWorking ? undefined : this.safeInteger(service, 'end_time'),
+      eta: this.safeInteger(underWay, 'end_time'),
       url: undefined,
       info: response,
     };

@@ -11,6 +11,9 @@ const catalogues = {
   inverse: 'dapiV1PublicGetContracts',
 } as const;
 
+/** One would take the place of the real contract, whose coins are the same. */
+const TEST_CONTRACT = 'S';
+
 /** What the exchange trades, and whether it is up. */
 export class BitrueMarkets extends BitrueCore {
   override async fetchStatus(params: Dict = {}): Promise<ExchangeStatus> {
@@ -73,7 +76,9 @@ export class BitrueMarkets extends BitrueCore {
       .filter(([kind]) => wanted.includes(kind))
       .map(async ([kind, endpoint]) => {
         const response = await this[endpoint](params);
-        return this.parseMarkets(kind === 'spot' ? this.recordOf(response).symbols : response);
+        return kind === 'spot'
+          ? this.parseMarkets(this.recordOf(response).symbols)
+          : this.parseMarkets(this.recordsOf(response).filter(({ type }) => type !== TEST_CONTRACT));
       });
     return (await Promise.all(lists)).flat();
   }

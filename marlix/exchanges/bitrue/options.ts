@@ -73,7 +73,7 @@ export const options = {
       '5m': '5min',
       '15m': '15min',
       '30m': '30min',
-      '1h': '1h',
+      '1h': '60min',
       '1d': '1day',
       '1w': '1week',
       '1M': '1month',

@@ -363,7 +363,10 @@ export class CryptocomOrders extends CryptocomMarketData {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [isWaiting, query] = this.handleTriggerAndParams(params);
-    const { result } = await this.askForOrders('GetOrderDetail', isWaiting, { order_id: id, ...query });
+    const clientOrderId = this.safeString(query, 'clientOrderId');
+    const name = clientOrderId && !id ? { client_oid: clientOrderId } : { order_id: id };
+    const request = { ...name, ...this.omit(query, 'clientOrderId') };
+    const { result } = await this.askForOrders('GetOrderDetail', isWaiting, request);
     return this.parseFoundOrder(result, market);
   }
 

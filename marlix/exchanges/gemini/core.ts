@@ -66,6 +66,11 @@ export class GeminiCore extends GeminiApi {
     return this.options.nonce === 'milliseconds' ? this.milliseconds() : this.seconds();
   }
 
+  /** A time-based nonce may come again, and must stay near the clock; any other one has to grow. */
+  protected nonceOfRequest(): number {
+    return this.options.nonce === 'milliseconds' ? this.nextNonce() : this.nonce();
+  }
+
   override sign(
     path: string,
     group = 'public',
@@ -85,7 +90,8 @@ export class GeminiCore extends GeminiApi {
         `${this.id} sign() requires an account-key, master-keys are not-supported`,
       );
     }
-    const payload = this.stringToBase64(this.json({ request, nonce: String(this.nextNonce()), ...fields }));
+    const nonce = String(this.nonceOfRequest());
+    const payload = this.stringToBase64(this.json({ request, nonce, ...fields }));
     return {
       url,
       method,

@@ -24,6 +24,8 @@ type AddressLists = DepositAddresses & { [network: string]: DepositAddress[] };
 
 /** Gemini: spot markets and linear perpetuals, limit orders only; the key must be that of an account. */
 export class gemini extends GeminiMarkets {
+  declare private lastClientId?: number;
+
   override async fetchTicker(symbol: string, params: Dict = {}) {
     const method = this.safeString(this.options, 'fetchTickerMethod', 'fetchTickerV1');
     if (method === 'fetchTickerV1') return this.fetchTickerV1(symbol, params);
@@ -219,7 +221,7 @@ export class gemini extends GeminiMarkets {
       );
     }
     return {
-      client_order_id: clientOrderId ?? client_order_id ?? String(this.milliseconds()),
+      client_order_id: clientOrderId ?? client_order_id ?? this.newClientId(),
       symbol: this.marketId(symbol),
       amount: this.amountToPrecision(symbol, amount),
       price: this.priceToPrecision(symbol, price),
@@ -228,6 +230,12 @@ export class gemini extends GeminiMarkets {
       stop_price: trigger,
       ...this.refuseUnreadParameters('createOrder', trigger ? rest : this.withExecutionOption(rest)),
     };
+  }
+
+  /** The time, or the number after the last id, so that orders of the same millisecond have their own. */
+  private newClientId(): string {
+    this.lastClientId = Math.max(this.milliseconds(), (this.lastClientId ?? 0) + 1);
+    return String(this.lastClientId);
   }
 
   /** The parameters with the time in force as one of `options`, unless the caller has given those. */
@@ -251,7 +259,9 @@ export class gemini extends GeminiMarkets {
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    return this.parseFoundOrder(await this.privatePostV1OrderStatus({ order_id: id, ...params }));
+    const { clientOrderId, ...query } = params;
+    const name = clientOrderId && !id ? { client_order_id: clientOrderId } : { order_id: id };
+    return this.parseFoundOrder(await this.privatePostV1OrderStatus({ ...name, ...query }));
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -1,4 +1,4 @@
-import { InvalidProxySettings } from '../../base/errors.ts';
+import { InvalidProxySettings, OperationFailed } from '../../base/errors.ts';
 import type { Bool, Dict, Str } from '../../base/records.ts';
 import { approveBuilderOnce } from '../../protocols/signatures/builderApproval.ts';
 import { refuseSignedNames } from '../../protocols/signatures/signedFields.ts';
@@ -74,6 +74,7 @@ export class HyperliquidAccount extends HyperliquidSigning {
     return [isUnified ?? known, query];
   }
 
+  /** Nothing if the exchange refuses to tell. A failure that may pass is raised: a unified account would seem empty. */
   private async askIfUnified(user: string, params: Dict): Promise<Bool> {
     try {
       const response = await this.publicPostInfo({ type: 'userAbstraction', user, ...params });
@@ -81,7 +82,7 @@ export class HyperliquidAccount extends HyperliquidSigning {
         ? unifiedKinds.includes(response.replaceAll('"', '').trim())
         : undefined;
     } catch (error) {
-      if (error instanceof InvalidProxySettings) throw error;
+      if (error instanceof InvalidProxySettings || error instanceof OperationFailed) throw error;
       return undefined;
     }
   }

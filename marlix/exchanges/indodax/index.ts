@@ -289,7 +289,11 @@ export class indodax extends IndodaxApi {
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
     const market = await this.requiredMarket('fetchOrder', symbol);
-    const response = await this.privatePostGetOrder({ pair: market.id, order_id: id, ...params });
+    const { clientOrderId, ...query } = params;
+    const response =
+      clientOrderId && !id
+        ? await this.privatePostGetOrderByClientOrderId({ client_order_id: clientOrderId, ...query })
+        : await this.privatePostGetOrder({ pair: market.id, order_id: id, ...query });
     return { ...this.parseFoundOrder(this.safeDict(response.return, 'order'), market), info: response };
   }
 

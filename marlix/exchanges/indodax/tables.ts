@@ -24,6 +24,7 @@ export const api = {
       openOrders: 4,
       orderHistory: 4,
       getOrder: 4,
+      getOrderByClientOrderId: 4,
       cancelOrder: 4,
       withdrawFee: 4,
       withdrawCoin: 4,

@@ -30,9 +30,9 @@ export class PacificaDerivatives extends PacificaPositions {
       timestamp: this.safeInteger(raw, 'timestamp'),
       markPrice: this.safeNumber(raw, 'mark'),
       indexPrice: this.safeNumber(raw, 'oracle'),
-      fundingRate: this.safeNumber(raw, 'funding'),
+      fundingRate: this.safeNumber(raw, 'next_funding'),
       fundingTimestamp: this.roundTimeframe('1h', this.milliseconds()) + HOUR_MS,
-      nextFundingRate: this.safeNumber(raw, 'next_funding'),
+      previousFundingRate: this.safeNumber(raw, 'funding'),
       interval: '1h',
     });
   }

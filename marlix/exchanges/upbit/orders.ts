@@ -62,7 +62,9 @@ export class UpbitOrders extends UpbitOrderRequests {
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    return this.parseFoundOrder(await this.privateGetOrder({ uuid: id || undefined, ...params }));
+    const { clientOrderId, ...query } = params;
+    const name = id ? { uuid: id } : { identifier: clientOrderId };
+    return this.parseFoundOrder(await this.privateGetOrder({ ...name, ...query }));
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

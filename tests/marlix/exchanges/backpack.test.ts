@@ -194,6 +194,11 @@ testAdapter(backpack, credentials, markets, {
     },
     returns: [],
   },
+  'open interest counts contracts': {
+    call: (exchange) => exchange.fetchOpenInterest('SOL/USDC:USDC'),
+    dialogue: { 'GET /api/v1/openInterest?symbol=SOL_USDC_PERP': [{ openInterest: '5' }] },
+    returns: { openInterestAmount: 5, openInterestValue: undefined },
+  },
   'the time may be a bare number': {
     call: (exchange) => exchange.fetchTime(),
     dialogue: { 'GET /api/v1/time': '1753131712992' },

@@ -62,6 +62,11 @@ const loading = {
     ],
   }),
 };
+const maintenances = [
+  { service_type: 'spot', status: '0', end_time: 9 },
+  { service_type: 'contract', status: '1', end_time: 9 },
+  { service_type: 'contract', status: '2', end_time: 5 },
+];
 const withdrawn = (currency: string) =>
   reply({
     expects: {
@@ -89,6 +94,16 @@ testAdapter(bitmart, credentials, undefined, {
         'APE-NFT': { type: 'other' },
       },
     },
+  },
+  'only a maintenance that is under way stops the exchange': {
+    call: async (exchange) => [await exchange.fetchStatus(), await exchange.fetchStatus({ type: 'swap' })],
+    dialogue: {
+      'GET /system/service': inTurn(...Array.from({ length: 2 }, () => ok({ service: maintenances }))),
+    },
+    returns: [
+      { status: 'ok', eta: undefined },
+      { status: 'maintenance', eta: 9 },
+    ],
   },
   'a withdrawal names the currency id of its network, under either code of it': {
     call: async (exchange) => {

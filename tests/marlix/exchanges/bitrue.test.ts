@@ -58,7 +58,11 @@ testAdapter(bitrue, credentials, undefined, {
           maxValidOrder: 20,
         },
       ],
-      'GET /dapi/v1/contracts': [{ symbol: 'E-BTC-USD', side: 0, multiplier: -100 }],
+      'GET /dapi/v1/contracts': [
+        { symbol: 'E-BTC-USD', type: 'E', side: 0, multiplier: -100 },
+        // A test contract.
+        { symbol: 'S-BTC-USD', type: 'S', side: 0, multiplier: -1 },
+      ],
     },
     returns: [
       {
@@ -70,7 +74,7 @@ testAdapter(bitrue, credentials, undefined, {
           precision: { price: 0.1 },
           limits: { amount: { min: 1, max: 1000000 } },
         },
-        [inverse]: { inverse: true, active: false, contractSize: 100 },
+        [inverse]: { id: 'E-BTC-USD', inverse: true, active: false, contractSize: 100 },
       },
       'BSC',
     ],
@@ -149,10 +153,10 @@ testAdapter(bitrue, credentials, markets, {
     },
     returns: [{ id: '1', status: 'closed' }],
   },
-  'a candle of a perpetual may count in seconds': {
-    call: (exchange) => exchange.fetchOHLCV(linear),
+  'a candle of a perpetual may count in seconds, and that of an hour has 60 minutes': {
+    call: (exchange) => exchange.fetchOHLCV(linear, '1h'),
     dialogue: {
-      'GET /fapi/v1/klines?contractName=E-BTC-USDT&interval=1min': [
+      'GET /fapi/v1/klines?contractName=E-BTC-USDT&interval=60min': [
         { idx: 1594640340, open: '1', high: '4', low: '1', close: '2', vol: '9' },
       ],
     },

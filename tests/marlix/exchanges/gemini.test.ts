@@ -129,6 +129,12 @@ testAdapter(gemini, credentials, markets, {
     headers: signed({ request: '/v1/balances', nonce: String(now + 1) }),
     returns: [{ 'BTC/USD': { maker: 0.001, taker: 0.0035 } }, { BTC: { free: 2, used: 1, total: 3 } }],
   },
+  'a time-based nonce stays with the clock': {
+    settings: { options: { nonce: 'seconds' } },
+    call: async (exchange) => [await exchange.fetchBalance(), await exchange.fetchBalance()],
+    dialogue: { 'POST /v1/balances': inTurn([], []) },
+    headers: signed({ request: '/v1/balances', nonce: String(Math.floor(now / 1000)) }),
+  },
   'a master key is refused': {
     settings: { apiKey: 'master-abc123' },
     call: (exchange) => exchange.fetchBalance(),
@@ -155,11 +161,30 @@ testAdapter(gemini, credentials, markets, {
         },
       ),
     },
-    body: { ...order, type: 'exchange limit', options: ['maker-or-cancel'] },
+    // Orders of the same millisecond have ids of their own.
+    body: {
+      ...order,
+      client_order_id: String(now + 1),
+      type: 'exchange limit',
+      options: ['maker-or-cancel'],
+    },
     returns: [
       { status: 'canceled', timeInForce: 'FOK', postOnly: false },
       { symbol: 'BTC/USD', type: 'limit', status: 'open', postOnly: true },
     ],
+  },
+  "an order is found by the caller's own id; beside an id, that is not sent": {
+    call: async (exchange) => [
+      await exchange.fetchOrder('1', 'BTC/USD', { clientOrderId: 'c1' }),
+      await exchange.fetchOrderWithClientOrderId('c1', 'BTC/USD'),
+    ],
+    dialogue: {
+      'POST /v1/order/status': inTurn(
+        reply({ expects: { body: { order_id: '1' } }, body: { order_id: '1' } }),
+        reply({ expects: { body: { client_order_id: 'c1' } }, body: { order_id: '2' } }),
+      ),
+    },
+    returns: [{ id: '1' }, { id: '2' }],
   },
   'post-only does not silently replace IOC': {
     call: (exchange) =>

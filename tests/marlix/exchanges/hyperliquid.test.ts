@@ -10,6 +10,7 @@ import {
   InvalidOrder,
   NotSupported,
   OrderNotFound,
+  RateLimitExceeded,
 } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { hyperliquid } from '../../../marlix/exchanges/hyperliquid/index.ts';
@@ -427,6 +428,22 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
       },
       body: { type: 'clearinghouseState', user: wallet.walletAddress },
       returns: [{ BTC: { free: 1.5, total: 2 } }, { USDC: { free: 70, total: 100 } }],
+    },
+  'money does not seem gone because the kind of the account could not be asked for; a refusal means no unified one':
+    {
+      call: async (exchange) => [
+        await exchange.fetchBalance({ user: other }).catch((error: Error) => error.constructor),
+        await exchange.fetchBalance({ user: other }),
+      ],
+      dialogue: {
+        'POST /info': inTurn(
+          reply({ status: 429, body: 'null' }),
+          reply({ status: 422, body: 'Failed to deserialize the JSON body into the target type' }),
+          { marginSummary: { accountValue: '100' } },
+        ),
+      },
+      body: { type: 'clearinghouseState', user: other },
+      returns: [RateLimitExceeded, { USDC: { total: 100 } }],
     },
   'a fee holds that of the builder; spot markets have rates of their own': {
     call: async (exchange) => [

@@ -144,6 +144,23 @@ testAdapter(independentreserve, credentials, markets, {
     },
     returns: [{ filled: 1, cost: 900 }],
   },
+  "an order is found by the caller's own id; beside an id, that is not sent": {
+    call: async (exchange) => [
+      await exchange.fetchOrder('o1', 'BTC/AUD', { clientOrderId: 'c1' }),
+      await exchange.fetchOrderWithClientOrderId('c1', 'BTC/AUD'),
+    ],
+    dialogue: {
+      'POST /Private/GetOrderDetails': inTurn(
+        reply({
+          expects: { body: { ...login('GetOrderDetails', ['orderGuid=o1']), orderGuid: 'o1' } },
+          body: { OrderGuid: 'o1' },
+        }),
+        { OrderGuid: 'o2' },
+      ),
+    },
+    body: { ...login('GetOrderDetails', ['clientId=c1'], second + 1), clientId: 'c1' },
+    returns: [{ id: 'o1' }, { id: 'o2' }],
+  },
   'an order sized in dollars has cost them; one of which nothing is filled has no average': {
     call: async (exchange) => [await exchange.fetchOrder('o1'), await exchange.fetchOrder('o2')],
     dialogue: {

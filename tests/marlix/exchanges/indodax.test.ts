@@ -109,6 +109,23 @@ testAdapter(indodax, credentials, markets, {
     body: form('cancelOrder', 'order_id=7&pair=btcidr&type=buy'),
     returns: { id: '7', symbol: 'BTC/IDR', status: 'canceled' },
   },
+  "an order is found by the caller's own id, by another method; beside an id, that is not sent": {
+    call: async (exchange) => [
+      await exchange.fetchOrder('7', 'BTC/IDR', { clientOrderId: 'c1' }),
+      await exchange.fetchOrderWithClientOrderId('c1', 'BTC/IDR'),
+    ],
+    dialogue: {
+      [PRIVATE]: inTurn(
+        reply({
+          expects: { body: form('getOrder', 'pair=btcidr&order_id=7') },
+          body: ok({ order: { order_id: '7' } }),
+        }),
+        ok({ order: { order_id: '8', client_order_id: 'c1' } }),
+      ),
+    },
+    body: form('getOrderByClientOrderId', 'client_order_id=c1'),
+    returns: [{ id: '7' }, { id: '8', clientOrderId: 'c1', symbol: 'BTC/IDR' }],
+  },
   'a purchase tells its cost, a sale its amount; times are seconds': {
     call: (exchange) => exchange.fetchOpenOrders(),
     dialogue: {

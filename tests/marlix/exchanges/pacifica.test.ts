@@ -90,6 +90,13 @@ const markets = [{ symbol, id: 'BTC', precision: { amount: 0.001, price: 0.1 } }
 const limitBuy = { symbol, type: 'limit', side: 'buy', amount: 1, price: 100 };
 
 testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, markets, {
+  'the rate of the next payment stands beside its time': {
+    call: async (exchange) => (await exchange.fetchFundingRates([symbol]))[symbol],
+    dialogue: {
+      'GET /api/v1/info/prices': { data: [{ symbol: 'BTC', funding: '0.0001', next_funding: '0.0002' }] },
+    },
+    returns: { fundingRate: 0.0002, previousFundingRate: 0.0001 },
+  },
   'the balance of another account': {
     settings: { options: { apiKey: 'rate-key' } },
     call: (exchange) => exchange.fetchBalance({ address: other }),

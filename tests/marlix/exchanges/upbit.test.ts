@@ -136,6 +136,14 @@ testAdapter(upbit, credentials, markets, {
     },
     returns: { id: 'o2', symbol: 'BTC/KRW', price: undefined },
   },
+  "an order is found by the caller's own id; beside an id, that is not sent": {
+    call: async (exchange) => [
+      await exchange.fetchOrder('o1', 'BTC/KRW', { clientOrderId: 'c1' }),
+      await exchange.fetchOrderWithClientOrderId('c1', 'BTC/KRW'),
+    ],
+    dialogue: { 'GET /v1/order?uuid=o1': { uuid: 'o1' }, 'GET /v1/order?identifier=c1': { uuid: 'o2' } },
+    returns: [{ id: 'o1' }, { id: 'o2' }],
+  },
   'the trades of a market buy tell what it has spent': {
     call: (exchange) => exchange.fetchOrder('o1'),
     dialogue: {

@@ -84,6 +84,11 @@ testStreams(bitopro, { apiKey: 'key', secret: 'secret', login: 'me@example.com' 
     streams: { '/ws/v1/pub/auth/user-trades': [signed(now), fill('eth'), fill('new'), fill('btc')] },
     returns: [{ id: 'btc', symbol: BTC, side: 'sell', takerOrMaker: 'taker', timestamp: 7000, cost: 200 }],
   },
+  'a fill in a market that is newer than the list is told; one that names no market is not': {
+    call: (exchange) => exchange.watchMyTrades(),
+    streams: { '/ws/v1/pub/auth/user-trades': [signed(now), fill(''), fill('new')] },
+    returns: [{ id: 'new', symbol: 'NEW/TWD' }],
+  },
   'a fee without a decimal point counts hundred millionths': {
     call: async (exchange) => [await exchange.watchMyTrades(), await exchange.watchMyTrades()],
     streams: { '/ws/v1/pub/auth/user-trades': [signed(now), fill('btc', '6407800'), fill('eth', '0.5')] },

@@ -9,7 +9,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { cryptocom } from '../../../../marlix/exchanges/cryptocom/index.ts';
-import { completeMarket, reply, testAdapter } from '../../harness.ts';
+import { completeMarket, inTurn, reply, testAdapter } from '../../harness.ts';
 import { answer, credentials, markets, success } from './fixtures.ts';
 
 const limitSale = (params: Dict = {}) => ({
@@ -76,6 +76,20 @@ testAdapter(cryptocom, credentials, markets, {
       ),
     },
     returns: { id: '1' },
+  },
+  "an order is found by the caller's own id; beside an id, that is not sent": {
+    call: async (exchange) => [
+      await exchange.fetchOrder('1', 'BTC/USD', { clientOrderId: 'c1' }),
+      await exchange.fetchOrderWithClientOrderId('c1', 'BTC/USD'),
+    ],
+    dialogue: {
+      'POST /exchange/v1/private/get-order-detail': inTurn(
+        answer('private/get-order-detail', { order_id: '1' }, { order_id: '1' }),
+        success({ order_id: '2' }),
+      ),
+    },
+    body: /"params":{"client_oid":"c1"}/,
+    returns: [{ id: '1' }, { id: '2' }],
   },
   'waiting orders are cancelled where they were placed': {
     call: (exchange) => exchange.cancelOrder('1', 'BTC/USD', { trigger: true }),
