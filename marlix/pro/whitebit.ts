@@ -67,7 +67,7 @@ const USUAL_DEPTH = 10;
 const depths = [1, 5, 10, 20, 30, 50, 100];
 
 /**
- * WhiteBit streams everything over one connection, but each subscription of candles, which would end the one before it.
+ * WhiteBit streams everything over one connection, except candles: there, each subscription ends the one before it.
  * The private streams log in with a token from the REST side.
  */
 export class whitebit extends whitebitRest {

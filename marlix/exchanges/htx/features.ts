@@ -29,7 +29,7 @@ export const features = {
     createOrders: { max: 10 },
     fetchMyTrades: { marginMode: false, limit: 500, daysBack: 120, untilDays: 2, symbolRequired: false },
     fetchOrder: { marginMode: false, trigger: false, trailing: false, symbolRequired: false },
-    fetchOpenOrders: { ...spotHistory, marginMode: true },
+    fetchOpenOrders: spotHistory,
     fetchOrders: spotOrders,
     fetchClosedOrders: { ...spotOrders, daysBackCanceled: 1 / 12 },
     fetchOHLCV: { limit: 1000 },

@@ -1,5 +1,6 @@
 import { gzipSync } from 'node:zlib';
 import { expect } from 'vitest';
+import { RequestTimeout } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { bingx } from '../../../marlix/pro/bingx.ts';
 import { failureOf, gzipped, inTurn, testStreams } from '../streamingHarness.ts';
@@ -77,6 +78,15 @@ testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
     returns: [[[100, 1]], { bids: [[99, 2]], timestamp: T, nonce: 5 }, failure('UnsubscribeError'), true],
+  },
+  'a dead connection is noticed within two minutes': {
+    call: (exchange) => {
+      const ticker = exchange.watchTicker(spot);
+      exchange.client(spotUrl).onPong = () => {};
+      return ticker;
+    },
+    streams: { [spotUrl]: [sends('BTC-USDT@ticker'), { passes: 120_000 }] },
+    throws: new RequestTimeout(),
   },
   'a refusal reaches only its own subscription, and pings are answered': {
     call: async (exchange) => [
