@@ -116,6 +116,7 @@ export class dydx extends dydxRest {
     const update = {
       bids: contents.bids?.map(asLevel),
       asks: contents.asks?.map(asLevel),
+      // Each level keeps the number of the message that told it last.
       textOf: () => String(nonce ?? 0),
       nonce,
     };
