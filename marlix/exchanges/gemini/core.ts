@@ -68,7 +68,7 @@ export class GeminiCore extends GeminiApi {
 
   /** A time-based nonce may come again, and must stay near the clock; any other one has to grow. */
   protected nonceOfRequest(): number {
-    return this.options.nonce === 'milliseconds' ? this.nextNonce() : this.nonce();
+    return this.options.nonce === 'seconds' ? this.nonce() : this.nextNonce();
   }
 
   override sign(

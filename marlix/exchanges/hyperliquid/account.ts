@@ -1,4 +1,4 @@
-import { InvalidProxySettings, OperationFailed } from '../../base/errors.ts';
+import { BadResponse, InvalidProxySettings, OperationFailed } from '../../base/errors.ts';
 import type { Bool, Dict, Str } from '../../base/records.ts';
 import { approveBuilderOnce } from '../../protocols/signatures/builderApproval.ts';
 import { refuseSignedNames } from '../../protocols/signatures/signedFields.ts';
@@ -78,9 +78,10 @@ export class HyperliquidAccount extends HyperliquidSigning {
   private async askIfUnified(user: string, params: Dict): Promise<Bool> {
     try {
       const response = await this.publicPostInfo({ type: 'userAbstraction', user, ...params });
-      return typeof response === 'string'
-        ? unifiedKinds.includes(response.replaceAll('"', '').trim())
-        : undefined;
+      if (typeof response !== 'string') return undefined;
+      const kind = response.replaceAll('"', '').trim();
+      if (/^\w+$/.test(kind)) return unifiedKinds.includes(kind);
+      throw new BadResponse(`${this.id} got an answer that is no kind of account: ${response.slice(0, 200)}`);
     } catch (error) {
       if (error instanceof InvalidProxySettings || error instanceof OperationFailed) throw error;
       return undefined;

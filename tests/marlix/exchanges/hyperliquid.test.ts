@@ -433,17 +433,19 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     {
       call: async (exchange) => [
         await exchange.fetchBalance({ user: other }).catch((error: Error) => error.constructor),
+        await exchange.fetchBalance({ user: other }).catch((error: Error) => error.constructor),
         await exchange.fetchBalance({ user: other }),
       ],
       dialogue: {
         'POST /info': inTurn(
           reply({ status: 429, body: 'null' }),
+          '',
           reply({ status: 422, body: 'Failed to deserialize the JSON body into the target type' }),
           { marginSummary: { accountValue: '100' } },
         ),
       },
       body: { type: 'clearinghouseState', user: other },
-      returns: [RateLimitExceeded, { USDC: { total: 100 } }],
+      returns: [RateLimitExceeded, BadResponse, { USDC: { total: 100 } }],
     },
   'a fee holds that of the builder; spot markets have rates of their own': {
     call: async (exchange) => [

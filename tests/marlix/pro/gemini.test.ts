@@ -37,7 +37,8 @@ const events = (...changes: string[]) => ({
 const order = (type: string, remaining_amount: string, more: Dict = {}) => ({
   gets: [{ type, order_id: '7', symbol: 'btcusd', original_amount: '3', remaining_amount, ...more }],
 });
-const payload = btoa(`{"request":"/v1/order/events","nonce":${now}}`);
+const payloadWith = (nonce: number) => btoa(`{"request":"/v1/order/events","nonce":${nonce}}`);
+const payload = payloadWith(now);
 const firstTrade = { event_id: 1, price: '100', quantity: '2', side: 'buy' };
 
 testStreams(gemini, { apiKey: 'account-key', secret: 'secret' }, markets, {
@@ -135,6 +136,20 @@ testStreams(gemini, { apiKey: 'account-key', secret: 'secret' }, markets, {
       ],
     },
     returns: ['open 1 PO', 'open 1 PO', 'closed 3 PO', undefined],
+  },
+  'a time-based nonce stays with the clock': {
+    settings: { options: { nonce: 'seconds' } },
+    call: (exchange) => {
+      exchange.nextNonce();
+      return exchange.watchOrders(BTC);
+    },
+    streams: {
+      '/v1/order/events?eventTypeFilter=initial&*': [
+        { opens: { 'x-gemini-payload': payloadWith(Math.floor(now / 1000)) } },
+        order('booked', '3'),
+      ],
+    },
+    returns: [{ id: '7' }],
   },
   'an error costs no book that is running, for its next change would pass for a whole one': {
     call: async (exchange) => {
