@@ -38,7 +38,12 @@ export class KucoinStreamBooks extends KucoinStreamMarketData {
         if (channel.includes('Depth')) return 'always';
         return market.contract ? this.contractSource(market) : this.restSource(false);
       };
-      const books = feeds.map((feed) => ({ ...feed, snapshot: snapshotOf(feed) }));
+      const books = feeds.map((feed) => ({
+        ...feed,
+        snapshot: snapshotOf(feed),
+        // The book of a contract begins whole: behind its last level lies nothing that the stream does not tell.
+        depth: feed.market.contract ? Infinity : undefined,
+      }));
       return this.subscribeMultiple(channel, books, rest);
     };
     return this.watchBooks('orderbook', symbols, limit, subscribe, params);

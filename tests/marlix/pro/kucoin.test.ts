@@ -57,6 +57,7 @@ const pairDelta = (sequenceStart: number, sequenceEnd: number, ...bids: string[]
   });
 const contractDelta = (sequence: number, change: string) =>
   push('/contractMarket/level2:XBTUSDTM', 'level2', { sequence, change, timestamp: ts });
+const twenty = Array.from({ length: 20 }, (_, place) => 100 - place);
 const withoutDelay = (more: Dict = {}) => ({
   options: { uta: false, watchOrderBook: { snapshotDelay: 0, ...more } },
 });
@@ -119,6 +120,28 @@ testStreams(kucoin, credentials, markets, {
       ],
     },
     returns: [['100 1', '99 2'], ['90 1']],
+  },
+  'the whole book of a contract is not asked for again when the price leaves it': {
+    settings: withoutDelay(),
+    call: async (exchange) => {
+      for (;;) {
+        const bids = await bidsOf(exchange.watchOrderBook(swap));
+        if (bids.length === 1) return bids;
+      }
+    },
+    dialogue: {
+      ...publicFutures,
+      'GET /api/v1/level2/snapshot?symbol=XBTUSDTM': restBook(4, ...twenty.map((price) => `${price} 1`)),
+    },
+    streams: {
+      [classic('publicFutures')]: [
+        subscribes(1, '/contractMarket/level2:XBTUSDTM'),
+        contractDelta(4, '1,buy,1'),
+        { after: 'GET /api/v1/level2/snapshot?symbol=XBTUSDTM' },
+        ...twenty.slice(1).map((price, place) => contractDelta(5 + place, `${price},buy,0`)),
+      ],
+    },
+    returns: ['100 1'],
   },
   'a book of fixed depth is replaced by each frame, and ends on the channel that it has': {
     call: async (exchange) => [
