@@ -34,11 +34,12 @@ export function reasonOfGap(
   { since, now, most, usual, asked, reach }: Terms,
 ): string | undefined {
   if (turning?.hasEnded) return undefined;
+  const looksFull = (length: number) => usualLengths.includes(length) && (usual === 0 || length <= asked!);
   // Where more have come than were asked for, they were not cut off there, unless others stand among them.
   const isFull = ({ length }: unknown[]) =>
     length > 0 &&
     (most === undefined
-      ? length === asked || (length >= usual && (reach !== undefined || usualLengths.includes(length)))
+      ? length === asked || (length >= usual && (reach !== undefined || looksFull(length)))
       : length >= most);
   const reachesBack = (list: unknown[]) => {
     const telling = reach === 'last' ? list.slice(-1) : reach === 'wanted' ? [] : list;

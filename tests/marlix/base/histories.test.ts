@@ -355,6 +355,19 @@ test('old orders that have changed last do not hide newer ones behind them', asy
   expect(await exchange.fetchLedger(undefined, start, undefined, all)).toHaveLength(5);
 });
 
+test('a second that is full before the start is read to its end, also behind another full one', async () => {
+  const exchange = build({ inSeconds: true });
+  exchange.listRules = { fetchMyTrades: { most: 20, days: 7, unit: 1000, turns: { offset: 'offset' } } };
+  const second = Math.floor(start / 1000) * 1000;
+  exchange.records = Array.from({ length: 100 }, (_, index) => ({
+    id: String(1000 + index),
+    timestamp: second + (index - 50) * 20,
+    symbol: 'A',
+  }));
+  const rest = exchange.records.slice(90);
+  expect(ids(await exchange.fetchMyTrades('A', rest[0]!.timestamp, undefined, all))).toEqual(ids(rest));
+});
+
 test('moments that are full of other records, one after the other, are no end', async () => {
   const exchange = build({ newestFirst: true });
   exchange.listRules = { fetchMyTrades: { most: 20, days: 7, turns: { offset: 'offset' } } };

@@ -73,14 +73,14 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
       (await exchange.fetchDeposits('BTC', now - 1000, undefined, { paginate: true })).length,
     dialogue: {
       'GET /api/deposit_money?currency=btc&limit=25': {
-        deposits: Array.from({ length: 30 }, (_, id) => ({
+        deposits: Array.from({ length: 50 }, (_, id) => ({
           id,
           currency: 'BTC',
           created_at: new Date(now - id).toISOString(),
         })),
       },
     },
-    returns: 30,
+    returns: 50,
   },
   'there is one ticker only': {
     call: (exchange) => exchange.fetchTicker('ETC/JPY'),

@@ -161,8 +161,8 @@ export class HistoryReader {
     const start = turns.isOnward ? since : undefined;
     const end = turns.isAlone ? Infinity : after(until, unit);
     const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, end];
-    // A moment may be a whole day, of which only the end is wanted: its pages can begin with the rest.
-    const oldestOfPages = isOfMoment ? Math.min(since, after(moment, unit) - unit) : since;
+    // A moment may be a whole day, of which only the end is wanted: its pages can begin with what lies before that.
+    const oldestOfPages = isOfMoment ? Math.min(since, before(moment, unit)) : since;
     let place: Dict | undefined = {};
     let first = '';
     const places = new Set<string>();
