@@ -60,13 +60,17 @@ interface Reach {
   place: number;
 }
 
-/** So many of the best levels are to be known; of a shorter list, a fifth. A list without so many is the whole side. */
+/** So many of the best levels are to be known; of a list that is not five times as long, a fifth. */
 const KNOWN_LEVELS = 20;
+
+/** A list without so many is the whole side, and so is a short one of an odd length: lists are cut to round ones. */
+const mayBeCut = (length: number): boolean =>
+  length >= 5 * KNOWN_LEVELS || (length >= KNOWN_LEVELS && length % 5 === 0);
 
 /** How far the list reaches that the book has just been filled with. */
 export const reachesOf = ({ asks, bids }: OrderBook): Reach[] =>
   [asks, bids]
-    .filter(({ length }) => length >= KNOWN_LEVELS)
+    .filter(({ length }) => mayBeCut(length))
     .map((side) => ({
       side,
       last: side.at(-1)![0],

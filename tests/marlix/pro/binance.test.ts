@@ -404,6 +404,28 @@ testStreams(binance, credentials, markets, {
       },
       returns: [{ free: { BTC: 1 } }, failure('ExchangeError'), { free: { BTC: 2 } }, { free: { BTC: 3 } }],
     },
+  'an account whose events end takes no unread order along without a word': {
+    call: async (exchange) => [
+      await idsOf(exchange.watchOrders()),
+      await idsOf(exchange.watchMyTrades()),
+      await failureOf(exchange.watchMyTrades()),
+      await failureOf(exchange.watchOrders()),
+      await idsOf(exchange.watchOrders()),
+    ],
+    streams: {
+      [spotApi]: [
+        spotLogin(1),
+        answers({ subscriptionId: 0 }),
+        event(0, report({ x: 'NEW', X: 'NEW' })),
+        event(0, fill(1, '0', 'USDT')),
+        event(0, { e: 'eventStreamTerminated' }),
+        spotLogin(2),
+        answers({ subscriptionId: 1 }),
+        event(1, report({ x: 'CANCELED', X: 'CANCELED' })),
+      ],
+    },
+    returns: [['7'], ['1'], failure('ExchangeError'), failure('NetworkError'), ['7']],
+  },
   'a margin token is renewed before it expires; a renewal that fails reaches the watchers': {
     call: async (exchange) => [
       await exchange.watchBalance({ type: 'margin' }),

@@ -172,13 +172,7 @@ export class SubscriptionsLink extends ClientsLink {
     // What else ends a connection is no gap in the network: it is told to who waits, unless something unread is lost.
     const isGap = error instanceof NetworkError;
     const untold = client.unheard.filter((hash) => isGap || client.topics.unread.has(hash));
-    if (untold.length === 0) return;
-    const text = `${this.id} ${client.address} has ended, and what it had brought was not read yet`;
-    const end = isGap ? error : new NetworkError(text, { cause: error });
-    for (const hash of untold) {
-      const ends = this.#untoldEnds.get(hash) ?? new Map();
-      this.#untoldEnds.set(hash, ends.set(this.#lineOf(client.url), end));
-    }
+    if (untold.length > 0) this.#noteEnd(client, untold, error);
   }
 
   protected override endStreaming(): void {
@@ -212,7 +206,11 @@ export class SubscriptionsLink extends ClientsLink {
     for (const subscription of subscriptions) {
       if (isLeaving(subscription)) this.#finishLeaving(client, subscription);
       for (const hash of subscription.hashes) {
-        if (client.topics.detach(subscription, hash)) this.discardBook(client, hash);
+        const isUnread = client.topics.unread.has(hash) && !client.futures[hash]?.isRacedFor;
+        if (client.topics.detach(subscription, hash)) {
+          this.discardBook(client, hash);
+          if (isUnread) this.#noteEnd(client, [hash], error);
+        }
         client.rejectWaiting(error, hash);
       }
     }
@@ -261,6 +259,16 @@ export class SubscriptionsLink extends ClientsLink {
     }
   }
 
+  /** Keeps for the next call what has ended these feeds while nobody waited. */
+  #noteEnd(client: StreamClient, hashes: string[], error: unknown): void {
+    const text = `${this.id} ${client.address} has ended, and what it had brought was not read yet`;
+    const end = error instanceof NetworkError ? error : new NetworkError(text, { cause: error });
+    for (const hash of hashes) {
+      const ends = this.#untoldEnds.get(hash) ?? new Map();
+      this.#untoldEnds.set(hash, ends.set(this.#lineOf(client.url), end));
+    }
+  }
+
   /** What ended one of the feeds on this line, for its one listener. */
   #endOf(feeds: readonly { hash: string }[], url: string): unknown {
     const hashes = feeds.map(({ hash }) => hash).filter((hash) => this.#untoldEnds.has(hash));
@@ -276,11 +284,11 @@ export class SubscriptionsLink extends ClientsLink {
     return end;
   }
 
-  /** The address without what changes from one connection to the next, such as a key. */
+  /** The address without what changes from one connection to the next: keys, signatures and times. */
   #lineOf(url: string): string {
     const kept = this.keptSecrets.filter((secret) => typeof secret === 'string');
     const address = kept.reduce((rest, secret) => rest.replaceAll(secret, '***'), url);
-    return readableUrl(address).replace(/\?.*/s, '');
+    return readableUrl(address).replace(/\d{10,}/g, '***');
   }
 
   #isMissing({ topics }: StreamClient, topic: Topic): boolean {

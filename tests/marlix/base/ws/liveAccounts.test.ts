@@ -64,7 +64,7 @@ testStreams(venue, credentials, markets, {
       const feeds = exchange.feedsOf('orders');
       const watch = (line: string) => {
         const topics = feeds.map((feed) => ({ ...feed, name: line }));
-        const call = () => exchange.subscribeTopics(`${url}/${line}?key=${Math.random()}`, topics);
+        const call = () => exchange.subscribeTopics(`${url}?line=${line}&key=${Math.random()}`, topics);
         return exchange
           .watchRecords('orders', undefined, undefined, undefined, call)
           .then(ids, ({ name }) => name);
@@ -76,7 +76,7 @@ testStreams(venue, credentials, markets, {
     },
     streams: Object.fromEntries(
       ['a', 'b'].map((line) => [
-        `${url}/${line}?*`,
+        `${url}?line=${line}&key=*`,
         [orders({ id: `${line}1`, symbol: BTC }), { closes: 1006 }, orders({ id: `${line}2`, symbol: BTC })],
       ]),
     ),

@@ -211,6 +211,13 @@ testStreams(venue, credentials, markets, {
     },
     returns: ['100x1,99x1', '84x1,83x1', '83x1,82x1'],
   },
+  'a thin book that came whole goes on, however few levels are left': {
+    call: (exchange) => watch(exchange, 2),
+    settings: loaded({}),
+    dialogue: { 'GET /depth': depth(5, steps(21)) },
+    streams: { [url]: [books, ok, { after: 'GET /depth' }, change(6, steps(20, 0))] },
+    returns: [steps(21), '80x1'],
+  },
   'updates and the snapshot of a lost connection do not count on the next': {
     call: (exchange) => watch(exchange, 2),
     settings: loaded({}),
