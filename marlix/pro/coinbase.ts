@@ -143,7 +143,9 @@ export class coinbase extends coinbaseRest {
 
   /** A snapshot comes with a new subscription, so the old one ends. */
   override onBookDropped(client: StreamClient, topic: HeldTopic) {
-    client.send(this.topicMessage('unsubscribe', [topic]));
+    this.sendInTurn(client, () => this.topicMessage('unsubscribe', [topic])).catch((error) =>
+      client.onError(error),
+    );
   }
 
   /**
