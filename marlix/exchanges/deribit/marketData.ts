@@ -135,7 +135,7 @@ export class DeribitMarketData extends DeribitMarkets {
 
   /** Amounts are money here, not counts of contracts: the contract size plays no part. */
   protected costOf(amount: Str, price: Str, market: Market): Str {
-    if (this.isOfUnknownSize(market)) return undefined;
+    if (this.isOfUnknownSize(market)) return this.worthOf(amount, price, market);
     const isInverse = this.hasInversePrice(market) && Number(price) !== 0;
     return isInverse ? Precise.stringDiv(amount, price) : Precise.stringMul(amount, price);
   }

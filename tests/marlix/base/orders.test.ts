@@ -62,6 +62,12 @@ test.each<[string, Dict, Dict, Market?]>([
     unlisted('PERP-A'),
   ],
   [
+    'no cost of such contracts where nothing is filled',
+    { filled: '0', price: '50' },
+    { cost: 0 },
+    unlisted('PERP-A'),
+  ],
+  [
     'no average from what such contracts have cost',
     { filled: '2', cost: '10' },
     { cost: 10, average: undefined },

@@ -58,7 +58,8 @@ export class FeesLink extends ParsingLink {
 
   /** What an amount is worth at a price; contracts count with their size, and without one nobody can tell. */
   protected worthOf(amount: Str, price: Str, market?: Market): Str {
-    if (this.isOfUnknownSize(market)) return undefined;
+    // Only that nothing costs nothing.
+    if (this.isOfUnknownSize(market)) return Precise.stringEquals(amount, '0') ? '0' : undefined;
     const contractSize = this.safeDecimal(market, 'contractSize');
     const quantity = contractSize === undefined ? amount : Precise.stringMul(amount, contractSize);
     return this.hasInversePrice(market)
