@@ -55,7 +55,8 @@ export class KrakenfuturesPositions extends KrakenfuturesFunds {
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
-    if (params.marginMode === 'cross') {
+    const [marginMode] = this.handleMarginModeAndParams('setLeverage', params);
+    if (marginMode === 'cross') {
       throw new NotSupported(
         `${this.id} setLeverage() would make the margin isolated: there is no leverage for cross margin`,
       );

@@ -228,6 +228,12 @@ testAdapter(krakenfutures, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
+  'nor where cross margin is the usual mode of the settings': {
+    settings: { options: { defaultMarginMode: 'cross' } },
+    call: (exchange) => exchange.setLeverage(5, linear),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'a batch is signed as its body, and tells by their tags what became of its orders': {
     call: (exchange) =>
       exchange.createOrders([
