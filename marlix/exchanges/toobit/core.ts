@@ -44,7 +44,7 @@ export class ToobitCore extends ToobitApi {
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId'] } },
       listPlaces: ['orderId'],
       listRules,
-      contractName: /-(SWAP|PERP)-/,
+      contractName: /-(SWAP|PERP)\b/,
       has: {
         ...supports(`
           spot swap cancelAllOrders cancelOrder cancelOrders createOrder fetchBalance fetchBidsAsks

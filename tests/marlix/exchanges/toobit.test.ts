@@ -93,10 +93,15 @@ testAdapter(toobit, credentials, markets, {
       ...(await exchange.fetchOrders()),
     ],
     dialogue: {
-      'GET /api/v1/futures/historyOrders?*': ['BTC-SWAP-USDT', 'OLD-SWAP-USDT', 'OLD-PERP-REV'].map(filled),
+      'GET /api/v1/futures/historyOrders?*': [
+        'BTC-SWAP-USDT',
+        'OLD-SWAP-USDT',
+        'OLD-PERP-REV',
+        'OLD-SWAP',
+      ].map(filled),
       'GET /api/v1/spot/tradeOrders?*': [filled('OLDUSDT')],
     },
-    returns: [{ cost: 200 }, { cost: undefined }, { cost: undefined }, { cost: 200 }],
+    returns: [200, undefined, undefined, undefined, 200].map((cost) => ({ cost })),
   },
   'each page of candles names both its ends, and none that is still to come': {
     call: (exchange) => exchange.fetchOHLCV(spot, '1m', now - 70_000_000, undefined, { paginate: true }),
