@@ -82,6 +82,8 @@ export class BitmexCore extends BitmexApi {
       rateLimit: 100,
       certified: true,
       pro: true,
+      // A pair is called like XBT_USDT.
+      contractName: /^[^_]+$/,
       orderRules: {
         types: 'any',
         idParameters: {

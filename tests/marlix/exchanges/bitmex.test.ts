@@ -252,6 +252,16 @@ testAdapter(bitmex, credentials, undefined, {
     },
     returns: [{ id: 'o2', status: 'closed' }],
   },
+  'an order of a future that has expired has no cost, for nobody knows how much a contract counts': {
+    call: (exchange) => exchange.fetchClosedOrders(),
+    dialogue: {
+      ...loading,
+      'GET /api/v1/order?reverse=true&count=500': [
+        { orderID: 'o1', symbol: 'XBTZ23', ordStatus: 'Filled', orderQty: 1000, cumQty: 1000, avgPx: 50000 },
+      ],
+    },
+    returns: [{ id: 'o1', symbol: 'XBTZ23', filled: 1000, average: 50000, cost: undefined }],
+  },
   'but a page that the caller turns to is no longer than he says': {
     call: (exchange) => exchange.fetchClosedOrders(swap, undefined, 2, { start: 500 }),
     dialogue: {
