@@ -13,7 +13,7 @@ const usualLengths = [50, 100, 200, 500, 1000];
 
 const isTimeKey = /[Tt]ime|[Dd]ate|[Tt]icks|created|updated|^ts$|_at$|At$/;
 /** Nothing has happened then. */
-const isExpiryKey = /expir/i;
+const isExpiryKey = /expir|exp_?time|good_?til/i;
 
 interface Terms {
   since: number;

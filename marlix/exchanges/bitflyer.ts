@@ -360,9 +360,8 @@ export class bitflyer extends BitflyerApi {
       count: limit,
       ...params,
     });
-    // Open orders may come beside as many others as were asked for: of a whole list, none may be cut off.
-    const page = this.wantsPages('fetchOrders', params) ? undefined : limit;
-    return this.parseOrders(response, market, since, page);
+    // Open orders may come beside as many others as were asked for.
+    return this.parseOrders(response, market, since, this.limitOfAnswer('fetchOrders', params, limit));
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -307,8 +307,7 @@ export class coincheck extends CoincheckApi {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const response = await this.privateGetDepositMoney({ currency: currency?.id, limit, ...params });
-    // More may come than were asked for: of a whole list, none may be cut off.
-    const page = this.wantsPages('fetchDeposits', params) ? undefined : limit;
+    const page = this.limitOfAnswer('fetchDeposits', params, limit);
     return this.parseTransactions(response.deposits, currency, since, page, { type: 'deposit' });
   }
 

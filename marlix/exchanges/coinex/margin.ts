@@ -75,7 +75,7 @@ export class CoinexMargin extends CoinexFunds {
       this.parseBorrowInterests(response.data, market),
       code,
       since,
-      limit,
+      this.limitOfAnswer('fetchBorrowInterest', params, limit),
     );
   }
 

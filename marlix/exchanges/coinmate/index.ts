@@ -282,7 +282,7 @@ export class coinmate extends CoinmateApi {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchOrders', symbol);
     const response = await this.privatePostOrderHistory({ currencyPair: market.id, limit, ...params });
-    return this.parseOrders(response.data, market, since, limit);
+    return this.parseOrders(response.data, market, since, this.limitOfAnswer('fetchOrders', params, limit));
   }
 
   override parseOrder(raw: Dict, market?: Market) {

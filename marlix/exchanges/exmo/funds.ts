@@ -109,12 +109,14 @@ export class ExmoFunds extends ExmoOrders {
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [items, currency] = await this.fetchWalletOperations({ type: 'deposit', limit }, code, params);
-    return this.parseTransactions(items, currency, since, limit);
+    const page = this.limitOfAnswer('fetchDeposits', params, limit);
+    return this.parseTransactions(items, currency, since, page);
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [items, currency] = await this.fetchWalletOperations({ type: 'withdraw', limit }, code, params);
-    return this.parseTransactions(items, currency, since, limit);
+    const page = this.limitOfAnswer('fetchWithdrawals', params, limit);
+    return this.parseTransactions(items, currency, since, page);
   }
 
   override async fetchDeposit(id: string, code?: Str, params: Dict = {}) {

@@ -106,12 +106,13 @@ export class ExmoOrders extends ExmoOrderRequests {
     const market = this.marketOrNull(symbol);
     const [isMargin, query] = this.handleIsolatedAndParams('fetchOrders', params);
     const request = { limit, offset: 0, ...query };
+    const page = this.limitOfAnswer('fetchCanceledOrders', params, limit);
     if (!isMargin) {
       const response = await this.privatePostUserCancelledOrders(request);
-      return this.parseOrders(response, market, since, limit, { ...query, status: 'canceled' });
+      return this.parseOrders(response, market, since, page, { ...query, status: 'canceled' });
     }
     const response = await this.privatePostMarginUserOrderHistory(request);
-    const orders = this.parseOrders(this.safeList(response, 'items'), market, since, limit);
+    const orders = this.parseOrders(this.safeList(response, 'items'), market, since, page);
     return orders.filter(({ status }) => status === 'canceled');
   }
 
@@ -135,10 +136,11 @@ export class ExmoOrders extends ExmoOrderRequests {
     const byPair = isMargin
       ? this.safeDict(await this.privatePostMarginTrades(request), 'trades')
       : await this.privatePostUserTrades(request);
+    const page = this.limitOfAnswer('fetchMyTrades', params, limit);
     const trades = this.entriesOf(byPair).flatMap(([id, list]) =>
-      this.parseTrades(list, this.safeMarket(id, undefined, '_'), since, limit),
+      this.parseTrades(list, this.safeMarket(id, undefined, '_'), since, page),
     );
-    return this.filterBySinceLimit(trades, since, limit);
+    return this.filterBySinceLimit(trades, since, page);
   }
 
   parseStatus(status: Str): Str {

@@ -85,7 +85,7 @@ export class NdaxFunds extends NdaxOrders {
     const [account, query] = await this.loadAccountAndParams(params);
     const currency = this.currencyOrNull(code);
     const response = await this.privateGetGetAccountTransactions({ ...account, Depth: limit, ...query });
-    return this.parseLedger(response, currency, since, limit);
+    return this.parseLedger(response, currency, since, this.limitOfAnswer('fetchLedger', params, limit));
   }
 
   parseLedgerEntryType(type: Str): Str {

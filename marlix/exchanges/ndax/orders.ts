@@ -175,13 +175,13 @@ export class NdaxOrders extends NdaxMarketData {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, market] = await this.historyRequest(symbol, since, limit, params);
     // Since a start, all come at once: where pages are to be joined, none may be cut off.
-    const page = this.wantsPages('fetchOrders', params) ? undefined : limit;
+    const page = this.limitOfAnswer('fetchOrders', params, limit);
     return this.parseOrders(await this.privateGetGetOrdersHistory(request), market, since, page);
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [request, market] = await this.historyRequest(symbol, since, limit, params);
-    const page = this.wantsPages('fetchMyTrades', params) ? undefined : limit;
+    const page = this.limitOfAnswer('fetchMyTrades', params, limit);
     return this.parseTrades(await this.privateGetGetTradesHistory(request), market, since, page);
   }
 

@@ -96,7 +96,9 @@ export class WhitebitOrderQueries extends WhitebitOrders {
       this.fetchClosedOrders(symbol, since, limit, params),
     ]);
     const orders = this.sortBy(lists.flat(), 'timestamp', true);
-    return isPage ? orders : this.filterBySinceLimit(orders, since, limit);
+    return isPage
+      ? orders
+      : this.filterBySinceLimit(orders, since, this.limitOfAnswer('fetchOrders', params, limit));
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

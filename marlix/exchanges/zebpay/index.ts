@@ -554,7 +554,8 @@ export class zebpay extends ZebpayApi {
     const [type, query] = this.handleMarketTypeAndParams('fetchMyTrades', market, params);
     if (type === 'spot') throw new NotSupported(`${this.id} fetchMyTrades() does not support spot markets`);
     const { data } = await this.privateSwapGetV1TradeHistory({ pageSize: limit, ...query });
-    return this.parseTrades(this.safeRecords(data, 'items'), market, since, limit);
+    const page = this.limitOfAnswer('fetchMyTrades', params, limit);
+    return this.parseTrades(this.safeRecords(data, 'items'), market, since, page);
   }
 
   /** Of spot orders only; `since` and `limit` have no effect. */

@@ -174,6 +174,12 @@ test.each<[string, ListRule, Dict[], boolean]>([
     [{ ...older, expire_date: '2019-12-01T00:00:00' }, ...daily(99)],
     true,
   ],
+  [
+    'an old record that was good until later',
+    {},
+    [{ ...older, goodTilBlockTime: '2019-12-01T00:00:00' }, ...daily(99)],
+    true,
+  ],
 ])('whether a page is whole, or reaches back: %s', async (_, rule, records, isWhole) => {
   const exchange = new venue();
   exchange.listRules = { fetchLedger: rule };

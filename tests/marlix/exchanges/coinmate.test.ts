@@ -106,6 +106,14 @@ testAdapter(coinmate, credentials, markets, {
       status: 'pending',
     },
   },
+  'more orders than were asked for come whole': {
+    call: async (exchange) =>
+      (await exchange.fetchOrders('BTC/EUR', 1000, undefined, { paginate: true })).length,
+    dialogue: {
+      'POST /api/orderHistory': ok(Array.from({ length: 1200 }, (_, id) => ({ id, timestamp: now - id }))),
+    },
+    returns: 1200,
+  },
   'a transfer can have failed': {
     call: (exchange) => exchange.fetchDepositsWithdrawals(),
     dialogue: { 'POST /api/transferHistory': ok([{ id: 1, transferStatus: 'ERROR' }]) },

@@ -26,6 +26,14 @@ const providers = {
     { type: 'withdraw', name: 'USD (TRC20)', enabled: true, min: '10', commission_desc: '1.5 USD' },
   ],
 };
+/** They fit trades, orders and payments alike. */
+const many = Array.from({ length: 150 }, (_, index) => ({
+  order_id: `${index}`,
+  pair: 'BTC_USD',
+  currency: 'BTC',
+  date: 1_700_000_000 + index,
+  created: 1_700_000_000 + index,
+}));
 
 testAdapter(exmo, credentials, undefined, {
   'markets have unified symbols, and users are told which trade on margin': {
@@ -159,6 +167,24 @@ testAdapter(exmo, credentials, markets, {
     },
     body: form('pair=BTC_USD&limit=100&offset=0'),
     returns: 50,
+  },
+  'more than were asked for come whole': {
+    call: async (exchange) => {
+      const all = [1000, undefined, { paginate: true }] as const;
+      const lists = [
+        await exchange.fetchMyTrades('BTC/USD', ...all),
+        await exchange.fetchCanceledOrders('BTC/USD', ...all),
+        await exchange.fetchDeposits('BTC', ...all),
+        await exchange.fetchWithdrawals('BTC', ...all),
+      ];
+      return lists.map(({ length }) => length);
+    },
+    dialogue: {
+      'POST /v1.1/user_trades': { BTC_USD: many },
+      'POST /v1.1/user_cancelled_orders': many,
+      'POST /v1.1/wallet_operations': { items: many },
+    },
+    returns: [150, 150, 150, 150],
   },
   'cancelled orders start at the first page, also from a time': {
     call: (exchange) => exchange.fetchCanceledOrders(undefined, 1000),

@@ -256,6 +256,18 @@ testAdapter(ndax, credentials, markets, {
     },
     returns: 100,
   },
+  'more entries of the ledger than were asked for come whole': {
+    call: async (exchange) =>
+      (await exchange.fetchLedger(undefined, 1000, undefined, { paginate: true })).length,
+    dialogue: {
+      ...accounts,
+      'GET /AP/GetAccountTransactions?*': Array.from({ length: 1200 }, (_, id) => ({
+        TransactionId: id,
+        TimeStamp: now - id,
+      })),
+    },
+    returns: 1200,
+  },
   'a withdrawal fills in the form of the exchange, whose other fields go back as they came': {
     settings: session,
     call: (exchange) => exchange.withdraw('BTC', 0.5, '1abc', '77'),

@@ -212,6 +212,16 @@ testAdapter(zebpay, credentials, markets, {
     },
     returns: [],
   },
+  'more own trades than were asked for come whole': {
+    call: async (exchange) =>
+      (await exchange.fetchMyTrades(swap, 1000, undefined, { paginate: true })).length,
+    dialogue: {
+      'GET /api/v1/trade/history?*': ok({
+        items: Array.from({ length: 150 }, (_, id) => ({ id, symbol: 'BTCINR', timestamp: now - id })),
+      }),
+    },
+    returns: 150,
+  },
   'the futures wallet may be keyed by currency, and open swap orders may stand under items': {
     call: async (exchange) => [
       await exchange.fetchBalance({ type: 'swap' }),

@@ -156,6 +156,11 @@ export class PagesLink extends DerivativesLink {
     return call === undefined ? limit : call.limit;
   }
 
+  /** How many records of an answer are kept: of a whole list all, for more may come than were asked for. */
+  protected limitOfAnswer(method: string, params: Dict, limit: Int): Int {
+    return this.wantsPages(method, params) ? undefined : limit;
+  }
+
   /** Moves the end of the wanted range from the params into the request. */
   handleUntilOption(key: string, request: Dict, params: Dict, multiplier = 1): [request: Dict, params: Dict] {
     const until = this.safeInteger2(params, 'until', 'till');
