@@ -374,7 +374,7 @@ export class bitflyer extends BitflyerApi {
 
   /** By the exchange's id alone: it knows no other. */
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
-    this.checkRequiredArgument('fetchOrder', id, 'id');
+    this.checkRequiredArgument('fetchOrder', id || undefined, 'id');
     const market = await this.requiredMarket('fetchOrder', symbol);
     const request = { product_code: market.id, child_order_acceptance_id: id, ...params };
     const orders = this.parseOrders(await this.privateGetGetchildorders(request), market);

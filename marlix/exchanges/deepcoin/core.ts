@@ -191,6 +191,8 @@ export class DeepcoinCore extends DeepcoinApi {
     body: string,
     response: Dict | undefined,
   ) {
+    // It carries no code, and must not pass for a refusal.
+    if (httpCode === 200) this.refuseWebPage(body, `${method} ${url}`, method !== 'GET');
     const data = this.safeDict(response, 'data');
     const code = this.safeString(response, 'code');
     const isTold = (entry: Dict) =>

@@ -136,6 +136,7 @@ export class GrvtCore extends GrvtApi {
     if (cookie !== undefined) this.options.AuthCookieValue = cookie.split(';')[0];
     this.options.AuthAccountId = this.safeString2(headers, 'X-Grvt-Account-Id', 'x-grvt-account-id');
     if (this.options.AuthCookieValue && this.options.AuthAccountId) return undefined;
+    if (httpCode === 200) this.refuseWebPage(body, `${method} ${url}`, false);
     throw new AuthenticationError(`${this.id} signIn() failed to receive auth-cookie or account-id`);
   }
 

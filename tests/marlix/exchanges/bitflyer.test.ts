@@ -83,7 +83,7 @@ testAdapter(bitflyer, credentials, markets, {
     returns: { id: 'JRF2', status: 'canceled', remaining: 1.5, price: 110, average: 100, cost: 50 },
   },
   'an id of the caller is none of the exchange': {
-    call: (exchange) => exchange.fetchOrder(undefined!, 'BTC/JPY', { clientOrderId: 'mine' }),
+    call: (exchange) => exchange.fetchOrderWithClientOrderId('mine', 'BTC/JPY'),
     dialogue: {},
     throws: new ArgumentsRequired(),
   },

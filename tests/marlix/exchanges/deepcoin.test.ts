@@ -158,6 +158,13 @@ testAdapter(deepcoin, credentials, markets, {
     body: { OrderSysID: 'o1', slTriggerPx: 0, tpTriggerPx: 120 },
     throws: new ArgumentsRequired(),
   },
+  'a page in place of an answer is no refusal of the order': {
+    call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 2, 100),
+    dialogue: { 'POST /deepcoin/trade/order': '<html>Maintenance</html>' },
+    throws: new BadResponse(
+      'deepcoin got a page instead of an answer. The request may have been carried out: POST https://api.deepcoin.com/deepcoin/trade/order <html>Maintenance</html>',
+    ),
+  },
   'any failed entry fails the answer, not only the last': {
     call: (exchange) => exchange.cancelOrders(['o1', 'o2']),
     dialogue: {

@@ -104,6 +104,11 @@ testAdapter(grvt, { privateKey }, undefined, {
     dialogue: { 'POST /auth/wallet/login': reply({ headers: { 'x-grvt-account-id': 'account' }, body: {} }) },
     throws: new AuthenticationError('grvt signIn() failed to receive auth-cookie or account-id'),
   },
+  'a page in place of a login is no wrong key': {
+    call: (exchange) => exchange.signIn(),
+    dialogue: { 'POST /auth/wallet/login': '<html>Maintenance</html>' },
+    throws: new BadResponse(),
+  },
 });
 
 const session = {
