@@ -106,9 +106,17 @@ export class HibachiFunds extends HibachiBalance {
     const response = await this.privateGetCapitalHistory(this.withAccount(params));
     const payments = this.safeRecords(response, 'transactions');
     const wanted = this.filterBy(payments, 'transactionType', typesOfPayments[methodName]);
-    // Of a whole list, those from before its start are left out once they have shown that the answer reaches back to it.
-    const start = this.wantsPages(methodName, params) ? undefined : since;
-    return this.parseTransactions(wanted, this.safeCurrency(code), start, limit);
+    return this.parseTransactions(
+      wanted,
+      this.safeCurrency(code),
+      this.startOfAnswer(methodName, params, since),
+      limit,
+    );
+  }
+
+  /** Of a whole list, entries from before its start are left out once they have shown that the answer reaches back to it. */
+  private startOfAnswer(methodName: string, params: Dict, since: Int): Int {
+    return this.wantsPages(methodName, params) ? undefined : since;
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
@@ -148,7 +156,8 @@ export class HibachiFunds extends HibachiBalance {
       ...this.safeRecords(capital, 'transactions'),
       ...this.safeRecords(trading, 'tradingHistory'),
     ];
-    return this.parseLedger(items, this.currency(COIN), since, limit);
+    const start = this.startOfAnswer('fetchLedger', params, since);
+    return this.parseLedger(items, this.currency(COIN), start, limit);
   }
 
   override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {

@@ -68,7 +68,8 @@ export const listRules = {
   fetchOpenOrders: ofAnyLength,
   fetchDeposits: payments,
   fetchWithdrawals: payments,
-  fetchLedger: ofAnyLength,
+  // Payments of all kinds, and what trades have brought: 100 or more may not be all.
+  fetchLedger: { ...ofAnyLength, usual: 100, picks: 'since until', reach: 'wanted' as const },
 };
 
 const ofContracts = { linear: { extends: 'default' }, inverse: undefined };

@@ -32,6 +32,12 @@ const transactions = [
 ];
 const refused = (throws: Error, call: (exchange: hibachi) => unknown) => ({ call, dialogue: {}, throws });
 
+const ofThreeKinds = {
+  transactions: ['deposit', 'withdrawal', 'transfer-in'].flatMap((transactionType) =>
+    Array.from({ length: 100 }, (_, age) => ({ transactionType, timestamp: second - age })),
+  ),
+};
+
 testAdapter(hibachi, credentials, undefined, {
   'markets bring their number, tick and fees, and leave the currency its network': {
     call: async (exchange) => [await exchange.loadMarkets(), exchange.currency('USDT').networks],
@@ -267,6 +273,21 @@ testAdapter(hibachi, credentials, markets, {
     },
     dialogue: { 'GET /capital/history?accountId=128': inTurn({ transactions }, { transactions }) },
     returns: [51, 'BadRequest'],
+  },
+  'nor is a ledger of three hundred payments whole otherwise': {
+    call: async (exchange) => {
+      const count = (age: number) =>
+        exchange.fetchLedger(undefined, (second - age) * 1000, undefined, { paginate: true }).then(
+          ({ length }) => length,
+          ({ name }) => name,
+        );
+      return [await count(50), await count(150)];
+    },
+    dialogue: {
+      'GET /capital/history?accountId=128': inTurn(ofThreeKinds, ofThreeKinds),
+      'GET /trade/account/trading_history?accountId=128': inTurn({}, {}),
+    },
+    returns: [153, 'BadRequest'],
   },
   'the ledger joins payments and the results of trades': {
     call: (exchange) => exchange.fetchLedger(),
