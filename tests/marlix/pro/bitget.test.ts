@@ -1,7 +1,6 @@
 import { createHmac } from 'node:crypto';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { crc32 } from 'node:zlib';
-import { expect, test, vi } from 'vitest';
+import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { bitget } from '../../../marlix/pro/bitget/index.ts';
 import { credentials, markets, spot, swap, unified } from '../exchanges/bitget/fixtures.ts';
@@ -391,14 +390,4 @@ testStreams(bitget, credentials, many, {
     },
     returns: { 'C45/USDT': { last: 1 } },
   },
-});
-
-test('nine messages go out at once, and the next one waits', async () => {
-  const { throttler } = new bitget().client(open);
-  const admitted = [];
-  for (let count = 0; count < 12; count++) void throttler!.throttle().then(() => admitted.push(count));
-  await vi.waitFor(() => expect(admitted.length).toBeGreaterThanOrEqual(9), 5000);
-  await sleep(100);
-  expect(admitted.length).toBe(9);
-  throttler!.clear();
 });

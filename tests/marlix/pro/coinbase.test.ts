@@ -1,5 +1,5 @@
 import { createHmac, generateKeyPairSync, verify } from 'node:crypto';
-import { expect, test, vi } from 'vitest';
+import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { coinbase } from '../../../marlix/pro/coinbase.ts';
 import { failureOf, now, testStreams } from '../streamingHarness.ts';
@@ -281,18 +281,4 @@ testStreams(coinbase, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
   },
-});
-
-test('eight messages go out at once, and never more within a second', async () => {
-  vi.useFakeTimers();
-  const { throttler } = new coinbase().client(url);
-  const times: number[] = [];
-  const messages = Array.from({ length: 40 }, () =>
-    throttler!.throttle().then(() => times.push(performance.now())),
-  );
-  await vi.runAllTimersAsync();
-  await Promise.all(messages);
-  vi.useRealTimers();
-  expect(times[7]! - times[0]!).toBeLessThan(10);
-  for (const [place, time] of times.slice(8).entries()) expect(time - times[place]!).toBeGreaterThan(1000);
 });

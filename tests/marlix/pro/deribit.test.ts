@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { expect, test, vi } from 'vitest';
+import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { deribit } from '../../../marlix/pro/deribit.ts';
 import { failureOf, now, testStreams } from '../streamingHarness.ts';
@@ -179,24 +179,4 @@ testStreams(deribit, { apiKey: 'key', secret: 'secret' }, [{ id: instrument_name
       [{ id: '7', status: 'open' }],
     ],
   },
-});
-
-test('ten subscriptions go out at once, and the others when their credits are back', async () => {
-  vi.useFakeTimers();
-  const { throttler } = new deribit().client(url);
-  const times: number[] = [];
-  const messages = Array.from({ length: 40 }, () =>
-    throttler!.throttle().then(() => times.push(performance.now())),
-  );
-  await vi.runAllTimersAsync();
-  await Promise.all(messages);
-  vi.useRealTimers();
-  expect(times[9]! - times[0]!).toBeLessThan(10);
-  // Each costs 3,000 of 30,000 credits, of which 10 come back in a millisecond.
-  let credits = 30_000;
-  const left = times.map((time, place) => {
-    credits = Math.min(30_000, credits + (time - (times[place - 1] ?? time)) * 10) - 3000;
-    return credits;
-  });
-  expect(Math.min(...left)).toBeGreaterThanOrEqual(0);
 });

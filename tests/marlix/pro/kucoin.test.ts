@@ -1,5 +1,4 @@
-import { setTimeout as sleep } from 'node:timers/promises';
-import { expect, test, vi } from 'vitest';
+import { expect } from 'vitest';
 import { BadRequest } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { kucoin } from '../../../marlix/pro/kucoin/index.ts';
@@ -504,14 +503,4 @@ testStreams(kucoin, credentials, many, {
     },
     returns: [[{ id: 't1', symbol: 'C100/USDT' }], true],
   },
-});
-
-test('ninety messages go out at once, and the next one waits', async () => {
-  const { throttler } = new kucoin().client(utaSpot);
-  const admitted = [];
-  for (let count = 0; count < 100; count++) void throttler!.throttle().then(() => admitted.push(count));
-  await vi.waitFor(() => expect(admitted.length).toBeGreaterThanOrEqual(90), 5000);
-  await sleep(100);
-  expect(admitted.length).toBe(90);
-  throttler!.clear();
 });

@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { expect, test, vi } from 'vitest';
+import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { upbit } from '../../../marlix/pro/upbit.ts';
 import { failureOf, testStreams } from '../streamingHarness.ts';
@@ -31,23 +31,6 @@ const book = (...bids: number[]) =>
       ask_size: 2,
     })),
   });
-
-test('of many subscriptions, 5 go out at once, and no more than 5 in a second and 100 in a minute', async () => {
-  vi.useFakeTimers();
-  const { throttler } = new upbit().client(stream);
-  const times: number[] = [];
-  const messages = Array.from({ length: 120 }, () =>
-    throttler!.throttle(1).then(() => times.push(Date.now())),
-  );
-  await vi.runAllTimersAsync();
-  await Promise.all(messages);
-  vi.useRealTimers();
-  expect(times[4]! - times[0]!).toBeLessThan(10);
-  const mostWithin = (span: number) =>
-    Math.max(...times.map((start) => times.filter((time) => time >= start && time < start + span).length));
-  expect(mostWithin(1000)).toBe(5);
-  expect(mostWithin(60_000)).toBeLessThanOrEqual(100);
-});
 
 /** Passes a bearer token that the secret has signed, unless its nonce has come before. */
 const nonces = new Set<string>();

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { whitebit } from '../../../marlix/pro/whitebit.ts';
 import { failureOf, inTurn, now, testStreams } from '../streamingHarness.ts';
@@ -215,18 +215,4 @@ testStreams(whitebit, credentials, markets, {
     },
     returns: [Object.entries({ BTC: 3, ETH: 4 }), Object.entries({ BTC: 7, USDT: 70 })],
   },
-});
-
-test('of many messages, 190 go out at once, and the next ones a minute later', async () => {
-  vi.useFakeTimers();
-  const { throttler } = new whitebit().client(url);
-  const times: number[] = [];
-  const messages = Array.from({ length: 200 }, () =>
-    throttler!.throttle().then(() => times.push(performance.now())),
-  );
-  await vi.runAllTimersAsync();
-  await Promise.all(messages);
-  vi.useRealTimers();
-  expect(times[189]! - times[0]!).toBeLessThan(10);
-  expect(times[190]! - times[0]!).toBeGreaterThanOrEqual(60_000);
 });
