@@ -49,7 +49,7 @@ export interface LiveBook {
   /** How often it was started again, silently, without becoming whole. */
   restarts: number;
   /** Where it began with a list of levels: how far that went on each side. */
-  reaches?: Reach[];
+  reaches?: Reach[] | undefined;
 }
 
 /** What a list of levels tells of a side: nothing of what lies behind its last price. */

@@ -362,8 +362,8 @@ export class LiveBooksLink extends StreamKeysLink {
     const book = live.book.reset({ symbol: live.symbol });
     if (position < 0 || !this.#apply(book, snapshot)) return 'gap';
     // Of a book with a fixed depth, the stream tells each level that comes into it.
-    const hasFixedDepth = client.topics.feeds.get(live.hash)?.depth !== undefined;
-    live.reaches = isAskedFor && !hasFixedDepth ? reachesOf(book) : [];
+    const mayLackLevels = isAskedFor && client.topics.feeds.get(live.hash)?.depth === undefined;
+    live.reaches = mayLackLevels ? reachesOf(book) : undefined;
     return parked.slice(position).some((update) => this.#advance(book, update) === 'gap') ? 'gap' : 'next';
   }
 

@@ -31,8 +31,9 @@ export class OpenCallsLink extends OrderWrappersLink {
   protected watchStreamedOperations(prototype: Dict, base: Dict): void {
     for (const name of Object.keys(this.has).filter((operation) => streamed.test(operation))) {
       if (prototype[name] === base[name]) continue;
+      const onlyAsks = /^(watch|fetch)/.test(name);
       wrapOperation(prototype, name, streamed, function (this: OpenCallsLink, operation, values) {
-        return this.#run(operation, values, /^(watch|fetch)/.test(name));
+        return this.#run(operation, values, onlyAsks);
       });
     }
   }
