@@ -83,7 +83,7 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const terms: Dict = Object.fromEntries(names.map((word, place) => [word, values[place] ?? undefined]));
       const { since, limit } = terms;
       const until = endOf(params);
-      const { most, usual, least, picks, page, reach } = ruleOf(this, name, isOfBase);
+      const { most, usual, least, picks, page, reach, total } = ruleOf(this, name, isOfBase);
       const isOnePage = isGiven(limit) && namesPlace(this, params);
       const isWhole = !isOnePage && isGiven(since) && this.wantsPages(name, params);
       const mustReachBack = isWhole && holdsOwnRecords(name) && page !== Infinity;
@@ -112,6 +112,7 @@ export function guardLists(prototype: Dict, base: Dict): void {
             usual,
             asked: terms.limit,
             reach,
+            total,
           });
           if (gap) throw new BadRequest(`${this.id} ${name}() ${gap}`);
         }
@@ -139,8 +140,16 @@ export function guardLists(prototype: Dict, base: Dict): void {
 
 function ruleOf({ listRules }: SinglesLink, name: string, isOfBase: boolean) {
   const rule = { ...(isOfBase && listRules.fetchOrders), ...listRules[name] };
-  const { most, usual = 0, least = 0, picks = '', page, reach } = rule;
-  return { most, usual, least, page, reach, picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])] };
+  const { most, usual = 0, least = 0, picks = '', page, reach, total } = rule;
+  return {
+    most,
+    usual,
+    least,
+    page,
+    reach,
+    total,
+    picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])],
+  };
 }
 
 function namesPlace({ pageCursor, listPlaces }: SinglesLink, params: Dict): boolean {

@@ -1,5 +1,6 @@
 import {
   AuthenticationError,
+  BadResponse,
   DDoSProtection,
   ExchangeError,
   ExchangeNotAvailable,
@@ -82,6 +83,19 @@ export function rereadRefusal(
   const MoreExact = isFailure ? ExchangeNotAvailable : classOfStatus(status);
   return MoreExact === undefined ? error : new MoreExact(error.message);
 }
+
+const pages = new WeakSet<object>();
+
+/** The exchange, or a proxy, has given a page or another text in place of an answer: often a notice of maintenance. */
+export function pageError(message: string): BaseError {
+  const error = new BadResponse(message);
+  pages.add(error);
+  return error;
+}
+
+/** A page is an outage to a stream: its loop goes on when that is over, as after a lost connection. */
+export const asOutage = <Failure>(error: Failure): Failure | BaseError =>
+  pages.has(error as object) ? new ExchangeNotAvailable((error as Error).message, { cause: error }) : error;
 
 /** Turned away before anything was done. */
 export const wasTurnedAway = (error: unknown): boolean =>

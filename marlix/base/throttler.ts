@@ -24,7 +24,7 @@ export interface ThrottlerConfig {
 export class Throttler {
   config: ThrottlerConfig;
   running = false;
-  private readonly queue: { release: () => void; cost: number }[] = [];
+  private readonly queue: { release: () => void; cost: number; restMs: number }[] = [];
   private admitted: { timestamp: number; cost: number }[] = [];
   private lastRefill = 0;
   private endPause: (() => void) | undefined;
@@ -45,10 +45,10 @@ export class Throttler {
     }
   }
 
-  /** Resolves when the request may go. */
-  throttle(cost = this.config.cost): Promise<void> {
+  /** Resolves when the request may go; the next one waits for so many milliseconds at least. */
+  throttle(cost = this.config.cost, restMs = 0): Promise<void> {
     return new Promise((release) => {
-      this.queue.push({ release, cost });
+      this.queue.push({ release, cost, restMs });
       if (!this.running) void this.run();
     });
   }
@@ -69,7 +69,7 @@ export class Throttler {
       if (this.queue[0] === head) this.queue.shift();
       head.release();
       // The released request gets as far as its first wait before the next one goes.
-      await sleep(0);
+      await (head.restMs > 0 ? this.pause(head.restMs) : sleep(0));
     }
     this.running = false;
   }

@@ -93,7 +93,8 @@ export class coincheck extends CoincheckApi {
       rateLimit: 1500,
       pro: true,
       listRules: {
-        fetchDeposits: { usual: PAGE_SIZE, picks: 'since until' },
+        // No document tells how many come.
+        fetchDeposits: { most: Infinity, usual: PAGE_SIZE, picks: 'since until' },
         fetchMyTrades: { ...onward, picks: 'symbol since until' },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchTrades: { usual: 100, picks: 'since until' },
@@ -306,7 +307,7 @@ export class coincheck extends CoincheckApi {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privateGetDepositMoney({ currency: currency?.id, limit, ...params });
+    const response = await this.privateGetDepositMoney({ currency: currency?.id, ...params });
     const page = this.limitOfAnswer('fetchDeposits', params, limit);
     return this.parseTransactions(response.deposits, currency, since, page, { type: 'deposit' });
   }

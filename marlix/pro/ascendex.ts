@@ -31,6 +31,8 @@ const handlers = {
 const FUTURES = 'FUTURES';
 const MOST_CANDLES = 1440;
 const USUAL_CANDLES = 100;
+/** A side of the book that is asked for over the socket; nobody knows how many come otherwise. */
+const PUSHED_LEVELS = 500;
 
 /** AscendEX has one connection for market data, and one at the user's group for all three accounts. */
 export class ascendex extends ascendexRest {
@@ -74,7 +76,8 @@ export class ascendex extends ascendexRest {
         isOverRest
           ? this.fetchOrderBookSnapshotCustom(symbol, undefined, query)
           : this.watchOrderBookSnapshot(symbol);
-      return this.watchPublic('depth', [{ ...feed!, snapshot: { load } }], params);
+      const levels = isOverRest ? undefined : PUSHED_LEVELS;
+      return this.watchPublic('depth', [{ ...feed!, snapshot: { load, levels } }], params);
     };
     return this.watchBooks('orderbook', symbol, limit, subscribe, params);
   }

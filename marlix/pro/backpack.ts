@@ -18,6 +18,9 @@ import type { Feed, MarketFeed, Stream, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { backpack as backpackRest } from '../exchanges/backpack/index.ts';
 
+/** A side of the list with which a book begins. */
+const MOST_LEVELS = 1000;
+
 const STREAM_URL = 'wss://ws.backpack.exchange';
 
 /** By the event of a frame's payload. */
@@ -127,7 +130,8 @@ export class backpack extends backpackRest {
   /** The first book comes after `snapshotDelay` updates. */
   override async watchOrderBookForSymbols(symbols: string[], limit?: Int, params: Dict = {}) {
     const subscribe = (feeds: MarketFeed[]) => {
-      const snapshot = { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 10) };
+      const delay = this.handleOption('watchOrderBook', 'snapshotDelay', 10);
+      const snapshot = { delay, levels: MOST_LEVELS };
       const topics = topicsOf('depth', feeds).map((topic) => ({ ...topic, snapshot }));
       return this.watchPublic(topics, params);
     };

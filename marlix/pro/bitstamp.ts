@@ -53,7 +53,8 @@ export class bitstamp extends bitstampRest {
   /** The first book comes after `snapshotDelay` updates. */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) => {
-      const snapshot = { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 6) };
+      const delay = this.handleOption('watchOrderBook', 'snapshotDelay', 6);
+      const snapshot = { delay, levels: Infinity };
       return this.subscribe({ ...feed!, name: `diff_order_book_${feed!.market.id}`, snapshot }, params);
     };
     return this.watchBooks('orderbook', symbol, limit, subscribe, params);

@@ -35,6 +35,7 @@ const EARLIEST_MS = 1e11;
 
 /** Of a pair. The stream tells only what changes, so a book knows nothing behind the levels that it begins with. */
 const DEEPEST_BOOK = 500;
+const CONTRACT_LEVELS = 50;
 
 const tokenRefusals = ['invalid_listen_key', 'token expire'];
 
@@ -135,7 +136,8 @@ export class xt extends xtRest {
     const delay = this.handleOption('watchOrderBook', 'snapshotDelay', 25);
     return this.watchBooks('orderbook', symbol, limit, ([feed]) => {
       const { id, spot } = feed!.market;
-      const snapshot = levels ? 'always' : { delay, limit: spot ? DEEPEST_BOOK : undefined };
+      const limits = spot ? { limit: DEEPEST_BOOK, levels: DEEPEST_BOOK } : { levels: CONTRACT_LEVELS };
+      const snapshot = levels ? 'always' : { delay, ...limits };
       const name = levels ? `depth@${id},${levels}` : `depth_update@${id}`;
       return this.subscribe(name, 'public', 'watchOrderBook', [{ ...feed!, snapshot }], rest);
     });

@@ -63,14 +63,17 @@ interface Reach {
 /** So many of the best levels are to be known; of a list that is not five times as long, a fifth. */
 const KNOWN_LEVELS = 20;
 
-/** A list without so many is the whole side, and so is a short one of an odd length: lists are cut to round ones. */
+/**
+ * Where nobody knows how many levels a list can have: without so many it is the whole side, and so is a short one of an
+ * odd length, for lists are cut to round ones.
+ */
 const mayBeCut = (length: number): boolean =>
   length >= 5 * KNOWN_LEVELS || (length >= KNOWN_LEVELS && length % 5 === 0);
 
-/** How far the list reaches that the book has just been filled with. */
-export const reachesOf = ({ asks, bids }: OrderBook): Reach[] =>
+/** How far the list reaches that the book has just been filled with. `most` levels are in one that was cut. */
+export const reachesOf = ({ asks, bids }: OrderBook, most: Int): Reach[] =>
   [asks, bids]
-    .filter(({ length }) => mayBeCut(length))
+    .filter(({ length }) => (most === undefined ? mayBeCut(length) : length > 0 && length >= most))
     .map((side) => ({
       side,
       last: side.at(-1)![0],

@@ -40,9 +40,9 @@ export class Deferred<T = any> implements Promise<T> {
     return (reason) => this.fail(reason);
   }
 
-  /** Whether a race waits for it; who awaits it alone leaves no trace. */
-  get isRacedFor(): boolean {
-    return this.races !== undefined && this.races.size > 0;
+  /** How many races wait for it; who awaits it alone leaves no trace. */
+  get racesFor(): number {
+    return this.races?.size ?? 0;
   }
 
   get [Symbol.toStringTag]() {

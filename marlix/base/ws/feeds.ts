@@ -50,6 +50,11 @@ export interface BookSource {
   /** So many updates are parked first. Without this it loads at the confirmation or the first update. */
   delay?: Int;
   limit?: Int;
+  /**
+   * So many levels a side has that was cut: with fewer it is whole. Infinity where all of them come; where it is not
+   * known, the length of a list must tell.
+   */
+  levels?: Int;
   params?: Dict;
   /** In place of `fetchOrderBook`. A REST request in it must get these `params`: they end it with the book. */
   load?: (params: Dict) => PromiseLike<OrderBook>;

@@ -8,7 +8,7 @@ import {
   RequestTimeout,
 } from '../errors.ts';
 import type { Dict } from '../records.ts';
-import { wasTurnedAway } from '../refusals.ts';
+import { asOutage, wasTurnedAway } from '../refusals.ts';
 import type { Throttler } from '../throttler.ts';
 import type { LiveBook } from './bookUpdates.ts';
 import type { RecordCache } from './cache.ts';
@@ -233,7 +233,7 @@ export class StreamClient {
   end(error: unknown): void {
     if (this.ending) return;
     this.ending = error;
-    this.unheard = [...this.topics.ofAccount.keys()].filter((hash) => !this.futures[hash]?.isRacedFor);
+    this.unheard = [...this.topics.ofAccount.keys()].filter((hash) => !this.futures[hash]?.racesFor);
     this.throttler?.clear();
     this.requestThrottler?.clear();
     this.reset(error);
@@ -393,7 +393,7 @@ function asUnanswered(error: unknown): unknown {
 }
 
 function asLibraryError(error: unknown): BaseError {
-  if (error instanceof BaseError) return error;
+  if (error instanceof BaseError) return asOutage(error);
   // A host that refuses on all its addresses gives a code and no message.
   const { message, code } = error as { message?: string; code?: string };
   const text = message || code || String(error);

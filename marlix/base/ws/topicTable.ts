@@ -37,8 +37,8 @@ export class TopicTable {
   readonly feeds = new Map<string, Topic>();
   /** By hash, of the feeds of the account the last result, until a caller has read it. */
   readonly unread = new Map<string, unknown>();
-  /** The hashes of the account's feeds; whether several calls have ever waited for one at once. */
-  readonly ofAccount = new Map<string, { isShared: boolean }>();
+  /** The hashes of the account's feeds; how many calls have waited for one at once, so many loops read it. */
+  readonly ofAccount = new Map<string, { loops: number }>();
   private readonly withoutResult = new Set<string>();
   private readonly ended = new Set<string>();
 
@@ -60,7 +60,7 @@ export class TopicTable {
     if (!this.feeds.has(topic.hash)) {
       this.feeds.set(topic.hash, topic);
       this.withoutResult.add(topic.hash);
-      if (isOfAccount(topic.stream)) this.ofAccount.set(topic.hash, { isShared: false });
+      if (isOfAccount(topic.stream)) this.ofAccount.set(topic.hash, { loops: 1 });
     }
     return subscription;
   }

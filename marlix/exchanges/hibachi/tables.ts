@@ -53,8 +53,9 @@ export const NETWORK = 'ARBITRUM';
 /** No length can be asked for. */
 const ofAnyLength = { most: Infinity, picks: 'until' };
 const newest = { most: 100, picks: 'since until' };
-/** One answer holds the newest 100 of each kind, so those of another kind do not tell how far it reaches back. */
-const payments: ListRule = { ...newest, reach: 'wanted' };
+/** One answer holds the newest 100 of each kind; what trades have brought comes by itself, and has no type. */
+const reach = { kind: 'transactionType' };
+const payments: ListRule = { ...newest, reach };
 export const listRules = {
   fetchTrades: newest,
   fetchMyTrades: {
@@ -68,8 +69,7 @@ export const listRules = {
   fetchOpenOrders: ofAnyLength,
   fetchDeposits: payments,
   fetchWithdrawals: payments,
-  // Payments of all kinds, and what trades have brought: 100 or more may not be all.
-  fetchLedger: { ...ofAnyLength, usual: 100, picks: 'since until', reach: 'wanted' as const },
+  fetchLedger: { ...ofAnyLength, usual: 100, picks: 'since until', reach },
 };
 
 const ofContracts = { linear: { extends: 'default' }, inverse: undefined };

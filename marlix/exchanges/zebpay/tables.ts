@@ -101,7 +101,7 @@ export const positionSides = { buy: 'long', sell: 'short' };
 /** The exchange chooses by no time, and of swaps not by market either. */
 export const listRules = {
   fetchOpenOrders: { usual: 100, picks: 'since until' },
-  fetchMyTrades: { usual: 100, picks: 'symbol since until' },
+  fetchMyTrades: { usual: 100, picks: 'symbol since until', total: 'totalCount' },
   fetchOHLCV: { days: Infinity, page: 100 },
   fetchTrades: { usual: 200, picks: 'since until' },
 };

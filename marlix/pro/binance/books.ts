@@ -7,6 +7,9 @@ import { BinanceStreamCore } from './core.ts';
 /** The only rate at which the books with retail price improvement come. */
 const RPI_RATE = 500;
 
+/** A side of the list with which a book begins. */
+const MOST_LEVELS = { pair: 5000, contract: 1000 };
+
 /** Order books: the stream brings only changes, which are laid over a snapshot from the REST interface. */
 export class BinanceStreamBooks extends BinanceStreamCore {
   /**
@@ -32,7 +35,9 @@ export class BinanceStreamBooks extends BinanceStreamCore {
     const [wantsRpi, query] = this.handleOptionAndParams(others, operation, 'rpi', false);
     const rpi = Boolean(wantsRpi) && type === 'future';
     const [channel, rate] = rpi ? ['rpiDepth', RPI_RATE] : ['depth', usualRate];
-    const snapshot = { limit, params: { ...this.withoutRouting(query), rpi } };
+    const asked = this.safeInteger(query, 'limit', limit);
+    const levels = Math.min(asked, type === 'spot' ? MOST_LEVELS.pair : MOST_LEVELS.contract);
+    const snapshot = { limit, levels, params: { ...this.withoutRouting(query), rpi } };
     const topics = feeds.map((feed) => ({
       ...feed,
       type,

@@ -63,7 +63,9 @@ export class KucoinStreamBooks extends KucoinStreamMarketData {
 
   /** The snapshot comes from the interface that numbers the updates, whatever kind the account is of. */
   private restSource(uta: boolean): BookSource {
-    return { delay: this.handleOption('watchOrderBook', 'snapshotDelay', 5), params: { uta } };
+    const delay = this.handleOption('watchOrderBook', 'snapshotDelay', 5);
+    const isWhole = uta || this.checkRequiredCredentials(false);
+    return { delay, levels: isWhole ? Infinity : 100, params: { uta } };
   }
 
   /** The whole book: a level that `fetchOrderBook` leaves out would come only when it changes. */

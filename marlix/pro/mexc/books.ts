@@ -20,7 +20,7 @@ export class MexcStreamBooks extends MexcStreamMarketData {
     const channelOf = (id: string) => `spot@public.aggre.depth.v3.api.pb@${frequency}@${id}`;
     const delay = this.handleOption('watchOrderBook', 'snapshotDelay', 25);
     const limit = feed.market.spot ? PAIR_LEVELS : undefined;
-    const topic = { ...feed, snapshot: { delay, limit } };
+    const topic = { ...feed, snapshot: { delay, limit, levels: limit } };
     return this.watchMarket(topic, channelOf, 'sub.depth', rest);
   }
 

@@ -167,7 +167,18 @@ test.each<[string, ListRule, Dict[], boolean]>([
   ['a usual page', { usual: 500 }, daily(500), false],
   ['a full page with a record from before the start', {}, [older, ...daily(99)], true],
   ['one whose last record alone tells that', { reach: 'last' }, [older, ...daily(99)], false],
-  ['one whose wanted records alone tell that', { reach: 'wanted' }, [older, ...daily(99)], false],
+  [
+    'one whose kinds are cut by themselves',
+    { usual: 100, reach: { kind: 'currency' } },
+    [older, ...daily(100)],
+    false,
+  ],
+  [
+    'several kinds that fill it together',
+    { usual: 100, reach: { kind: 'currency' } },
+    [older, ...daily(99)],
+    true,
+  ],
   [
     'an old record that has expired since',
     {},

@@ -68,19 +68,19 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
-  'deposits that come beyond those that were asked for are not cut off': {
+  'deposits, whose number nobody can ask for, are not cut off at an unusual one': {
     call: async (exchange) =>
       (await exchange.fetchDeposits('BTC', now - 1000, undefined, { paginate: true })).length,
     dialogue: {
-      'GET /api/deposit_money?currency=btc&limit=25': {
-        deposits: Array.from({ length: 50 }, (_, id) => ({
+      'GET /api/deposit_money?currency=btc': {
+        deposits: Array.from({ length: 60 }, (_, id) => ({
           id,
           currency: 'BTC',
           created_at: new Date(now - id).toISOString(),
         })),
       },
     },
-    returns: 50,
+    returns: 60,
   },
   'there is one ticker only': {
     call: (exchange) => exchange.fetchTicker('ETC/JPY'),

@@ -102,9 +102,11 @@ export interface ListRule {
   page?: number;
   /**
    * Where other records stand among those that the page was cut to, which ones tell how far it reaches back: the "last"
-   * one alone, or only those that are "wanted".
+   * one alone; or, where each kind was cut by itself, those of the same kind, which this field of theirs names.
    */
-  reach?: 'last' | 'wanted';
+  reach?: 'last' | { kind: string };
+  /** The field of the answer that counts all records, also those that it lacks. */
+  total?: string;
   /** The exchange knows only the end of a range, and gives the newest records before it. */
   endsOnly?: boolean;
   /**

@@ -1,4 +1,4 @@
-import { BadResponse } from '../../errors.ts';
+import { pageError } from '../../refusals.ts';
 import type { Dict } from '../../records.ts';
 import { isDictionary, isObject } from '../../support/types.ts';
 import { OperationsLink } from './operations.ts';
@@ -33,8 +33,6 @@ export class PayloadsLink extends OperationsLink {
   /** A proxy's page or a notice of maintenance would else pass for an empty list. */
   private refusePage(payload: unknown): void {
     if (typeof payload !== 'string' || !payload.trimStart().startsWith('<')) return;
-    throw new BadResponse(
-      `${this.id} got a page instead of an answer: ${this.redact(payload).slice(0, 200)}`,
-    );
+    throw pageError(`${this.id} got a page instead of an answer: ${this.redact(payload).slice(0, 200)}`);
   }
 }

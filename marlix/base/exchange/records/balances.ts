@@ -1,6 +1,6 @@
-import { BadResponse } from '../../errors.ts';
 import { Precise } from '../../precise.ts';
 import type { BalanceEntry, Balance, Dict, Num, Str } from '../../records.ts';
+import { pageError } from '../../refusals.ts';
 import { withDatetimes } from '../../support/completion.ts';
 import { OrdersLink } from './orders.ts';
 
@@ -36,7 +36,7 @@ export class BalancesLink extends OrdersLink {
   safeBalance(balance: Dict): Balance {
     // An answer that stayed text, such as a proxy's page, would pass for an empty account.
     if (typeof balance.info === 'string') {
-      throw new BadResponse(`${this.id} got an answer that is no balance: ${balance.info.slice(0, 200)}`);
+      throw pageError(`${this.id} got an answer that is no balance: ${balance.info.slice(0, 200)}`);
     }
     const free: Dict = {};
     const used: Dict = {};

@@ -205,7 +205,10 @@ export class ClientsLink extends OpenCallsLink {
   protected async sendWhenConnected(client: StreamClient, build: () => unknown, throttler?: Throttler) {
     await client.connect();
     if (this.enableRateLimit && !client.hasEnded) {
-      await throttler?.throttle(this.safeNumber(this.options.ws, 'cost', 1));
+      const cost = this.safeNumber(this.options.ws, 'cost', 1);
+      // Within a window the exchange counts messages: a cost that the user has set is a pause after each.
+      const isPause = this.streaming.window && this.options.ws?.cost !== undefined;
+      await (isPause ? throttler?.throttle(1, cost * this.rateLimit) : throttler?.throttle(cost));
     }
     const message = client.hasEnded ? undefined : await build();
     if (message === undefined || message === null || client.hasEnded) return;

@@ -25,6 +25,7 @@ import { hashOf, kindOf, type BookSource, type MarketFeed, type Stream, type Top
 import { CountedOrderBook, IndexedOrderBook, OrderBook } from '../../ws/orderBook.ts';
 import type { StreamClient } from '../../ws/streamClient.ts';
 import { isLeaving, type HeldTopic, type Subject, type Subscription } from '../../ws/topicTable.ts';
+import { asOutage } from '../../refusals.ts';
 import { patientParams } from '../transport/turns.ts';
 import { StreamKeysLink } from './streamKeys.ts';
 import { awaitsPushedSnapshot, isBook, type Symbols } from './subscriptions.ts';
@@ -244,7 +245,7 @@ export class LiveBooksLink extends StreamKeysLink {
         }
       } catch (error) {
         if (attempts || !(error instanceof OperationFailed) || ++failures > tries) {
-          failure = error;
+          failure = asOutage(error);
           break;
         }
         if (!isOver()) await pause(this.handleOption('watchOrderBook', 'snapshotRetryDelay', 1000));
@@ -363,7 +364,9 @@ export class LiveBooksLink extends StreamKeysLink {
     if (position < 0 || !this.#apply(book, snapshot)) return 'gap';
     // Of a book with a fixed depth, the stream tells each level that comes into it.
     const mayLackLevels = isAskedFor && client.topics.feeds.get(live.hash)?.depth === undefined;
-    live.reaches = mayLackLevels ? reachesOf(book) : undefined;
+    live.reaches = mayLackLevels
+      ? reachesOf(book, sourceOf(client.topics.feeds.get(live.hash))?.levels)
+      : undefined;
     return parked.slice(position).some((update) => this.#advance(book, update) === 'gap') ? 'gap' : 'next';
   }
 

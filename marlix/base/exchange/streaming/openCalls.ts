@@ -1,5 +1,6 @@
 import { ExchangeClosedByUser } from '../../errors.ts';
 import type { Dict } from '../../records.ts';
+import { asOutage } from '../../refusals.ts';
 import { wrapOperation } from '../../wrapping.ts';
 import { Deferred } from '../../ws/deferred.ts';
 import { OrderWrappersLink } from '../calls/orderWrappers.ts';
@@ -31,9 +32,8 @@ export class OpenCallsLink extends OrderWrappersLink {
   protected watchStreamedOperations(prototype: Dict, base: Dict): void {
     for (const name of Object.keys(this.has).filter((operation) => streamed.test(operation))) {
       if (prototype[name] === base[name]) continue;
-      const onlyAsks = /^(watch|fetch)/.test(name);
       wrapOperation(prototype, name, streamed, function (this: OpenCallsLink, operation, values) {
-        return this.#run(operation, values, onlyAsks);
+        return this.#run(name, operation, values);
       });
     }
   }
@@ -55,7 +55,12 @@ export class OpenCallsLink extends OrderWrappersLink {
     for (const { end } of calls) end(this.closedByUser());
   }
 
-  #run(operation: Function, values: unknown[], onlyAsks: boolean): Promise<unknown> {
+  /** Whether this failure tells the caller of a watch operation nothing new: it then begins anew at once. */
+  protected isKnownTo(name: string, values: unknown[], error: unknown): boolean {
+    return false;
+  }
+
+  #run(name: string, operation: Function, values: unknown[]): Promise<unknown> {
     const outcome: PromiseLike<unknown> = this.#comingToRest
       ? this.#comingToRest.then(() => this.#runUnlessClosed(operation, values))
       : operation.apply(this, values);
@@ -71,8 +76,15 @@ export class OpenCallsLink extends OrderWrappersLink {
         },
         (error) => {
           this.#forget(call);
+          const onlyWatches = name.startsWith('watch');
+          const failure = onlyWatches ? asOutage(error) : error;
+          if (onlyWatches && this.isKnownTo(name, values, failure)) {
+            resolve(this.#run(name, operation, values));
+            return;
+          }
           // Who changes nothing has nothing to look after.
-          reject(onlyAsks && error?.cause instanceof ExchangeClosedByUser ? error.cause : error);
+          const onlyAsks = onlyWatches || name.startsWith('fetch');
+          reject(onlyAsks && error?.cause instanceof ExchangeClosedByUser ? error.cause : failure);
         },
       );
     });

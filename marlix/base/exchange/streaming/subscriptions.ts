@@ -1,5 +1,7 @@
 import {
   ArgumentsRequired,
+  type BaseError,
+  type ErrorClass,
   ExchangeClosedByUser,
   NetworkError,
   NotSupported,
@@ -7,6 +9,7 @@ import {
   UnsubscribeError,
 } from '../../errors.ts';
 import type { Str } from '../../records.ts';
+import { isEmpty } from '../../support/dictionaries.ts';
 import { readableUrl } from '../../ws/readableUrl.ts';
 import { Deferred } from '../../ws/deferred.ts';
 import {
@@ -55,8 +58,14 @@ interface Leaving extends Sending {
 /** What is subscribed for whom: a topic goes out once per connection, and ends with the last feed that it serves. */
 export class SubscriptionsLink extends ClientsLink {
   readonly #lastRequestIds = new Map<string, number>();
-  /** By feed and line, what ended it while nobody waited. */
-  readonly #untoldEnds = new Map<string, Map<string, unknown>>();
+  /** By feed and line, what ended it while nobody waited; it is told so often. */
+  readonly #untoldEnds = new Map<string, Map<string, { error: BaseError; times: number }>>();
+  /** Counts the ends and failures in their order. */
+  #moment = 0;
+  /** When a connection ended with this error, where no other loop needs to hear of it. */
+  readonly #endedAt = new WeakMap<object, number>();
+  /** By call, when it has last failed for the network. */
+  readonly #failedAt = new Map<string, number>();
 
   /** 1, 2, 3 ...: one count for the instance, or for each scope, such as a URL. */
   nextRequestId(scope = ''): number {
@@ -178,6 +187,19 @@ export class SubscriptionsLink extends ClientsLink {
   protected override endStreaming(): void {
     super.endStreaming();
     this.#untoldEnds.clear();
+    this.#failedAt.clear();
+  }
+
+  /** A call that has failed since the connection ended has heard of that: it asks what was missed only once. */
+  protected override isKnownTo(name: string, values: unknown[], error: unknown): boolean {
+    const endedAt = this.#endedAt.get(error as object);
+    // Most failures come while nothing is left untold.
+    if (!(error instanceof NetworkError) || (endedAt === undefined && this.#untoldEnds.size === 0))
+      return false;
+    const call = callOf(name, values);
+    if (endedAt !== undefined && this.#failedAt.get(call)! > endedAt) return true;
+    this.#failedAt.set(call, ++this.#moment);
+    return false;
   }
 
   protected requireSymbols(methodName: string, symbols: Symbols): void {
@@ -206,7 +228,7 @@ export class SubscriptionsLink extends ClientsLink {
     for (const subscription of subscriptions) {
       if (isLeaving(subscription)) this.#finishLeaving(client, subscription);
       for (const hash of subscription.hashes) {
-        const isUnread = client.topics.unread.has(hash) && !client.futures[hash]?.isRacedFor;
+        const isUnread = client.topics.unread.has(hash) && !client.futures[hash]?.racesFor;
         if (client.topics.detach(subscription, hash)) {
           this.discardBook(client, hash);
           if (isUnread) this.#noteEnd(client, [hash], error);
@@ -240,14 +262,14 @@ export class SubscriptionsLink extends ClientsLink {
     const { unread, ofAccount } = client.topics;
     const feed = ofAccount.get(hash);
     if (!feed) return;
-    const isSecond = client.futures[hash]?.isRacedFor ?? false;
-    feed.isShared ||= isSecond;
+    const others = client.futures[hash]?.racesFor ?? 0;
+    feed.loops = Math.max(feed.loops, others + 1);
     if (!unread.has(hash)) return;
-    const isFirst = feed.isShared && !isSecond;
+    const isFirst = feed.loops > 1 && others === 0;
     this.runLater(isFirst ? SHARING_MS : 0, () => {
       if (!unread.has(hash)) return;
       // Nobody else has come.
-      if (isFirst) feed.isShared = false;
+      if (isFirst) feed.loops = 1;
       client.resolve(unread.get(hash), hash);
     });
   }
@@ -259,29 +281,37 @@ export class SubscriptionsLink extends ClientsLink {
     }
   }
 
-  /** Keeps for the next call what has ended these feeds while nobody waited. */
+  /** Keeps for the next call what has ended these feeds while nobody waited; of several loops, each is to hear it. */
   #noteEnd(client: StreamClient, hashes: string[], error: unknown): void {
     const text = `${this.id} ${client.address} has ended, and what it had brought was not read yet`;
     const end = error instanceof NetworkError ? error : new NetworkError(text, { cause: error });
+    if (this.#untoldEnds.size === 0) this.#failedAt.clear();
+    this.#endedAt.set(end, ++this.#moment);
     for (const hash of hashes) {
       const ends = this.#untoldEnds.get(hash) ?? new Map();
-      this.#untoldEnds.set(hash, ends.set(this.#lineOf(client.url), end));
+      const times = client.topics.ofAccount.get(hash)?.loops ?? 1;
+      this.#untoldEnds.set(
+        hash,
+        ends.set(this.#lineOf(client.url), { error: times > 1 ? copyOf(end) : end, times }),
+      );
     }
   }
 
   /** What ended one of the feeds on this line, for its one listener. */
-  #endOf(feeds: readonly { hash: string }[], url: string): unknown {
-    const hashes = feeds.map(({ hash }) => hash).filter((hash) => this.#untoldEnds.has(hash));
-    if (hashes.length === 0) return undefined;
+  #endOf(feeds: readonly { hash: string }[], url: string): BaseError | undefined {
+    // Several topics may serve one feed.
+    const hashes = new Set(feeds.map(({ hash }) => hash).filter((hash) => this.#untoldEnds.has(hash)));
+    if (hashes.size === 0) return undefined;
     const line = this.#lineOf(url);
-    let end: unknown;
+    let told: BaseError | undefined;
     for (const hash of hashes) {
       const ends = this.#untoldEnds.get(hash)!;
-      end ??= ends.get(line);
-      ends.delete(line);
+      const end = ends.get(line);
+      told ??= end?.error;
+      if (end && --end.times === 0) ends.delete(line);
       if (ends.size === 0) this.#untoldEnds.delete(hash);
     }
-    return end;
+    return told;
   }
 
   /** The address without what changes from one connection to the next: keys, signatures and times. */
@@ -421,6 +451,16 @@ function join({ topics, books }: StreamClient, topic: Topic, build: Subscription
   const subscription = topics.add(topic, build);
   return !held || (needsSnapshot && !isLeaving(held)) ? [subscription] : [];
 }
+
+/** By its name, symbols and parameters: the same call may ask for other times and numbers of records. */
+function callOf(name: string, values: unknown[]): string {
+  const terms = values.filter((value) => typeof value !== 'number' && !isEmpty(value));
+  return JSON.stringify([name, ...terms], (_key, value) => (typeof value === 'bigint' ? `${value}` : value));
+}
+
+/** Nobody has heard of this one yet. */
+const copyOf = (error: BaseError): BaseError =>
+  new (error.constructor as ErrorClass)(error.message, { cause: error });
 
 function batchesOf<Item>(items: Item[], size = items.length): Item[][] {
   const batches = [];

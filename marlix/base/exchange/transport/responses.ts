@@ -1,6 +1,5 @@
 import type { HttpResponse } from '#platform';
 import {
-  BadResponse,
   ExchangeError,
   ExchangeNotAvailable,
   NotSupported,
@@ -8,7 +7,7 @@ import {
   type ErrorClass,
 } from '../../errors.ts';
 import type { Dict, Market, Str } from '../../records.ts';
-import { leavesOutcomeOpen, notePause, rereadRefusal, textsOfRequest } from '../../refusals.ts';
+import { leavesOutcomeOpen, notePause, pageError, rereadRefusal, textsOfRequest } from '../../refusals.ts';
 import { capitalize, isDictionary, parseJson, quoteNumbers } from '../../support/index.ts';
 import { EndpointsLink } from './endpoints.ts';
 
@@ -84,7 +83,7 @@ export class ResponsesLink extends EndpointsLink {
   protected refuseWebPage(response: unknown, request: string, mayHaveActed = true): void {
     if (typeof response !== 'string' || !/^\s*</.test(response)) return;
     const warning = mayHaveActed ? '. The request may have been carried out' : '';
-    throw new BadResponse(`${this.id} got a page instead of an answer${warning}: ${request} ${response}`);
+    throw pageError(`${this.id} got a page instead of an answer${warning}: ${request} ${response}`);
   }
 
   getResponseHeaders(response: HttpResponse): { [name: string]: string } {
