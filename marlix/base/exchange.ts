@@ -1,10 +1,12 @@
 import { guardArguments } from './argumentGuard.ts';
 import type { Capabilities } from './capabilities.ts';
+import { BadRequest } from './errors.ts';
 import { SinglesLink } from './exchange/streaming/singles.ts';
 import { guardLists } from './listGuard.ts';
 import { guardOrders } from './orderGuard.ts';
 import type { Dict } from './records.ts';
 import { capitalize, clone, deepExtend, isPlain, unCamelCase } from './support/index.ts';
+import { OrderBook } from './ws/orderBook.ts';
 
 type SettingName =
   | 'apiKey'
@@ -64,13 +66,16 @@ export class Exchange extends SinglesLink {
     }
     const members = this as Dict;
     for (const [name, value] of blueprint) members[name] = sharedTables.has(name) ? value : clone(value);
-    // As a setting, it must not take the place of the operation of its name.
-    const { enableDemoTrading, ...others } = settings;
-    this.applySettings(others);
-    if (enableDemoTrading === true) this.options.enableDemoTrading = true;
+    const { sandbox, testnet, sandboxMode, enableDemoTrading, ...others } = withPlainSwitches(
+      this.id,
+      settings,
+    );
+    const options = others.options && withPlainSwitches(this.id, others.options);
+    this.applySettings({ ...others, options });
+    if (enableDemoTrading) this.options.enableDemoTrading = true;
     this.newUpdates = this.options.newUpdates ?? true;
     this.afterConstruct();
-    if (settings.sandbox === true || settings.testnet === true) this.setSandboxMode(true);
+    if (sandbox || testnet || sandboxMode) this.setSandboxMode(true);
     this.loadExchangeSpecificFiles();
   }
 
@@ -134,6 +139,36 @@ Object.defineProperty(Exchange.prototype, Symbol.for('nodejs.util.inspect.custom
     return this.redact(Object.fromEntries(Object.entries(this)));
   },
 });
+
+/** The same in JSON, which logs write: data alone, for connections and agents refer to themselves. */
+Object.defineProperty(Exchange.prototype, 'toJSON', {
+  value(this: Exchange) {
+    return this.redact(JSON.parse(JSON.stringify(Object.fromEntries(Object.entries(this)), onlyData)));
+  },
+});
+
+function onlyData(_name: string, value: unknown): unknown {
+  if (typeof value === 'bigint') return String(value);
+  const isData = isPlain(value) || Array.isArray(value) || value instanceof OrderBook;
+  return typeof value !== 'object' || isData ? value : null;
+}
+
+/** They decide whether real money is traded. */
+const tradingSwitches = ['sandbox', 'testnet', 'sandboxMode', 'enableDemoTrading'];
+
+/** The settings without empty switches. Whoever says 'true', as a file of settings does, must not trade real money. */
+function withPlainSwitches(id: string, settings: Dict): Dict {
+  const plain = { ...settings };
+  for (const name of tradingSwitches) {
+    const value = plain[name];
+    if (value === undefined || value === null || value === '') delete plain[name];
+    else if (typeof value !== 'boolean')
+      throw new BadRequest(
+        `${id} the setting ${name} must be true or false, and not ${JSON.stringify(value)}`,
+      );
+  }
+  return plain;
+}
 
 /** `fetchBalance` is also reachable as `fetch_balance`, in the form that the class gives it. */
 function addAliases(target: object, prototype: object): void {

@@ -125,15 +125,19 @@ export function guardLists(prototype: Dict, base: Dict): void {
           : this.filterByLimit(records, call.limit, timeKey, isGiven(since));
       };
       const [subject] = Object.values(terms);
+      const finish = (records: any) =>
+        name === 'fetchLedger' && Array.isArray(records) ? this.withOtherSides(records) : records;
       // What is open now is no history, also where it is picked out of one.
       if (name === 'fetchOpenOrders') return askOnce(true);
       // What is known of a list may depend on the market.
       if (isWhole) await this.loadMarkets();
-      if (!isWhole || !this.hasHistory(name, subject, params)) return askOnce();
+      if (!isWhole || !this.hasHistory(name, subject, params)) return finish(await askOnce());
       const readAsEver = async () => this.sortBy(await askOnce(true), timeKeyOf(name));
       const call: ListCall = { hasUnreadEnd: false, limit, otherwise: readAsEver };
       const others = { ...this.omit(terms, names[0]!, 'since', 'limit'), ...params };
-      return this.fetchPaginatedCallDynamic(name, subject, since, limit, asListCall(others, call));
+      return finish(
+        await this.fetchPaginatedCallDynamic(name, subject, since, limit, asListCall(others, call)),
+      );
     });
   }
 }

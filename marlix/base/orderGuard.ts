@@ -1,10 +1,10 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from './errors.ts';
-import type { OrderParametersLink } from './exchange/calls/orderParameters.ts';
+import type { ReplacedOrdersLink } from './exchange/calls/replacedOrders.ts';
 import type { Dict } from './records.ts';
 import { isPlain } from './support/index.ts';
 import { wrapOperation } from './wrapping.ts';
 
-type Guarded = OrderParametersLink;
+type Guarded = ReplacedOrdersLink;
 /** Gives the arguments as the adapter gets them, or raises. */
 type Check = (exchange: Guarded, operation: string, values: any[]) => any[];
 
@@ -117,6 +117,8 @@ function plainOrder(exchange: Guarded, operation: string, order: Dict): Dict {
     throw lacking(exchange, operation, 'an amount argument');
   }
   refusePartialExits(exchange, operation, order);
+  // An old order may have had the same.
+  if (!isEdit && order.params?.clientOrderId) exchange.forgetPlainOrder(order.params.clientOrderId);
   return { ...order, type, side };
 }
 

@@ -47,7 +47,9 @@ function mask(value: unknown, secrets: string[]): unknown {
   if (!isPlain(value)) return value;
   const masked: Dict = {};
   for (const [name, item] of Object.entries(value)) {
-    masked[name] = isSecretMember(name, item) ? MASK : mask(item, secrets);
+    // Connections are kept by their addresses.
+    const shown = name.includes('://') ? maskText(name, secrets) : name;
+    masked[shown] = isSecretMember(name, item) ? MASK : mask(item, secrets);
   }
   return masked;
 }

@@ -1,5 +1,4 @@
-import { HttpTimeout, HttpTransportFailure } from './httpErrors.ts';
-import { bodyReaders, presentHeaders, startTimeout } from './httpMessages.ts';
+import { bodyReaders, presentHeaders, timed } from './httpMessages.ts';
 import type { HttpAgent, HttpRequest, HttpResponse } from './httpMessages.ts';
 
 export type { HttpAgent, HttpRequest, HttpResponse } from './httpMessages.ts';
@@ -35,20 +34,4 @@ export function createKeepAliveAgent(): HttpAgent | undefined {
 
 export function createPlainHttpAgent(): HttpAgent | undefined {
   return undefined;
-}
-
-async function timed<T>(step: () => Promise<T>, controller: AbortController, timeoutMs: number): Promise<T> {
-  const { signal } = controller;
-  // The phone's `fetch` cannot be aborted: there the request is left behind.
-  const silence = new Promise<never>((_, reject) => {
-    signal.addEventListener('abort', () => reject(signal.reason));
-  });
-  const stopClock = startTimeout(timeoutMs, (failure) => controller.abort(failure));
-  try {
-    return await Promise.race([step(), silence]);
-  } catch (error) {
-    throw error instanceof HttpTimeout ? error : new HttpTransportFailure(String(error), { cause: error });
-  } finally {
-    stopClock();
-  }
 }

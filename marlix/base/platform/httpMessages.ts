@@ -1,4 +1,4 @@
-import { HttpTimeout } from './httpErrors.ts';
+import { HttpTimeout, HttpTransportFailure } from './httpErrors.ts';
 
 /** An agent of Node, which programs for browsers have no types for. */
 export type HttpAgent = object;
@@ -43,4 +43,25 @@ export function bodyReaders(body: Promise<Uint8Array>): Pick<HttpResponse, 'text
   // A body that nobody reads may fail unnoticed.
   body.catch(() => {});
   return { bytes: () => body, text: async () => new TextDecoder().decode(await body) };
+}
+
+/** Takes a step of a request, and aborts that when the time is over. */
+export async function timed<T>(
+  step: () => Promise<T>,
+  controller: AbortController,
+  timeoutMs: number,
+): Promise<T> {
+  const { signal } = controller;
+  // The phone's `fetch` cannot be aborted: there the request is left behind.
+  const silence = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason));
+  });
+  const stopClock = startTimeout(timeoutMs, (failure) => controller.abort(failure));
+  try {
+    return await Promise.race([step(), silence]);
+  } catch (error) {
+    throw error instanceof HttpTimeout ? error : new HttpTransportFailure(String(error), { cause: error });
+  } finally {
+    stopClock();
+  }
 }

@@ -146,6 +146,17 @@ test('the option sandboxMode and the addresses go together', () => {
   expect([exchange.urls.api.rest, exchange.options.sandboxMode]).toEqual(['https://api.test', false]);
 });
 
+test('what a file of settings says of the sandbox must not lead to production', () => {
+  const slips: Dict[] = [{ sandbox: 'true' }, { testnet: 1 }, { options: { sandboxMode: 'false' } }];
+  for (const settings of slips) {
+    expect(() => new venue(settings)).toThrow('must be true or false');
+  }
+  expect(new venue({ sandboxMode: true }).isSandboxModeEnabled).toBe(true);
+  for (const settings of [{ sandbox: '', options: null }, { options: { testnet: null } }] as Dict[]) {
+    expect(new venue(settings).isSandboxModeEnabled).toBe(false);
+  }
+});
+
 test('the sandbox, switched on twice, still leads back to production', () => {
   const exchange = new venue({ sandbox: true, options: { testnet: true } });
   expect([exchange.urls.api.rest, exchange.isSandboxModeEnabled]).toEqual(['https://sandbox.test', true]);

@@ -132,6 +132,10 @@ test('a request names its network as the exchange does', () => {
   );
 });
 
+/** Networks by their codes, which are their ids as well. */
+const list = (...networks: string[]) =>
+  Object.fromEntries(networks.map((network) => [network, { id: network }]));
+
 test('among entries by network, the wanted or the default network is chosen', () => {
   const options = { networks: { ERC20: 'eth', TRC20: 'tron' }, defaultNetworks: { USDT: 'TRC20' } };
   const exchange = exchangeWith(options);
@@ -139,6 +143,20 @@ test('among entries by network, the wanted or the default network is chosen', ()
   expect(exchange.selectNetworkIdFromRawNetworks('USDT', 'ERC20', byId)).toBe('eth');
   expect(exchange.selectNetworkIdFromRawNetworks('USDT', undefined, byId)).toBe('tron');
   expect(exchange.selectNetworkCodeFromUnifiedNetworks('USDT', undefined, { TRC20: {} })).toBe('TRC20');
+  // Without a choice, a coin comes on its own chain, or on the only one that it has.
+  exchange.currencies = {
+    SOL: {},
+    PEPE: { networks: list('ERC20') },
+    DAI: { networks: list('ERC20', 'BEP20') },
+  } as any;
+  expect(exchange.selectNetworkCodeFromUnifiedNetworks('SOL', undefined, list('BEP20', 'SOL'))).toBe('SOL');
+  expect(exchange.selectNetworkIdFromRawNetworks('ETH', undefined, { BEP20: {}, ERC20: {} })).toBe('ERC20');
+  expect(exchange.selectNetworkCodeFromUnifiedNetworks('PEPE', undefined, list('ERC20'))).toBe('ERC20');
+  for (const token of ['DAI', 'UNKNOWN']) {
+    expect(() => exchange.selectNetworkCodeFromUnifiedNetworks(token, undefined, list('ERC20'))).toThrow(
+      'ERC20',
+    );
+  }
   const refusals: [string, string | undefined, Dict, string][] = [
     ['USDT', 'SOL', byId, 'SOL network was not found for USDT, use one of eth, tron'],
     ['USDT', 'SOL', {}, 'SOL network did not return any result for USDT'],

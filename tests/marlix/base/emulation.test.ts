@@ -4,6 +4,7 @@ import {
   ExchangeError,
   InsufficientFunds,
   InvalidAddress,
+  InvalidOrder,
   NotSupported,
   NullResponse,
   OrderNotFound,
@@ -170,6 +171,35 @@ test('an order that was filled before its cancel came is not placed again', asyn
   expect(await editAfter(new OrderNotFound('gone'))).toEqual(placed);
   expect(await editAfter(new RequestTimeout('late'))).toEqual(['RequestTimeout', 0]);
   expect(await editAfter(new RateLimitExceeded('busy'), new OrderNotFound('gone'))).toEqual(placed);
+});
+
+test('a stop is not replaced by a plain order, which might be filled at once', async () => {
+  const states: (Dict | Error)[] = [];
+  const fetchOrder = () => states.shift() ?? new OrderNotFound('gone');
+  const { exchange, calls, call } = venueWith({
+    cancelOrder: {},
+    createOrder: { ...record, id: '2' },
+    fetchOrder,
+  });
+  exchange.has.createTriggerOrder = true;
+  const edit = (id: string, params = {}) => call('editOrder', id, 'A/B', 'limit', 'sell', 1, 9, params);
+  const asked = () => calls.splice(0).map(([operation]) => operation);
+  const anew = ['fetchOrder', 'cancelOrder', 'fetchOrder', 'createOrder'];
+  states.push(new RequestTimeout('late'), { type: 'limit', triggerPrice: 8 });
+  await expect(edit('1')).rejects.toThrow(InvalidOrder);
+  expect(asked()).toEqual(['fetchOrder', 'fetchOrder']);
+  states.push({ type: 'limit', triggerPrice: undefined });
+  await edit('1');
+  expect(asked()).toEqual(anew);
+  // The new order is known to be plain, and an edit that names a trigger needs no look.
+  await edit('2');
+  await edit('3', { stop_price: '8' });
+  expect(asked()).toEqual([...anew.slice(1), ...anew.slice(1)]);
+  // An exit that is attached, and a detail, name no trigger.
+  states.push({ type: 'stop_limit' });
+  await expect(edit('4', { stopLoss: { triggerPrice: 8 }, triggerPriceType: 'last' })).rejects.toThrow(
+    InvalidOrder,
+  );
 });
 
 test('an edit tells that the old order is gone, and refuses before that what cannot be had', async () => {

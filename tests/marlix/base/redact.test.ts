@@ -32,6 +32,14 @@ test('an instance masks its keys without their prefix, its secret options and wh
   expect(inspect(exchange, { depth: null })).not.toMatch(/made-of-the-key|from-the-login/);
 });
 
+test('JSON shows an instance without its keys, also while it streams', () => {
+  const exchange = new Exchange({ apiKey: 'long-api-key', secret: 'long-secret', options: { note: 7n } });
+  exchange.client('wss://venue.test/ws?listenKey=pushed-key-1');
+  const text = JSON.stringify({ exchange });
+  expect(text).not.toMatch(/long-api-key|long-secret|pushed-key-1/);
+  expect(JSON.parse(text).exchange).toMatchObject({ apiKey: '***', timeout: 10000, options: { note: '7' } });
+});
+
 test('the log hides a key that is the whole result of its request', async () => {
   const lines: unknown[] = [];
   const exchange = new Exchange({

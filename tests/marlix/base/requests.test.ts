@@ -301,6 +301,28 @@ test('a silent and a missing server are errors that may pass', async () => {
   await expect(exchange.fetch(url)).rejects.toThrow(/fetch failed: connect ECONNREFUSED/);
 });
 
+test("a caller's own client may be a browser's fetch, and its failures are told as ours", async () => {
+  const calls: unknown[] = [];
+  const client = async function (this: unknown, _url: string, { signal }: { signal: AbortSignal }) {
+    calls.push(this, signal.aborted);
+    if (calls.length === 2) return new Response('{"a":true}', { headers: { 'Retry-After': '5' } });
+    if (calls.length === 4) throw new TypeError('Failed to fetch');
+    return new Promise(() => {});
+  };
+  const exchange: Dict = new venue({
+    fetchImplementation: client,
+    timeout: 20,
+    enableLastResponseHeaders: true,
+  });
+  expect([await exchange.publicGetTime(), exchange.last_response_headers['Retry-After']]).toEqual([
+    { a: true },
+    '5',
+  ]);
+  await expect(exchange.publicGetTime()).rejects.toThrow(errors.NetworkError);
+  await expect(exchange.publicGetTime()).rejects.toThrow(errors.RequestTimeout);
+  expect(calls).toEqual([undefined, false, undefined, false, undefined, false]);
+});
+
 test('a caller may bring the client that sends the requests', async () => {
   const exchange: Dict = new venue({
     fetchImplementation: async (url: string, { method }: { method?: string }) => ({

@@ -40,6 +40,16 @@ test.each<[string, Partial<ThrottlerConfig>, (number | undefined)[], number[]]>(
   });
 });
 
+test('a request may ask for a rest after it, beside the window', async () => {
+  const throttler = new Throttler(rolling);
+  const start = Date.now();
+  const times: number[] = [];
+  for (let call = 0; call < 3; call++)
+    void throttler.throttle(1, 200).then(() => times.push(Date.now() - start));
+  await vi.runAllTimersAsync();
+  expect(times).toEqual([0, 200, 400]);
+});
+
 test('idle time earns nothing: the debt of a burst is still paid after a pause', async () => {
   const throttler = new Throttler(leaky(2000));
   await releaseTimes(throttler, [1, 1]);

@@ -114,6 +114,11 @@ export class DestinationsLink extends PaginationLink {
   checkDepositNetwork(address: DepositAddress, network: Str): DepositAddress {
     return address.network ? this.pickDepositAddress([address], address.currency, network) : address;
   }
+
+  /** The same, with the network that was asked for: who hands the address on to `withdraw` names it there. */
+  addressOnNetwork(address: DepositAddress, network: Str): DepositAddress {
+    return { ...this.checkDepositNetwork(address, network), network: address.network ?? network };
+  }
 }
 
 /** Hexadecimal addresses are the same in any letter case; others are not. */

@@ -1,12 +1,9 @@
 import {
   BadSymbol,
-  BaseError,
   ExchangeError,
   InvalidAddress,
-  InvalidOrder,
   NotSupported,
   NullResponse,
-  OperationFailed,
   type ErrorClass,
 } from '../../errors.ts';
 import type {
@@ -27,16 +24,12 @@ import type {
   OpenInterest,
   Order,
   OrderBook,
-  OrderSide,
-  OrderType,
   Position,
   Str,
   Strings,
   Ticker,
   TradingFee,
 } from '../../records.ts';
-import { wasTurnedAway } from '../../refusals.ts';
-import { harmlessParams } from '../transport/retries.ts';
 import { DestinationsLink } from './destinations.ts';
 
 const candleAdvice =
@@ -334,152 +327,6 @@ export class EmulationLink extends DestinationsLink {
     return this.cancelOrders([], symbol, { ...params, clientOrderIds });
   }
 
-  /**
-   * Units and parameters are those of {@link createOrder}. Where the exchange cannot change an order, it is canceled
-   * and a new one placed: if that fails, the old one is gone, and the error says so. Go on with the `id` of the result.
-   */
-  async editOrder(
-    id: string,
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount?: Num,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.checkReplacement('editOrder', { type, side, amount, price, params });
-    await this.checkNewOrder(symbol, type, side, amount!, price, params);
-    await (id
-      ? this.cancelOrder(id, symbol)
-      : this.cancelOrderWithClientOrderId(params.clientOrderId, symbol));
-    await this.requireCancel('editOrder', id, symbol, params.clientOrderId);
-    return this.createOrder(symbol, type, side, amount!, price, params).catch((error) => {
-      throw this.lostOrderError('editOrder', error);
-    });
-  }
-
-  /** Behaves like {@link editOrder}. */
-  async editOrderWs(
-    id: string,
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount?: Num,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    this.checkReplacement('editOrderWs', { type, side, amount, price, params });
-    await this.checkNewOrder(symbol, type, side, amount!, price, params);
-    await this.cancelOrderWs(id, symbol);
-    await this.requireCancel('editOrderWs', id, symbol);
-    return this.createOrderWs(symbol, type, side, amount!, price, params).catch((error) => {
-      throw this.lostOrderError('editOrderWs', error);
-    });
-  }
-
-  /** Raises what `createOrder` would raise before it sends anything, where its request is built apart. */
-  protected async checkNewOrder(
-    ...[symbol, type, side, amount, price, params]: Parameters<EmulationLink['createOrder']>
-  ): Promise<void> {
-    await this.loadMarkets();
-    const { createOrderRequest } = this as Dict;
-    // Some adapters would send a price of null, and only the exchange refuse it.
-    const known = price ?? undefined;
-    if (createOrderRequest) createOrderRequest.call(this, symbol, type, side, amount, known, params);
-    else this.requirePrice('editOrder', type, known);
-  }
-
-  /** The failure of a new order that was to take the place of one that is gone. */
-  protected lostOrderError(methodName: string, error: unknown): unknown {
-    if (!(error instanceof BaseError)) return error;
-    const isRefused = !(error instanceof OperationFailed) || wasTurnedAway(error);
-    const outcome = isRefused ? 'was refused' : 'may not have been placed';
-    return sayBefore(
-      error,
-      `${this.id} ${methodName}() has cancelled the old order, and the new one ${outcome}`,
-    );
-  }
-
-  /** Some exchanges only take note of a cancel: what was filled before it came must not be placed again. */
-  private async requireCancel(methodName: string, id: string, symbol: string, clientOrderId?: Str) {
-    if (!this.offers('fetchOrder')) return;
-    const name = id || clientOrderId!;
-    const lookUp = () =>
-      id
-        ? this.fetchOrder(id, symbol, harmlessParams())
-        : this.fetchOrderWithClientOrderId(name, symbol, harmlessParams());
-    const pausesMs = [250, 250, 500, 1000, 1000, 0];
-    const end = this.milliseconds() + pausesMs.reduce((sum, ms) => sum + ms);
-    let answer: Order | OperationFailed | undefined;
-    for (const pauseMs of pausesMs) {
-      // Many exchanges do not list a cancelled order.
-      answer = await this.unlessRefused(lookUp()).catch(returnPassing);
-      if (answer instanceof OperationFailed) {
-        if (this.milliseconds() >= end) break;
-      } else {
-        if (answer !== undefined && isFilled(answer)) {
-          throw new InvalidOrder(
-            `${this.id} ${methodName}() places no new order: ${name} was filled already`,
-          );
-        }
-        if (answer?.status !== 'open' && answer?.status !== 'canceling') return;
-      }
-      await this.sleep(pauseMs);
-    }
-    if (answer instanceof OperationFailed) {
-      throw sayBefore(
-        answer,
-        `${this.id} ${methodName}() places no new order: nothing confirms that ${name} is cancelled`,
-      );
-    }
-    throw new InvalidOrder(
-      `${this.id} ${methodName}() places no new order: the exchange has not cancelled ${name} yet`,
-    );
-  }
-
-  async editOrderWithClientOrderId(
-    clientOrderId: string,
-    symbol: string,
-    type: OrderType,
-    side: OrderSide,
-    amount?: Num,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.editOrder('', symbol, type, side, amount, price, { ...params, clientOrderId });
-  }
-
-  async editLimitOrder(
-    id: string,
-    symbol: string,
-    side: OrderSide,
-    amount: number,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.editOrder(id, symbol, 'limit', side, amount, price, params);
-  }
-
-  async editLimitBuyOrder(
-    id: string,
-    symbol: string,
-    amount: number,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.editLimitOrder(id, symbol, 'buy', amount, price, params);
-  }
-
-  async editLimitSellOrder(
-    id: string,
-    symbol: string,
-    amount: number,
-    price?: Num,
-    params: Dict = {},
-  ): Promise<Order> {
-    return this.editLimitOrder(id, symbol, 'sell', amount, price, params);
-  }
-
   async watchFundingRatesForSymbols(
     symbols: string[],
     params: Dict = {},
@@ -550,19 +397,6 @@ export class EmulationLink extends DestinationsLink {
   }
 
   /** A slip must not cost the old order, and nothing that is missing is taken from that. */
-  private checkReplacement(operation: string, { type, side, amount, price, params }: Dict): void {
-    this.checkRequiredArgument(operation, side, 'side', ['buy', 'sell']);
-    this.checkRequiredArgument(operation, type, 'type');
-    const { cost, closePosition } = params ?? {};
-    const isSized = closePosition === true || (type === 'market' && this.valueIsDefined(cost));
-    if (!isSized) this.checkRequiredArgument(operation, amount, 'amount');
-    if (this.isEmpty(params)) this.requirePrice(operation, type, price);
-  }
-
-  private requirePrice(operation: string, type: OrderType, price: Num): void {
-    if (type === 'limit') this.checkRequiredArgument(operation, price, 'price');
-  }
-
   private async loadedSymbol(symbol: string): Promise<string> {
     await this.loadMarkets();
     return this.market(symbol).symbol;
@@ -586,16 +420,3 @@ export class EmulationLink extends DestinationsLink {
     return entry;
   }
 }
-
-/** The same kind of failure, with more to tell. */
-const sayBefore = (error: BaseError, text: string): BaseError =>
-  new (error.constructor as ErrorClass)(`${text}: ${error.message}`, { cause: error });
-
-/** A failure that may pass, as a result; any other is raised. */
-function returnPassing(error: unknown): OperationFailed {
-  if (error instanceof OperationFailed) return error;
-  throw error;
-}
-
-const isFilled = ({ status, filled = 0, amount, remaining }: Order): boolean =>
-  status === 'closed' ? !remaining : filled > 0 && filled >= (amount ?? Infinity);

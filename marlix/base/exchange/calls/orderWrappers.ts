@@ -1,7 +1,7 @@
 import { ArgumentsRequired, NotSupported } from '../../errors.ts';
 import type { Dict, Num, Order, OrderSide, OrderType } from '../../records.ts';
 import { capitalize } from '../../support/index.ts';
-import { OrderParametersLink } from './orderParameters.ts';
+import { ReplacedOrdersLink } from './replacedOrders.ts';
 
 type Terms = [symbol: string, type: OrderType, side: OrderSide, amount: number, price?: Num];
 type PlainOrder = [...Terms, params?: Dict];
@@ -121,7 +121,7 @@ const withTrailing =
 /** The plain order that each of them stands for. */
 const plainOrders: {
   [Name in keyof SpecialOrders]: (
-    this: OrderParametersLink,
+    this: ReplacedOrdersLink,
     ...order: Parameters<SpecialOrders[Name]>
   ) => PlainOrder;
 } = {
@@ -168,7 +168,7 @@ const neededPrices: { [operation: string]: [parameter: string, argument?: string
 export interface OrderWrappersLink extends SpecialOrders, StreamedOrders {}
 
 /** Places orders of special kinds, and market orders by what they cost. */
-export class OrderWrappersLink extends OrderParametersLink {
+export class OrderWrappersLink extends ReplacedOrdersLink {
   /** `cost` is what the order spends or brings in, in the quote currency. */
   async createMarketOrderWithCost(
     symbol: string,

@@ -1,5 +1,5 @@
 import { ArgumentsRequired, NotSupported } from '../../errors.ts';
-import type { Dict, Network, Str } from '../../records.ts';
+import type { Currency, Dict, Network, Str } from '../../records.ts';
 import { CurrenciesLink } from './currencies.ts';
 
 /** Translates between unified network codes and the exchange's own names for networks. */
@@ -137,7 +137,10 @@ export class NetworksLink extends CurrenciesLink {
     return [request, query];
   }
 
-  /** The key of the wanted network, or of the default one, among entries by network. */
+  /**
+   * The key of the wanted network among entries by network. Where none is named, it is that of the default network, of
+   * the currency's own chain, or of its only one.
+   */
   selectNetworkKeyFromNetworks(
     currencyCode: string,
     networkCode: Str,
@@ -155,11 +158,38 @@ export class NetworksLink extends CurrenciesLink {
     const code = networkCode || this.defaultNetworkCode(currencyCode);
     const key = isIndexedByUnifiedNetworkCode ? code : this.networkCodeToId(code, currencyCode);
     if (key !== undefined && keys.includes(key)) return key;
+    const own = networkCode
+      ? undefined
+      : this.ownNetworkKey(currencyCode, keys, isIndexedByUnifiedNetworkCode);
+    if (own !== undefined) return own;
     throw new NotSupported(
       networkCode
         ? `${this.id} - ${key} network was not found for ${currencyCode}, use one of ${keys.join(', ')}`
         : `${this.id} - can not determine the default network, please pass param["network"] one from : ${keys.join(', ')}`,
     );
+  }
+
+  /** The key of the chain that is called like the currency, else of the only network that the currency has. */
+  private ownNetworkKey(currencyCode: string, keys: string[], areCodes: boolean): Str {
+    const networks: Dict = this.safeDict(this.safeDict(this.currencies, currencyCode), 'networks', {});
+    const listed = Object.entries(networks);
+    const codeOf = (key: string) =>
+      areCodes
+        ? key
+        : (listed.find(([, { id }]) => id === key)?.[0] ?? this.networkIdToCode(key, currencyCode));
+    const isOwn = (key: string) =>
+      this.prioritizedNetworkAliases(codeOf(key), currencyCode).includes(currencyCode);
+    return (
+      keys.find((key) => codeOf(key) === currencyCode) ??
+      keys.find(isOwn) ??
+      (listed.length === 1 ? keys.find((key) => codeOf(key) === listed[0]![0]) : undefined)
+    );
+  }
+
+  /** The only network that the currency lists, as the exchange calls it: with several, the caller has to choose. */
+  protected soleNetworkId({ networks }: Currency): Str {
+    const [network, ...others] = Object.values(networks ?? {});
+    return others.length === 0 ? network?.id : undefined;
   }
 
   selectNetworkCodeFromUnifiedNetworks(currencyCode: string, networkCode: Str, entries?: Dict): string {

@@ -1,9 +1,11 @@
+import { NotSupported } from '../../errors.ts';
 import { Precise } from '../../precise.ts';
 import type { BalanceEntry, Balance, Dict, Num, Str } from '../../records.ts';
 import { pageError } from '../../refusals.ts';
 import { withDatetimes } from '../../support/completion.ts';
 import { OrdersLink } from './orders.ts';
 
+const typesOfMarkets = new Set(['spot', 'margin', 'swap', 'future', 'option', 'linear', 'inverse']);
 const notCurrencies = new Set(['info', 'timestamp', 'datetime', 'free', 'used', 'total', 'debt']);
 
 /** Completes balances. */
@@ -30,6 +32,15 @@ export class BalancesLink extends OrdersLink {
     const debt = Precise.stringAdd(first.debt, second.debt) ?? first.debt ?? second.debt;
     if (debt !== undefined) sum.debt = debt;
     balance[code] = sum;
+  }
+
+  /**
+   * Refuses an account that the exchange does not have: the main one would take its place, and be counted twice. The
+   * types of markets pass, and the names that the adapter knows.
+   */
+  protected checkAccountType(methodName: string, type: Str, ...known: string[]): void {
+    if (!type || typesOfMarkets.has(type.toLowerCase()) || known.includes(type.toLowerCase())) return;
+    throw new NotSupported(`${this.id} ${methodName}() does not support the type ${type}`);
   }
 
   /** Completes every entry, in place, and adds the maps from code to amount. */

@@ -33,6 +33,9 @@ interface ChainFee {
   isDefault?: Bool;
 }
 
+/** By the exchange's item. */
+const otherSides = new WeakMap<object, LedgerEntry>();
+
 /** Money that comes, goes or is exchanged: ledger, transactions, transfers, conversions and their fees. */
 export class FundsLink extends CandlesLink {
   /** Derives the balance before or after the entry, and whether it came in or went out. */
@@ -69,15 +72,32 @@ export class FundsLink extends CandlesLink {
     });
   }
 
-  /** One item of the exchange may hold several entries. */
+  /** One item of the exchange may hold several entries. Of a trade, the other side waits for `withOtherSides`. */
   parseLedger(data: Items, currency?: Currency, since?: Int, limit?: Int, params: Dict = {}): LedgerEntry[] {
-    const entries = this.itemsOf(data).flatMap((raw) => this.parseLedgerEntry(raw, currency));
+    const entries = this.itemsOf(data).flatMap((raw) => {
+      const entry = this.parseLedgerEntry(raw, currency);
+      const other = this.parseOtherSide(raw);
+      if (other === undefined) return entry;
+      if (currency !== undefined) return entry.currency === currency.code ? entry : other;
+      otherSides.set(raw, other);
+      return entry;
+    });
     return this.cutToCurrency(
       this.parseEach(entries, (entry) => entry, params),
       currency?.code,
       since,
       limit,
     );
+  }
+
+  /** What was given or got for the money of `parseLedgerEntry`, where the item tells both: with its id, without its fee. */
+  protected parseOtherSide(raw: Dict): LedgerEntry | undefined {
+    return undefined;
+  }
+
+  /** The finished ledger. Until then limits and pages count the exchange's items, not the entries made of them. */
+  withOtherSides(entries: LedgerEntry[]): LedgerEntry[] {
+    return entries.flatMap((entry) => [entry, otherSides.get(entry.info) ?? []].flat());
   }
 
   parseTransactions(

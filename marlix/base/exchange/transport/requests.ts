@@ -4,6 +4,7 @@ import {
   AuthenticationError,
   BadRequest,
   BadResponse,
+  BaseError,
   ExchangeError,
   NetworkError,
   NotSupported,
@@ -13,6 +14,7 @@ import {
 import type { Dict } from '../../records.ts';
 import { encodeForm } from '../../multipart.ts';
 import { HttpTimeout, HttpTransportFailure } from '../../platform/httpErrors.ts';
+import { requestWith } from '../../platform/ownClient.ts';
 import {
   extractParams,
   implodeParams,
@@ -166,7 +168,11 @@ export class RequestsLink extends TurnsLink {
     this.fetchImplementation ??= httpRequest;
     try {
       const options = { method, ...sent, timeoutMs: this.timeout, agent: route.agent ?? this.agent };
-      const response = await this.fetchImplementation(route.url, options);
+      // A browser's `fetch` must not be called as a member.
+      const { fetchImplementation: client } = this;
+      const response = await (client === httpRequest
+        ? client(route.url, options)
+        : requestWith(client, route.url, options));
       return await this.handleRestResponse(response, route.url, method, sent.headers, sent.body);
     } catch (error) {
       throw this.redactError(this.asNetworkError(error, `${method} ${route.url}`));
@@ -324,6 +330,8 @@ export class RequestsLink extends TurnsLink {
       return new RequestTimeout(`${this.id} ${request} request timed out (${this.timeout} ms)`);
     }
     if (!(error instanceof HttpTransportFailure)) return error;
+    // Of a client that the caller has brought.
+    if (error.cause instanceof BaseError) return error.cause;
     return new NetworkError(`${this.id} ${request} fetch failed: ${error.message}`, { cause: error });
   }
 }

@@ -59,6 +59,55 @@ testStreams(venue, credentials, markets, {
     },
     returns: ['a', 'NetworkError: connection closed by remote server, closing code 1006', 'b'],
   },
+  'a loop that has failed since the drop is not told of it again, and another one is': {
+    call: async (exchange) => {
+      const seen = [ids(await exchange.watchOrders()), ids(await exchange.watchOrders(BTC))];
+      while (exchange.clients[url]) await exchange.sleep(1);
+      seen.push(await failureOf(exchange.watchOrders(undefined, undefined, 5)));
+      return [...seen, ids(await exchange.watchOrders()), await failureOf(exchange.watchOrders(BTC))];
+    },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('orders'),
+        orders({ id: 'a', symbol: BTC }),
+        orders({ id: 'b', symbol: BTC }),
+        { closes: 1006 },
+        login,
+        { closes: 1013 },
+        login,
+        ok,
+        sub('orders'),
+        orders({ id: 'c', symbol: BTC }),
+      ],
+    },
+    returns: [
+      'a',
+      'a,b',
+      'NetworkError: connection closed by remote server, closing code 1013',
+      'c',
+      'NetworkError: connection closed by remote server, closing code 1006',
+    ],
+  },
+  'two loops with the same call both hear of a drop, and several topics of one feed tell it once': {
+    call: async (exchange) => {
+      const watch = () => {
+        const topics = ['a', 'b'].map((name) => ({ hash: 'orders', stream: 'orders' as const, name }));
+        const call = () => exchange.subscribeTopics(url, topics);
+        return exchange
+          .watchRecords('orders', undefined, undefined, undefined, call)
+          .then(ids, ({ name }) => name);
+      };
+      const seen = await Promise.all([watch(), watch()]);
+      while (exchange.clients[url]) await exchange.sleep(1);
+      return [...seen, await watch(), await watch(), await watch()];
+    },
+    streams: {
+      [url]: [orders({ id: 'a', symbol: BTC }), { closes: 1006 }, orders({ id: 'b', symbol: BTC })],
+    },
+    returns: ['a', 'a', 'NetworkError', 'NetworkError', 'b'],
+  },
   'of two lines with the same orders, each tells its own drop to its own loop': {
     call: async (exchange) => {
       const feeds = exchange.feedsOf('orders');

@@ -218,6 +218,21 @@ testStreams(venue, credentials, markets, {
     streams: { [url]: [books, ok, { after: 'GET /depth' }, change(6, steps(20, 0))] },
     returns: [steps(21), '80x1'],
   },
+  'so does one with fewer levels than the exchange can give': {
+    call: (exchange) => watch(exchange, 2),
+    settings: loaded({ levels: 31 }),
+    dialogue: { 'GET /depth': depth(5, steps(30)) },
+    streams: { [url]: [books, ok, { after: 'GET /depth' }, change(6, steps(29, 0))] },
+    returns: [steps(30), '71x1'],
+  },
+  'a notice of maintenance in place of a snapshot is an outage': {
+    call: (exchange) => failureOf(exchange.watchOrderBook(BTC)),
+    settings: loaded({ attempts: { most: 1, error: () => new InvalidNonce('behind') } }),
+    dialogue: { 'GET /depth': reply({ body: '<html>back soon</html>' }) },
+    streams: { [url]: [books, ok] },
+    returns:
+      'ExchangeNotAvailable: venue got a page instead of an answer: GET https://venue.test/depth <html>back soon</html>',
+  },
   'updates and the snapshot of a lost connection do not count on the next': {
     call: (exchange) => watch(exchange, 2),
     settings: loaded({}),

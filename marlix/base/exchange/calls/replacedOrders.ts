@@ -1,0 +1,282 @@
+import { BaseError, InvalidOrder, OperationFailed, type ErrorClass } from '../../errors.ts';
+import type { Dict, Num, Order, OrderSide, OrderType, Str } from '../../records.ts';
+import { wasTurnedAway } from '../../refusals.ts';
+import { isDictionary } from '../../support/index.ts';
+import { harmlessParams } from '../transport/retries.ts';
+import { OrderParametersLink } from './orderParameters.ts';
+
+/** The words by which exchanges and we call orders that wait for a price, and what these wait for. */
+const ofWaiting = /stop|trigger|trail|profit|touch|condition|activat/i;
+/** Such a field does not make an order wait. */
+const isDetail = /(direction|type|by|mode)$/i;
+const isTypeField = /(^|order|ord)_?type$/i;
+
+const triggerFeatures = ['triggerPrice', 'stopLossPrice', 'takeProfitPrice', 'trailing'];
+const triggerOperations = ['createStopOrder', 'createTriggerOrder', 'createStopLossOrder'];
+
+/** So many orders are remembered: a market maker changes each of them again and again. */
+const MOST_PLAIN_ORDERS = 10_000;
+
+/** Orders that are cancelled and placed anew: a stop must not become a plain order, which might be filled at once. */
+export class ReplacedOrdersLink extends OrderParametersLink {
+  /** By id: those that have no trigger. */
+  readonly #plainOrders = new Set<string>();
+
+  /**
+   * Units and parameters are those of {@link createOrder}. Where the exchange cannot change an order, it is canceled
+   * and a new one placed: if that fails, the old one is gone, and the error says so. Go on with the `id` of the result.
+   * An order that waits for its trigger is changed only where the new trigger is named.
+   */
+  async editOrder(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    this.checkReplacement('editOrder', { type, side, amount, price, params });
+    await this.checkNewOrder(symbol, type, side, amount!, price, params);
+    await this.requirePlainOrder('editOrder', { id, symbol, type, params });
+    await (id
+      ? this.cancelOrder(id, symbol)
+      : this.cancelOrderWithClientOrderId(params.clientOrderId, symbol));
+    await this.requireCancel('editOrder', id, symbol, params.clientOrderId);
+    const order = await this.createOrder(symbol, type, side, amount!, price, params).catch((error) => {
+      throw this.lostOrderError('editOrder', error);
+    });
+    return this.notePlainOrder(order, type, params);
+  }
+
+  /** Behaves like {@link editOrder}. */
+  async editOrderWs(
+    id: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    this.checkReplacement('editOrderWs', { type, side, amount, price, params });
+    await this.checkNewOrder(symbol, type, side, amount!, price, params);
+    await this.requirePlainOrder('editOrderWs', { id, symbol, type, params });
+    await this.cancelOrderWs(id, symbol);
+    await this.requireCancel('editOrderWs', id, symbol);
+    const order = await this.createOrderWs(symbol, type, side, amount!, price, params).catch((error) => {
+      throw this.lostOrderError('editOrderWs', error);
+    });
+    return this.notePlainOrder(order, type, params);
+  }
+
+  /** Raises what `createOrder` would raise before it sends anything, where its request is built apart. */
+  protected async checkNewOrder(
+    ...[symbol, type, side, amount, price, params]: Parameters<OrderParametersLink['createOrder']>
+  ): Promise<void> {
+    await this.loadMarkets();
+    const { createOrderRequest } = this as Dict;
+    // Some adapters would send a price of null, and only the exchange refuse it.
+    const known = price ?? undefined;
+    if (createOrderRequest) createOrderRequest.call(this, symbol, type, side, amount, known, params);
+    else this.requirePrice('editOrder', type, known);
+  }
+
+  /** The failure of a new order that was to take the place of one that is gone. */
+  protected lostOrderError(methodName: string, error: unknown): unknown {
+    if (!(error instanceof BaseError)) return error;
+    const isRefused = !(error instanceof OperationFailed) || wasTurnedAway(error);
+    const outcome = isRefused ? 'was refused' : 'may not have been placed';
+    return sayBefore(
+      error,
+      `${this.id} ${methodName}() has cancelled the old order, and the new one ${outcome}`,
+    );
+  }
+
+  /** Some exchanges only take note of a cancel: what was filled before it came must not be placed again. */
+  private async requireCancel(methodName: string, id: string, symbol: string, clientOrderId?: Str) {
+    if (!this.offers('fetchOrder')) return;
+    const name = id || clientOrderId!;
+    const lookUp = () => this.lookUpOrder(id, symbol, clientOrderId);
+    const pausesMs = [250, 250, 500, 1000, 1000, 0];
+    const end = this.milliseconds() + pausesMs.reduce((sum, ms) => sum + ms);
+    let answer: Order | OperationFailed | undefined;
+    for (const pauseMs of pausesMs) {
+      // Many exchanges do not list a cancelled order.
+      answer = await this.unlessRefused(lookUp()).catch(returnPassing);
+      if (answer instanceof OperationFailed) {
+        if (this.milliseconds() >= end) break;
+      } else {
+        if (answer !== undefined && isFilled(answer)) {
+          throw new InvalidOrder(
+            `${this.id} ${methodName}() places no new order: ${name} was filled already`,
+          );
+        }
+        if (answer?.status !== 'open' && answer?.status !== 'canceling') return;
+      }
+      await this.sleep(pauseMs);
+    }
+    if (answer instanceof OperationFailed) {
+      throw sayBefore(
+        answer,
+        `${this.id} ${methodName}() places no new order: nothing confirms that ${name} is cancelled`,
+      );
+    }
+    throw new InvalidOrder(
+      `${this.id} ${methodName}() places no new order: the exchange has not cancelled ${name} yet`,
+    );
+  }
+
+  async editOrderWithClientOrderId(
+    clientOrderId: string,
+    symbol: string,
+    type: OrderType,
+    side: OrderSide,
+    amount?: Num,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    return this.editOrder('', symbol, type, side, amount, price, { ...params, clientOrderId });
+  }
+
+  async editLimitOrder(
+    id: string,
+    symbol: string,
+    side: OrderSide,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    return this.editOrder(id, symbol, 'limit', side, amount, price, params);
+  }
+
+  async editLimitBuyOrder(
+    id: string,
+    symbol: string,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    return this.editLimitOrder(id, symbol, 'buy', amount, price, params);
+  }
+
+  async editLimitSellOrder(
+    id: string,
+    symbol: string,
+    amount: number,
+    price?: Num,
+    params: Dict = {},
+  ): Promise<Order> {
+    return this.editLimitOrder(id, symbol, 'sell', amount, price, params);
+  }
+
+  /**
+   * Refuses to replace an order that waits for its trigger, where the caller names none for the new one. Call it before
+   * anything is cancelled, and `notePlainOrder` with the new order.
+   */
+  protected async requirePlainOrder(
+    methodName: string,
+    { id, symbol, type, params }: { id: string; symbol: Str; type: Str; params: Dict },
+  ): Promise<void> {
+    const { clientOrderId } = params;
+    const name: string = id || clientOrderId;
+    if (!this.canWait() || namesTrigger(type, params) || this.#plainOrders.has(name)) return;
+    const lookUp = () => this.unlessRefused(this.lookUpOrder(id, symbol, clientOrderId));
+    const order = await lookUp().catch((error) => {
+      if (error instanceof OperationFailed) return lookUp();
+      throw error;
+    });
+    // One that the exchange does not find is no stop that a cancel would reach.
+    if (order === undefined) return;
+    if (order.triggerPrice || ofWaiting.test(order.type ?? '')) {
+      const advice = 'name its trigger, or cancel it and place a new one';
+      throw new InvalidOrder(
+        `${this.id} ${methodName}() would make a plain order of ${name}, which waits for its trigger: ${advice}`,
+      );
+    }
+    this.#notePlain(name);
+  }
+
+  /** The new order, if it has no trigger, so that its next change needs no look. */
+  protected notePlainOrder(order: Order, type: Str, params: Dict): Order {
+    for (const name of [order.id, params.clientOrderId]) {
+      if (name && !namesTrigger(type, params)) this.#notePlain(name);
+    }
+    return order;
+  }
+
+  /** A new order may bear the client id of an old one. */
+  forgetPlainOrder(clientOrderId: string): void {
+    this.#plainOrders.delete(clientOrderId);
+  }
+
+  private async lookUpOrder(id: string, symbol: Str, clientOrderId: Str): Promise<Order | undefined> {
+    if (this.offers('fetchOrder')) {
+      return id
+        ? this.fetchOrder(id, symbol, harmlessParams())
+        : this.fetchOrderWithClientOrderId(clientOrderId!, symbol, harmlessParams());
+    }
+    if (!this.offers('fetchOpenOrders')) return undefined;
+    const orders = await this.fetchOpenOrders(symbol, undefined, undefined, harmlessParams());
+    return orders.find((order) => (id ? order.id === id : order.clientOrderId === clientOrderId));
+  }
+
+  /** Whether the exchange has orders with a trigger. */
+  private canWait(): boolean {
+    const { types = [] } = this.orderRules;
+    return (
+      types === 'any' ||
+      types.some((type) => ofWaiting.test(type)) ||
+      triggerOperations.some((operation) => this.has[operation] === true) ||
+      offersTrigger(this.features)
+    );
+  }
+
+  private checkReplacement(operation: string, { type, side, amount, price, params }: Dict): void {
+    this.checkRequiredArgument(operation, side, 'side', ['buy', 'sell']);
+    this.checkRequiredArgument(operation, type, 'type');
+    const { cost, closePosition } = params ?? {};
+    const isSized = closePosition === true || (type === 'market' && this.valueIsDefined(cost));
+    if (!isSized) this.checkRequiredArgument(operation, amount, 'amount');
+    if (this.isEmpty(params)) this.requirePrice(operation, type, price);
+  }
+
+  private requirePrice(operation: string, type: OrderType, price: Num): void {
+    if (type === 'limit') this.checkRequiredArgument(operation, price, 'price');
+  }
+
+  #notePlain(name: string): void {
+    const [oldest] = this.#plainOrders;
+    if (this.#plainOrders.size >= MOST_PLAIN_ORDERS) this.#plainOrders.delete(oldest!);
+    this.#plainOrders.add(name);
+  }
+}
+
+const offersTrigger = (features: unknown): boolean =>
+  isDictionary(features) &&
+  Object.entries(features).some(
+    ([name, value]) => (value && triggerFeatures.includes(name)) || offersTrigger(value),
+  );
+
+/** Whether the type or a parameter, be it ours or the exchange's, has the order wait. Exits attached to it do not. */
+function namesTrigger(type: Str, params: Dict): boolean {
+  if (ofWaiting.test(type ?? '')) return true;
+  return Object.entries(params).some(([name, value]) => {
+    if (typeof value !== 'string' && typeof value !== 'number') return false;
+    if (isTypeField.test(name)) return ofWaiting.test(String(value));
+    return value !== '' && ofWaiting.test(name) && !isDetail.test(name);
+  });
+}
+
+/** The same kind of failure, with more to tell. */
+const sayBefore = (error: BaseError, text: string): BaseError =>
+  new (error.constructor as ErrorClass)(`${text}: ${error.message}`, { cause: error });
+
+/** A failure that may pass, as a result; any other is raised. */
+function returnPassing(error: unknown): OperationFailed {
+  if (error instanceof OperationFailed) return error;
+  throw error;
+}
+
+const isFilled = ({ status, filled = 0, amount, remaining }: Order): boolean =>
+  status === 'closed' ? !remaining : filled > 0 && filled >= (amount ?? Infinity);
