@@ -39,9 +39,8 @@ export async function buildLibrary() {
   });
   // The compiler names a type by the shortest path in its project. The root would be that, and it loads every exchange:
   // so it has a project of its own.
-  execFileSync('node_modules/.bin/tsc', ['--build', '--force', 'tsconfig.build.root.json'], {
-    stdio: 'inherit',
-  });
+  const compiler = ['node_modules/typescript/bin/tsc', '--build', '--force', 'tsconfig.build.root.json'];
+  execFileSync(process.execPath, compiler, { stdio: 'inherit' });
   inheritComments(`${folder}/types`);
   copyFileSync('docs/library.md', `${folder}/README.md`);
   for (const file of ['exchanges.md', 'venues.md']) copyFileSync(`docs/${file}`, `${folder}/${file}`);
@@ -92,10 +91,12 @@ function builtFiles(name, source) {
 
 /**
  * Stack traces show these names: a piece is called after its last source file, which stands on the others.
- * @param {import('rolldown').PreRenderedChunk} piece
+ * @param {Pick<import('rolldown').PreRenderedChunk, 'moduleIds'>} piece
  */
-function pieceName({ moduleIds }) {
-  const sources = moduleIds.map((id) => /.*\/marlix\/(.+?)(\/index)?\.ts$/.exec(id)?.[1]).filter(Boolean);
+export function pieceName({ moduleIds }) {
+  const sources = moduleIds
+    .map((id) => /.*\/marlix\/(.+?)(\/index)?\.ts$/.exec(id.replaceAll('\\', '/'))?.[1])
+    .filter(Boolean);
   const name = sources.includes('base/exchange') ? 'base' : (sources.at(-1) ?? '[name]');
   return `pieces/${name.replaceAll('/', '-')}.js`;
 }

@@ -2,8 +2,9 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { chromiumPath } from './chromium.mjs';
+import { npmCommand } from './npm.mjs';
 
-if (!packagesAreCurrent()) run('npm', ['ci']);
+if (!packagesAreCurrent()) run('npm', ['ci'], npmCommand());
 if (process.argv.includes('--browser') && !chromiumPath()) installChromium();
 
 /** Compares versions, not file times: a reinstall pulls the packages away from whatever is running. */
@@ -24,7 +25,7 @@ function installChromium() {
   const isRoot = process.getuid?.() === 0;
   if (!isRoot || spawnSync('apt-get', ['--version']).status !== 0) {
     console.error(
-      'The tests need a Chromium browser. Install one (Debian: apt-get install chromium-headless-shell),\n' +
+      'The tests need Chrome, Edge or Chromium. Install one (Debian: apt-get install chromium-headless-shell),\n' +
         'or name the program of an installed one in the environment variable CHROMIUM.',
     );
     process.exit(1);
@@ -38,10 +39,11 @@ function installChromium() {
 /**
  * @param {string} command
  * @param {string[]} commandArguments
+ * @param {[program: string, ...firstArguments: string[]]} start what starts the command
  */
-function run(command, commandArguments) {
+function run(command, commandArguments, [program, ...firstArguments] = [command]) {
   console.log(`> ${command} ${commandArguments.join(' ')}`);
-  const { status } = spawnSync(command, commandArguments, {
+  const { status } = spawnSync(program, [...firstArguments, ...commandArguments], {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
   });

@@ -1,19 +1,22 @@
 // The library as a user gets it: dist/marlix is packed and installed into an empty folder, beside the programs of user/.
-import { execFile } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { closeSync, cpSync, mkdtempSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { join, posix, resolve } from 'node:path';
+import { promisify } from 'node:util';
 import { chromium } from 'playwright-core';
 import { publint } from 'publint';
 import { build, type Rolldown } from 'vite';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import webpack from 'webpack';
 import { WebSocketServer } from 'ws';
 import { exchanges, pro } from '../../marlix/index.ts';
 import { exchangeClassesById } from '../../marlix/registry.ts';
 import { chromiumPath } from '../../scripts/chromium.mjs';
+import { npmCommand } from '../../scripts/npm.mjs';
 import { kraken } from '../world/services/kraken.ts';
 import { startWorld } from '../world/world.ts';
 
@@ -29,13 +32,13 @@ let archive: string;
 beforeAll(async () => {
   cpSync('tests/package/user', folder, { recursive: true });
   writeFileSync(join(folder, 'package.json'), JSON.stringify({ private: true, type: 'module' }));
-  archive = (await run('npm', 'pack', '--silent', resolve('dist/marlix'))).trim();
-  await run('npm', 'install', '--prefer-offline', '--no-audit', '--no-fund', `./${archive}`);
+  archive = (await start(...npmCommand(), 'pack', '--silent', resolve('dist/marlix'))).trim();
+  await start(...npmCommand(), 'install', '--prefer-offline', '--no-audit', '--no-fund', `./${archive}`);
 });
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 test('every entry point gives the class of the registry, on one base and with one tree of errors', async () => {
-  const found = JSON.parse(await run('node', 'everyEntryPoint.js', ...entryPoints));
+  const found = JSON.parse(await run('everyEntryPoint.js', ...entryPoints));
   const sound = { isRegistered: true, isExchange: true, raisesOwnErrors: true };
   expect(found).toEqual(
     Object.fromEntries(adapters.map(({ id, entryPoint }) => [entryPoint, { name: id, id, ...sound }])),
@@ -43,7 +46,7 @@ test('every entry point gives the class of the registry, on one base and with on
 });
 
 test('one exchange loads no other, and nothing for sockets, proxies or chains', async () => {
-  const loaded = (await run('node', 'oneExchange.js')).split('\n');
+  const loaded = (await run('oneExchange.js')).split('\n');
   const namesOf = (pattern: RegExp) => [...new Set(loaded.flatMap((url) => pattern.exec(url)?.[1] ?? []))];
   expect(namesOf(/\/marlix\/.*(?:exchanges|pro|chains)[/-](\w+)/)).toEqual(['kraken']);
   expect(namesOf(/\/node_modules\/(ws|fflate|[\w-]+-agent|@scure\/(?!base)\w+)\//)).toEqual([]);
@@ -52,13 +55,19 @@ test('one exchange loads no other, and nothing for sockets, proxies or chains', 
 test('a bundled page carries only the exchange that it uses', async () => {
   const { moduleIds } = await bundleForBrowser('smallPage.js');
   const carried = moduleIds.flatMap(
-    (id) => /\/marlix\/.*(?:exchanges|pro|chains)[/-](\w+)/.exec(id)?.[1] ?? [],
+    (id) => /[\\/]marlix[\\/].*(?:exchanges|pro|chains)[\\/-](\w+)/.exec(id)?.[1] ?? [],
   );
   expect(carried).toEqual(['kraken']);
 });
 
 test('plain Node builds every class, signs a call and reads a stream', async () => {
-  const printed = await run('node', 'inNode.js', await serveExchanges(), JSON.stringify(kraken.credentials));
+  const printed = await run('inNode.js', await serveExchanges(), JSON.stringify(kraken.credentials));
+  expect(JSON.parse(printed)).toEqual(conversation);
+});
+
+test('so does a program for a server that webpack has bundled', async () => {
+  await bundleForServer('inNode.js', 'server.cjs');
+  const printed = await run('server.cjs', await serveExchanges(), JSON.stringify(kraken.credentials));
   expect(JSON.parse(printed)).toEqual(conversation);
 });
 
@@ -101,8 +110,7 @@ test.each([
       types: [],
     };
     writeFileSync(join(folder, 'tsconfig.json'), JSON.stringify({ compilerOptions, include: ['*.ts'] }));
-    const printed = await run('sh', '-c', `"${tool('tsc')}" 2>&1 || true`);
-    expect(printed).toBe('');
+    expect(await run(resolve('node_modules/typescript/bin/tsc'))).toBe('');
   },
 );
 
@@ -110,11 +118,11 @@ test('the declarations of an exchange load no other exchange than its parents', 
   const imports = new Map<string, string[]>();
   const importsOf = (file: string): string[] => {
     const found = [...installed(file).matchAll(/(?:from |import\()['"](\..+?)\.ts['"]/g)];
-    return found.map(([, path]) => `${join(dirname(file), path!)}.d.ts`);
+    return found.map(([, path]) => `${posix.join(posix.dirname(file), path!)}.d.ts`);
   };
   const { exports } = JSON.parse(installed('package.json'));
   for (const { id, entryPoint } of adapters) {
-    const files = new Set([join(exports[`./${entryPoint}`].types)]);
+    const files = new Set([posix.normalize(exports[`./${entryPoint}`].types)]);
     for (const file of files) {
       if (!imports.has(file)) imports.set(file, importsOf(file));
       for (const imported of imports.get(file)!) files.add(imported);
@@ -144,10 +152,17 @@ test('publint finds nothing', async () => {
 test('the types are right for Node from ESM and for bundlers', async () => {
   // The tool takes seconds for each entry point. The first reaches every declaration, and those of adapters are alike.
   const examined = ['.', './errors', `./exchanges/${exchanges[0]}`, `./pro/${pro.exchanges[0]}`];
-  const command = `"${tool('attw')}" ${archive} --format json --entrypoints ${examined.join(' ')}`;
+  const tool = resolve('node_modules/@arethetypeswrong/cli/dist/index.js');
   // Into a file: it ends before a pipe has taken a long report.
-  await run('sh', '-c', `${command} > types.json || true`);
-  const { analysis } = JSON.parse(readFileSync(join(folder, 'types.json'), 'utf8'));
+  const file = join(folder, 'types.json');
+  const report = openSync(file, 'w');
+  const toolArguments = [tool, archive, '--format', 'json', '--entrypoints', ...examined];
+  await once(
+    spawn(process.execPath, toolArguments, { cwd: folder, stdio: ['ignore', report, 'inherit'] }),
+    'close',
+  );
+  closeSync(report);
+  const { analysis } = JSON.parse(readFileSync(file, 'utf8'));
   expect(Object.keys(analysis.entrypoints)).toEqual(examined);
   const problems = (analysis.problems as { resolutionKind?: string; resolutionOption?: string }[]).filter(
     (problem) => !['node10', 'node16-cjs'].includes(problem.resolutionKind ?? problem.resolutionOption ?? ''),
@@ -164,10 +179,11 @@ function lineageOf(id: string): string[] {
   return names;
 }
 
-const tool = (name: string) => resolve('node_modules/.bin', name);
+const run = (script: string, ...scriptArguments: string[]) =>
+  start(process.execPath, script, ...scriptArguments);
 
-/** What a command prints in the user's folder. */
-function run(command: string, ...commandArguments: string[]): Promise<string> {
+/** What a program prints in the user's folder. */
+function start(command: string, ...commandArguments: string[]): Promise<string> {
   return new Promise((done, fail) => {
     execFile(command, commandArguments, { cwd: folder }, (error, printed) =>
       error ? fail(new Error(`${error.message}\n${printed}`)) : done(printed),
@@ -183,6 +199,20 @@ async function bundleForBrowser(script: string): Promise<Rolldown.OutputChunk> {
     build: { write: false, rolldownOptions: { input: join(folder, script), output: { format: 'iife' } } },
   })) as Rolldown.RolldownOutput;
   return output[0];
+}
+
+async function bundleForServer(script: string, filename: string): Promise<void> {
+  const compiler = webpack({
+    mode: 'production',
+    target: 'node',
+    context: folder,
+    entry: `./${script}`,
+    output: { path: folder, filename },
+    optimization: { minimize: false }, // That alone would take a quarter of a minute.
+  });
+  const stats = await promisify(compiler.run.bind(compiler))();
+  await promisify(compiler.close.bind(compiler))();
+  expect(stats?.toJson({ all: false, errors: true }).errors).toEqual([]);
 }
 
 /** One origin for a blank page, the stand-in world, and a socket that answers with a price. */

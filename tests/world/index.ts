@@ -26,7 +26,7 @@ console.log(`\nCard addresses: ${card.evm} (Base and Arbitrum), ${card.solana} (
 
 See and change the world (balances, prices, faults; its withdrawals are listed there):
   curl ${world.url}/control
-  curl -X PATCH -d '{"prices": {"BTC": 70000}}' ${world.url}/control`);
+  curl -X PATCH -d "{\\"prices\\": {\\"BTC\\": 70000}}" ${world.url}/control`);
 
 function giveUp(error: NodeJS.ErrnoException & { port?: number }): never {
   const isTaken = error.code === 'EADDRINUSE';

@@ -18,7 +18,7 @@ export const outsideCode: OutsideCode | undefined = {
   importModule(source) {
     // Node remembers even a failed module by its address, so each attempt gets its own.
     const address = `data:text/javascript;base64,${Buffer.from(source).toString('base64')}#${++imports}`;
-    return import(/* @vite-ignore */ address);
+    return import(/* @vite-ignore */ /* webpackIgnore: true */ /* turbopackIgnore: true */ address);
   },
 
   async runScript(path) {
