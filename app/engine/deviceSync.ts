@@ -34,13 +34,13 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
     }
     // What was known belongs to another password's state, or to the time before sync was switched off.
     await storage.inOrder(connectionsKey, () => syncSettings.setMemory(emptyMemory));
-    if (!firstState.found) {
-      await syncSettings.setPassphrase(password);
-      return share(password, { keepsLaterRevision: true });
-    }
-    const shared = await share(password, { firstState, isSignIn: true });
+    const shared = await share(
+      password,
+      firstState.found ? { firstState, isSignIn: true } : { keepsLaterRevision: true },
+    );
+    // Only now does the server hold the state.
     await syncSettings.setPassphrase(password);
-    return { ...shared, status: 'adopted' };
+    return firstState.found ? { ...shared, status: 'adopted' } : shared;
   }
 
   async function objectToNewState(password: string): Promise<string | undefined> {
