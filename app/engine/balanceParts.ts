@@ -1,4 +1,4 @@
-import { isSilence, messageOf, withoutSecrets, withoutWebPage } from './failures.ts';
+import { isSilence, messageOf, reasonOf, withoutSecrets, withoutWebPage } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, UnreadReason, WalletType } from './records.ts';
 
 /** Reads the rows of one wallet. */
@@ -27,6 +27,10 @@ export async function readParts(parts: Record<string, ReadPart>) {
 
 const isMainWallet = ({ label }: PartFailure) => label === 'Spot' || label === 'Unified';
 
+/** What is told of another wallet than the main one. */
+export const closedWallet = (label: string, reason: string): string =>
+  `${label} nicht lesbar (nur wichtig, wenn du dort Geld hast): ${reason}`;
+
 /**
  * The failures that the user must hear of. Accounts often lack a wallet or a permission for it, so most stay quiet,
  * but never that of the main wallet, which comes first: without it a broken connection would look like an empty account.
@@ -36,10 +40,14 @@ export function reportedFailures(
   concernsCredentials: RegExp,
   connection: ConnectionRecord,
 ): string[] {
+  const isMainRead = !failures.some(isMainWallet);
   return failures
     .filter((failure) => isMainWallet(failure) || concernsCredentials.test(messageOf(failure.error)))
     .toSorted((a, b) => Number(isMainWallet(b)) - Number(isMainWallet(a)))
-    .map(({ label, error }) => `${label}: ${withoutSecrets(messageOf(error), connection)}`);
+    .map(({ label, error }) => {
+      const reason = withoutSecrets(reasonOf(error), connection);
+      return isMainRead ? closedWallet(label, reason) : `${label}: ${reason}`;
+    });
 }
 
 /** The main wallet decides, not whether any row came: an emptied account with one closed wallet is empty. */

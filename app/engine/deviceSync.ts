@@ -1,6 +1,6 @@
 import { readAddressFields, storeCardAddresses } from './cardAddresses.ts';
 import { connectionsKey, readConnections } from './connectionStore.ts';
-import { messageOf } from './failures.ts';
+import { reasonOf } from './failures.ts';
 import { syncConfigured } from './settings.ts';
 import { createStateSharing, type SharedState, type SyncSurroundings } from './stateSharing.ts';
 import { secureStorage } from './storage.ts';
@@ -18,7 +18,7 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
 
   /** Syncs run one at a time; whatever fails becomes the result. */
   const run = (task: () => Promise<SyncResult>) =>
-    storage.inOrder('tallora_sync', task).catch((error: unknown) => failure(messageOf(error)));
+    storage.inOrder('tallora_sync', task).catch((error: unknown) => failure(reasonOf(error)));
 
   const shareIfOn = (keepsLaterRevision: boolean) =>
     run(async () => {

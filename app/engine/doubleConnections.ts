@@ -17,4 +17,6 @@ export function haveSameAccess(one: ConnectionRecord, other: ConnectionRecord): 
  * the server: if each device took out another one, the key would be lost.
  */
 export const withoutDoubles = (connections: ConnectionRecord[]): ConnectionRecord[] =>
-  connections.filter((record, index) => connections.findIndex((other) => haveSameAccess(record, other)) === index);
+  connections.filter(
+    (record, index) => connections.findIndex((other) => haveSameAccess(record, other)) === index,
+  );

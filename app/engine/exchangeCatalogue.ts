@@ -33,6 +33,9 @@ export const exchangeCatalogue: ExchangeOption[] = [
   { ...option('bitpanda', 'Bitpanda Pro / One Trading'), hasNoSecret: true },
 ];
 
+/** Deposits arrive in an account of their own there. */
+export const hasFundingAccount = (exchange: string): boolean => ['bybit', 'kucoin', 'okx'].includes(exchange);
+
 /** Where an adapter's balances lie: Bybit's come from its unified trading account. */
 export const walletTypeByExchange = (exchange: string): WalletType =>
   exchange === 'bybit' ? 'futures' : 'spot';
