@@ -79,10 +79,10 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     await press(page, 'Erneut testen');
     await listed(page).getByText('✓ verbunden').waitFor();
 
-    // The list cuts what Bybit says, but not what helps.
+    // Beside what Bybit says stands what helps.
     await connect(page, { ...bybit!, key: 'a-european-key' });
     await listed(page)
-      .getByText(/"API key is invalid\..*… Konten der europäischen Seite brauchen .* im README\.$/)
+      .getByText(/"API key is invalid\..* Konten der europäischen Seite brauchen .* im README\.$/)
       .waitFor();
     page.once('dialog', (dialog) => void dialog.accept());
     await listed(page).getByText('Entfernen').last().click();

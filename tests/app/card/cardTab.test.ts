@@ -82,13 +82,13 @@ test('another address that sync or a backup brings is not paid without the user'
   onTestFinished(() => void vi.unstubAllGlobals());
   storeEnteredAddress(evm);
   cardStore.save({ isDryRun: false });
-  const shown = () => [cardStore.getState().isDryRun, cardStore.getState().log.map(({ text }) => text)];
 
   storeCardAddresses({ evm: evm.toLowerCase(), solana: 'another one' });
   storeEnteredAddress(evm.replace('0x5', '0x6'));
-  expect(shown()).toEqual([false, []]);
+  expect(cardStore.getState()).toMatchObject({ isDryRun: false, log: [] });
   storeCardAddresses({ evm });
-  expect(shown()).toEqual([true, ['Neue Kartenadresse — wieder Trockenlauf.']]);
+  const log = [{ text: 'Neue Kartenadresse — wieder Trockenlauf.' }];
+  expect(cardStore.getState()).toMatchObject({ isDryRun: true, log });
   expect(browser.texts.get('bleap_trocken')).toBe('1');
   // In the dry run, there is nothing to end.
   storeCardAddresses({ evm: evm.replace('0x5', '0x6') });
