@@ -27,9 +27,9 @@ export async function readParts(parts: Record<string, ReadPart>) {
 
 const isMainWallet = ({ label }: PartFailure) => label === 'Spot' || label === 'Unified';
 
-/** What is told of another wallet than the main one. */
-export const closedWallet = (label: string, reason: string): string =>
-  `${label} nicht lesbar (nur wichtig, wenn du dort Geld hast): ${reason}`;
+/** What is told of other wallets than the main one. */
+export const closedWallets = (wallets: PartFailure[], reason: string): string =>
+  `${wallets.map(({ label }) => label).join(', ')} nicht lesbar (nur wichtig, wenn du dort Geld hast): ${reason}`;
 
 /**
  * The failures that the user must hear of. Accounts often lack a wallet or a permission for it, so most stay quiet,
@@ -40,14 +40,14 @@ export function reportedFailures(
   concernsCredentials: RegExp,
   connection: ConnectionRecord,
 ): string[] {
-  const isMainRead = !failures.some(isMainWallet);
-  return failures
+  const told = failures
     .filter((failure) => isMainWallet(failure) || concernsCredentials.test(messageOf(failure.error)))
-    .toSorted((a, b) => Number(isMainWallet(b)) - Number(isMainWallet(a)))
-    .map(({ label, error }) => {
-      const reason = withoutSecrets(reasonOf(error), connection);
-      return isMainRead ? closedWallet(label, reason) : `${label}: ${reason}`;
-    });
+    .toSorted((a, b) => Number(isMainWallet(b)) - Number(isMainWallet(a)));
+  const words = ({ error }: PartFailure) => withoutSecrets(reasonOf(error), connection);
+  const [first] = told;
+  // A key lacks one right for several wallets.
+  if (first && !isMainWallet(first)) return [closedWallets(told, words(first))];
+  return told.map((failure) => `${failure.label}: ${words(failure)}`);
 }
 
 /** The main wallet decides, not whether any row came: an emptied account with one closed wallet is empty. */

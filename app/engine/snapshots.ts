@@ -3,7 +3,7 @@ import type { Exchange } from '../../marlix/base/exchange.ts';
 import { timeout } from '../../marlix/base/support/timers.ts';
 import { readAdapterRows } from './adapterRows.ts';
 import { connectAdapter } from './adapters.ts';
-import { closedWallet, createSnapshot, readParts } from './balanceParts.ts';
+import { closedWallets, createSnapshot, readParts } from './balanceParts.ts';
 import { hasFundingAccount } from './exchangeCatalogue.ts';
 import { isKeyRefused, isSilence, noServer, reasonOf, withoutSecrets } from './failures.ts';
 import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
@@ -110,7 +110,7 @@ export async function fetchAdapterSnapshot(connection: ConnectionRecord): Promis
 
   const { balances, failures } = await readParts({ Funding: () => readFundingAccount(exchange, adapter) });
   const refused = failures.filter(({ error }) => isKeyRefused(error));
-  const errors = refused.map(({ label, error }) => closedWallet(label, wordsOf(error, connection)));
+  const errors = refused.map((failure) => closedWallets([failure], wordsOf(failure.error, connection)));
   const silent = failures.filter((failure) => !refused.includes(failure)).map(({ label }) => label);
   return createSnapshot(connection, [...rows, ...balances], errors, undefined, silent);
 }

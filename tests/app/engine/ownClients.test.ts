@@ -236,6 +236,17 @@ const failures: Record<string, Failure> = {
       '0 Asset-Position(en) abgerufen; Futures nicht lesbar (nur wichtig, wenn du dort Geld hast): ' +
       'Binance /fapi/v3/balance 401: {"code":-2015,"msg":"Invalid API-key"}',
   },
+  'Bitget: a right that a key lacks is told once': {
+    exchange: 'bitget',
+    answers: {
+      ...emptyBitget,
+      [accounts]: { code: '40014', msg: 'Incorrect permissions' },
+      [earnings]: success([]),
+    },
+    message:
+      '0 Asset-Position(en) abgerufen; Futures USDT-M, Futures COIN-M, Futures USDC-M nicht lesbar ' +
+      '(nur wichtig, wenn du dort Geld hast): Bitget /api/v2/mix/account/accounts 40014: Incorrect permissions',
+  },
   'a block page is explained once': {
     exchange: 'binance',
     answers: { ...emptyBinance, [futures]: blocked, [earn]: blocked },
