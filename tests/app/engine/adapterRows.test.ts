@@ -40,6 +40,7 @@ const deposited = (walletType: AssetBalance['walletType']): AssetBalance[] => [
 test.each<[exchange: string, account: Partial<Account>, rows: AssetBalance[]]>([
   ['bybit', debtor, ownMoney('futures')],
   ['gateio', { ...debtor, isUnified: true }, ownMoney('spot')],
+  ['coinbase', { wallets: { ...noWallets, spot: { BTC: 1 }, funding: { BTC: 2 } } }, [row('BTC', 3, 'spot')]],
   ['bybit', depositor, deposited('futures')],
   ['okx', depositor, deposited('spot')],
   ['kucoin', depositor, deposited('spot')],
