@@ -161,12 +161,14 @@ test('a backup brings back what was removed since, and changes nothing else', as
   await connectionStore.add(connection('kept'));
   await connectionStore.add(connection('removed'));
   localStorage.setItem('bleap_sol', 'Card');
+  localStorage.setItem('bleap_evm', '0xOld');
   const file = await exportBackup(` ${password}`);
   expect(JSON.parse(file)).toMatchObject({ magic: 'tallora-backup-v1', count: 2 });
   expect(Object.keys(decrypt(JSON.parse(file)))).toEqual(['bleap', 'connections', 'revision']);
   await connectionStore.update('kept', { label: 'renamed' });
   await connectionStore.add(connection('newer'));
   await connectionStore.add(connection('gone'));
+  localStorage.setItem('bleap_evm', '0xNew');
   await deviceSync.enable(password);
   // Another device removes two of them.
   const { connections, ...state } = readServer();
@@ -176,7 +178,10 @@ test('a backup brings back what was removed since, and changes nothing else', as
   localStorage.setItem('bleap_sol', '');
   expect(await importBackup(file, `${password} `)).toEqual({ count: 2 });
   expect(localStorage.getItem('bleap_sol')).toBe('Card');
+  expect(localStorage.getItem('bleap_evm')).toBe('0xOld');
   await deviceSync.syncNow();
+  // The shared state is later than the file.
+  expect(localStorage.getItem('bleap_evm')).toBe('0xNew');
   expect(await listedIds()).toEqual(['kept', 'newer', 'removed']);
   expect(readServer().connections).toMatchObject([{ label: 'renamed' }, { id: 'newer' }, { id: 'removed' }]);
 });
