@@ -12,7 +12,8 @@ export function objectTo(
 ): string | undefined {
   const { host } = request.headers;
   if (!isOwnName(host, ownNames)) {
-    return `To use Tallora under the name ${host}, enter it as SERVER_NAMES in settings.env.`;
+    const names = [...ownNames.filter((name) => !isIP(name)), nameIn(host!)].join(',');
+    return `To use Tallora under this name, write the line SERVER_NAMES=${names} into settings.env, and start Tallora again.`;
   }
   // Others may link to the page, but not use the services behind it.
   if (isService && isFromOtherSite(request)) return 'Only the page of this server may ask for this.';
@@ -25,9 +26,11 @@ export function objectTo(
  */
 function isOwnName(host: string | undefined, ownNames: string[]): boolean {
   if (host === undefined) return true; // No browser leaves it out.
-  const name = host.replace(/:\d*$/, '').toLowerCase();
+  const name = nameIn(host);
   return name === 'localhost' || isIP(name.replace(/^\[|\]$/g, '')) > 0 || ownNames.includes(name);
 }
+
+const nameIn = (host: string): string => host.replace(/:\d*$/, '').toLowerCase();
 
 function isFromOtherSite({ headers }: IncomingMessage): boolean {
   const { origin, host, 'sec-fetch-site': site } = headers;

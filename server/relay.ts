@@ -15,6 +15,8 @@ const connectionHeaders = [
 ];
 /** Some services refuse requests that name a page. */
 const pageHeaders = ['cookie', 'origin', 'referer'];
+/** A server in front of this one tells here whose request it passes on. */
+const visitorHeader = /^(forwarded|x-forwarded-.*|x-real-ip)$/;
 const droppedFromRequest = new Set([
   ...connectionHeaders,
   ...pageHeaders,
@@ -112,7 +114,7 @@ function send(upstream: URL, path: string, request: IncomingMessage, body: Buffe
       path,
       method: request.method,
       headers: {
-        ...without(request.headers, droppedFromRequest),
+        ...without(withoutVisitor(request.headers), droppedFromRequest),
         host: upstream.host,
         ...(body.length > 0 && { 'content-length': body.length }),
       },
@@ -130,6 +132,13 @@ function send(upstream: URL, path: string, request: IncomingMessage, body: Buffe
 function leavesItsFolder(path: string): boolean {
   const segments = path.replaceAll(/%2e/gi, '.').split(/[/\\#]|%2f|%5c/i);
   return segments.some((segment) => segment === '.' || segment === '..');
+}
+
+/** Who sits at the page, and how he has signed in to it, is nobody's business behind the relay. */
+function withoutVisitor({ authorization, ...headers }: IncomingHttpHeaders): IncomingHttpHeaders {
+  const others = Object.entries(headers).filter(([name]) => !visitorHeader.test(name));
+  const isLogin = /^basic\b/i.test(authorization ?? '');
+  return { ...Object.fromEntries(others), ...(!isLogin && { authorization }) };
 }
 
 function without(headers: IncomingHttpHeaders, dropped: Set<string>) {

@@ -47,12 +47,13 @@ function describe({ ankommend, senden, belastung, fee }: DueTopUp, { plan, state
 
 /** Why nothing is due. */
 function statusOf({ state, records, plan, hasConnections }: TopUpView): string | undefined {
-  const { reading, readErrors } = state;
+  const { reading, readErrors, isReading, isAddressEdited } = state;
   if (records.isBusy) return undefined;
   if (!hasAddress(state)) return noAddress;
   if (!reading) {
-    return readErrors.length > 0
-      ? unreadableCard(readErrors)
+    if (readErrors.length > 0) return unreadableCard(readErrors);
+    return isAddressEdited && !isReading
+      ? 'Drücke „Adressen übernehmen“, dann liest die App den Kartenstand.'
       : 'Kartenstand wird noch gelesen — einen Moment.';
   }
   if (!hasConnections) return 'Keine Börse verbunden — öffne den Tab „Verbindungen“.';

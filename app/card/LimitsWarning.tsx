@@ -24,8 +24,8 @@ export function LimitsWarning({ config, fee }: { config: TopUpConfig; fee: numbe
         <Sign emoji="⚠️" /> Deine Grenzen sind zu eng: Eine volle Aufbuchung kostet {formatCardAmount(full)} €
         (Sollstand {settingText(soll)} € plus {formatCardAmount(fee)} € Gebühr).
         {maxJeAuszahlung < full && ` „Max. je Aufbuchung“ steht auf ${settingText(maxJeAuszahlung)} €.`}
-        {maxProTag < full && ` „Max. pro Tag“ steht auf ${settingText(maxProTag)} €.`} So kommt nie eine
-        Aufbuchung zustande.
+        {maxProTag < full && ` „Max. pro Tag“ steht auf ${settingText(maxProTag)} €.`} Eine leere Karte füllt
+        die App so nicht auf.
       </p>
       <div className="actions">
         <button type="button" className="go" onClick={widen}>

@@ -44,7 +44,7 @@ export function AutomationSwitch({ records }: { records: CardRecords }) {
   return (
     <SwitchBlock
       isOn={isOn}
-      note={isOn ? waitText(records) : undefined}
+      note={waitText(records)}
       title={isOn ? 'Automatik läuft' : 'Automatik ist aus'}
       button={isOn ? 'Automatik stoppen' : 'Automatik starten'}
       buttonTone={isOn ? 'stop' : 'go'}
@@ -52,7 +52,7 @@ export function AutomationSwitch({ records }: { records: CardRecords }) {
     >
       {isOn ? (
         <>
-          Solange der Tab „Karte“ ausgewählt ist, prüft die App alle 10 Minuten und bucht bei Bedarf auf.{' '}
+          Beim Öffnen des Tabs „Karte“ wird sofort geprüft und bei Bedarf aufgebucht, danach alle 10 Minuten.{' '}
           <Countdown />
           In den anderen Tabs und bei geschlossener App passiert nichts.
         </>

@@ -31,7 +31,7 @@ export function TopUpCard(view: TopUpView) {
       <DecisionBox {...view} />
       <AutomationSwitch records={records} />
       <DryRunSwitch isDryRun={isDryRun} />
-      <ReminderSwitch tab={tab} state={state} mindest={config.mindest} />
+      {state.hasReminder && <ReminderSwitch tab={tab} state={state} mindest={config.mindest} />}
     </section>
   );
 }

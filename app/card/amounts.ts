@@ -6,11 +6,11 @@ export const formatCardAmount = (amount: number): string => german.format(amount
 /** An amount of the settings, as its field shows it: 1202.5 gives "1202,5". A point would group thousands. */
 export const settingText = (amount: number): string => String(amount).replace('.', ',');
 
-/** An emptied field counts as 0. "1.500" are thousands, "0.500" and "1.5" are not. */
+/** No number unless it is an amount. An emptied field counts as 0. "1.500" are thousands, "0.500" and "1.5" are not. */
 export function amountOfSetting(text: string): number {
   const grouped = /^(?!0\.)\d+(\.\d{3})+(?=,|$)/;
   const ungrouped = text.trim().replace(grouped, (whole) => whole.replaceAll('.', ''));
-  return Number(ungrouped.replace(',', '.'));
+  return /^\d*[.,]?\d*$/.test(ungrouped) ? Number(ungrouped.replace(',', '.')) : NaN;
 }
 
 export const round6 = (amount: number): number => Math.round(amount * 1e6) / 1e6;

@@ -15,6 +15,10 @@ const both =
 /** The first that fits explains the message, which holds the exchange's whole answer. */
 const explanations: [Test, string][] = [
   [
+    names('travel rule', 'beneficiary', 'questionnaire'),
+    'Bybit verlangt Angaben zum Empfänger, die diese App nicht machen kann. Zahle bei Bybit selbst aus.',
+  ],
+  [
     names('greater than your avail'),
     'Zu wenig auszahlbares Guthaben. Bybit hält den Gegenwert frischer Einzahlungen noch zurück, auch wenn sie schon getauscht sind. Warte etwas und versuche es erneut.',
   ],

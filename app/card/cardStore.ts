@@ -1,3 +1,4 @@
+import { dryRunKey, whenDisarmed } from '../engine/cardAddresses.ts';
 import type { TopUpConfig } from './decision.ts';
 import { emptyHistory, type TopUpHistory } from './history.ts';
 import { readStoredJson, type TextStore, writeStoredJson } from './storedJson.ts';
@@ -54,7 +55,7 @@ const fields: { [Name in keyof CardRecords]: Field<CardRecords[Name]> } = {
   arrived: { key: 'bleap_angekommen', read: (key, texts) => readStoredJson<number[]>(key, [], texts) },
   log: { key: 'bleap_log', read: readLog },
   isAutomatic: { key: 'bleap_auto', read: (key, texts) => texts.getItem(key) === '1' },
-  isDryRun: { key: 'bleap_trocken', read: (key, texts) => texts.getItem(key) !== '0' },
+  isDryRun: { key: dryRunKey, read: (key, texts) => texts.getItem(key) !== '0' },
   isGuideHidden: { key: 'tl_karte_erledigt', read: (key, texts) => texts.getItem(key) === '1' },
   isGuideOpen: { key: 'tl_karte_offen', read: (key, texts) => texts.getItem(key) !== '0' },
 };
@@ -153,6 +154,11 @@ export type CardStore = ReturnType<typeof createCardStore>;
 export const cardStore = createCardStore({
   getItem: (key) => localStorage.getItem(key),
   setItem: (key, text) => localStorage.setItem(key, text),
+});
+
+whenDisarmed(() => {
+  cardStore.refresh();
+  cardStore.appendLogEntry('Neue Kartenadresse — wieder Trockenlauf.', false);
 });
 
 export const withoutEntry = (log: TopUpLogEntry[], entry: TopUpLogEntry | undefined): TopUpLogEntry[] =>

@@ -1,3 +1,4 @@
+import { isCardAddress, wrongAddress } from '../engine/addressCheck.ts';
 import { readAddressFields, storeEnteredAddress } from '../engine/cardAddresses.ts';
 import { type CardBalance, readCardTokens } from '../engine/cardBalance.ts';
 import { fetchEurUsdtRate } from '../engine/exchangeRates.ts';
@@ -10,7 +11,7 @@ import { readAndNoteArrivals, type ReadingSurroundings } from './cardReading.ts'
 import { cardStore } from './cardStore.ts';
 import { type CardRate, estimatedRate } from './conversion.ts';
 import { planTopUp, type Portfolio, type TopUpPlan } from './plan.ts';
-import { isCompleteAddress, topUp, type TopUpOrder } from './topUp.ts';
+import { topUp, type TopUpOrder } from './topUp.ts';
 import { noAddress, unreadableCard } from './topUpTexts.ts';
 
 /** What was read, and where. */
@@ -21,6 +22,8 @@ interface CardReading extends CardBalance {
 export interface CardTabState {
   /** The text of the address field; it serves Base and Arbitrum. */
   address: string;
+  /** It was typed, and not taken over yet. */
+  isAddressEdited: boolean;
   /** No field shows it; device sync and the backup file bring it. */
   solana: string;
   /** The last one that worked. */
@@ -28,6 +31,8 @@ export interface CardTabState {
   isReading: boolean;
   readErrors: string[];
   rate: CardRate;
+  /** The service that reminds has answered. */
+  hasReminder: boolean;
   isReminderOn: boolean;
   isReminderBusy: boolean;
 }
@@ -59,15 +64,16 @@ export function createCardTab(surroundings = usualSurroundings) {
   let portfolio: Portfolio = { balances: [], connections: [] };
   let state: CardTabState = {
     address: addresses.read().evm ?? '',
+    isAddressEdited: false,
     solana: addresses.read().solana ?? '',
     isReading: false,
     readErrors: [],
     rate: estimatedRate,
+    hasReminder: false,
     isReminderOn: false,
     isReminderBusy: false,
   };
   let isOpen = true;
-  let isAddressEdited = false;
   let running: { of: string; result: Promise<CardReading | undefined> } | undefined;
   let rateFetch: Promise<void> | undefined;
   let rateAskedAt = 0;
@@ -81,14 +87,14 @@ export function createCardTab(surroundings = usualSurroundings) {
   /** Reads the balance at the entered address. Gives nothing when there is none or the euros are not readable. */
   async function readCardBalance(): Promise<CardReading | undefined> {
     const stored = addresses.read();
-    if (!isAddressEdited) change({ address: stored.evm ?? '' });
+    if (!state.isAddressEdited) change({ address: stored.evm ?? '' });
     const evm = state.address.trim();
     const solana = (stored.solana ?? '').trim();
-    if (evm && !isCompleteAddress(evm)) {
-      change({ readErrors: ['Die Empfangsadresse ist unvollständig.'] });
+    if (evm && !isCardAddress(evm)) {
+      change({ readErrors: [wrongAddress] });
       return undefined;
     }
-    if (isAddressEdited) isAddressEdited = !addresses.store(evm);
+    if (state.isAddressEdited) change({ isAddressEdited: !addresses.store(evm) });
     if (!evm && !solana) {
       running = undefined;
       change({ reading: undefined, readErrors: [], isReading: false });
@@ -143,8 +149,15 @@ export function createCardTab(surroundings = usualSurroundings) {
     // Money goes only where the balance was read.
     const isRead = evm === state.reading?.addresses.evm;
     const destination = { evm: isDryRun || isRead ? evm : '', solana: state.solana };
-    const { rate } = state;
-    return surroundings.topUp({ decision, source, rate, addresses: destination, isDryRun, isAutomatic });
+    return surroundings.topUp({
+      decision,
+      source,
+      rate: state.rate,
+      addresses: destination,
+      isAddressNew: evm !== '' && !isRead,
+      isDryRun,
+      isAutomatic,
+    });
   }
 
   /** Tops up by itself where that is due and wanted. */
@@ -166,8 +179,7 @@ export function createCardTab(surroundings = usualSurroundings) {
     },
     setPortfolio,
     editAddress(address: string): void {
-      isAddressEdited = true;
-      change({ address });
+      change({ address, isAddressEdited: true });
     },
     plan,
     refreshRate,
@@ -190,7 +202,7 @@ export function createCardTab(surroundings = usualSurroundings) {
       change({ isReminderBusy: true });
       const { mindest } = store.getState().config;
       // Nobody can watch an incomplete address.
-      const canSwitch = isReminderOn || !evm || isCompleteAddress(evm);
+      const canSwitch = isReminderOn || !evm || isCardAddress(evm);
       const isSaved = canSwitch && (await saveReminderWatch(!isReminderOn, evm, solana.trim(), mindest));
       change({ isReminderBusy: false, isReminderOn: isSaved ? !isReminderOn : isReminderOn });
       if (isSaved) return undefined;
@@ -206,7 +218,9 @@ export function createCardTab(surroundings = usualSurroundings) {
       // The browser may have been killed during a payment.
       surroundings.bookings.recover().catch(() => {});
       refreshRate();
-      void loadReminderWatch().then(({ aktiv }) => change({ isReminderOn: aktiv === true }));
+      void loadReminderWatch().then((watch) =>
+        change({ hasReminder: watch !== undefined, isReminderOn: watch?.aktiv === true }),
+      );
       void runAutoCheck();
       return () => void (isOpen = false);
     },

@@ -17,8 +17,9 @@ export function decideFromEuros(
   { rate }: CardRate,
   history: TopUpHistory,
   now: number,
+  most?: number,
 ): TopUpDecision {
   const { asset, network, fee, min, obenDrauf } = route;
   const source = { asset, network, fee, min, frei, gebuehrObenDrauf: Boolean(obenDrauf), kurs: rate };
-  return decideTopUp(eure, config, source, history, now, todayUtc(now), usdc);
+  return decideTopUp(eure, config, source, history, now, todayUtc(now), usdc, most);
 }

@@ -54,6 +54,7 @@ export function isEnough(euros: number, unconverted: number, mindest: number, ku
 /**
  * Whether a top-up is due now, and for how much. The balance and the settings are euros; what waits for conversion is
  * in the source's coin, in which the rule reckons.
+ * No more than `most` is to reach the card.
  * The limits are asked whether they hold, never whether they are broken: a setting that is no number must block.
  */
 export function decideTopUp(
@@ -64,6 +65,7 @@ export function decideTopUp(
   now: number,
   today: string,
   unconverted = 0,
+  most = Infinity,
 ): TopUpDecision {
   const { asset, fee, min, frei, gebuehrObenDrauf, kurs } = source;
   const inCoin = (amount: number) => round6(amount * kurs);
@@ -86,7 +88,9 @@ export function decideTopUp(
   const minutes = (now - history.letzteAuszahlungTs) / minuteMs;
   if (history.letzteAuszahlungTs > 0 && !(minutes >= sperrfristMin)) {
     const wait = Math.ceil(sperrfristMin - minutes);
-    return no(`Letzte Aufbuchung ist noch unterwegs — nächste Prüfung in ${wait} Min.`);
+    return no(
+      `Die letzte Aufbuchung oder Probe ist keine ${settingText(sperrfristMin)} Min. her — nächste Prüfung in ${wait} Min.`,
+    );
   }
 
   const missing = round6(soll - balance);
@@ -97,7 +101,7 @@ export function decideTopUp(
     );
   }
 
-  const gap = Math.max(0, round6(missing - unconverted));
+  const gap = Math.min(most, Math.max(0, round6(missing - unconverted)));
   const senden = floor4(gebuehrObenDrauf ? gap : round6(gap + fee));
   const belastung = gebuehrObenDrauf ? round6(senden + fee) : senden;
   if (!(senden >= min)) {

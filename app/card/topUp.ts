@@ -1,4 +1,5 @@
 import { Capacitor } from '@capacitor/core';
+import { isCardAddress } from '../engine/addressCheck.ts';
 import { type CardBalance, readCardTokens } from '../engine/cardBalance.ts';
 import { messageOf } from '../engine/failures.ts';
 import type { CardAddresses, Outcome } from '../engine/records.ts';
@@ -18,6 +19,7 @@ import {
 import type { TopUpCandidate } from './source.ts';
 import {
   dryRunText,
+  newAddress,
   noAnswer,
   noDestination,
   noRate,
@@ -34,6 +36,8 @@ export interface TopUpOrder {
   rate: CardRate;
   /** Those whose balance led to the decision. */
   addresses: CardAddresses;
+  /** The entered address is another one, whose balance nobody has seen yet. */
+  isAddressNew?: boolean;
   isDryRun: boolean;
   isAutomatic: boolean;
 }
@@ -71,11 +75,12 @@ export function createTopUp(surroundings: TopUpSurroundings) {
     return log(dryRunText(decision, source, rate, destination), true);
   }
 
-  async function send({ source, rate, addresses, isAutomatic }: TopUpOrder): Promise<Outcome | undefined> {
+  async function send(order: TopUpOrder): Promise<Outcome | undefined> {
+    const { source, rate, addresses, isAutomatic, isAddressNew } = order;
     const { conn, route } = source;
     const destination = destinationOf(source, addresses);
-    if (!destination || (route.chain !== 'solana' && !isCompleteAddress(destination))) {
-      return log(noDestination, false);
+    if (!destination || (route.chain !== 'solana' && !isCardAddress(destination))) {
+      return log(isAddressNew ? newAddress : noDestination, false);
     }
     const before = await bookings.read();
     // Asked before the card is read: what another window sees arrive later may not be in this reading.
@@ -92,7 +97,9 @@ export function createTopUp(surroundings: TopUpSurroundings) {
     const stored = store.read();
     if (stored.isDryRun || (isAutomatic && !stored.isAutomatic)) return;
     const { config } = store.getState();
-    const decision = decideFromEuros(card, config, source, rate, before, readingSince);
+    // The card may have been used since the user read what his click would send.
+    const most = isAutomatic ? undefined : order.decision.ankommend;
+    const decision = decideFromEuros(card, config, source, rate, before, readingSince, most);
     if (!decision.handeln) {
       store.show({ history: before });
       return { text: decision.grund, isError: true };
@@ -151,9 +158,6 @@ export function createTopUp(surroundings: TopUpSurroundings) {
     }
   };
 }
-
-/** Whether it can be an address on Base and Arbitrum. */
-export const isCompleteAddress = (address: string): boolean => /^(0x)?[\da-f]{40}$/i.test(address);
 
 function destinationOf({ route }: TopUpCandidate, { evm = '', solana = '' }: CardAddresses): string {
   return (route.chain === 'solana' ? solana : evm).trim();

@@ -17,6 +17,8 @@ export const unreadableCard = (errors: string[]): string =>
 
 export const noDestination = 'Keine Zieladresse für diese Kette hinterlegt — nichts gesendet.';
 
+export const newAddress = 'Die Adresse ist neu. Prüfe Adresse und Kartenstand, dann buche noch einmal auf.';
+
 export const noRate =
   'Nicht aufgebucht: der Wechselkurs EUR/USDT war nicht abrufbar. Mit geschätztem Kurs würde der Betrag danebenliegen.';
 
@@ -27,12 +29,14 @@ const unclearText = (reason: string): string =>
 
 const timeOfDay = new Intl.DateTimeFormat('de-DE', { timeStyle: 'short' });
 
-/** Why the automation pays nothing; nothing when it does not wait. */
+/** Says that a payment is still on its way, and what the automation makes of it; nothing when there is none. */
 export function waitText(records: CardRecords, now = Date.now()): string | undefined {
   const until = waitsUntil(records, now);
   if (!until) return undefined;
+  const unseen = 'Die letzte Aufbuchung ist auf der Karte noch nicht zu sehen.';
+  if (!records.isAutomatic) return unseen;
   const isToday = new Date(until).toDateString() === new Date(now).toDateString();
-  return `Die letzte Aufbuchung ist auf der Karte noch nicht zu sehen. Die Automatik wartet darauf, höchstens bis ${isToday ? 'heute' : 'morgen'} um ${timeOfDay.format(until)} Uhr.`;
+  return `${unseen} Die Automatik wartet darauf, höchstens bis ${isToday ? 'heute' : 'morgen'} um ${timeOfDay.format(until)} Uhr.`;
 }
 
 export const noAnswer = unclearText('von der Börse liegt keine Antwort vor');

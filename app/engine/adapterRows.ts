@@ -2,10 +2,15 @@ import type { Exchange } from '../../marlix/base/exchange.ts';
 import type { Balance, Dict } from '../../marlix/base/records.ts';
 import { lockedPart, ownAmounts } from './balanceParts.ts';
 import { walletTypeByExchange } from './exchangeCatalogue.ts';
-import type { AssetBalance } from './records.ts';
+import type { AssetBalance, WalletType } from './records.ts';
 
 /** What an adapter's balance holds of each coin. */
-export function readAdapterRows(exchange: string, adapter: Exchange, balance: Balance): AssetBalance[] {
+export function readAdapterRows(
+  exchange: string,
+  adapter: Exchange,
+  balance: Balance,
+  usualWallet: WalletType = walletTypeByExchange(exchange),
+): AssetBalance[] {
   const equities = readEquities(exchange, adapter, balance.info);
   return Object.keys(balance.total ?? {}).flatMap((code) => {
     const free = Number(balance.free?.[code]) || 0;
@@ -18,8 +23,9 @@ export function readAdapterRows(exchange: string, adapter: Exchange, balance: Ba
         : ownAmounts(equity, free);
     if (amounts.total === 0) return [];
     const earning = exchange === 'kraken' ? coinThatEarns(adapter, code) : undefined;
-    const walletType = earning ? 'earn' : walletTypeByExchange(exchange);
-    return [{ asset: earning ?? code, ...amounts, walletType }];
+    const walletType = earning ? 'earn' : usualWallet;
+    // Kraken writes "EUR.HOLD" for euros that it does not pay out yet.
+    return [{ asset: earning ?? code.replace(/\.HOLD$/, ''), ...amounts, walletType }];
   });
 }
 

@@ -5,11 +5,13 @@ import type { ConnectionRecord } from './records.ts';
 import { relayUrl } from './serviceUrls.ts';
 
 /**
- * The app needs coins only. A list of contracts that fails would end every call, and mexc allows its own only every
- * five seconds.
+ * The app needs coins only, but all of them. A list of contracts that fails would end every call, and mexc allows its
+ * own only every five seconds.
  */
-const leanSettings: Record<string, Dict> = {
+const settingsByExchange: Record<string, Dict> = {
   bybit: { options: { defaultType: 'spot', fetchMarkets: ['spot'] } },
+  // The types of accounts that its balance adds up.
+  coinbase: { options: { accounts: ['wallet', 'fiat', 'vault'] } },
   gateio: { options: { fetchMarkets: { types: ['spot'] } } },
   htx: { options: { fetchMarkets: { types: { linear: false, inverse: false } } } },
   kucoin: { options: { fetchMarkets: { types: ['spot'] } } },
@@ -23,7 +25,7 @@ export const hasAdapter = (exchange: string): boolean => Object.hasOwn(exchangeA
 export async function createAdapter(exchange: string, settings: Dict = {}): Promise<Exchange | undefined> {
   const Adapter = await exchangeAdapters[exchange]?.();
   if (!Adapter) return undefined;
-  const adapter = new Adapter({ enableRateLimit: true, ...leanSettings[exchange], ...settings });
+  const adapter = new Adapter({ enableRateLimit: true, ...settingsByExchange[exchange], ...settings });
   rewriteApiUrlsToProxy(adapter, exchange);
   return adapter;
 }

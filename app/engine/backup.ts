@@ -3,7 +3,7 @@ import { connectionsKey, readConnections, writeConnections } from './connectionS
 import { type Envelope, seal, unseal } from './envelope.ts';
 import type { SyncPayload } from './records.ts';
 import { type SecureStorage, secureStorage } from './storage.ts';
-import { createSyncSettings, emptyMemory } from './syncSettings.ts';
+import { createSyncSettings } from './syncSettings.ts';
 
 export const backupMagic = 'tallora-backup-v1';
 
@@ -28,7 +28,7 @@ export async function exportBackup(input: string): Promise<string> {
   return JSON.stringify(file, null, 2);
 }
 
-/** Replaces the local state by the file's; uploads nothing. */
+/** Adds what the file has and this device lacks; uploads nothing. */
 export async function importBackup(text: string, password: string): Promise<{ count: number }> {
   const file = parseFile(text);
   if (file?.magic !== backupMagic || !file.salt || !file.iv || !file.ciphertext) throw new Error(noBackup);
@@ -37,18 +37,39 @@ export async function importBackup(text: string, password: string): Promise<{ co
   if (!Array.isArray(payload?.connections)) throw new Error(noBackup);
 
   const { connections, revision, bleap } = payload;
-  await restoreState(secureStorage, { connections, revision: revision || new Date().toISOString() });
+  const restored = { connections, revision: revision || new Date().toISOString(), bleap };
+  await restoreState(secureStorage, restored);
   storeCardAddresses(bleap);
   return { count: connections.length };
 }
 
-/** Nothing of the restored list counts as known to the server, so the next sync keeps all of it. */
-export function restoreState(storage: SecureStorage, { connections, revision }: SyncPayload): Promise<void> {
+/**
+ * None of the file's connections counts as known to the server, so the next sync keeps all of them. What else was
+ * removed stays removed.
+ */
+export function restoreState(
+  storage: SecureStorage,
+  { connections, revision, bleap }: SyncPayload,
+): Promise<void> {
   const syncSettings = createSyncSettings(storage);
   return storage.inOrder(connectionsKey, async () => {
-    await syncSettings.setRevision(revision);
-    await syncSettings.setMemory(emptyMemory);
-    await writeConnections(storage, connections);
+    const list = await readConnections(storage);
+    const memory = await syncSettings.getMemory();
+    const storedRevision = await syncSettings.getRevision();
+    const fileIds = connections.map(({ id }) => id);
+    const isOther = (id: string) => !fileIds.includes(id);
+    // The later state decides about the card addresses: an older file's count as no change made here.
+    const isOlder = storedRevision !== undefined && revision < storedRevision;
+
+    if (storedRevision === undefined) await syncSettings.setRevision(revision);
+    await syncSettings.setMemory({
+      anfang: memory.anfang,
+      ids: memory.ids.filter(isOther),
+      weg: memory.weg.filter(isOther),
+      ...(isOlder && { bleap: { ...memory.bleap, ...bleap } }),
+    });
+    const missing = connections.filter(({ id }) => list.every((record) => record.id !== id));
+    await writeConnections(storage, [...list, ...missing]);
   });
 }
 

@@ -1,4 +1,4 @@
-import { isSilence, messageOf, withoutSecrets, withoutWebPage } from './failures.ts';
+import { isSilence, messageOf, reasonOf, withoutSecrets, withoutWebPage } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, UnreadReason, WalletType } from './records.ts';
 
 /** Reads the rows of one wallet. */
@@ -27,6 +27,10 @@ export async function readParts(parts: Record<string, ReadPart>) {
 
 const isMainWallet = ({ label }: PartFailure) => label === 'Spot' || label === 'Unified';
 
+/** What is told of other wallets than the main one. */
+export const closedWallets = (wallets: PartFailure[], reason: string): string =>
+  `${wallets.map(({ label }) => label).join(', ')} nicht lesbar (nur wichtig, wenn du dort Geld hast): ${reason}`;
+
 /**
  * The failures that the user must hear of. Accounts often lack a wallet or a permission for it, so most stay quiet,
  * but never that of the main wallet, which comes first: without it a broken connection would look like an empty account.
@@ -36,10 +40,14 @@ export function reportedFailures(
   concernsCredentials: RegExp,
   connection: ConnectionRecord,
 ): string[] {
-  return failures
+  const told = failures
     .filter((failure) => isMainWallet(failure) || concernsCredentials.test(messageOf(failure.error)))
-    .toSorted((a, b) => Number(isMainWallet(b)) - Number(isMainWallet(a)))
-    .map(({ label, error }) => `${label}: ${withoutSecrets(messageOf(error), connection)}`);
+    .toSorted((a, b) => Number(isMainWallet(b)) - Number(isMainWallet(a)));
+  const words = ({ error }: PartFailure) => withoutSecrets(reasonOf(error), connection);
+  const [first] = told;
+  // A key lacks one right for several wallets.
+  if (first && !isMainWallet(first)) return [closedWallets(told, words(first))];
+  return told.map((failure) => `${failure.label}: ${words(failure)}`);
 }
 
 /** The main wallet decides, not whether any row came: an emptied account with one closed wallet is empty. */

@@ -2,6 +2,16 @@ import type { CardAddresses } from './records.ts';
 
 const keys = { evm: 'bleap_evm', solana: 'bleap_sol' } as const;
 
+/** "0" stands there while top-ups send real money. */
+export const dryRunKey = 'bleap_trocken';
+
+let onDisarmed = () => {};
+
+/** Sets what is to happen when another card's address has ended the sending of real money. */
+export function whenDisarmed(callBack: () => void): void {
+  onDisarmed = callBack;
+}
+
 /** The stored addresses, or nothing when there are none. */
 export function readCardAddresses(): CardAddresses | undefined {
   const { evm, solana } = readAddressFields();
@@ -31,9 +41,18 @@ export function storeEnteredAddress(evm: string): boolean {
   }
 }
 
-/** Stores the addresses that are given; never removes one. */
+/**
+ * Stores the addresses that sync or a backup brings; never removes one. The automation would pay to another one without
+ * a click, so that ends the sending of real money first.
+ */
 export function storeCardAddresses(addresses: CardAddresses | undefined): void {
   try {
+    const here = localStorage.getItem(keys.evm) ?? '';
+    const isSameCard = !addresses?.evm || addresses.evm.trim().toLowerCase() === here.trim().toLowerCase();
+    if (!isSameCard && localStorage.getItem(dryRunKey) === '0') {
+      localStorage.setItem(dryRunKey, '1');
+      onDisarmed();
+    }
     if (addresses?.evm) localStorage.setItem(keys.evm, addresses.evm);
     if (addresses?.solana) localStorage.setItem(keys.solana, addresses.solana);
   } catch {

@@ -18,6 +18,9 @@ export async function readCardTokens(addresses: CardAddresses): Promise<CardBala
   const [evm, solana] = [addresses.evm?.trim(), addresses.solana?.trim()];
   const owners = { ...(evm && { base: evm, arbitrum: evm }), ...(solana && { solana }) };
   try {
+    // Loaded on demand, like the exchanges: the page opens without cryptography.
+    const { isCardAddress, wrongAddress } = await import('./addressCheck.ts');
+    if (evm && !isCardAddress(evm)) throw new Error(wrongAddress);
     // The euros last: what is converted in between counts twice, never not at all.
     const usdc = await readTokenAcrossChains('USDC', owners);
     const usdt = await readTokenAcrossChains('USDT', owners);

@@ -14,16 +14,25 @@ export interface ConnectionDraft {
 
 /** Tests the connection and stores it, whatever the test says. */
 export async function connectExchange(option: ExchangeOption, draft: ConnectionDraft): Promise<Outcome> {
-  const { passphrase, ...fields } = trimAll(draft);
-  const { label, apiKey, apiSecret } = fields;
-  if (!label || !apiKey || !apiSecret) throw new Error('Bezeichnung, API-Key und Secret sind Pflicht.');
+  const { label, apiKey, apiSecret: typedSecret, passphrase } = trimAll(draft);
+  // Without any secret, an older version on another device could not use the connection.
+  const apiSecret = typedSecret || (option.hasNoSecret ? apiKey : '');
+  if (!label || !apiKey || !apiSecret) {
+    throw new Error(
+      option.hasNoSecret
+        ? 'Bezeichnung und API-Key sind Pflicht.'
+        : 'Bezeichnung, API-Key und Secret sind Pflicht.',
+    );
+  }
   if (option.needsPassphrase && !passphrase) {
     throw new Error(`${option.label} benötigt zusätzlich die API-Passphrase.`);
   }
   const record: ConnectionRecord = {
     id: newConnectionId(),
     exchange: option.id,
-    ...fields,
+    label,
+    apiKey,
+    apiSecret,
     ...(option.needsPassphrase && { passphrase }),
     createdAt: new Date().toISOString(),
   };

@@ -1,6 +1,6 @@
 import { readAddressFields, storeCardAddresses } from './cardAddresses.ts';
 import { connectionsKey, readConnections } from './connectionStore.ts';
-import { messageOf } from './failures.ts';
+import { reasonOf } from './failures.ts';
 import { syncConfigured } from './settings.ts';
 import { createStateSharing, type SharedState, type SyncSurroundings } from './stateSharing.ts';
 import { secureStorage } from './storage.ts';
@@ -18,7 +18,7 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
 
   /** Syncs run one at a time; whatever fails becomes the result. */
   const run = (task: () => Promise<SyncResult>) =>
-    storage.inOrder('tallora_sync', task).catch((error: unknown) => failure(messageOf(error)));
+    storage.inOrder('tallora_sync', task).catch((error: unknown) => failure(reasonOf(error)));
 
   const shareIfOn = (keepsLaterRevision: boolean) =>
     run(async () => {
@@ -34,13 +34,13 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
     }
     // What was known belongs to another password's state, or to the time before sync was switched off.
     await storage.inOrder(connectionsKey, () => syncSettings.setMemory(emptyMemory));
-    if (!firstState.found) {
-      await syncSettings.setPassphrase(password);
-      return share(password, { keepsLaterRevision: true });
-    }
-    const shared = await share(password, { firstState, isSignIn: true });
+    const shared = await share(
+      password,
+      firstState.found ? { firstState, isSignIn: true } : { keepsLaterRevision: true },
+    );
+    // Only now does the server hold the state.
     await syncSettings.setPassphrase(password);
-    return { ...shared, status: 'adopted' };
+    return firstState.found ? { ...shared, status: 'adopted' } : shared;
   }
 
   async function objectToNewState(password: string): Promise<string | undefined> {

@@ -6,6 +6,8 @@ export interface ExchangeOption {
   label: string;
   supported: boolean;
   needsPassphrase: boolean;
+  /** The exchange gives out a key alone. */
+  hasNoSecret?: true;
 }
 
 const option = (id: string, label: string, needsPassphrase = false): ExchangeOption => ({
@@ -28,8 +30,11 @@ export const exchangeCatalogue: ExchangeOption[] = [
   option('htx', 'HTX (Huobi)'),
   option('mexc', 'MEXC'),
   option('cryptocom', 'Crypto.com'),
-  option('bitpanda', 'Bitpanda Pro / One Trading'),
+  { ...option('bitpanda', 'Bitpanda Pro / One Trading'), hasNoSecret: true },
 ];
+
+/** Deposits arrive in an account of their own there. */
+export const hasFundingAccount = (exchange: string): boolean => ['bybit', 'kucoin', 'okx'].includes(exchange);
 
 /** Where an adapter's balances lie: Bybit's come from its unified trading account. */
 export const walletTypeByExchange = (exchange: string): WalletType =>

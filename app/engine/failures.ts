@@ -1,8 +1,27 @@
+import { Capacitor } from '@capacitor/core';
 import { AuthenticationError, BaseError, InvalidNonce, NetworkError } from '../../marlix/base/errors.ts';
 import { redact } from '../../marlix/base/redact.ts';
 import type { ConnectionRecord } from './records.ts';
 
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** Nobody answers at the address, as the browser reports it. */
+export class NoConnection extends Error {}
+
+/** Browsers say this where a part of the page that is loaded on demand does not come. */
+const missingModule = /dynamically imported module|Importing a module script failed/;
+
+export const noServer = 'Keine Verbindung zum Server der App. Läuft sie noch?';
+
+/** The error's message. The page asks only the app's own server: where nobody answers, that one is gone. */
+export function reasonOf(error: unknown): string {
+  const transportFailure = error instanceof NetworkError ? (error.cause as Error | undefined) : undefined;
+  const isUnanswered =
+    error instanceof NoConnection ||
+    transportFailure?.cause instanceof TypeError ||
+    missingModule.test(messageOf(error));
+  return isUnanswered && !Capacitor.isNativePlatform() ? noServer : messageOf(error);
+}
 
 /** Networks in between answer with whole web pages, which say nothing in a message. */
 const webPage = /:?\s*<(!doctype|html)\b.*/is;

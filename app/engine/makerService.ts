@@ -27,14 +27,15 @@ export async function suggestExchange(exchange: string, email?: string): Promise
   }
 }
 
-/** A reminder that cannot be read counts as off. */
-export async function loadReminderWatch(): Promise<ReminderWatch> {
+/** Nothing where no such service answers. */
+export async function loadReminderWatch(): Promise<ReminderWatch | undefined> {
   try {
     const url = `${makerServiceUrl}/wacht?token=${encodeURIComponent(deviceToken())}`;
     const response = await timedFetch(url, { cache: 'no-store' });
-    return (await response.json()) ?? { aktiv: false };
+    const watch = (await response.json()) ?? {};
+    return response.ok ? watch : undefined;
   } catch {
-    return { aktiv: false };
+    return undefined;
   }
 }
 

@@ -61,7 +61,8 @@ function reasonOf({ unread, keptBecause, errors = [] }: BalanceSnapshot): string
   if ((keptBecause ?? unread) === 'silent') return silent;
   // A key that is refused for the main wallet is refused for all others, too.
   const told = unread ? errors.slice(0, 1) : errors;
-  return told.map(withoutAddress).join('; ');
+  const reason = told.map(withoutAddress).join('; ');
+  return (keptBecause ?? unread) === 'refused' ? `Schlüssel abgelehnt: ${reason}` : reason;
 }
 
 /** The exchange's own words, without the adapter's id and what was asked. */

@@ -1,5 +1,6 @@
 import { connectionStore } from './connectionStore.ts';
 import { deviceSync, isSyncEnabled } from './deviceSync.ts';
+import { withoutDoubles } from './doubleConnections.ts';
 import { keepLast } from './keptBalances.ts';
 import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
 import { createRunOrder } from './runOrder.ts';
@@ -10,7 +11,7 @@ import { recallBalances, rememberBalances } from './viewMemory.ts';
 export interface PortfolioState {
   /** Absent until the stored list has been read. */
   connections?: ConnectionRecord[];
-  /** One per connection, in their order. */
+  /** One per connection, in their order; where a key was entered twice, one for both. */
   balances: BalanceSnapshot[];
   isRefreshing: boolean;
   isSyncOn: boolean;
@@ -28,9 +29,9 @@ export function createPortfolio() {
     for (const listener of listeners) listener();
   }
 
-  /** The snapshots of connections that still exist. */
+  /** The snapshots of connections that still exist and count. */
   function existing(balances: BalanceSnapshot[], connections = state.connections ?? []): BalanceSnapshot[] {
-    const ids = new Set(connections.map(({ id }) => id));
+    const ids = new Set(withoutDoubles(connections).map(({ id }) => id));
     const kept = balances.filter(({ connectionId }) => ids.has(connectionId));
     return kept.length === balances.length ? balances : kept;
   }
@@ -40,7 +41,7 @@ export function createPortfolio() {
     const run = refreshes.start();
     change({ isRefreshing: connections.length > 0 });
     try {
-      const balances = await Promise.all(connections.map(fetchConnectionSnapshot));
+      const balances = await Promise.all(withoutDoubles(connections).map(fetchConnectionSnapshot));
       if (!refreshes.deliver(run)) return;
       change({ balances: keepLast(existing(balances), state.balances) });
       rememberBalances(state.balances);

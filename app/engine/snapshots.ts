@@ -1,8 +1,11 @@
 import { AuthenticationError } from '../../marlix/base/errors.ts';
+import type { Exchange } from '../../marlix/base/exchange.ts';
+import { timeout } from '../../marlix/base/support/timers.ts';
 import { readAdapterRows } from './adapterRows.ts';
 import { connectAdapter } from './adapters.ts';
-import { createSnapshot } from './balanceParts.ts';
-import { isKeyRefused, isSilence, messageOf, withoutSecrets } from './failures.ts';
+import { closedWallets, createSnapshot, readParts } from './balanceParts.ts';
+import { hasFundingAccount } from './exchangeCatalogue.ts';
+import { isKeyRefused, isSilence, noServer, reasonOf, withoutSecrets } from './failures.ts';
 import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
 
 export interface ConnectionTestResult {
@@ -53,10 +56,16 @@ async function fetchSnapshot(connection: ConnectionRecord): Promise<BalanceSnaps
     return await fetchFrom(connection);
   } catch (error) {
     const unread = isKeyRefused(error) ? 'refused' : isSilence(error) ? 'silent' : 'failed';
-    const message = withoutSecrets(messageOf(error), connection);
+    const message = wordsOf(error, connection);
     return createSnapshot(connection, [], [message + hintFor(connection.exchange, message)], unread);
   }
 }
+
+/** The library advises whoever has a refused key to allow withdrawals, which no balance needs. */
+const adviceOnRights = / private api uses [^{]*/;
+
+const wordsOf = (error: unknown, connection: ConnectionRecord): string =>
+  withoutSecrets(reasonOf(error), connection).replace(adviceOnRights, ' ');
 
 /** What no header can hold. */
 const unsendable = /[^\t -~\u0080-\u00ff]/;
@@ -72,17 +81,44 @@ function refuseUnsendableKey({ exchange, apiKey, passphrase = '' }: ConnectionRe
 }
 
 export async function testConnection(connection: ConnectionRecord): Promise<ConnectionTestResult> {
-  const { balances, errors } = await fetchConnectionSnapshot(connection);
-  if (errors) return { ok: false, message: errors.join('; ') };
+  const { balances, errors = [], unread } = await fetchConnectionSnapshot(connection);
+  if (unread) return { ok: false, message: explainFailure(errors.join('; '), unread) };
   const balanceCount = balances.length;
-  return { ok: true, message: `${balanceCount} Asset-Position(en) abgerufen`, balanceCount };
+  const message = [`${balanceCount} Asset-Position(en) abgerufen`, ...errors].join('; ');
+  return { ok: true, message, balanceCount };
 }
 
-/** All or nothing: an adapter reads one account in one call. */
+const explanations: Partial<Record<NonNullable<BalanceSnapshot['unread']>, string>> = {
+  refused: 'Schlüssel abgelehnt. Prüfe Key, Secret, Passphrase, Leserecht, IP und Ablauf.',
+  silent: 'Börse nicht erreichbar. Teste später erneut.',
+};
+
+/** What the user can do, before the exchange's own words. */
+function explainFailure(words: string, unread: NonNullable<BalanceSnapshot['unread']>): string {
+  if (words.includes(noServer)) return noServer;
+  const explanation = explanations[unread];
+  return explanation ? `${explanation} ${words}` : words;
+}
+
+/** The main account is all or nothing: an adapter reads it in one call. */
 export async function fetchAdapterSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
   const { exchange } = connection;
   const adapter = await connectAdapter(connection);
   if (!adapter) return createSnapshot(connection, [], [`${exchange} nicht unterstützt`], 'failed');
-  const balance = await adapter.fetchBalance();
-  return createSnapshot(connection, readAdapterRows(exchange, adapter, balance), []);
+  const rows = readAdapterRows(exchange, adapter, await adapter.fetchBalance());
+  if (!hasFundingAccount(exchange)) return createSnapshot(connection, rows, []);
+
+  const { balances, failures } = await readParts({ Funding: () => readFundingAccount(exchange, adapter) });
+  const refused = failures.filter(({ error }) => isKeyRefused(error));
+  const errors = refused.map((failure) => closedWallets([failure], wordsOf(failure.error, connection)));
+  const silent = failures.filter((failure) => !refused.includes(failure)).map(({ label }) => label);
+  return createSnapshot(connection, [...rows, ...balances], errors, undefined, silent);
+}
+
+/** The main account does not wait longer for it. */
+const fundingPatienceMs = 10_000;
+
+async function readFundingAccount(exchange: string, adapter: Exchange) {
+  const balance = await timeout(fundingPatienceMs, adapter.fetchBalance({ type: 'funding' }));
+  return readAdapterRows(exchange, adapter, balance, 'funding');
 }

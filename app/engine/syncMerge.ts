@@ -1,3 +1,4 @@
+import { haveSameAccess } from './doubleConnections.ts';
 import type { CardAddresses, ConnectionRecord } from './records.ts';
 
 interface ListMerge {
@@ -30,15 +31,6 @@ export function mergeConnections({ local, remote, removedHere, heldBefore, isSig
 
 function laterTested(remote: ConnectionRecord, local = remote): ConnectionRecord {
   return (local.lastTestAt ?? '') > (remote.lastTestAt ?? '') ? local : remote;
-}
-
-function haveSameAccess(one: ConnectionRecord, other: ConnectionRecord): boolean {
-  return (
-    one.exchange === other.exchange &&
-    one.apiKey === other.apiKey &&
-    one.apiSecret === other.apiSecret &&
-    (one.passphrase ?? '') === (other.passphrase ?? '')
-  );
 }
 
 interface AddressMerge {

@@ -1,3 +1,5 @@
+import { NoConnection } from './failures.ts';
+
 /** `fetch` that gives up. The phone's own one cannot be stopped, so there the request is left behind. */
 export async function timedFetch(
   url: string,
@@ -9,5 +11,9 @@ export async function timedFetch(
     const failure = new Error(`Keine Antwort nach ${timeoutMs / 1000} Sekunden.`);
     signal.addEventListener('abort', () => reject(failure));
   });
-  return Promise.race([fetch(url, { ...options, signal }), silence]);
+  try {
+    return await Promise.race([fetch(url, { ...options, signal }), silence]);
+  } catch (error) {
+    throw error instanceof TypeError ? new NoConnection(error.message, { cause: error }) : error;
+  }
 }

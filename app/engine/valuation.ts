@@ -61,10 +61,15 @@ export function totalValue(assets: ValuedAsset[]): number | undefined {
   return sum(assets.map(({ value }) => value));
 }
 
-/** How the whole portfolio changed within a day, in percent. */
+/** Who loses that much has seen a stray trade, or is counted anew. */
+const incredibleChange = -99;
+
+/** How the value of what is held changed within a day, in percent. */
 export function totalChange(assets: ValuedAsset[], total: number): number {
-  const risen = assets.filter(({ value }) => value > 0);
-  return total === 0 ? 0 : sum(risen.map(({ value, changePct24h = 0 }) => (changePct24h * value) / total));
+  const valueBefore = ({ value, changePct24h = 0 }: ValuedAsset) =>
+    changePct24h > incredibleChange ? value / (1 + changePct24h / 100) : value;
+  const before = sum(assets.map(valueBefore));
+  return total > 0 && before > 0 ? (total / before - 1) * 100 : 0;
 }
 
 const comparisons = {

@@ -19,14 +19,24 @@ async function startRelay(upstream: string, timeoutMs = 5000) {
 
 test('a request and its answer pass unchanged, but nothing of the page goes out and nothing acts on it', async () => {
   const received: unknown[] = [];
+  const ofThePage = {
+    cookie: 'secret=1',
+    origin: 'http://a.test',
+    referer: 'http://a.test/',
+    authorization: 'basic dXNlcjpwYXNzd29yZA==',
+    forwarded: 'for=192.168.1.7',
+    'x-forwarded-for': '192.168.1.7',
+    'x-forwarded-host': 'tallora.home',
+    'x-real-ip': '192.168.1.7',
+  };
   const upstream = await listen(
     http.createServer((request, response) => {
-      const { host, cookie, origin, referer, 'x-api-sign': sign, 'content-length': length } = request.headers;
+      const { host, 'x-api-sign': sign, 'content-length': length } = request.headers;
       received.push({
         method: request.method,
         url: request.url,
         host,
-        page: [cookie, origin, referer],
+        page: Object.keys(ofThePage).filter((name) => name in request.headers),
         sign,
         length,
       });
@@ -45,13 +55,7 @@ test('a request and its answer pass unchanged, but nothing of the page goes out 
     '/proxy/bybit/v5//order%20s/?b=%2F&a=1?',
     {
       method: 'DELETE',
-      headers: {
-        cookie: 'secret=1',
-        origin: 'http://a.test',
-        referer: 'http://a.test/',
-        'X-Api-Sign': 'abc',
-        'transfer-encoding': 'chunked',
-      },
+      headers: { ...ofThePage, 'X-Api-Sign': 'abc', 'transfer-encoding': 'chunked' },
     },
     '{"ö":1}',
   );
@@ -60,7 +64,7 @@ test('a request and its answer pass unchanged, but nothing of the page goes out 
       method: 'DELETE',
       url: '/base/v5//order%20s/?b=%2F&a=1?',
       host: new URL(upstream).host,
-      page: [undefined, undefined, undefined],
+      page: [],
       sign: 'abc',
       length: '8',
     },

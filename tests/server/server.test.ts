@@ -49,6 +49,8 @@ test('other web sites may link to the page, but use neither its services nor the
     );
     expect([headers, ...statuses]).toEqual([headers, ...expected]);
   }
+  const { text } = await send(origin, '/', { headers: { host: 'Tallora.home:8443' } });
+  expect(text).toContain(' SERVER_NAMES=tallora.test,other.test,tallora.home into settings.env,');
 });
 
 test('the page may call its own server and the configured services, and nothing else', async () => {

@@ -19,7 +19,7 @@ const { accounts, card } = world.state;
 console.log(`Tallora runs at ${app.url} on a world of stand-ins. Connections to enter there:\n`);
 for (const { exchange, key, secret, passphrase } of Object.values(accounts)) {
   const label = exchangeCatalogue.find(({ id }) => id === exchange)?.label;
-  console.log(`${label}\n  API key     ${key}\n  API secret  ${secret || '(any text)'}`);
+  console.log(`${label}\n  API key     ${key}\n  API secret  ${secret || '(none)'}`);
   if (passphrase) console.log(`  Passphrase  ${passphrase}`);
 }
 console.log(`\nCard addresses: ${card.evm} (Base and Arbitrum), ${card.solana} (Solana)

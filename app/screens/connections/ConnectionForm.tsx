@@ -14,6 +14,7 @@ const emptyDraft = (label: string): ConnectionDraft => ({ label, apiKey: '', api
 export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
   const [option, setOption] = useState(firstOption);
   const [draft, setDraft] = useState(emptyDraft(firstOption.label));
+  // While a connection is tested, the fields take nothing: they are emptied afterwards.
   const { isBusy, outcome, run } = useAction();
   const edit = (changes: Partial<ConnectionDraft>) => setDraft((last) => ({ ...last, ...changes }));
 
@@ -50,7 +51,7 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
       <KeyRightsNotes />
       <label>
         Exchange
-        <select value={option.id} onChange={({ target }) => choose(target.value)}>
+        <select value={option.id} disabled={isBusy} onChange={({ target }) => choose(target.value)}>
           {exchangeCatalogue.map(({ id, label, supported }) => (
             <option key={id} value={id} disabled={!supported}>
               {supported ? label : `${label} (in Arbeit)`}
@@ -64,6 +65,7 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
         <input
           placeholder="z. B. Binance Spot Hauptkonto"
           value={draft.label}
+          readOnly={isBusy}
           onKeyDown={onKeyDown}
           onChange={({ target }) => edit({ label: target.value })}
         />
@@ -75,6 +77,7 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
           autoCapitalize="off"
           spellCheck={false}
           value={draft.apiKey}
+          readOnly={isBusy}
           onKeyDown={onKeyDown}
           onChange={({ target }) => edit({ apiKey: target.value })}
         />
@@ -83,8 +86,10 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
         <label htmlFor="api-secret">API-Secret</label>
         <SecretField
           id="api-secret"
+          placeholder={option.hasNoSecret && 'Leer lassen, wenn die Börse keines ausgibt'}
           toggleLabel="Secret anzeigen oder verbergen"
           value={draft.apiSecret}
+          readOnly={isBusy}
           onKeyDown={onKeyDown}
           onChange={(apiSecret) => edit({ apiSecret })}
         />
@@ -97,6 +102,7 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
             placeholder={`Bei der ${option.label}-API-Erstellung vergebene Passphrase`}
             toggleLabel="Passphrase anzeigen oder verbergen"
             value={draft.passphrase}
+            readOnly={isBusy}
             onKeyDown={onKeyDown}
             onChange={(passphrase) => edit({ passphrase })}
           />

@@ -6,15 +6,16 @@ import { OutcomeText, useAction } from '../useAction.tsx';
 
 interface Props {
   connections: ConnectionRecord[];
+  isSyncOn: boolean;
   /** The stored list is another one. */
   onChange: () => Promise<void>;
   /** The same, and other devices are to hear of it. */
   onChanged: () => void;
 }
 
-const shownMessageLength = 80;
+const shownMessageLength = 200;
 
-export function ConnectionList({ connections, onChange, onChanged }: Props) {
+export function ConnectionList({ connections, isSyncOn, onChange, onChanged }: Props) {
   const { outcome, run } = useAction();
 
   const retest = (connection: ConnectionRecord) =>
@@ -24,7 +25,8 @@ export function ConnectionList({ connections, onChange, onChanged }: Props) {
     });
 
   async function remove({ id }: ConnectionRecord) {
-    if (!window.confirm('Verbindung wirklich entfernen?')) return;
+    const consequence = isSyncOn ? ' Sie verschwindet auf allen angemeldeten Geräten.' : '';
+    if (!window.confirm(`Verbindung wirklich entfernen?${consequence}`)) return;
     await run('Speichern fehlgeschlagen', async () => {
       await connectionStore.remove(id);
       onChanged();

@@ -34,7 +34,7 @@ export function ConnectionsScreen({ connections, isSyncOn, onChange }: Props) {
       {syncConfigured && <SyncCard isSyncOn={isSyncOn} onChange={onChange} />}
       <BackupCard connectionCount={connections.length} onChange={onChange} />
       <ConnectionForm onSaved={publish} />
-      <ConnectionList connections={connections} onChange={onChange} onChanged={publish} />
+      <ConnectionList connections={connections} isSyncOn={isSyncOn} onChange={onChange} onChanged={publish} />
     </div>
   );
 }

@@ -15,9 +15,9 @@ export function KeyRightsNotes() {
         Schlüssel von Bybit das Recht <em>Withdraw</em> — anders kann keine App Geld von deiner Börse zur
         Karte schicken. Sichere ihn dann zweifach ab: <strong>IP-Beschränkung auf {relayAddressText}</strong>{' '}
         und deine Karten-Adresse im <strong>Adressbuch der Börse</strong>. Beides zusammen heißt: Selbst ein
-        gestohlener Schlüssel könnte Geld nur an deine eigene Wallet schicken, und nur von unserem Server aus.
+        gestohlener Schlüssel könnte Geld nur an deine eigene Wallet schicken, und nur von diesem Rechner aus.
         Das <em>Handels</em>-Häkchen bleibt in beiden Fällen aus. Ein Schlüssel genügt für beides. Ein Konto,
-        das zweimal verbunden ist, zählt doppelt.
+        das mit zwei Schlüsseln verbunden ist, zählt doppelt.
       </p>
     </>
   );

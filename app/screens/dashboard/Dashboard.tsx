@@ -52,7 +52,7 @@ export function Dashboard({ connections, balances, loading, isSyncOn, onRefresh,
           <h2>Noch keine Verbindungen</h2>
           <p>
             Wechsle in den Tab <strong>Verbindungen</strong> und füge eine Exchange hinzu — zum Lesen genügt
-            ein Schlüssel ohne jede Berechtigung.
+            ein Schlüssel, der nur lesen darf.
           </p>
         </section>
       </div>

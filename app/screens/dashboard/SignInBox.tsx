@@ -69,8 +69,8 @@ export function SignInBox({ isSyncOn, onRestored }: Props) {
             </Button>
           </div>
           <p className="muted">
-            Neu hier? Dasselbe Feld legt das Konto an. Merke dir das Passwort gut — ohne es kommen wir an
-            deine verschlüsselten Daten nicht heran.
+            Neu hier? Sobald du eine Börse verbunden hast, legt dasselbe Feld das Konto an. Merke dir das
+            Passwort gut — ohne es kommen wir an deine verschlüsselten Daten nicht heran.
           </p>
         </form>
       ) : (

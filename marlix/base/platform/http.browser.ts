@@ -3,7 +3,7 @@ import type { HttpAgent, HttpRequest, HttpResponse } from './httpMessages.ts';
 
 export type { HttpAgent, HttpRequest, HttpResponse } from './httpMessages.ts';
 
-/** Sends one request with the browser's own client, without cookies. */
+/** Sends one request with the browser's own client. Only the page's own server gets cookies: a login may stand there. */
 export async function httpRequest(url: string, request: HttpRequest): Promise<HttpResponse> {
   const { method = 'GET', body, timeoutMs } = request;
   const controller = new AbortController();
@@ -12,7 +12,7 @@ export async function httpRequest(url: string, request: HttpRequest): Promise<Ht
     method: method.toUpperCase(),
     headers: presentHeaders(request.headers),
     body: content || null,
-    credentials: 'omit',
+    credentials: 'same-origin',
     signal: controller.signal,
   };
   // Built first, so that a header or an address that is not allowed does not pass for a broken connection. It is not

@@ -22,7 +22,12 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     const address = page.getByLabel('Empfangsadresse');
     await address.fill(card.evm.slice(0, 20));
     await page.getByRole('button', { name: 'Adressen übernehmen' }).click();
-    await expectAnswer(page, 'Adressen übernehmen', 'alert', 'Die Empfangsadresse ist unvollständig.');
+    await expectAnswer(
+      page,
+      'Adressen übernehmen',
+      'alert',
+      'Die Empfangsadresse stimmt nicht. Kopiere sie noch einmal aus der Bleap-App.',
+    );
     await address.fill(card.evm);
     await page.getByRole('button', { name: 'Adressen übernehmen' }).click();
     await page.getByText('80,00 EUR').waitFor();
@@ -30,7 +35,7 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     await page.getByLabel('Max. je Aufbuchung (€)').fill('300');
     await page
       .getByText(
-        'Eine volle Aufbuchung kostet 300,43 € (Sollstand 300 € plus 0,43 € Gebühr). „Max. je Aufbuchung“ steht auf 300 €.',
+        'Eine volle Aufbuchung kostet 300,43 € (Sollstand 300 € plus 0,43 € Gebühr). „Max. je Aufbuchung“ steht auf 300 €. Eine leere Karte füllt die App so nicht auf.',
       )
       .waitFor();
     await page.getByRole('button', { name: 'Auf 346 € / 1202 € setzen' }).click();
@@ -44,7 +49,9 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     await expectAccessible(page);
 
     await page.getByRole('button', { name: 'Nur durchrechnen (Trockenlauf)' }).click();
-    await page.getByText('Letzte Aufbuchung ist noch unterwegs — nächste Prüfung in 30 Min.').waitFor();
+    await page
+      .getByText('Die letzte Aufbuchung oder Probe ist keine 30 Min. her — nächste Prüfung in 30 Min.')
+      .waitFor();
     expect(await logOf(page).innerText()).toMatch(
       /TROCKENLAUF — hätte 255,20 USDC von Bybit über Base an 0x52908400…/,
     );
@@ -68,6 +75,9 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
       .poll(() => logOf(page).first().innerText(), { timeout: 20_000 })
       .toMatch(/255,20 USDC unterwegs/);
     expect(withdrawals).toMatchObject([{ asset: 'USDC', amount: 255.2, network: 'BASE', address: card.evm }]);
+    await page
+      .getByText('Die letzte Aufbuchung ist auf der Karte noch nicht zu sehen.', { exact: true })
+      .waitFor();
     await expectAccessible(page);
 
     // A browser that was killed may have lost this entry.
@@ -76,7 +86,7 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     await tab(page, 'Karte').click();
     await page.getByRole('button', { name: 'Automatik starten' }).click();
     await page.getByRole('button', { name: 'Stand aktualisieren' }).click();
-    await page.getByText('Letzte Aufbuchung ist noch unterwegs').waitFor();
+    await page.getByText('Die letzte Aufbuchung oder Probe ist keine 30 Min. her').waitFor();
 
     for (const [typed, counts] of [
       ['1.500', '1500'],
@@ -157,7 +167,7 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     async function logAfterReload() {
       await page.reload();
       await tab(page, 'Karte').click();
-      await page.getByText('Letzte Aufbuchung ist noch unterwegs').waitFor();
+      await page.getByText('Die letzte Aufbuchung oder Probe ist keine 30 Min. her').waitFor();
       return logOf(page).allInnerTexts();
     }
     const unclear = [
@@ -185,7 +195,7 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     const error = { retCode, retMsg: unclearAnswers[retCode], result: {} };
     faults.bybit = { instead: error, isCarriedOut: true, path: 'withdraw' };
     await page.getByRole('button', { name: sendLabel }).click();
-    await page.getByText('Letzte Aufbuchung ist noch unterwegs').waitFor();
+    await page.getByText('Die letzte Aufbuchung oder Probe ist keine 30 Min. her').waitFor();
     expect(await logOf(page).allInnerTexts()).toEqual([expect.stringMatching('Aufbuchen unklar')]);
     expect(withdrawals).toHaveLength(1);
   });
@@ -206,7 +216,7 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     await tab(page, 'Karte').click();
     await expect.poll(() => withdrawals, { timeout: 30_000 }).toHaveLength(1);
     const whatItDoes =
-      'Solange der Tab „Karte“ ausgewählt ist, prüft die App alle 10 Minuten und bucht bei Bedarf auf. Nächste Prüfung in 10 Min. In den anderen Tabs und bei geschlossener App passiert nichts.';
+      'Beim Öffnen des Tabs „Karte“ wird sofort geprüft und bei Bedarf aufgebucht, danach alle 10 Minuten. Nächste Prüfung in 10 Min. In den anderen Tabs und bei geschlossener App passiert nichts.';
     await page.getByText(whatItDoes).waitFor();
     await page.getByRole('button', { name: 'Automatik stoppen' }).click();
     await page
@@ -342,7 +352,8 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
       await first.evaluate(emptyStore);
       await Promise.all(windows.map((page) => page.reload()));
       await openTabs();
-      const isUnderway = () => first.getByText('Letzte Aufbuchung ist noch unterwegs').isVisible();
+      const isUnderway = () =>
+        first.getByText('Die letzte Aufbuchung oder Probe ist keine 30 Min. her').isVisible();
       await expect.poll(() => checkAll().then(isUnderway), { timeout: 120_000, interval: 500 }).toBe(true);
       // Nothing was sent only where an answer left that open.
       expect(withdrawals.length).toBeLessThanOrEqual(1);

@@ -17,6 +17,7 @@ import {
 shareBrowser();
 
 const password = 'Mulde Fichte Dienstag 4';
+const refused = 'Schlüssel abgelehnt. Prüfe Key, Secret, Passphrase, Leserecht, IP und Ablauf.';
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const listed = (page: Page) => cardOf(page, /^Verbindungen/).getByRole('listitem');
 
@@ -30,7 +31,7 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     for (const note of [
       'Dafür braucht der Schlüssel von Bybit das Recht Withdraw — ',
       'IP-Beschränkung auf die öffentliche IP dieses Rechners',
-      'Ein Schlüssel genügt für beides. Ein Konto, das zweimal verbunden ist, zählt doppelt.',
+      'Ein Schlüssel genügt für beides. Ein Konto, das mit zwei Schlüsseln verbunden ist, zählt doppelt.',
     ]) {
       await page.getByText(note).waitFor();
     }
@@ -65,20 +66,23 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     const page = await open([], 390);
     await tab(page, 'Verbindungen').click();
     await connect(page, { ...binance!, secret: 'the-new-secret' });
-    await expectAnswer(page, 'Verbindung speichern + testen', 'alert', 'der Test ist fehlgeschlagen: Spot: ');
-    const message = listed(page).getByText(/^ — Spot: /);
-    expect((await message.innerText()).trim()).toMatch(/^— .{80}…$/);
-    expect(await message.getAttribute('title')).toMatch(/^Spot: .{80}/);
+    await expectAnswer(
+      page,
+      'Verbindung speichern + testen',
+      'alert',
+      `der Test ist fehlgeschlagen: ${refused}`,
+    );
+    await listed(page).getByText(` — ${refused} Spot: `).waitFor();
     await expectAccessible(page);
 
     binance!.secret = 'the-new-secret';
     await press(page, 'Erneut testen');
     await listed(page).getByText('✓ verbunden').waitFor();
 
-    // The list cuts what Bybit says, but not what helps.
+    // Beside what Bybit says stands what helps.
     await connect(page, { ...bybit!, key: 'a-european-key' });
     await listed(page)
-      .getByText(/"API key is invalid\..*… Konten der europäischen Seite brauchen .* im README\.$/)
+      .getByText(/"API key is invalid\..* Konten der europäischen Seite brauchen .* im README\.$/)
       .waitFor();
     page.once('dialog', (dialog) => void dialog.accept());
     await listed(page).getByText('Entfernen').last().click();

@@ -63,7 +63,7 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     const page = await open([binance!, bitget!, bitpanda!]);
 
     await shown(page, '63.793,36 €');
-    await page.getByText('↑ +2,33% 24h').waitFor();
+    await page.getByText('↑ +2,32% 24h').waitFor();
     expect(await rowsOf(page, 'Exchange-Verteilung')).toEqual([
       'Binance 37.500,00 € 58,8%',
       'Bitget 21.120,95 € 33,1%',
@@ -176,7 +176,7 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     await page
       .getByText(/^⚠️ Kurse nicht abrufbar — Binance\. Es gelten die letzten bekannten Kurse\.$/)
       .waitFor();
-    await page.getByText(/^⚠️ Mein bitpanda: 401 .*\.$/).waitFor();
+    await page.getByText(/^⚠️ Mein bitpanda: Schlüssel abgelehnt: 401 .*\.$/).waitFor();
     expect(await page.getByText('Ohne handelbares Paar').count()).toBe(0);
     expect(await rowsOf(page, /^Assets/)).toContain('BNB 4 — — Spot');
     await expectAccessible(page);
@@ -295,7 +295,7 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     // The exchange answers a wrong clock like this, too.
     htx.key = 'another-key';
     await page.getByRole('button', { name: 'Jetzt aktualisieren' }).click();
-    const refusal = page.getByText(/^⚠️ Mein htx: .*Incorrect Access key/);
+    const refusal = page.getByText(/^⚠️ Mein htx: Schlüssel abgelehnt: .*Incorrect Access key/);
     await refusal.getByText(/ — angezeigt wird der Stand von \d\d:\d\d Uhr\.$/).waitFor();
     await shown(page, '1.000,00 €');
 

@@ -115,7 +115,7 @@ export async function connect(page: Page, account: Account): Promise<void> {
   const before = await rows.count();
   await page.getByLabel('Exchange').selectOption(account.exchange);
   await page.getByLabel('API-Key').fill(account.key);
-  await page.getByRole('textbox', { name: 'API-Secret' }).fill(account.secret || 'none');
+  await page.getByRole('textbox', { name: 'API-Secret' }).fill(account.secret);
   if (account.passphrase) {
     await page.getByRole('textbox', { name: 'API-Passphrase' }).fill(account.passphrase);
   }

@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createBookings } from '../../../app/card/bookings.ts';
-import { createCardStore } from '../../../app/card/cardStore.ts';
+import { cardStore, createCardStore } from '../../../app/card/cardStore.ts';
 import { createCardTab } from '../../../app/card/cardTab.ts';
 import type { TopUpOrder } from '../../../app/card/topUp.ts';
-import { connection } from '../engine/localStorage.ts';
+import { storeCardAddresses, storeEnteredAddress } from '../../../app/engine/cardAddresses.ts';
+import { Browser, connection } from '../engine/localStorage.ts';
 
 const evm = '0x52908400098527886E0F7030069857D2E4169EE7';
 const usdc = { asset: 'USDC', free: 600, locked: 0, total: 600, walletType: 'spot' as const };
@@ -72,4 +73,24 @@ test('money goes only to an address whose balance was read', async () => {
   tab.editAddress(evm.replace('0x5', '0x6'));
   await tab.topUpNow(tab.plan());
   expect(orders.map(({ addresses }) => addresses.evm)).toEqual([evm, '']);
+  expect(orders.map(({ isAddressNew }) => isAddressNew)).toEqual([false, true]);
+});
+
+test('another address that sync or a backup brings is not paid without the user', () => {
+  const browser = new Browser();
+  browser.use();
+  onTestFinished(() => void vi.unstubAllGlobals());
+  storeEnteredAddress(evm);
+  cardStore.save({ isDryRun: false });
+
+  storeCardAddresses({ evm: evm.toLowerCase(), solana: 'another one' });
+  storeEnteredAddress(evm.replace('0x5', '0x6'));
+  expect(cardStore.getState()).toMatchObject({ isDryRun: false, log: [] });
+  storeCardAddresses({ evm });
+  const log = [{ text: 'Neue Kartenadresse — wieder Trockenlauf.' }];
+  expect(cardStore.getState()).toMatchObject({ isDryRun: true, log });
+  expect(browser.texts.get('bleap_trocken')).toBe('1');
+  // In the dry run, there is nothing to end.
+  storeCardAddresses({ evm: evm.replace('0x5', '0x6') });
+  expect(cardStore.getState().log).toHaveLength(1);
 });

@@ -40,7 +40,7 @@ const cases: Record<string, Case> = {
   },
   'the last one just left': {
     history: { letzteAuszahlungTs: now - 10.5 * 60_000 },
-    is: 'Letzte Aufbuchung ist noch unterwegs — nächste Prüfung in 20 Min.',
+    is: 'Die letzte Aufbuchung oder Probe ist keine 30 Min. her — nächste Prüfung in 20 Min.',
   },
   'all of it waits for conversion': {
     euros: 50,
@@ -227,6 +227,8 @@ test.each([
   ['1,500', 1.5],
   ['1.5000', 1.5],
   ['1.50.000', NaN],
+  ['0x52908400098527886E0F7030069857D2E4169EE7', NaN],
+  ['1e3', NaN],
 ])('"%s" in a field for euros is %d', (text, amount) => {
   expect(amountOfSetting(text)).toBe(amount);
 });

@@ -29,6 +29,8 @@ interface Case {
   service?: string;
   rateSource?: string;
   address?: string;
+  /** On the card by now. */
+  euros?: number;
   isDryRun?: boolean;
   exchange?: string;
   /** How long ago the card was looked at: the page may have slept since. */
@@ -69,6 +71,20 @@ const cases: Record<string, Case> = {
   },
   'a missing address': { address: '', logs: noAddress },
   'an incomplete address': { address: '0x5290840009852788', logs: noAddress },
+  'a mistyped address': { address: '0x5aAeb6053F3E94C9b9A09f33669435E7Ef1BeAde', logs: noAddress },
+  'an address with capital letters in the right places': {
+    address: '0x5aAeb6053F3E94C9b9A09f33669435E7Ef1BeAed',
+    euros: 0,
+    logs: sent,
+    isBooked: true,
+    withdrawals: 1,
+  },
+  'a card that was used since gets no more than was shown': {
+    euros: 5,
+    logs: sent,
+    isBooked: true,
+    withdrawals: 1,
+  },
   'an unreadable card': {
     service: 'base-rpc',
     fault: { instead: 500 },
@@ -102,6 +118,10 @@ const cases: Record<string, Case> = {
       /^Aufbuchen fehlgeschlagen — Die anfragende IP ist bei Bybit nicht freigegeben/,
     ),
   },
+  'a demand for data about the receiver': {
+    fault: answer(131068, 'Travel rule information is insufficient, please provide additional details.'),
+    logs: expect.stringMatching(/^Aufbuchen fehlgeschlagen — Bybit verlangt Angaben zum Empfänger, /),
+  },
   'a duplicate request': {
     fault: answer(10014, 'Invalid duplicate request.'),
     logs: expect.stringMatching(/^Aufbuchen unklar — /),
@@ -134,6 +154,7 @@ test.each([...Object.entries(cases), ...unclear])(
     const { state } = world;
     const { address = state.card.evm, isDryRun = false, rateSource = 'Binance', exchange = 'bybit' } = given;
     const now = () => Date.now() - (given.sleptMs ?? 0);
+    state.card.tokens.arbitrum.EURE = given.euros ?? 80;
     state.faults[given.service ?? 'bybit'] = given.fault;
 
     const texts = new Map([

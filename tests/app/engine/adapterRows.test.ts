@@ -26,9 +26,24 @@ const row = (asset: string, total: number, walletType: AssetBalance['walletType'
   walletType,
 });
 
+/** Deposits arrive in an account of their own. */
+const depositor = {
+  wallets: { ...noWallets, spot: { BTC: 1 }, funding: { BTC: [2, 0.5], EUR: 3 } },
+} satisfies Partial<Account>;
+
+const deposited = (walletType: AssetBalance['walletType']): AssetBalance[] => [
+  row('BTC', 1, walletType),
+  { asset: 'BTC', free: 2, locked: 0.5, total: 2.5, walletType: 'funding', wallet: 'Funding' },
+  { ...row('EUR', 3, 'funding'), wallet: 'Funding' },
+];
+
 test.each<[exchange: string, account: Partial<Account>, rows: AssetBalance[]]>([
   ['bybit', debtor, ownMoney('futures')],
   ['gateio', { ...debtor, isUnified: true }, ownMoney('spot')],
+  ['coinbase', { wallets: { ...noWallets, spot: { BTC: 1 }, funding: { BTC: 2 } } }, [row('BTC', 3, 'spot')]],
+  ['bybit', depositor, deposited('futures')],
+  ['okx', depositor, deposited('spot')],
+  ['kucoin', depositor, deposited('spot')],
   [
     'kraken',
     {
@@ -54,7 +69,7 @@ test.each<[exchange: string, account: Partial<Account>, rows: AssetBalance[]]>([
       row('C98', 4, 'earn'),
       row('SOL', 5, 'earn'),
       row('USD', 6, 'earn'),
-      row('EUR.HOLD', 7, 'spot'),
+      row('EUR', 7, 'spot'),
       row('ETH.T', 8, 'spot'),
       row('BTC', 0.3, 'earn'),
     ],

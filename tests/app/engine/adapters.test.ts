@@ -16,6 +16,7 @@ import type { Dict } from '../../../marlix/base/records.ts';
 import { exchangeAdapters } from '../../../server/exchangeAdapters.ts';
 import { listen } from '../../server/loopback.ts';
 import { connectionOf, startWorldForEngine } from '../../world/engine.ts';
+import type { Fault } from '../../world/state.ts';
 import { connectionTo } from './services.ts';
 
 test('a real adapter reaches its exchange through the relay that the phone was built for', async () => {
@@ -81,7 +82,8 @@ test('only scheme and host of the API addresses change, two levels deep', () => 
 test('an adapter gets the credentials, and its totals become rows', async () => {
   const adapters: Exchange[] = [];
   class FakeExchange extends Exchange {
-    override async fetchBalance(): Promise<any> {
+    override async fetchBalance({ type }: Dict = {}): Promise<any> {
+      if (type === 'funding') return { total: { A: 1 }, free: { A: 1 } };
       adapters.push(this);
       return {
         total: { GONE: 0, ODD: undefined, A: 5, B: 5, C: -3, D: 5, E: 5, F: 4 },
@@ -105,8 +107,9 @@ test('an adapter gets the credentials, and its totals become rows', async () => 
     ['D', 2, 1, 5],
     ['E', 0, 5, 5],
     ['F', 1, 0, 4],
+    ['A', 1, 0, 1],
   ]);
-  expect(new Set(balances.map(({ walletType }) => walletType))).toEqual(new Set(['futures']));
+  expect(balances.map(({ walletType }) => walletType)).toEqual([...Array(6).fill('futures'), 'funding']);
   expect(adapters[0]).toMatchObject({
     apiKey: 'the-api-key',
     secret: 'the-api-secret',
@@ -141,9 +144,19 @@ const unsendable = 'enthält ein Zeichen, das nicht gesendet werden kann.';
 
 test.each([
   ['kraken', {}, { instead: 'html' }, '403 Forbidden: keine lesbare Antwort der Börse — a'],
-  ['binance', { apiKey: 'abcdef…wxyz' }, undefined, `Der API-Key ${unsendable} A`],
-  ['bitget', { passphrase: '10 €' }, { instead: 'drop' }, `Die API-Passphrase ${unsendable} A`],
-  ['kucoin', { passphrase: '10 €' }, undefined, '{"code":"400004","msg":"Invalid KC-API-PASSPHRASE"} — a'],
+  ['binance', { apiKey: 'abcdef…wxyz' }, undefined, `Schlüssel abgelehnt: Der API-Key ${unsendable} A`],
+  [
+    'bitget',
+    { passphrase: '10 €' },
+    { instead: 'drop' },
+    `Schlüssel abgelehnt: Die API-Passphrase ${unsendable} A`,
+  ],
+  [
+    'kucoin',
+    { passphrase: '10 €' },
+    undefined,
+    'Schlüssel abgelehnt: {"code":"400004","msg":"Invalid KC-API-PASSPHRASE"} — a',
+  ],
   ['kraken', {}, { instead: 'drop' }, 'nicht erreichbar — a'],
 ] as const)(
   '%s, %j, %j: the reason is told beside the last balance',
@@ -159,3 +172,27 @@ test.each([
     expect(notice!.text).toMatch(`${exchange}: ${reason}ngezeigt wird der Stand v`);
   },
 );
+
+const permissionDenied = { retCode: 10005, retMsg: 'Permission denied.', result: {} };
+const keptFunding = 'Funding nicht erreichbar — angezeigt wird der Stand v';
+
+test.each<[fault: Fault, assets: string[], notice: string]>([
+  [{ instead: 503 }, ['BTC', 'USDC'], keptFunding],
+  [{ instead: { retCode: 10001, retMsg: 'Request parameter error.' } }, ['BTC', 'USDC'], keptFunding],
+  [
+    { instead: permissionDenied },
+    ['BTC'],
+    `Funding nicht lesbar (nur wichtig, wenn du dort Geld hast): bybit ${JSON.stringify(permissionDenied)}.`,
+  ],
+])('%j from the account for deposits: the main account counts all the same', async (fault, assets, text) => {
+  const world = await startWorldForEngine();
+  onTestFinished(() => world.close());
+  const account = world.state.accounts.bybit!;
+  account.wallets = { ...account.wallets, spot: { BTC: 1 }, funding: { USDC: 2 } };
+  const last = await fetchConnectionSnapshot(connectionOf(account));
+  world.state.faults.bybit = { ...fault, path: 'query-account-coins-balance' };
+  const balances = keepLast([await fetchConnectionSnapshot(connectionOf(account))], [last]);
+  expect(balances[0]!.balances.map(({ asset }) => asset)).toEqual(assets);
+  expect(connectionNotices(balances, [])[0]!.text).toContain(`bybit: ${text}`);
+  expect(await testConnection(connectionOf(account))).toMatchObject({ ok: true });
+});

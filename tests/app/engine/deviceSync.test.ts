@@ -157,22 +157,49 @@ test('sync that cannot start says why and stores nothing', async () => {
   expect(await refusalOf(password)).toBe('Falsches Sync-Passwort — Entschlüsselung fehlgeschlagen.');
 });
 
-test('a restored backup stays, also what another device had removed', async () => {
+test('a backup brings back what was removed since, and changes nothing else', async () => {
   await connectionStore.add(connection('kept'));
   await connectionStore.add(connection('removed'));
   localStorage.setItem('bleap_sol', 'Card');
+  localStorage.setItem('bleap_evm', '0xOld');
   const file = await exportBackup(` ${password}`);
   expect(JSON.parse(file)).toMatchObject({ magic: 'tallora-backup-v1', count: 2 });
   expect(Object.keys(decrypt(JSON.parse(file)))).toEqual(['bleap', 'connections', 'revision']);
+  await connectionStore.update('kept', { label: 'renamed' });
+  await connectionStore.add(connection('newer'));
+  await connectionStore.add(connection('gone'));
+  localStorage.setItem('bleap_evm', '0xNew');
   await deviceSync.enable(password);
-  writeServer({ ...readServer(), connections: [connection('kept')], revision: '2099-01-01T00:00:00.000Z' });
+  // Another device removes two of them.
+  const { connections, ...state } = readServer();
+  const left = connections.filter(({ id }: { id: string }) => !['removed', 'gone'].includes(id));
+  writeServer({ ...state, connections: left, revision: '2099-01-01T00:00:00.000Z' });
 
   localStorage.setItem('bleap_sol', '');
   expect(await importBackup(file, `${password} `)).toEqual({ count: 2 });
   expect(localStorage.getItem('bleap_sol')).toBe('Card');
+  expect(localStorage.getItem('bleap_evm')).toBe('0xOld');
   await deviceSync.syncNow();
-  expect(await listedIds()).toEqual(['kept', 'removed']);
-  expect(readServer().connections).toHaveLength(2);
+  // The shared state is later than the file.
+  expect(localStorage.getItem('bleap_evm')).toBe('0xNew');
+  expect(await listedIds()).toEqual(['kept', 'newer', 'removed']);
+  expect(readServer().connections).toMatchObject([{ label: 'renamed' }, { id: 'newer' }, { id: 'removed' }]);
+});
+
+test('sync is on only when the server holds the state', async () => {
+  await connectionStore.add(connection('mine'));
+  const send = fetch;
+  onTestFinished(() => void vi.stubGlobal('fetch', send));
+  vi.stubGlobal('fetch', async (path: string, init: RequestInit) => {
+    const response = await send(path, init);
+    return init.method === 'POST' ? new Response('', { status: 500 }) : response;
+  });
+  expect(await refusalOf(password)).toBe('Sync-Hochladen fehlgeschlagen (HTTP 500).');
+  // It has arrived after all.
+  expect(readServer().connections).toHaveLength(1);
+  vi.stubGlobal('fetch', send);
+  expect(await deviceSync.enable(password)).toMatchObject({ status: 'adopted' });
+  expect(await listedIds()).toEqual(['mine']);
 });
 
 test('a file that is no backup is refused before anything changes', async () => {

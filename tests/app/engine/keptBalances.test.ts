@@ -142,15 +142,15 @@ test.each<[changes: Partial<BalanceSnapshot>, text: string]>([
   ],
   [
     { unread: 'refused', errors: ['Spot: Binance /api/v3/account 401: {"code":-2015}', 'Earn: the same'] },
-    'Spot: Binance 401: {"code":-2015}.',
+    'Schlüssel abgelehnt: Spot: Binance 401: {"code":-2015}.',
   ],
   [
     { unread: 'kept', keptBecause: 'refused', errors: ['htx {"err-msg":"GET /v1 was not signed."}'] },
-    '{"err-msg":"GET /v1 was not signed."} — angezeigt wird der Stand vom 03.01.26, 05:00 Uhr.',
+    'Schlüssel abgelehnt: {"err-msg":"GET /v1 was not signed."} — angezeigt wird der Stand vom 03.01.26, 05:00 Uhr.',
   ],
   [
     { unread: 'kept', keptBecause: 'refused', errors: ['okx {"code":"50119"}. Siehe README.'] },
-    '{"code":"50119"}. Siehe README. Angezeigt wird der Stand vom 03.01.26, 05:00 Uhr.',
+    'Schlüssel abgelehnt: {"code":"50119"}. Siehe README. Angezeigt wird der Stand vom 03.01.26, 05:00 Uhr.',
   ],
   [{ unread: 'failed', errors: ['kraken GET /proxy/kraken/0 404 Not Found'] }, '404 Not Found.'],
   [

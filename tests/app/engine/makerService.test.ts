@@ -36,14 +36,18 @@ const outcomes = () =>
   Promise.all([suggestExchange('X'), loadReminderWatch(), saveReminderWatch(false, '', '', 1)]);
 
 test('no failure raises or looks like success', async () => {
-  const failed = [false, { aktiv: false }, false];
+  const failed = [false, undefined, false];
 
   playServices({});
   browser.use();
   expect(await outcomes()).toEqual(failed);
 
   const refusal = Response.json({ error: 'down' }, { status: 500 });
-  playServices({ 'POST /api/tallora/request-exchange': refusal, [`POST ${watch}`]: refusal });
+  playServices({
+    'POST /api/tallora/request-exchange': refusal,
+    [`GET ${watch}`]: refusal,
+    [`POST ${watch}`]: refusal,
+  });
   browser.use();
   expect(await outcomes()).toEqual(failed);
 

@@ -182,6 +182,8 @@ const geoBlockLine = 'Binance Futures/Earn am Web nicht abrufbar (Geoblock) — 
 const blocked = errorPage(403, '<HTML><h1>Request blocked.</h1>');
 const invalidKey = errorPage(401, '{"code":-2015,"msg":"Invalid API-key"}');
 const noPassphrase = 'Bitget: Passphrase fehlt (in Settings ergänzen)';
+const refused = 'Schlüssel abgelehnt. Prüfe Key, Secret, Passphrase, Leserecht, IP und Ablauf.';
+const silent = 'Börse nicht erreichbar. Teste später erneut.';
 
 interface Failure {
   exchange: string;
@@ -200,19 +202,19 @@ const failures: Record<string, Failure> = {
   'a failing spot wallet is told': {
     exchange: 'binance',
     answers: { ...emptyBinance, [spot]: errorPage(500, 'down') },
-    message: 'Spot: Binance /api/v3/account 500: down',
+    message: `${silent} Spot: Binance /api/v3/account 500: down`,
     unread: 'silent',
   },
   'a lost connection is told': {
     exchange: 'binance',
     answers: {},
-    message: 'Spot: Failed to fetch',
+    message: 'Keine Verbindung zum Server der App. Läuft sie noch?',
     unread: 'silent',
   },
   'a refused key': {
     exchange: 'binance',
     answers: { ...emptyBinance, [spot]: invalidKey },
-    message: 'Spot: Binance /api/v3/account 401: {"code":-2015,"msg":"Invalid API-key"}',
+    message: `${refused} Spot: Binance /api/v3/account 401: {"code":-2015,"msg":"Invalid API-key"}`,
     unread: 'refused',
   },
   'a blocked spot wallet': {
@@ -224,18 +226,31 @@ const failures: Record<string, Failure> = {
   'Bitget: a refused key': {
     exchange: 'bitget',
     answers: { ...emptyBitget, [assets]: errorPage(400, '{"code":"40037"}') },
-    message: 'Spot: Bitget /api/v2/spot/account/assets 400: {"code":"40037"}',
+    message: `${refused} Spot: Bitget /api/v2/spot/account/assets 400: {"code":"40037"}`,
     unread: 'refused',
   },
-  'a refused key is told for every wallet': {
+  'a wallet that refuses the key is told, but the account is connected': {
     exchange: 'binance',
     answers: { ...emptyBinance, [futures]: invalidKey },
-    message: 'Futures: Binance /fapi/v3/balance 401: {"code":-2015,"msg":"Invalid API-key"}',
+    message:
+      '0 Asset-Position(en) abgerufen; Futures nicht lesbar (nur wichtig, wenn du dort Geld hast): ' +
+      'Binance /fapi/v3/balance 401: {"code":-2015,"msg":"Invalid API-key"}',
+  },
+  'Bitget: a right that a key lacks is told once': {
+    exchange: 'bitget',
+    answers: {
+      ...emptyBitget,
+      [accounts]: { code: '40014', msg: 'Incorrect permissions' },
+      [earnings]: success([]),
+    },
+    message:
+      '0 Asset-Position(en) abgerufen; Futures USDT-M, Futures COIN-M, Futures USDC-M nicht lesbar ' +
+      '(nur wichtig, wenn du dort Geld hast): Bitget /api/v2/mix/account/accounts 40014: Incorrect permissions',
   },
   'a block page is explained once': {
     exchange: 'binance',
     answers: { ...emptyBinance, [futures]: blocked, [earn]: blocked },
-    message: geoBlockLine,
+    message: `0 Asset-Position(en) abgerufen; ${geoBlockLine}`,
   },
   'credentials in an answer are masked': {
     exchange: 'binance',
@@ -270,16 +285,23 @@ const failures: Record<string, Failure> = {
   'a web page in place of an answer is called that': {
     exchange: 'bitget',
     answers: { ...emptyBitget, [assets]: errorPage(502, '<!DOCTYPE html>\n<html>Bad gateway') },
-    message: 'Spot: Bitget /api/v2/spot/account/assets 502: keine lesbare Antwort der Börse',
+    message: `${silent} Spot: Bitget /api/v2/spot/account/assets 502: keine lesbare Antwort der Börse`,
     unread: 'silent',
   },
   'Bitget: without a passphrase nothing is sent': {
     exchange: 'bitget',
     passphrase: '',
     answers: {},
-    message: ['Spot', 'Futures USDT-M', 'Futures COIN-M', 'Futures USDC-M', 'Cross-Margin', 'Isolated-Margin']
+    message: `${refused} ${[
+      'Spot',
+      'Futures USDT-M',
+      'Futures COIN-M',
+      'Futures USDC-M',
+      'Cross-Margin',
+      'Isolated-Margin',
+    ]
       .map((label) => `${label}: ${noPassphrase}`)
-      .join('; '),
+      .join('; ')}`,
     unread: 'refused',
   },
 };
@@ -289,7 +311,7 @@ test.each(Object.entries(failures))('%s', async (_, { exchange, passphrase, answ
   const connection = { ...connectionTo(exchange), ...(passphrase !== undefined && { passphrase }) };
   const result = await testConnection(connection);
   expect(result.message).toBe(message);
-  expect(result.ok).toBe(message.endsWith('abgerufen'));
+  expect(result.ok).toBe(!unread);
   expect((await fetchConnectionSnapshot(connection)).unread).toBe(unread);
 });
 

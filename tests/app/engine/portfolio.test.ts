@@ -71,6 +71,24 @@ test('a removed connection is gone at once, and no running refresh brings it bac
   expect(recallBalances()).toEqual([]);
 });
 
+test('a key that was entered twice is asked and counted once, and goes on when one of the two is removed', async () => {
+  const key = { apiKey: 'key', apiSecret: 'secret' };
+  await connectionStore.save([
+    connection('a', key),
+    connection('b', key),
+    connection('c', { ...key, exchange: 'htx' }),
+    connection('d', { ...key, exchange: 'bitpanda' }),
+    connection('e', { ...key, exchange: 'bitpanda', apiSecret: 'any text' }),
+  ]);
+  const portfolio = createPortfolio();
+  await portfolio.reloadConnections();
+  expect(fetches.splice(0).map(({ id }) => id)).toEqual(['a', 'c', 'd']);
+  await connectionStore.remove('a');
+  await portfolio.reloadConnections();
+  expect(fetches.map(({ id }) => id)).toEqual(['b', 'c', 'd']);
+  expect(portfolio.getState().connections).toHaveLength(4);
+});
+
 test('a damaged memory costs only its damaged entries', () => {
   const whole = snapshotOf(connection('a'), 'BTC');
   const rows = [{ asset: 'BTC' }, { asset: 'BTC', total: 1, readAt: 'once' }];

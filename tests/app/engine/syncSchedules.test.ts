@@ -25,7 +25,6 @@ class World {
   /** The API key stands for the connection: ids may differ after a sign-in. */
   added = new Set<string>();
   removals = new Map<string, number>();
-  replaced = new Set<string>();
   isRough: boolean;
   #seed: number;
   #time = Date.UTC(2026, 0, 1);
@@ -103,7 +102,6 @@ class Device {
   texts = new Map<string, string>();
   addresses: CardAddresses = {};
   backups: SyncPayload[] = [];
-  ownKeys = new Set<string>();
   world: World;
   #clockError: number;
   session: Session = { isOpen: true };
@@ -184,7 +182,6 @@ class Device {
     const isDouble = world.isRough && world.added.size > 0 && world.random(6) === 0;
     const number = world.now() + world.random(1e9);
     const apiKey = isDouble ? world.pick([...world.added]) : `key-${number}`;
-    this.ownKeys.add(apiKey);
     await this.store.add({
       id: `c-${number}`,
       exchange: 'kraken',
@@ -219,13 +216,9 @@ class Device {
     await this.sync.pushLocal();
   }
 
-  /** Only connections that no other device ever had may go with the replaced list. */
   async restore(): Promise<void> {
     const backup = this.backups.pop();
-    if (!backup) return;
-    const noteReplaced = () => this.ownKeys.forEach((key) => this.world.replaced.add(key));
-    noteReplaced();
-    await restoreState(this.#storage, backup).finally(noteReplaced);
+    if (backup) await restoreState(this.#storage, backup);
   }
 }
 
@@ -297,7 +290,7 @@ async function play(seed: number): Promise<string | undefined> {
   const keys = new Set(shared?.connections.map(({ apiKey }) => apiKey));
   for (const key of world.added) {
     const isRemoved = Boolean(world.removals.get(key));
-    if (!keys.has(key) && !isRemoved && !world.replaced.has(key)) return `${seed}: ${key} is lost`;
+    if (!keys.has(key) && !isRemoved) return `${seed}: ${key} is lost`;
     if (keys.has(key) && isRemoved && !isRough) return `${seed}: ${key} came back`;
   }
   for (const { list, addresses } of devices) {

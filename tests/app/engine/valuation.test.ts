@@ -46,7 +46,20 @@ test('all holdings of a code form one row, priced by the code in capitals', () =
   ]);
   expect(assets[1]).toMatchObject({ byWallet: { spot: 2, earn: 1 }, byExchange: { kraken: 2, okx: 1 } });
   expect(totalValue(assets)).toBeCloseTo(total);
-  expect(totalChange(assets, total)).toBeCloseTo((10 * 400 - 5 * 200) / total);
+});
+
+test('the change is that of the whole portfolio since yesterday, debts included', () => {
+  const before = 400 / 1.1 + 200 / 0.95 - 100 + 0.4;
+  expect(totalChange(assets, total)).toBeCloseTo((total / before - 1) * 100);
+  const changeOf = (...rows: [value: number, changePct24h?: number][]) => {
+    const held = rows.map(([value, changePct24h]) => ({ ...assets[0]!, value, changePct24h }));
+    return totalChange(held, totalValue(held)!);
+  };
+  expect(changeOf([500, -50], [500])).toBeCloseTo(-100 / 3);
+  // A new count of the coin, or a stray trade.
+  expect(changeOf([500, -99.9], [500, -100])).toBe(0);
+  expect(changeOf([100], [-200])).toBe(0);
+  expect(changeOf([100, 100], [-60])).toBe(0);
 });
 
 test('the total is unknown only when nothing that is held has a price', () => {

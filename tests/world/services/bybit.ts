@@ -45,7 +45,7 @@ function contractsOf(state: WorldState) {
   return [...perpetual, { ...bitcoin, last, symbol: 'BTCUSDT-25JUN27', deliveryTime: '1814083200000' }];
 }
 
-/** A unified trading account. */
+/** A unified trading account, with a funding account beside it. */
 export const bybit: ExchangeService = {
   credentials: { key: 'bybit-api-key', secret: 'bybit-secret' },
   refusal: refusal(10003, 'API key is invalid.'),
@@ -140,6 +140,16 @@ export const bybit: ExchangeService = {
         totalOrderIM: '0',
       }));
       return success({ list: [{ accountType: 'UNIFIED', coin }] });
+    },
+    'GET /v5/asset/transfer/query-account-coins-balance': ({ account, request: { params } }) => {
+      if (params.accountType !== 'FUND') throw refusal(10001, 'accountType is not supported.');
+      const balance = balancesOf(account, 'funding').map(({ asset, total, free }) => ({
+        coin: asset,
+        walletBalance: total,
+        transferBalance: free,
+        bonus: '',
+      }));
+      return success({ memberId: '1', accountType: 'FUND', balance });
     },
     'POST /v5/asset/withdraw/create': ({ state, account, request: { fields } }) => {
       const { coin, chain, address, amount, timestamp, accountType, requestId } = fields;

@@ -73,12 +73,14 @@ export const coinbase: ExchangeService = {
     }),
     'GET /v2/accounts': ({ account }) => ({
       pagination: { next_starting_after: null },
-      data: balancesOf(account).map(({ asset, total }) => ({
-        id: `account-${asset}`,
-        type: 'wallet',
-        currency: { code: asset },
-        balance: { amount: total, currency: asset },
-      })),
+      data: Object.entries({ wallet: 'spot', vault: 'funding' } as const).flatMap(([type, wallet]) =>
+        balancesOf(account, wallet).map(({ asset, total }) => ({
+          id: `${type}-${asset}`,
+          type,
+          currency: { code: asset },
+          balance: { amount: total, currency: asset },
+        })),
+      ),
     }),
   },
 };

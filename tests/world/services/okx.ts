@@ -73,6 +73,15 @@ export const okx: ExchangeService = {
           minWd: '1',
         })),
       ),
+    'GET /api/v5/asset/balances': ({ account }) =>
+      success(
+        balancesOf(account, 'funding').map(({ asset, free, locked, total }) => ({
+          ccy: asset,
+          bal: total,
+          availBal: free,
+          frozenBal: locked,
+        })),
+      ),
     'GET /api/v5/account/balance': ({ account }) =>
       success([
         {
