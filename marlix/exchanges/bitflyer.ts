@@ -104,7 +104,7 @@ export class bitflyer extends BitflyerApi {
       version: 'v1',
       rateLimit: 1000,
       hostname: 'bitflyer.com',
-      orderRules: { types: 'any' },
+      orderRules: { types: 'any', wait: false },
       listRules: {
         fetchClosedOrders: byId,
         fetchDeposits: transfers,

@@ -95,7 +95,7 @@ export class cryptomus extends CryptomusApi {
       countries: ['CA'],
       version: 'v2',
       rateLimit: 100,
-      orderRules: { types: 'any' },
+      orderRules: { types: 'any', wait: false },
       listRules: {
         fetchCanceledAndClosedOrders: { most: PAGE_SIZE, picks: 'since until', turns: { offset: 'offset' } },
         fetchOpenOrders: { most: Infinity, picks: 'until' },

@@ -73,7 +73,7 @@ export class paymium extends PaymiumApi {
       countries: ['FR', 'EU'],
       version: 'v1',
       rateLimit: 2000,
-      orderRules: { types: 'any' },
+      orderRules: { types: 'any', wait: false },
       listRules: {
         fetchTrades: { most: Infinity, picks: 'until' },
       },

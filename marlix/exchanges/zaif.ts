@@ -91,7 +91,7 @@ export class zaif extends ZaifApi {
       countries: ['JP'],
       version: '1',
       rateLimit: 100,
-      orderRules: { types: 'any' },
+      orderRules: { types: 'any', wait: false },
       listPlaces: ['from'],
       listRules: {
         fetchClosedOrders: ofAnyLength,

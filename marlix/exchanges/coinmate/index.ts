@@ -42,6 +42,7 @@ export class coinmate extends CoinmateApi {
       name: 'CoinMate',
       countries: ['GB', 'CZ', 'EU'],
       rateLimit: 600,
+      orderRules: { wait: true },
       listRules: {
         fetchOrders: { usual: MOST_RECORDS, picks: 'since until' },
         fetchOpenOrders: { most: Infinity, picks: 'until' },

@@ -6,6 +6,8 @@ import { EmulationLink } from './emulation.ts';
 export interface OrderRules {
   /** The order types, in any letter case; "any" where every type goes out as it was given. */
   types?: string[] | 'any';
+  /** Whether its orders can wait for a trigger, where neither the types nor the features tell. */
+  wait?: boolean;
   /** A new order needs no side while one of these parameters is true: it closes a position. */
   sidelessWith?: string[];
   /** `cancelAllOrders` reads the parameter `trigger`, and then leaves the plain orders alone. */

@@ -180,12 +180,16 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   ): Promise<void> {
     const { clientOrderId } = params;
     const name: string = id || clientOrderId;
-    if (!this.canWait() || namesTrigger(type, params) || this.#plainOrders.has(name)) return;
+    const isNamed =
+      id || (clientOrderId && this.orderRules.idParameters?.cancelOrder?.includes('clientOrderId'));
+    if (!isNamed || !this.canWait() || namesTrigger(type, params) || this.#plainOrders.has(name)) return;
     const lookUp = () => this.unlessRefused(this.lookUpOrder(id, symbol, clientOrderId));
-    const order = await lookUp().catch((error) => {
-      if (error instanceof OperationFailed) return lookUp();
-      throw error;
-    });
+    const first = await lookUp().catch(returnPassing);
+    const order = first instanceof OperationFailed ? await lookUp().catch(returnPassing) : first;
+    if (order instanceof OperationFailed) {
+      const text = `${this.id} ${methodName}() places no new order: nothing confirms that ${name} has no trigger`;
+      throw sayBefore(order, text);
+    }
     // One that the exchange does not find is no stop that a cancel would reach.
     if (order === undefined) return;
     if (order.triggerPrice || ofWaiting.test(order.type ?? '')) {
@@ -223,7 +227,8 @@ export class ReplacedOrdersLink extends OrderParametersLink {
 
   /** Whether the exchange has orders with a trigger. */
   private canWait(): boolean {
-    const { types = [] } = this.orderRules;
+    const { types = [], wait } = this.orderRules;
+    if (wait !== undefined) return wait;
     return (
       types === 'any' ||
       types.some((type) => ofWaiting.test(type)) ||

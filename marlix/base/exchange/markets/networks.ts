@@ -178,6 +178,7 @@ export class NetworksLink extends CurrenciesLink {
         ? key
         : (listed.find(([, { id }]) => id === key)?.[0] ?? this.networkIdToCode(key, currencyCode));
     const isOwn = (key: string) =>
+      Boolean(codeOf(key)) &&
       this.prioritizedNetworkAliases(codeOf(key), currencyCode).includes(currencyCode);
     return (
       keys.find((key) => codeOf(key) === currencyCode) ??
