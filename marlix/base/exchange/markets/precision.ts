@@ -59,14 +59,21 @@ export class PrecisionLink extends MarketsLink {
     return isMissing(fee) ? undefined : this.atPrecision(fee, ROUND, this.market(symbol).precision.price);
   }
 
-  /** An amount of a currency at the precision of the currency or, if it has one, of the network. */
-  currencyToPrecision(code: string, fee: Amount, networkCode?: Str): string;
-  currencyToPrecision(code: string, fee?: Amount, networkCode?: Str): Str;
-  currencyToPrecision(code: string, fee?: Amount, networkCode?: Str): Str {
+  /**
+   * An amount of a currency at the precision of the currency or, if it has one, of the network. It is rounded as the
+   * exchange's options say, unless a mode is given: what may be all that is there has to be cut.
+   */
+  currencyToPrecision(code: string, fee: Amount, networkCode?: Str, roundingMode?: number): string;
+  currencyToPrecision(code: string, fee?: Amount, networkCode?: Str, roundingMode?: number): Str;
+  currencyToPrecision(
+    code: string,
+    fee?: Amount,
+    networkCode?: Str,
+    roundingMode = this.safeInteger(this.options, 'currencyToPrecisionRoundingMode', ROUND),
+  ): Str {
     if (isMissing(fee)) return undefined;
     const currency = this.safeDict(this.currencies, code);
     const network = networkCode && this.safeDict(this.safeDict(currency, 'networks'), networkCode);
-    const roundingMode = this.safeInteger(this.options, 'currencyToPrecisionRoundingMode', ROUND);
     const precision = this.safeValue(network, 'precision') ?? this.safeValue(currency, 'precision');
     return this.atPrecision(fee, roundingMode, precision);
   }
